@@ -1,0 +1,2 @@
+// Runs before every unit test file, in the browser.
+import 'zone.js';
