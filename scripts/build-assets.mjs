@@ -1,0 +1,59 @@
+// Puts together the files of the app that nobody writes by hand: texts by language, workers, file-type tables.
+// They go to .generated/, which the app's build copies beside its own files.
+import { build } from 'esbuild';
+import { copyFile, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { findFiles } from './lib/files.mjs';
+import { mimeTables } from './lib/mime-tables.mjs';
+import { mergeTexts } from './lib/texts.mjs';
+
+const OUT = '.generated';
+
+export async function buildAssets() {
+  await rm(OUT, { recursive: true, force: true });
+  await mkdir(`${OUT}/assets/lang`, { recursive: true });
+  await Promise.all([
+    buildWorkers(),
+    copyFile('node_modules/@sqlite.org/sqlite-wasm/dist/sqlite3.wasm', `${OUT}/assets/sqlite3.wasm`),
+    writeTexts(),
+    writeMimeTables(),
+  ]);
+}
+
+async function buildWorkers() {
+  for (const file of await findFiles('src', /\.worker\.ts$/)) {
+    const name = basename(file, '.worker.ts');
+    await build({
+      entryPoints: [file],
+      // A service worker controls only the addresses beside and below its own file.
+      outfile: name === 'service-worker' ? `${OUT}/${name}.js` : `${OUT}/workers/${name}.js`,
+      bundle: true,
+      minify: true,
+      format: 'esm',
+      target: 'es2022',
+      tsconfig: 'tsconfig.json',
+      logLevel: 'warning',
+    });
+  }
+}
+
+async function writeTexts() {
+  const files = await findFiles('src', /\/lang\/[a-z-]+\.json$/);
+  const parts = await Promise.all(
+    files.map(async file => ({ file, texts: JSON.parse(await readFile(file, 'utf8')) })),
+  );
+  for (const [language, texts] of mergeTexts(parts)) {
+    await writeFile(`${OUT}/assets/lang/${language}.json`, JSON.stringify(texts));
+  }
+}
+
+async function writeMimeTables() {
+  const { extToMime, mimeToExt } = mimeTables();
+  await writeFile(`${OUT}/assets/exttomime.json`, JSON.stringify(extToMime));
+  await writeFile(`${OUT}/assets/mimetoext.json`, JSON.stringify(mimeToExt));
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
+  await buildAssets();
+}

@@ -1,0 +1,66 @@
+import { createReadStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { createServer, request } from 'node:http';
+import { extname, join, normalize } from 'node:path';
+
+const TYPES = {
+  '.css': 'text/css',
+  '.html': 'text/html; charset=utf-8',
+  '.ico': 'image/x-icon',
+  '.js': 'text/javascript',
+  '.json': 'application/json',
+  '.map': 'application/json',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.txt': 'text/plain; charset=utf-8',
+  '.wasm': 'application/wasm',
+  '.woff2': 'font/woff2',
+};
+
+/**
+ * Serves the built app. Addresses below /site/ are handed on to the development site, which so has the app's own
+ * origin: some pages of a site can only be shown inside the app that way.
+ */
+export async function serveApp({ folder = 'dist/app/browser', port, sitePort }) {
+  const server = createServer((incoming, answer) => {
+    const { pathname } = new URL(incoming.url, 'http://localhost');
+    if (sitePort && pathname.startsWith('/site/')) {
+      handOn(incoming, answer, sitePort);
+    } else {
+      void sendFile(join(folder, normalize(decodeURIComponent(pathname))), answer);
+    }
+  });
+  await new Promise((resolve, reject) => server.once('error', reject).listen(port, resolve));
+
+  return server;
+}
+
+async function sendFile(path, answer) {
+  const file = await stat(path).then(
+    info => (info.isDirectory() ? join(path, 'index.html') : path),
+    () => undefined,
+  );
+  if (!file) {
+    answer.writeHead(404).end('Not found');
+    return;
+  }
+  // Names with a hash in them never change their content.
+  const lasting = /-[A-Z0-9]{8}\.\w+$/.test(file);
+  answer.writeHead(200, {
+    'Content-Type': TYPES[extname(file)] ?? 'application/octet-stream',
+    'Cache-Control': lasting ? 'public, max-age=31536000, immutable' : 'no-cache',
+  });
+  createReadStream(file)
+    .on('error', () => answer.destroy())
+    .pipe(answer);
+}
+
+function handOn(incoming, answer, port) {
+  const { method, headers, url } = incoming;
+  const onward = request({ port, method, headers, path: url.slice('/site'.length) }, reply => {
+    answer.writeHead(reply.statusCode, reply.headers);
+    reply.pipe(answer);
+  });
+  onward.on('error', () => answer.writeHead(502).end('The development site does not answer.'));
+  incoming.pipe(onward);
+}

@@ -1,0 +1,25 @@
+import { spawn } from 'node:child_process';
+
+/** Runs a program of the project's packages to its end. Fails when the program does. */
+export function run(program, args = [], options = {}) {
+  return new Promise((resolve, reject) => {
+    const child = spawn('npx', ['--no-install', program, ...args], {
+      stdio: 'inherit',
+      shell: process.platform === 'win32',
+      ...options,
+      env: { ...process.env, ...options.env },
+    });
+    child.on('error', reject);
+    child.on('exit', code => (code === 0 ? resolve() : reject(new Error(`"${program}" found problems.`))));
+  });
+}
+
+/** Runs one step of a longer job under a heading that also tells how long it took. */
+export async function step(title, work) {
+  const start = Date.now();
+  console.log(`\n— ${title}`);
+  const result = await work();
+  console.log(`  (${((Date.now() - start) / 1000).toFixed(1)} s)`);
+
+  return result;
+}

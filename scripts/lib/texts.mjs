@@ -1,0 +1,27 @@
+import { basename } from 'node:path';
+
+/**
+ * Merges the text files of all features into one table for each language. A key that stands in two files would let
+ * the order of the files decide the wording, so that is an error.
+ */
+export function mergeTexts(parts) {
+  const languages = new Map();
+  const owners = new Map();
+
+  for (const { file, texts } of parts) {
+    const language = basename(file, '.json');
+    const merged = languages.get(language) ?? {};
+    languages.set(language, merged);
+
+    for (const [key, text] of Object.entries(texts)) {
+      const owner = owners.get(`${language} ${key}`);
+      if (owner) {
+        throw new Error(`The text "${key}" stands in ${owner} and in ${file}.`);
+      }
+      owners.set(`${language} ${key}`, file);
+      merged[key] = text;
+    }
+  }
+
+  return languages;
+}

@@ -1,0 +1,49 @@
+// Everything that must hold before a change lands. Only Node.js and npm are needed beforehand.
+import { ensurePackages } from './lib/packages.mjs';
+
+ensurePackages();
+
+// These lean on the packages.
+const { mkdir, readFile, rm, writeFile } = await import('node:fs/promises');
+const { buildAssets } = await import('./build-assets.mjs');
+const { checkStartSize } = await import('./lib/start-size.mjs');
+const { ensureBrowser } = await import('./lib/browser.mjs');
+const { SITE_SETTING, runJourneys } = await import('./journeys.mjs');
+const { run, step } = await import('./lib/steps.mjs');
+
+process.env.CHROME_BIN = ensureBrowser();
+await rm('.cache', { recursive: true, force: true });
+await mkdir('.cache');
+
+await step('Texts, workers and tables', buildAssets);
+await step('Format', () => run('prettier', ['--check', '--log-level', 'warn', '.']));
+await step('Lint', () => run('eslint', ['.']));
+await step('Types', async () => {
+  for (const project of ['tsconfig.tools.json', 'tsconfig.workers.json']) {
+    await run('tsc', ['-p', project]);
+  }
+});
+
+const failures = [];
+await step('Unit tests', () => run('ng', ['test'])).catch(error => failures.push(error));
+await step('Production build', () => run('ng', ['build', '--define', SITE_SETTING, '--stats-json']));
+await step('Size of the start', checkStartSize);
+await step('Journeys', () => runJourneys()).catch(error => failures.push(error));
+
+const results = await countResults();
+await writeFile('.cache/results.json', JSON.stringify(results));
+console.log(`\n${results.passed} tests passed, ${results.failed} failed.`);
+if (failures.length || results.failed) {
+  failures.forEach(error => console.error(error.message));
+  process.exitCode = 1;
+}
+
+async function countResults() {
+  const unit = JSON.parse(await readFile('.cache/unit.json', 'utf8'));
+  const { stats } = JSON.parse(await readFile('.cache/journeys.json', 'utf8'));
+
+  return {
+    passed: unit.numPassedTests + stats.expected + stats.flaky,
+    failed: unit.numFailedTests + stats.unexpected,
+  };
+}
