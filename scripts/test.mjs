@@ -6,6 +6,7 @@ ensurePackages();
 // These lean on the packages.
 const { mkdir, readFile, rm, writeFile } = await import('node:fs/promises');
 const { buildAssets } = await import('./build-assets.mjs');
+const { checkTexts } = await import('./check-texts.mjs');
 const { checkStartSize } = await import('./lib/start-size.mjs');
 const { ensureBrowser } = await import('./lib/browser.mjs');
 const { SITE_SETTING, runJourneys } = await import('./journeys.mjs');
@@ -16,6 +17,7 @@ await rm('.cache', { recursive: true, force: true });
 await mkdir('.cache');
 
 await step('Texts, workers and tables', buildAssets);
+await step('Missing texts', checkTexts);
 await step('Format', () => run('prettier', ['--check', '--log-level', 'warn', '.']));
 await step('Lint', () => run('eslint', ['.']));
 await step('Types', async () => {
