@@ -1,0 +1,37 @@
+/** The options of one read or write of a site. */
+export interface CoreSiteRequestPreSets {
+  /** Whether a fresh stored answer serves, and an identical request in flight is shared. */
+  getFromCache?: boolean;
+  /** Whether the answer is stored. */
+  saveToCache?: boolean;
+  /** Whether any stored answer serves after a failed call. Only false forbids it. */
+  emergencyCache?: boolean;
+  /** Whether an identical request that waits in the queue is shared. */
+  reusePending?: boolean;
+  /** Whether expired stored answers count as fresh. */
+  omitExpires?: boolean;
+  /** Name under which the stored answer can be invalidated. */
+  cacheKey?: string;
+  /** One of the `FREQUENCY_…` constants of `CoreSite`: how long the stored answer stays fresh. */
+  updateFrequency?: number;
+  /** Whether the stored answer is found by `cacheKey`, whatever the arguments were. */
+  getCacheUsingCacheKey?: boolean;
+  /** Whether only the newest answer is kept for each `cacheKey`. */
+  uniqueCacheKey?: boolean;
+  /** Whether the call goes out alone and at once. */
+  skipQueue?: boolean;
+  /** Type of the answer, as `typeof` names it; "object" when absent. */
+  typeExpected?: string;
+  /** Whether an empty answer is a failure. True when absent. */
+  responseExpected?: boolean;
+  /** Whether the site filters texts. Only false forbids it. */
+  filter?: boolean;
+  /** Whether the site rewrites the addresses of its files. Only false forbids it. */
+  rewriteurls?: boolean;
+  /** Codes of refusals that are stored and given again like answers. */
+  cacheErrors?: string[];
+  /** Whether a refusal deletes the stored answer. */
+  deleteCacheIfWSError?: boolean;
+  /** Whether the site is never asked: the stored answer or a failure. */
+  forceOffline?: boolean;
+}

@@ -1,0 +1,221 @@
+/**
+ * What the app and a site say to each other about the site itself: parameters and answers of its functions, and the
+ * forms of its endpoints. Plain types, so that the development site can share them.
+ *
+ * Parameters travel as text in a form body: 1 or 0 for yes and no, lists and records in brackets
+ * (`requests[0][methodname]=…`). Every call may carry the two settings `orvanewssettingfilter` and
+ * `orvanewssettingfileurl` ("true" or "false") beside them.
+ */
+
+/** A refusal by the site. */
+export interface CoreWSServerError {
+  /** The site's exception class, such as "required_capability_exception". */
+  exception?: string;
+  /** Such as "invalidtoken". */
+  errorcode: string;
+  message?: string;
+  debuginfo?: string;
+  backtrace?: string;
+}
+
+/** A remark that comes with an answer, about one of its items. */
+export interface CoreWSWarning {
+  item?: string;
+  itemid?: number;
+  warningcode: string;
+  message: string;
+}
+
+/** Answer of "core_webservice_get_site_info", which takes no parameters. */
+export interface CoreSiteInfo {
+  /** The site's root address as the site itself knows it. */
+  siteurl: string;
+  sitename: string;
+  username: string;
+  userid: number;
+  fullname: string;
+  firstname?: string;
+  lastname?: string;
+  userpictureurl?: string;
+  functions?: CoreSiteFunctionInfo[];
+  advancedfeatures?: { name: string; value: number | string }[];
+  /** The course that is the site's front page. */
+  siteid?: number;
+  /** Such as "2018120300". */
+  version?: string;
+  /** Such as "3.6.2+ (Build: 20190117)". */
+  release?: string;
+  /** Opens the site's files without a token. */
+  userprivateaccesskey?: string;
+  /** 0 when the site's front page is the user's home page. */
+  userhomepage?: number;
+  /** Bytes; 0 means no limit. */
+  userquota?: number;
+  /** Bytes. */
+  usermaxuploadfilesize?: number;
+  usercanmanageownfiles?: boolean;
+  downloadfiles?: boolean | number;
+  uploadfiles?: boolean | number;
+  /** `functions` by name. The app adds it. */
+  functionsByName?: Record<string, CoreSiteFunctionInfo>;
+}
+
+export interface CoreSiteFunctionInfo {
+  name: string;
+  version?: string;
+}
+
+/** Answer of "tool_mobile_get_config", which takes no parameters. */
+export interface CoreSiteConfigAnswer {
+  settings: { name: string; value: string }[];
+  warnings?: CoreWSWarning[];
+}
+
+/** Answer of "tool_mobile_get_public_config", which takes no parameters and needs no login. */
+export interface CoreSitePublicConfig {
+  wwwroot?: string;
+  /** The root address over https; empty when the site has none. */
+  httpswwwroot?: string;
+  sitename?: string;
+  enablewebservices?: boolean | number;
+  enablemobilewebservice?: boolean | number;
+  maintenanceenabled?: boolean | number;
+  maintenancemessage?: string;
+  /** 1: in the app; 2: in the system's browser; 3: in a browser inside the app. */
+  typeoflogin?: number;
+  launchurl?: string;
+  logourl?: string;
+  compactlogourl?: string;
+  identityproviders?: { name: string; iconurl: string; url: string }[];
+  forgottenpasswordurl?: string;
+  /** Address of the site's own style sheet for the app. */
+  mobilecssurl?: string;
+  tool_mobile_disabledfeatures?: string;
+  tool_mobile_minimumversion?: string;
+  tool_mobile_androidappid?: string;
+  tool_mobile_iosappid?: string;
+  tool_mobile_setuplink?: string;
+  [setting: string]: any;
+}
+
+/** Parameters and answer of "tool_mobile_get_autologin_key". */
+export interface CoreAutoLoginKeyParams {
+  privatetoken: string;
+}
+
+export interface CoreAutoLoginKeyAnswer {
+  autologinurl?: string;
+  key?: string;
+  warnings?: CoreWSWarning[];
+}
+
+/** Answer of the script "/local/mobile/check.php", which takes the name of a `service`. */
+export interface CoreLocalMobileCheckAnswer {
+  code?: number | string;
+  /** True when the check found a problem; a text beside the code "requirecorrectaccess". */
+  error?: boolean | number | string;
+  errorcode?: string;
+  coresupported?: boolean | number;
+}
+
+/** Answer of the script "/login/token.php", which takes `username`, `password` and `service`. */
+export interface CoreSiteTokenAnswer {
+  token?: string;
+  privatetoken?: string | null;
+  error?: string;
+  errorcode?: string;
+}
+
+/** Parameters and answer of "core_group_get_activity_allowed_groups". */
+export interface CoreActivityAllowedGroupsParams {
+  cmid: number;
+  userid: number;
+}
+
+export interface CoreActivityAllowedGroupsAnswer {
+  groups: CoreGroup[];
+  /** Whether the user may see the work of every group. */
+  canaccessallgroups?: boolean;
+  warnings?: CoreWSWarning[];
+}
+
+export interface CoreGroup {
+  id: number;
+  name: string;
+  [field: string]: any;
+}
+
+// No document of the platform gives what follows; it was chosen in the manner of the rest.
+
+/** Chosen. Function that gives an activity's group mode: 0 none, 1 separate, 2 visible groups. */
+export const GET_ACTIVITY_GROUP_MODE = 'core_group_get_activity_group_mode';
+
+export interface CoreActivityGroupModeParams {
+  cmid: number;
+}
+
+export interface CoreActivityGroupModeAnswer {
+  groupmode: number;
+  warnings?: CoreWSWarning[];
+}
+
+/** Chosen. Function that gives a user's groups in a course. */
+export const GET_USER_GROUPS_IN_COURSE = 'core_group_get_user_groups_in_course';
+
+export interface CoreUserGroupsInCourseParams {
+  courseid: number;
+  userid: number;
+}
+
+export interface CoreUserGroupsInCourseAnswer {
+  groups: CoreGroup[];
+  warnings?: CoreWSWarning[];
+}
+
+/** Function that runs several others in one exchange. Its parameters and answer are chosen. */
+export const CALL_EXTERNAL_FUNCTIONS = 'tool_mobile_call_external_functions';
+
+export interface CoreCallExternalFunctionsParams {
+  requests: {
+    methodname: string;
+    /** JSON text of a record: the function's parameters as texts, the two settings among them. */
+    args: string;
+  }[];
+}
+
+/** One response for each request, in the same order. */
+export interface CoreCallExternalFunctionsAnswer {
+  responses: CoreExternalFunctionResponse[];
+}
+
+export interface CoreExternalFunctionResponse {
+  error: boolean;
+  /** What the function answers when it is called alone. */
+  data?: any;
+  exception?: CoreWSServerError;
+}
+
+/**
+ * Chosen. Script that puts a file into one of the user's draft areas. It takes a multipart form with the file under
+ * `UPLOAD_FILE_FIELD` and the fields of `CoreUploadParams`, and answers a `CoreUploadAnswer`, or a
+ * `CoreWSServerError` like the functions do.
+ */
+export const UPLOAD_SCRIPT = '/webservice/upload.php';
+export const UPLOAD_FILE_FIELD = 'file';
+
+export interface CoreUploadParams {
+  token: string;
+  /** "draft" as a rule. */
+  filearea: string;
+  /** The draft area to add to; "0" asks for a new one. */
+  itemid: string;
+}
+
+export interface CoreUploadAnswer {
+  /** Names the draft area that now holds the file. */
+  itemid: number;
+  filename: string;
+  filepath?: string;
+  /** Bytes. */
+  filesize?: number;
+}
