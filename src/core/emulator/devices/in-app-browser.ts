@@ -1,0 +1,31 @@
+import { Injectable } from '@angular/core';
+import { Observable } from 'rxjs';
+import { BrowserWindow } from '../classes/browser-window';
+import { phoneBridge } from '../shells';
+
+export type CoreInAppBrowserEventName = 'loadstart' | 'loadstop' | 'exit';
+
+export interface CoreInAppBrowserEvent {
+  type: CoreInAppBrowserEventName;
+  /** The address that starts or has finished loading. */
+  url?: string;
+}
+
+export interface CoreInAppBrowserObject {
+  on(eventName: CoreInAppBrowserEventName): Observable<CoreInAppBrowserEvent>;
+  close(): void;
+  show(): void;
+  hide(): void;
+}
+
+/** Windows that show web pages within the app. A plain browser opens windows of its own instead. */
+@Injectable({
+  providedIn: 'root',
+  useFactory: () => phoneBridge()?.inAppBrowser ?? new CoreDeviceInAppBrowser(),
+})
+export class CoreDeviceInAppBrowser {
+  /** Options are names with "yes" or "no", as a record or as text ("location=yes,hidden=no"). */
+  create(url: string, _target?: string, _options?: string | Record<string, string>): CoreInAppBrowserObject {
+    return new BrowserWindow(url);
+  }
+}

@@ -1,0 +1,14 @@
+import { Injectable } from '@angular/core';
+import { NEVER, Observable } from 'rxjs';
+import { phoneBridge } from '../shells';
+
+/** The soft keyboard. Off the phone nothing ever shows or hides it. */
+@Injectable({ providedIn: 'root', useFactory: () => phoneBridge()?.keyboard ?? new CoreDeviceKeyboard() })
+export class CoreDeviceKeyboard {
+  readonly shown: Observable<{ keyboardHeight: number }> = NEVER;
+  readonly hidden: Observable<unknown> = NEVER;
+
+  show(): void {}
+
+  hide(): void {}
+}
