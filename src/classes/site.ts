@@ -1,4 +1,3 @@
-import { Injector } from '@angular/core';
 import { CoreSiteInfo, CoreSitePublicConfig, CoreUploadAnswer } from '@providers/site-functions';
 import { CoreTransferProgress, CoreWSUploadOptions } from '@providers/ws';
 import { SQLiteDB } from './sqlitedb';
@@ -24,7 +23,7 @@ export interface CoreLocalMobileResponse {
 
 /**
  * One site as one user: what the site told about itself, the user's credentials, the site's own database, and the one
- * road to its web services.
+ * road to its web services. Made by `CoreSitesFactoryProvider`, inside an injection context.
  */
 export class CoreSite {
   static readonly REQUEST_QUEUE_DELAY = 50;
@@ -39,7 +38,6 @@ export class CoreSite {
   static readonly MINIMUM_ORVANE_VERSION = '3.1';
 
   constructor(
-    _injector: Injector,
     public id: string | undefined,
     public siteUrl: string,
     public token?: string,

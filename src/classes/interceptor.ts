@@ -1,0 +1,41 @@
+import { Injectable } from '@angular/core';
+import { HttpEvent, HttpHandler, HttpInterceptor, HttpRequest } from '@angular/common/http';
+import { Observable } from 'rxjs';
+
+/** Sends every request as a form, which is the only form of body that a site reads. */
+@Injectable()
+export class CoreInterceptor implements HttpInterceptor {
+  /** The form text of a record or list. The site turns names such as "options[0][name]" back into lists and records. */
+  static serialize(data: object): string {
+    const text = Object.entries(data)
+      .map(([name, value]) => serializeField(name, value))
+      .join('');
+
+    return text.slice(0, -1);
+  }
+
+  intercept(req: HttpRequest<any>, next: HttpHandler): Observable<HttpEvent<any>> {
+    const isStructured = typeof req.body === 'object' && !(req.body instanceof Blob);
+
+    return next.handle(
+      req.clone({
+        setHeaders: { 'Content-Type': 'application/x-www-form-urlencoded' },
+        body: isStructured ? CoreInterceptor.serialize(req.body ?? {}) : req.body,
+      }),
+    );
+  }
+}
+
+/** Each element ends with "&", also one that gives no text: sites have always got it so. */
+function serializeField(name: string, value: unknown): string {
+  if (value === undefined || value === null) {
+    return '';
+  }
+  if (typeof value === 'object') {
+    return Object.entries(value)
+      .map(([key, element]) => `${CoreInterceptor.serialize({ [`${name}[${key}]`]: element })}&`)
+      .join('');
+  }
+
+  return `${encodeURIComponent(name)}=${encodeURIComponent(String(value))}&`;
+}

@@ -1,0 +1,53 @@
+import type { CoreWSServerError } from '../site-functions';
+
+/** Something came back that is no answer to the call. */
+export class UnusableAnswer {}
+
+/**
+ * The value that a function answered, checked against what the caller expects. Throws the site's refusal as it came,
+ * or `UnusableAnswer`.
+ */
+export function readAnswer(answer: any, typeExpected = 'object', responseExpected = true): any {
+  if (isRefusal(answer)) {
+    throw answer;
+  }
+  if (answer === null || answer === undefined || answer === '') {
+    if (responseExpected) {
+      throw new UnusableAnswer();
+    }
+
+    return {};
+  }
+  if (typeof answer !== typeExpected) {
+    throw new UnusableAnswer();
+  }
+
+  return answer;
+}
+
+export function isRefusal(answer: any): answer is CoreWSServerError {
+  return !!answer && typeof answer === 'object' && ('exception' in answer || 'errorcode' in answer);
+}
+
+/** The data in the answer of an endpoint that needs no token. Throws as `readAnswer` does. */
+export function readAjaxAnswer(answer: any, responseExpected = true): any {
+  if (!answer && !responseExpected) {
+    return undefined;
+  }
+  if (!answer || typeof answer !== 'object') {
+    throw new UnusableAnswer();
+  }
+  if (answer.error) {
+    throw answer;
+  }
+
+  const response = answer[0];
+  if (!response || (response.error && !response.exception)) {
+    throw new UnusableAnswer();
+  }
+  if (response.error) {
+    throw response.exception;
+  }
+
+  return response.data;
+}
