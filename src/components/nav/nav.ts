@@ -1,0 +1,314 @@
+import {
+  AfterViewInit,
+  Component,
+  ElementRef,
+  Input,
+  NgZone,
+  OnChanges,
+  OnDestroy,
+  SimpleChanges,
+  ViewChild,
+  forwardRef,
+  inject,
+} from '@angular/core';
+import { IonNav } from '@ionic/angular';
+import type { NavOptions } from '@ionic/core';
+import { Subject } from 'rxjs';
+import { CorePageLoader } from '@app/pages';
+import { pageTransition } from '@classes/transitions';
+import { PageView, PageViews } from '@providers/navigator/page-view';
+import { CoreNavOptions, CoreNavStack, CorePageEntry, CorePageParams } from '@providers/navigator/stack';
+
+/**
+ * Shows a stack of pages. The app's root, each tab, each pane of a split view and each modal has its own.
+ *
+ * `ion-nav` draws it. All changes go through this class one by one, also those of the framework's own back button and
+ * of a finger that drags a page away, so that pages are asked before they go and no result gets lost.
+ */
+@Component({
+  selector: 'core-nav',
+  template: '<ion-nav />',
+  styleUrl: './nav.scss',
+  imports: [IonNav],
+  providers: [{ provide: CoreNavStack, useExisting: forwardRef(() => CoreNavComponent) }],
+})
+export class CoreNavComponent extends CoreNavStack implements AfterViewInit, OnChanges, OnDestroy {
+  /** Name of the first page. Another name later replaces all pages. */
+  @Input() root?: string;
+  @Input() rootParams?: CorePageParams;
+
+  readonly viewDidEnter = new Subject<CorePageEntry>();
+
+  @ViewChild(IonNav, { static: true, read: ElementRef })
+  private readonly navRef!: ElementRef<HTMLIonNavElement>;
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly zone = inject(NgZone);
+  private readonly loadPage = inject(CorePageLoader);
+  private readonly parent = inject(CoreNavStack, { optional: true, skipSelf: true });
+  private readonly innerStacks = new Set<CoreNavComponent>();
+  private readonly pages = new PageViews(view => this.pageEntered(view));
+
+  private views: readonly PageView[] = [];
+  /** What the views become when the running change completes. */
+  private nextViews: readonly PageView[] = [];
+  private pendingChanges = 0;
+  private lastChange: Promise<unknown> = Promise.resolve();
+  private destroyed = false;
+
+  ngAfterViewInit(): void {
+    const nav = this.navRef.nativeElement;
+
+    nav.delegate = this.pages;
+    nav.pop = options => this.popByUser(options ?? {});
+    if (this.parent instanceof CoreNavComponent) {
+      this.parent.innerStacks.add(this);
+    }
+  }
+
+  ngOnChanges(changes: SimpleChanges): void {
+    if (changes['root'] && this.root) {
+      void this.setRoot(this.root, this.rootParams);
+    }
+  }
+
+  ngOnDestroy(): void {
+    this.destroyed = true;
+    this.viewDidEnter.complete();
+    if (this.parent instanceof CoreNavComponent) {
+      this.parent.innerStacks.delete(this);
+    }
+  }
+
+  getActive(): PageView | undefined {
+    return this.views.at(-1);
+  }
+
+  getPrevious(page: CorePageEntry | undefined = this.getActive()): PageView | undefined {
+    return this.views[this.views.findIndex(view => view === page) - 1];
+  }
+
+  getViews(): readonly PageView[] {
+    return this.views;
+  }
+
+  canGoBack(): boolean {
+    return this.views.length > 1;
+  }
+
+  isTransitioning(): boolean {
+    return this.pendingChanges > 0;
+  }
+
+  push(page: string, params?: CorePageParams, options?: CoreNavOptions): Promise<boolean> {
+    return this.insert(-1, page, params, options);
+  }
+
+  insert(
+    index: number,
+    page: string,
+    params?: CorePageParams,
+    options: CoreNavOptions = {},
+  ): Promise<boolean> {
+    return this.enqueue(async () => {
+      const view = await this.createView(page, params);
+      const isOnTop = index < 0 || index >= this.views.length;
+      const position = isOnTop ? this.views.length : index;
+      const inserted = await this.change(this.views.toSpliced(position, 0, view), nav =>
+        nav.insertPages(position, [{ component: view as never }], toNavOptions(options)),
+      );
+
+      if (inserted && !isOnTop) {
+        this.pages.hide(view);
+      }
+
+      return inserted;
+    });
+  }
+
+  setRoot(page: string, params?: CorePageParams, options: CoreNavOptions = {}): Promise<boolean> {
+    return this.enqueue(async () => {
+      const view = await this.createView(page, params);
+
+      return (
+        (options.force || (await this.canLeave(this.views))) &&
+        this.change([view], nav =>
+          nav.setPages([{ component: view as never }], {
+            ...toNavOptions(options),
+            animated: options.animate ?? false,
+          }),
+        )
+      );
+    });
+  }
+
+  pop(options?: CoreNavOptions): Promise<boolean> {
+    return this.enqueue(() => this.removeViews(this.views.length - 1, 1, options));
+  }
+
+  popToRoot(options?: CoreNavOptions): Promise<boolean> {
+    return this.enqueue(() => this.removeViews(1, this.views.length - 1, options));
+  }
+
+  remove(index: number, count = 1, options?: CoreNavOptions): Promise<boolean> {
+    return this.enqueue(() => this.removeViews(index, count, options));
+  }
+
+  /**
+   * Closes the page on top of the innermost stack on screen that has one to go back to. Answers whether there was one,
+   * also when it refused to go.
+   */
+  async goBack(): Promise<boolean> {
+    for (const stack of [...this.innerStacks].reverse()) {
+      if (stack.isOnScreen() && (await stack.goBack())) {
+        return true;
+      }
+    }
+
+    const canGoBack = this.canGoBack();
+    if (canGoBack) {
+      await this.pop();
+    }
+
+    return canGoBack;
+  }
+
+  /** Whether all pages agree that the stack goes, for instance with the modal that it stands in. */
+  canClose(): Promise<boolean> {
+    return this.canLeave(this.views);
+  }
+
+  /**
+   * Tells the shown page that it enters or leaves the screen together with what this stack stands in, such as a tab.
+   */
+  setShown(shown: boolean): void {
+    const page = this.getActive();
+
+    if (page && shown !== page.entered) {
+      page.fire(
+        ...(shown
+          ? (['ionViewWillEnter', 'ionViewDidEnter'] as const)
+          : (['ionViewWillLeave', 'ionViewDidLeave'] as const)),
+      );
+    }
+  }
+
+  private isOnScreen(): boolean {
+    return this.host.getClientRects().length > 0;
+  }
+
+  /** Runs a change after those before it. Meanwhile taps on the pages do nothing. */
+  private enqueue(change: () => Promise<boolean>): Promise<boolean> {
+    this.pendingChanges++;
+    this.host.classList.add('core-nav-busy');
+
+    const result = this.lastChange.then(change).finally(() => {
+      this.pendingChanges--;
+      this.host.classList.toggle('core-nav-busy', this.pendingChanges > 0);
+    });
+    this.lastChange = result.catch(() => undefined);
+
+    return result;
+  }
+
+  private async createView(name: string, params: CorePageParams = {}): Promise<PageView> {
+    const { component, segment } = await this.loadPage(name);
+
+    return new PageView(name, params, component, segment);
+  }
+
+  private async removeViews(
+    index: number,
+    count: number,
+    { force, ...options }: CoreNavOptions = {},
+    dragOptions?: NavOptions,
+  ): Promise<boolean> {
+    const leaving = this.views.slice(index, index + count);
+    if (index < 0 || !leaving.length || leaving.length === this.views.length) {
+      return false;
+    }
+
+    // A page that has to be asked first can't follow the finger.
+    const isDragged = dragOptions?.progressAnimation && !this.viewsToAsk(leaving).length;
+
+    return (
+      (force || (await this.canLeave(leaving))) &&
+      this.change(this.views.toSpliced(index, count), nav =>
+        nav.removeIndex(index, count, { ...toNavOptions(options), ...(isDragged && dragOptions) }),
+      )
+    );
+  }
+
+  private async canLeave(views: readonly PageView[]): Promise<boolean> {
+    for (const view of this.viewsToAsk(views)) {
+      if (!(await view.canLeave())) {
+        return false;
+      }
+    }
+
+    return true;
+  }
+
+  /** The pages that want to be asked before the given ones go, also those on stacks inside them; the top one first. */
+  private viewsToAsk(views: readonly PageView[]): PageView[] {
+    return views
+      .toReversed()
+      .flatMap(view => [
+        ...[...this.innerStacks]
+          .filter(stack => view.element?.contains(stack.host))
+          .flatMap(stack => stack.viewsToAsk(stack.views)),
+        ...(view.instance?.ionViewCanLeave ? [view] : []),
+      ]);
+  }
+
+  private async change(
+    nextViews: readonly PageView[],
+    run: (nav: HTMLIonNavElement) => Promise<boolean>,
+  ): Promise<boolean> {
+    if (this.destroyed) {
+      return false;
+    }
+
+    this.nextViews = nextViews;
+    const completed = await this.zone.runOutsideAngular(() => run(this.navRef.nativeElement));
+
+    if (completed) {
+      this.views = nextViews;
+      this.getActive()?.element?.classList.toggle('can-go-back', this.canGoBack());
+    } else if (!this.getActive()?.entered) {
+      // A page that was dragged and let go has been told that it leaves, and the one below that it enters.
+      nextViews.at(-1)?.fire('ionViewWillLeave', 'ionViewDidLeave');
+      this.setShown(true);
+    }
+
+    return completed;
+  }
+
+  private pageEntered(view: PageView): void {
+    if (this.nextViews.at(-1) === view) {
+      this.views = this.nextViews;
+    }
+
+    this.viewDidEnter.next(view);
+  }
+
+  private popByUser(options: NavOptions): Promise<boolean> {
+    if (options.skipIfBusy && this.isTransitioning()) {
+      return Promise.resolve(false);
+    }
+
+    return this.enqueue(() => this.removeViews(this.views.length - 1, 1, {}, options));
+  }
+}
+
+function toNavOptions({ animate, animation, direction, duration, easing }: CoreNavOptions): NavOptions {
+  const options: NavOptions = {
+    animated: animate === false ? false : undefined,
+    animationBuilder: animation ? pageTransition(animation) : undefined,
+    direction,
+    duration,
+    easing,
+  };
+
+  // An option that is present without a value would replace the default.
+  return Object.fromEntries(Object.entries(options).filter(([, value]) => value !== undefined));
+}

@@ -1,0 +1,154 @@
+import {
+  ApplicationRef,
+  ChangeDetectorRef,
+  ComponentRef,
+  EnvironmentInjector,
+  Injector,
+  NgZone,
+  Type,
+  ViewRef,
+  createComponent,
+  inject,
+} from '@angular/core';
+import type { FrameworkDelegate } from '@ionic/core';
+import { CoreNavParams, CorePageEntry, CorePageParams } from './stack';
+
+type PageHook =
+  'ionViewWillEnter' | 'ionViewDidEnter' | 'ionViewWillLeave' | 'ionViewDidLeave' | 'ionViewWillUnload';
+
+const PAGE_HOOKS: readonly PageHook[] = [
+  'ionViewWillEnter',
+  'ionViewDidEnter',
+  'ionViewWillLeave',
+  'ionViewDidLeave',
+  'ionViewWillUnload',
+];
+
+/** A page on a stack: its component, created when the stack first needs it. */
+export class PageView implements CorePageEntry {
+  element?: HTMLElement;
+  /** Whether it was told that it has entered, and not yet that it leaves. */
+  entered = false;
+  private ref?: ComponentRef<any>;
+
+  constructor(
+    readonly name: string,
+    readonly params: CorePageParams,
+    private readonly component: Type<unknown>,
+    private readonly segment = '',
+  ) {}
+
+  get hostView(): ViewRef {
+    return this.ref!.hostView;
+  }
+
+  get instance(): any {
+    return this.ref?.instance;
+  }
+
+  create(injector: Injector, environmentInjector: EnvironmentInjector): HTMLElement {
+    this.ref = createComponent(this.component, {
+      environmentInjector,
+      elementInjector: Injector.create({
+        providers: [{ provide: CoreNavParams, useValue: new CoreNavParams(this.params) }],
+        parent: injector,
+      }),
+    });
+    this.element = this.ref.location.nativeElement as HTMLElement;
+    this.element.dataset['page'] = this.segment;
+
+    return this.element;
+  }
+
+  /** Whether the page agrees to be taken away. */
+  async canLeave(): Promise<boolean> {
+    try {
+      return (await this.instance?.ionViewCanLeave?.()) !== false;
+    } catch {
+      return false;
+    }
+  }
+
+  /** Tells the page what happens to it, as the stack does in its own transitions. */
+  fire(...hooks: PageHook[]): void {
+    for (const hook of hooks) {
+      this.element?.dispatchEvent(new CustomEvent(hook));
+    }
+  }
+
+  /** Whether the page is checked for changes. A covered one isn't: it catches up when it is shown again. */
+  setChecked(checked: boolean): void {
+    const changes = this.ref!.injector.get(ChangeDetectorRef);
+
+    if (checked) {
+      changes.reattach();
+      changes.detectChanges();
+    } else {
+      changes.detach();
+    }
+  }
+
+  destroy(): void {
+    this.ref?.destroy();
+  }
+}
+
+/** Creates and removes pages for `ion-nav`, and passes its notices on to them. */
+export class PageViews implements FrameworkDelegate {
+  private readonly injector = inject(Injector);
+  private readonly environmentInjector = inject(EnvironmentInjector);
+  private readonly app = inject(ApplicationRef);
+  private readonly zone = inject(NgZone);
+  private readonly views = new WeakMap<Element, PageView>();
+
+  constructor(private readonly onEnter: (view: PageView) => void) {}
+
+  async attachViewToDom(container: HTMLElement, view: PageView, _props?: unknown, cssClasses: string[] = []) {
+    return this.zone.run(() => {
+      const element = view.create(this.injector, this.environmentInjector);
+
+      this.views.set(element, view);
+      element.classList.add(...cssClasses);
+      for (const hook of PAGE_HOOKS) {
+        element.addEventListener(hook, () => this.zone.run(() => this.passOn(hook, view)));
+      }
+      container.appendChild(element);
+      this.app.attachView(view.hostView);
+      view.setChecked(true);
+      view.instance.ionViewDidLoad?.();
+
+      return element;
+    });
+  }
+
+  async removeViewFromDom(_container: HTMLElement, element: HTMLElement) {
+    this.zone.run(() => this.views.get(element)?.destroy());
+  }
+
+  /** Hides a page that was put below the shown one: the framework hides only pages that it has shown. */
+  hide(view: PageView): void {
+    view.element?.classList.add('ion-page-hidden');
+    view.element?.setAttribute('aria-hidden', 'true');
+    view.setChecked(false);
+  }
+
+  private passOn(hook: PageHook, view: PageView): void {
+    if (hook === 'ionViewWillEnter') {
+      view.setChecked(true);
+    } else if (hook === 'ionViewDidEnter') {
+      view.entered = true;
+      this.onEnter(view);
+    } else if (hook === 'ionViewWillLeave') {
+      view.entered = false;
+    } else if (hook === 'ionViewWillUnload' && view.entered) {
+      // The whole stack goes, without a transition.
+      view.fire('ionViewWillLeave', 'ionViewDidLeave');
+    }
+
+    view.instance[hook]?.();
+
+    if (hook === 'ionViewDidLeave') {
+      view.setChecked(false);
+    }
+  }
+}
