@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { isFalseOrZero, isTrueOrOne } from './utils/flags';
 
 /** An estimate of what several files take. */
 export interface CoreFileSizeSum {
@@ -131,11 +132,11 @@ export class CoreUtilsProvider {
   }
 
   isTrueOrOne(value: unknown): boolean {
-    return notBuilt(value);
+    return isTrueOrOne(value);
   }
 
   isFalseOrZero(value: unknown): boolean {
-    return notBuilt(value);
+    return isFalseOrZero(value);
   }
 
   formatFloat(value: number): string {

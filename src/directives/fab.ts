@@ -1,0 +1,5 @@
+import { Directive } from '@angular/core';
+
+/** Marks the floating button of a page. */
+@Directive({ selector: '[core-fab]' })
+export class CoreFabDirective {}

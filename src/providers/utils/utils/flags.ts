@@ -1,0 +1,13 @@
+/** Whether a flag is on: true, the text "true", or a number or text that begins with the whole number 1. */
+export function isTrueOrOne(value: unknown): boolean {
+  return value === true || value === 'true' || wholeNumber(value) === 1;
+}
+
+/** Whether a flag is off: false, the text "false", or a number or text that begins with the whole number 0. */
+export function isFalseOrZero(value: unknown): boolean {
+  return value === false || value === 'false' || wholeNumber(value) === 0;
+}
+
+function wholeNumber(value: unknown): number {
+  return parseInt(String(value), 10);
+}
