@@ -1,0 +1,158 @@
+import { escapeForRegex } from './escape';
+import { replaceNewLines } from './plain';
+
+const REFERENCE = /&(?:#\d+|#x[\da-f]+|[a-z][a-z\d]*);/gi;
+
+// A closed block or a <br> right before more content, where nothing but the markup keeps two words apart.
+const LINE_END =
+  /(<\/(?:address|article|blockquote|dd|div|dt|h[1-6]|li|p|pre|section|t[dhr])>|<br\s*\/?>)(?=[^\s<]|<[^/])/gi;
+
+/** Parses HTML where no script runs and nothing loads. */
+export function parseInert(html: string): HTMLTemplateElement {
+  const template = document.createElement('template');
+  template.innerHTML = html;
+
+  return template;
+}
+
+/** Gives a div that holds the parsed HTML, outside the page. */
+export function convertToElement(html: string | undefined): HTMLElement {
+  return parseInert(`<div>${html ?? ''}</div>`).content.firstElementChild as HTMLElement;
+}
+
+/** The plain text of an HTML text: references decoded, markup dropped. */
+export function decodeHTMLEntities(text: string): string {
+  return text ? (convertToElement(text).textContent ?? '') : text;
+}
+
+/** Turns character references back into characters; markup stays. */
+export function decodeHTML(text: string | undefined): string {
+  return typeof text === 'string' ? text.replace(REFERENCE, decodeHTMLEntities) : '';
+}
+
+export function hasHTMLTags(text: unknown): boolean {
+  return /<[a-z][^]*>/i.test(String(text));
+}
+
+/**
+ * The text without its markup. It can be shown as text and as HTML alike: only what would be read as markup or as a
+ * reference stays escaped.
+ */
+export function cleanTags(html: string | undefined, singleLine?: boolean): string {
+  const element = convertToElement(html?.replace(LINE_END, '$1\n'));
+  for (const code of element.querySelectorAll('script, style')) {
+    code.remove();
+  }
+  const text = (element.textContent ?? '')
+    .replace(/&(?=#?[a-z\d]+;)/gi, '&amp;')
+    .replace(/<(?=[a-z/!?])/gi, '&lt;');
+
+  return singleLine ? joinLines(text) : text;
+}
+
+/** Whether the HTML shows nothing. A space counts as content. */
+export function htmlIsBlank(html: string | undefined): boolean {
+  const { content } = parseInert(html || '');
+
+  return !content.textContent && !content.querySelector('img, object, hr');
+}
+
+/** Makes one paragraph of a text that has none; new lines of a text without tags are kept. */
+export function formatHtmlLines(text: string): string {
+  const paragraph = text.includes('<p>') ? text : `<p>${text}</p>`;
+
+  return hasHTMLTags(text) ? paragraph : replaceNewLines(paragraph, '<br>');
+}
+
+/** Marks every occurrence of the searched text, whatever its case. */
+export function highlightText(html: unknown, search: string | undefined): string {
+  if (!html || typeof html !== 'string') {
+    return '';
+  }
+  if (!search) {
+    return html;
+  }
+
+  const template = parseInert(html);
+  const pattern = new RegExp(escapeForRegex(search), 'gi');
+  let found = false;
+  for (const node of visibleTexts(template.content)) {
+    const parts = markMatches(node.data, pattern);
+    if (parts.some(part => typeof part !== 'string')) {
+      node.replaceWith(...parts);
+      found = true;
+    }
+  }
+
+  return found ? template.innerHTML : html;
+}
+
+/** Cuts a text to a number of visible characters, before a word where it can. */
+export function shortenText(html: string, length: number): string {
+  if (html.length <= length) {
+    return html;
+  }
+  if (!/[<&]/.test(html)) {
+    return `${html.slice(0, cutPosition(html, length))}&hellip;`;
+  }
+
+  const template = parseInert(html);
+  const nodes = visibleTexts(template.content);
+  const text = nodes.map(node => node.data).join('');
+  if (text.length <= length) {
+    return html;
+  }
+
+  let left = cutPosition(text, length);
+  const last = nodes.find(node => {
+    const isReached = left <= node.length;
+    left -= isReached ? 0 : node.length;
+
+    return isReached;
+  }) as Text;
+  const rest = last.ownerDocument.createRange();
+  rest.setStart(last, left);
+  rest.setEnd(template.content, template.content.childNodes.length);
+  rest.deleteContents();
+  last.appendData('…');
+
+  return template.innerHTML;
+}
+
+function joinLines(text: string): string {
+  return text
+    .split('\n')
+    .map(line => line.trim())
+    .filter(line => line)
+    .join(' ');
+}
+
+function cutPosition(text: string, length: number): number {
+  const space = text.lastIndexOf(' ', length - 1);
+
+  return space > 0 ? space : length;
+}
+
+function markMatches(text: string, pattern: RegExp): (string | HTMLElement)[] {
+  const parts: (string | HTMLElement)[] = [];
+  let end = 0;
+  for (const match of text.matchAll(pattern)) {
+    const mark = document.createElement('span');
+    mark.className = 'matchtext';
+    mark.textContent = match[0];
+    parts.push(...(match.index > end ? [text.slice(end, match.index)] : []), mark);
+    end = match.index + match[0].length;
+  }
+
+  return end < text.length ? [...parts, text.slice(end)] : parts;
+}
+
+function visibleTexts(root: DocumentFragment): Text[] {
+  const walker = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+  const nodes: Text[] = [];
+  while (walker.nextNode()) {
+    nodes.push(walker.currentNode as Text);
+  }
+
+  return nodes.filter(node => !node.parentElement?.matches('script, style, textarea, title'));
+}

@@ -1,0 +1,69 @@
+/** Each CR LF pair counts as one new line. */
+export function replaceNewLines(text: unknown, replacement: string): string {
+  return typeof text === 'string' ? text.replace(/\r\n|\r|\n/g, () => replacement) : '';
+}
+
+/**
+ * Replaces a stretch of a text. A negative start counts from the end; a negative length stops that many characters
+ * before the end.
+ */
+export function substrReplace(
+  text: string,
+  replacement: string,
+  start: number,
+  length = text.length,
+): string {
+  const from = start < 0 ? start + text.length : start;
+  const count = length < 0 ? length + text.length - from : length;
+
+  return text.slice(0, from) + replacement + text.slice(from + count);
+}
+
+export function ucFirst(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1);
+}
+
+export function twoDigits(value: number | string): string {
+  return Number(value) < 10 ? `0${value}` : String(value);
+}
+
+/** Halves go up. No zeros are added: 7 stays 7. */
+export function roundToDecimals(value: number, decimals = 2): number {
+  const factor = 10 ** decimals;
+
+  return Math.round(value * factor) / factor;
+}
+
+export function concatenatePaths(left: string | undefined, right: string | undefined): string {
+  if (!left || !right) {
+    return left || right || '';
+  }
+  if (left.endsWith('/')) {
+    return left + (right.startsWith('/') ? right.slice(1) : right);
+  }
+
+  return right.startsWith('/') ? left + right : `${left}/${right}`;
+}
+
+export function addEndingSlash(text: string | undefined): string {
+  return !text || text.endsWith('/') ? text || '' : `${text}/`;
+}
+
+export function removeEndingSlash(text: string | undefined): string {
+  return text?.endsWith('/') ? text.slice(0, -1) : text || '';
+}
+
+export function removeSpecialCharactersForFiles(text: unknown): string {
+  return typeof text === 'string' ? text.replace(/[#:/?\\]+/g, '_') : '';
+}
+
+/** Gives the default on malformed JSON, or the input itself when there is none. */
+export function parseJSON(json: any, defaultValue?: any, logErrorFn?: (error: unknown) => void): any {
+  try {
+    return JSON.parse(json);
+  } catch (error) {
+    logErrorFn?.(error);
+
+    return defaultValue === undefined ? json : defaultValue;
+  }
+}
