@@ -1,7 +1,7 @@
 // Puts together the files of the app that nobody writes by hand: texts by language, workers, file-type tables.
 // They go to .generated/, which the app's build copies beside its own files.
 import { build } from 'esbuild';
-import { copyFile, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { copyFile, cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { findFiles } from './lib/files.mjs';
@@ -16,6 +16,8 @@ export async function buildAssets() {
   await Promise.all([
     buildWorkers(),
     copyFile('node_modules/@sqlite.org/sqlite-wasm/dist/sqlite3.wasm', `${OUT}/assets/sqlite3.wasm`),
+    cp('node_modules/ionicons/dist/svg', `${OUT}/assets/icons`, { recursive: true }),
+    writeIconFont(),
     writeTexts(),
     writeMimeTables(),
   ]);
@@ -36,6 +38,23 @@ async function buildWorkers() {
       logLevel: 'warning',
     });
   }
+}
+
+async function writeIconFont() {
+  const folder = 'node_modules/@fortawesome/fontawesome-free';
+  const styles = await Promise.all(
+    ['all', 'v4-shims'].map(name => readFile(`${folder}/css/${name}.min.css`, 'utf8')),
+  );
+
+  await cp(`${folder}/webfonts`, `${OUT}/assets/icon-font/webfonts`, { recursive: true });
+  await writeFile(
+    `${OUT}/assets/icon-font/icon-font.css`,
+    styles
+      .join('\n')
+      .replaceAll('../webfonts', 'webfonts')
+      // These are colours too ("fa fa-check fa-info"): as an icon's name they give way to any other.
+      .replace(/(?:\.fa)?\.fa-(?:info|medium|warning)(?=[,{])/g, ':where($&)'),
+  );
 }
 
 async function writeTexts() {
