@@ -4,6 +4,7 @@ import { build } from 'esbuild';
 import { copyFile, cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { countryTexts } from './lib/countries.mjs';
 import { findFiles } from './lib/files.mjs';
 import { mimeTables } from './lib/mime-tables.mjs';
 import { mergeTexts } from './lib/texts.mjs';
@@ -63,7 +64,10 @@ async function writeTexts() {
     files.map(async file => ({ file, texts: JSON.parse(await readFile(file, 'utf8')) })),
   );
   for (const [language, texts] of mergeTexts(parts)) {
-    await writeFile(`${OUT}/assets/lang/${language}.json`, JSON.stringify(texts));
+    await writeFile(
+      `${OUT}/assets/lang/${language}.json`,
+      JSON.stringify({ ...countryTexts(language), ...texts }),
+    );
   }
 }
 
