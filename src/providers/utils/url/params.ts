@@ -1,0 +1,32 @@
+import { decodeURIComponentSafely } from '../text/escape';
+
+/** Keys and values are appended as written: callers encode them. Records, lists and missing values are left out. */
+export function addParamsToUrl(
+  url: string,
+  params?: Record<string, any>,
+  anchor?: string,
+  boolToNumber?: boolean,
+): string {
+  const pairs = Object.entries(params ?? {})
+    .filter(([, value]) => value !== undefined && typeof value !== 'object')
+    .map(([key, value]) => `${key}=${boolToNumber && typeof value === 'boolean' ? Number(value) : value}`);
+  const separator = url.includes('?') ? '&' : '?';
+
+  return url + (pairs.length ? separator + pairs.join('&') : '') + (anchor ? `#${anchor}` : '');
+}
+
+/** The parameters of an address by name, decoded, and what follows its "#" as `urlHash`. */
+export function extractUrlParams(url: string | undefined): Record<string, string> {
+  const [, query, hash] = /^[^?#]*(?:\?([^#]*))?(?:#(.*))?/s.exec(url ?? '') ?? [];
+  const pairs = (query ?? '')
+    .replaceAll('&amp;', '&')
+    .split('&')
+    .filter(pair => pair)
+    .map(pair => {
+      const [name, ...value] = pair.split('=');
+
+      return [decodeURIComponentSafely(name), decodeURIComponentSafely(value.join('='))];
+    });
+
+  return Object.fromEntries(hash === undefined ? pairs : [...pairs, ['urlHash', hash]]);
+}
