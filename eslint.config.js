@@ -31,6 +31,32 @@ export default tseslint.config(
     },
   },
   {
+    // What is loaded at every start of the app.
+    files: [
+      'src/app/*.ts',
+      'src/classes/**/*.ts',
+      'src/components/nav/*.ts',
+      'src/providers/**/*.ts',
+      'src/{core,addon}/**/providers/**/*.ts',
+    ],
+    ignores: ['**/*.spec.ts'],
+    rules: {
+      '@typescript-eslint/no-restricted-imports': [
+        'error',
+        {
+          paths: [
+            {
+              name: '@ionic/angular',
+              allowTypeImports: true,
+              message:
+                "This loads all of the library at every start. Import from the part's own file, such as '@ionic/angular/alert-controller', and functions from '@ionic/core/components'.",
+            },
+          ],
+        },
+      ],
+    },
+  },
+  {
     files: ['**/*.html'],
     extends: [...angular.configs.templateRecommended, ...angular.configs.templateAccessibility],
   },

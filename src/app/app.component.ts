@@ -1,5 +1,5 @@
 import { AfterViewInit, Component, ViewChild, inject } from '@angular/core';
-import { IonApp } from '@ionic/angular';
+import { IonApp } from '@ionic/angular/ion-app';
 import { CoreNavComponent } from '@components/nav/nav';
 import { CoreNavigator } from '@providers/navigator';
 

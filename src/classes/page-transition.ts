@@ -1,4 +1,4 @@
-import { Animation, AnimationBuilder, createAnimation } from '@ionic/angular';
+import { Animation, AnimationBuilder, createAnimation } from '@ionic/core/components';
 import type { NavOptions } from '@ionic/core';
 
 export const TRANSITION_EASING = 'cubic-bezier(0.36,0.66,0.04,1)';

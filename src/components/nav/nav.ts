@@ -11,7 +11,7 @@ import {
   forwardRef,
   inject,
 } from '@angular/core';
-import { IonNav } from '@ionic/angular';
+import { IonNav } from '@ionic/angular/ion-nav';
 import type { NavOptions } from '@ionic/core';
 import { Subject } from 'rxjs';
 import { CorePageLoader } from '@app/pages';

@@ -1,5 +1,6 @@
 import { Component, Injectable, Injector, Type, ViewChild, inject } from '@angular/core';
-import { ModalController, PopoverController } from '@ionic/angular';
+import { ModalController } from '@ionic/angular/modal-controller';
+import { PopoverController } from '@ionic/angular/popover-controller';
 import { modalTransition } from '@classes/transitions';
 import { CoreNavComponent } from '@components/nav/nav';
 import { CoreModalOptions, CoreModalRef, CoreNavParams, CorePageParams, CorePopoverOptions } from './stack';

@@ -1,0 +1,27 @@
+// What only templates compiled at run time need, the compiler first of all, is loaded with this file.
+import '@angular/compiler';
+import { Component, Type } from '@angular/core';
+import { CoreComponentsModule } from '@components/components.module';
+import { CoreDirectivesModule } from '@directives/directives.module';
+import { LIBRARY_PARTS } from './library-parts';
+
+type ScreenParts = readonly (Type<unknown> | readonly unknown[])[];
+
+/** What every compiled template can use. */
+const IMPORTS: ScreenParts = [LIBRARY_PARTS, CoreComponentsModule, CoreDirectivesModule];
+
+/** Makes a component of a class and a template. Fails when the template has errors. */
+export function compileComponent<T>(
+  template: string,
+  componentClass: Type<T>,
+  extraImports: ScreenParts,
+): Type<T> {
+  // A class of its own for each template: what the compiler notes on it must not reach other templates.
+  const component = class extends (componentClass as Type<any>) {} as Type<T> & { ɵcmp?: unknown };
+
+  Component({ template, imports: [...IMPORTS, ...extraImports] })(component);
+  // The compiler waits until somebody reads its result.
+  void component.ɵcmp;
+
+  return component;
+}
