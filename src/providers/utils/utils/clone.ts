@@ -1,0 +1,33 @@
+/** Deeper than this, the copy shares its parts with the source. It also bounds the copying of cyclic data. */
+const MAX_LEVELS = 20;
+
+/** A deep copy. Tells of parts that are nested too deep to be copied. */
+export function clone<T>(value: T, level = 0, onTooDeep?: (part: unknown) => void): T {
+  if (level >= MAX_LEVELS) {
+    onTooDeep?.(value);
+
+    return value;
+  }
+  if (Array.isArray(value)) {
+    return value.map(item => clone(item, level + 1, onTooDeep)) as T;
+  }
+  if (!value || typeof value !== 'object' || isFileEntry(value)) {
+    return value;
+  }
+
+  return mapValues(value, item => clone(item, level + 1, onTooDeep)) as T;
+}
+
+/** Sets every property of one record on another. */
+export function copyProperties(from: any, to: any, cloned = true): void {
+  Object.assign(to, cloned ? mapValues(from, item => clone(item)) : from);
+}
+
+/** Entries of the device's file system stand for the file itself, so a copy would be worthless. */
+function isFileEntry(value: object): boolean {
+  return ('isFile' in value && 'toURL' in value) || ('root' in value && isFileEntry(Object(value.root)));
+}
+
+function mapValues(record: object, change: (value: unknown) => unknown): object {
+  return Object.fromEntries(Object.entries(record ?? {}).map(([key, value]) => [key, change(value)]));
+}

@@ -1,0 +1,22 @@
+/** States of the login or of the site: the same request may succeed once they are over. */
+const PASSING_CODES = new Set([
+  'invalidtoken',
+  'userdeleted',
+  'upgraderunning',
+  'forcepasswordchangenotice',
+  'usernotfullysetup',
+  'sitepolicynotagreed',
+  'sitemaintenance',
+]);
+
+/** Whether the site itself refused the request, so that sending it again will not help. */
+export function isWebServiceError(error: any): boolean {
+  if (error?.warningcode !== undefined) {
+    return true;
+  }
+  if (error?.errorcode === undefined || PASSING_CODES.has(error.errorcode)) {
+    return false;
+  }
+
+  return error.errorcode !== 'accessexception' || !error.message?.includes('Invalid token - token expired');
+}

@@ -1,0 +1,23 @@
+/** An estimate of what several files take. */
+export interface CoreFileSizeSum {
+  /** Bytes of the files whose size is known. */
+  size: number;
+  /** Whether the size of every file is known. */
+  total: boolean;
+}
+
+export function sumFileSizes(files: { filesize?: number }[]): CoreFileSizeSum {
+  return {
+    size: files.reduce((sum, file) => sum + (file.filesize ?? 0), 0),
+    total: files.every(file => typeof file.filesize === 'number'),
+  };
+}
+
+/** The first name that two of the files share. */
+export function findRepeatedName(
+  files: { filename?: string; name?: string }[] | undefined,
+): string | undefined {
+  const names = (files ?? []).map(file => file.filename || file.name);
+
+  return names.find((name, index) => names.indexOf(name) < index);
+}
