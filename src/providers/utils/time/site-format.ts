@@ -1,0 +1,60 @@
+/** The parts of a date in the site's formats, as the date library writes them. */
+const REPLACEMENTS: Record<string, string> = {
+  '%a': 'ddd',
+  '%A': 'dddd',
+  '%d': 'DD',
+  '%e': 'D',
+  '%j': 'DDDD',
+  '%u': 'E',
+  '%w': 'e',
+  '%U': 'ww',
+  '%V': 'WW',
+  '%W': 'ww',
+  '%b': 'MMM',
+  '%B': 'MMMM',
+  '%h': 'MMM',
+  '%m': 'MM',
+  '%C': '',
+  '%g': 'GG',
+  '%G': 'GGGG',
+  '%y': 'YY',
+  '%Y': 'YYYY',
+  '%H': 'HH',
+  '%k': 'H',
+  '%I': 'hh',
+  '%l': 'h',
+  '%M': 'mm',
+  '%p': 'A',
+  '%P': 'a',
+  '%r': 'hh:mm:ss A',
+  '%R': 'HH:mm',
+  '%S': 'ss',
+  '%T': 'HH:mm:ss',
+  '%X': 'LTS',
+  '%z': 'ZZ',
+  '%Z': 'ZZ',
+  '%c': 'LLLL',
+  '%D': 'MM/DD/YY',
+  '%F': 'YYYY-MM-DD',
+  '%s': 'X',
+  '%x': 'L',
+  '%n': '\n',
+  '%t': '\t',
+  '%%': '%',
+};
+
+/** Turns a format of the site, with "%" tokens, into one of the date library. Plain text ends up in brackets. */
+export function convertPHPToMoment(format: unknown): string {
+  return typeof format === 'string'
+    ? format.replace(/(%[^]?)|([^%]+)/g, (_, token, text) =>
+        text ? `[${text}]` : (REPLACEMENTS[token] ?? token),
+      )
+    : '';
+}
+
+/** Makes a display format fit for a date-time input, which knows no literal text and shows a 24-hour clock. */
+export function fixFormatForDatetime(format: string | undefined): string {
+  const plain = (format || '').replace(/[[\]]/g, '');
+
+  return plain.includes('A') ? plain.replace(/ ?A/g, '').replaceAll('h', 'H') : plain;
+}
