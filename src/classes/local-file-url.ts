@@ -1,14 +1,11 @@
-/**
- * The folder of the app's own addresses below which a browser finds local files. The service worker answers there.
- */
-export const LOCAL_FILES_FOLDER = 'local-files/';
+import { LOCAL_FILES_FOLDER } from './local-path';
 
-/** Whether an address, or a path on the device, leads to a local file. */
-export function isLocalFileUrl(url: string): boolean {
-  return /^(file|filesystem|orvanefile):/i.test(url) || url.startsWith(localFilesBase());
+/** Whether an address leads to a file on the device. */
+export function isLocalFileUrl(url: string | null | undefined): boolean {
+  return !!url && (/^(file|filesystem|orvanefile):/i.test(url) || url.startsWith(localFilesBase()));
 }
 
-/** The address of the folder of local files, with a "/" at its end. */
+/** The address, ending with "/", below which a browser finds local files. */
 export function localFilesBase(): string {
   return new URL(LOCAL_FILES_FOLDER, document.baseURI).href;
 }

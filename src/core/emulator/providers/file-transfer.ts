@@ -1,3 +1,242 @@
-import type { CoreDeviceFileTransfer } from '../devices/file-transfer';
+import type { NgZone } from '@angular/core';
+import type { CoreFileProvider } from '@providers/file';
+import type { CoreFileEntry } from '../devices/file';
+import type {
+  CoreDeviceFileTransfer,
+  CoreFileTransferObject,
+  CoreTransferProgress,
+  CoreUploadOptions,
+  CoreUploadResult,
+} from '../devices/file-transfer';
 
-export const FileTransferMock = class {} as unknown as new (...args: any[]) => CoreDeviceFileTransfer;
+/** Why a transfer failed. */
+export class FileTransferErrorMock {
+  /** The source doesn't exist. */
+  static readonly FILE_NOT_FOUND_ERR = 1;
+  static readonly CONNECTION_ERR = 3;
+  static readonly ABORT_ERR = 4;
+
+  readonly source: string;
+  readonly target: string;
+
+  constructor(
+    readonly code: number,
+    source: string,
+    target: string,
+    readonly statusCode: number | null = null,
+    readonly body: string | null = null,
+    readonly exception: unknown = null,
+  ) {
+    // Errors get logged, and addresses carry tokens.
+    this.source = source.replace(/(token=)\w+/g, '$1secret');
+    this.target = target.replace(/(token=)\w+/g, '$1secret');
+  }
+}
+
+/** Transfers files over the browser's own requests. */
+export class FileTransferMock implements CoreDeviceFileTransfer {
+  constructor(
+    private readonly file: CoreFileProvider,
+    private readonly zone: NgZone,
+  ) {}
+
+  create(): FileTransferObjectMock {
+    return new FileTransferObjectMock(this.file, this.zone);
+  }
+}
+
+export class FileTransferObjectMock implements CoreFileTransferObject {
+  private currentRequest?: AbortController;
+  private progressListener?: (event: CoreTransferProgress) => void;
+
+  constructor(
+    private readonly file: CoreFileProvider,
+    private readonly zone: NgZone,
+  ) {}
+
+  onProgress(listener: (event: CoreTransferProgress) => void): void {
+    this.progressListener = listener;
+  }
+
+  download(
+    source: string,
+    target: string,
+    _trustAllHosts?: boolean,
+    options: { headers?: Record<string, string> } = {},
+  ): Promise<CoreFileEntry> {
+    return this.transfer(source, target, async signal => {
+      const { url, headers } = this.takeCredentials(source, options.headers);
+      const response = await fetch(url, { headers, signal });
+      if (!response.ok) {
+        throw new AnswerError(response.status, await response.text());
+      }
+
+      return this.store(response, target);
+    });
+  }
+
+  upload(fileUrl: string, url: string, options: CoreUploadOptions = {}): Promise<CoreUploadResult> {
+    return this.transfer(fileUrl, url, async signal => {
+      const file = await this.file.getFileObjectFromFileEntry(await this.file.getExternalFile(fileUrl));
+      const form = new FormData();
+      Object.entries(options.params ?? {}).forEach(([name, value]) => form.append(name, String(value)));
+      const type = options.mimeType ?? file.type;
+      form.append(options.fileKey ?? 'file', new File([file], options.fileName ?? file.name, { type }));
+
+      return { bytesSent: file.size, ...(await this.send(url, form, options, signal)) };
+    });
+  }
+
+  abort(): void {
+    this.currentRequest?.abort();
+  }
+
+  /** The name, or the name and password, that stand before the host of a web address. */
+  getUrlCredentials(url: string): string | undefined {
+    return /^https?:\/\/([^:@/]+(?::[^@/]*)?)@/.exec(url)?.[1];
+  }
+
+  /** Gives the text itself when it isn't JSON. */
+  parseJSON(text: string): any {
+    try {
+      return JSON.parse(text);
+    } catch {
+      return text;
+    }
+  }
+
+  /** Runs one transfer, and turns every failure into the same kind of record. */
+  private async transfer<T>(
+    source: string,
+    target: string,
+    work: (signal: AbortSignal) => Promise<T>,
+  ): Promise<T> {
+    const request = new AbortController();
+    this.currentRequest = request;
+    try {
+      return await work(request.signal);
+    } catch (error) {
+      if (request.signal.aborted) {
+        throw new FileTransferErrorMock(FileTransferErrorMock.ABORT_ERR, source, target);
+      }
+      if (error instanceof AnswerError) {
+        const { status, body } = error;
+        const code =
+          status === 404 ? FileTransferErrorMock.FILE_NOT_FOUND_ERR : FileTransferErrorMock.CONNECTION_ERR;
+        throw new FileTransferErrorMock(code, source, target, status, body);
+      }
+      throw new FileTransferErrorMock(
+        FileTransferErrorMock.CONNECTION_ERR,
+        source,
+        target,
+        null,
+        null,
+        error,
+      );
+    } finally {
+      if (this.currentRequest === request) {
+        this.currentRequest = undefined;
+      }
+    }
+  }
+
+  /** Writes an answer to the disk while it comes in. */
+  private async store(response: Response, target: string): Promise<CoreFileEntry> {
+    const isNew = await this.file.getFile(target).then(
+      () => false,
+      () => true,
+    );
+    const entry = await this.file.createFile(target);
+    const total = Number(response.headers.get('Content-Length'));
+    const content = response.body!.pipeThrough(countBytes(loaded => this.reportProgress(loaded, total)));
+    try {
+      await new Promise<void>((resolve, reject) => entry.replaceContent(content, resolve, reject));
+    } catch (error) {
+      if (isNew) {
+        await this.file.removeFileByFileEntry(entry).catch(() => undefined);
+      }
+      throw error;
+    }
+
+    return entry;
+  }
+
+  /** Only this older kind of request tells how much has been sent. */
+  private send(
+    url: string,
+    form: FormData,
+    options: CoreUploadOptions,
+    signal: AbortSignal,
+  ): Promise<{ responseCode: number; response: string }> {
+    signal.throwIfAborted();
+
+    return new Promise((resolve, reject) => {
+      const request = new XMLHttpRequest();
+      const { url: plainUrl, headers } = this.takeCredentials(url, options.headers);
+      request.open(options.httpMethod ?? 'POST', plainUrl);
+      Object.entries(headers).forEach(([name, value]) => request.setRequestHeader(name, value));
+      request.upload.onprogress = ({ loaded, total }) => this.reportProgress(loaded, total);
+      request.onload = () => {
+        const { status, responseText } = request;
+        if (status >= 200 && status < 300) {
+          resolve({ responseCode: status, response: responseText });
+        } else {
+          reject(new AnswerError(status, responseText));
+        }
+      };
+      request.onerror = reject;
+      request.onabort = reject;
+      signal.addEventListener('abort', () => request.abort());
+      request.send(form);
+    });
+  }
+
+  /** Browsers refuse addresses with a name and password; both go into a header. */
+  private takeCredentials(
+    url: string,
+    headers: Record<string, string> = {},
+  ): { url: string; headers: Record<string, string> } {
+    const credentials = this.getUrlCredentials(url);
+    if (!credentials) {
+      return { url, headers };
+    }
+    const bytes = new TextEncoder().encode(decodeURIComponent(credentials));
+
+    return {
+      url: url.replace(`${credentials}@`, () => ''),
+      headers: { Authorization: `Basic ${btoa(String.fromCharCode(...bytes))}`, ...headers },
+    };
+  }
+
+  private reportProgress(loaded: number, total: number): void {
+    // The total of a compressed answer is smaller than what comes out of it.
+    const event = { lengthComputable: total >= loaded && total > 0, loaded, total };
+    this.zone.run(() => this.progressListener?.(event));
+  }
+}
+
+/** An answer that tells of a failure. */
+class AnswerError {
+  constructor(
+    readonly status: number,
+    readonly body: string,
+  ) {}
+}
+
+/** Tells at the most ten times a second how many bytes have passed, and once more at the end. */
+function countBytes(report: (bytes: number) => void): TransformStream<Uint8Array, Uint8Array> {
+  let bytes = 0;
+  let lastReport = 0;
+
+  return new TransformStream({
+    transform(chunk, controller) {
+      bytes += chunk.length;
+      controller.enqueue(chunk);
+      if (Date.now() - lastReport > 100) {
+        lastReport = Date.now();
+        report(bytes);
+      }
+    },
+    flush: () => report(bytes),
+  });
+}

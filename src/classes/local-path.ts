@@ -1,0 +1,35 @@
+/** The folder of the app's own addresses where the service worker answers with local files. */
+export const LOCAL_FILES_FOLDER = 'local-files/';
+
+/** The folder of the browser's private file system that holds them, beside the databases. */
+export const STORAGE_FOLDER = 'files';
+
+/**
+ * Takes a path or a part of an address apart, into the names that the storage knows.
+ *
+ * A name may arrive with percent escapes, even with escaped escapes, because addresses are taken apart and put together
+ * all over the app. All these forms mean the same file.
+ */
+export function localPath(path: string): string[] {
+  return path.split('/').filter(Boolean).map(storedName);
+}
+
+/** The part of an address that stands for a path. */
+export function encodeLocalPath(names: string[]): string {
+  return names.map(encodeURIComponent).join('/');
+}
+
+function storedName(name: string): string {
+  const decoded = decode(name);
+
+  // An escaped "/" stays as it is: a name never turns into a path.
+  return decoded === name || /^\.{0,2}$|[/\\\0]/.test(decoded) ? name : storedName(decoded);
+}
+
+function decode(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}

@@ -1,0 +1,150 @@
+import { STORAGE_FOLDER } from '@classes/local-path';
+import { CoreFileErrorCode, fileError } from './file-error';
+
+// The browser's private file system, by paths: the names on the way from the app's base folder.
+
+export type StoredHandle = FileSystemFileHandle | FileSystemDirectoryHandle;
+
+/** Files can be moved in one step; the standard library doesn't know it yet. */
+interface MovableFile extends FileSystemFileHandle {
+  move(folder: FileSystemDirectoryHandle, name: string): Promise<void>;
+}
+
+/** Folders that were opened before, by path: each level costs a question to the browser. */
+const knownFolders = new Map<string, FileSystemDirectoryHandle>();
+let removals = 0;
+
+export async function openFolder(path: string[], create = false): Promise<FileSystemDirectoryHandle> {
+  const key = path.join('/');
+  const known = knownFolders.get(key);
+  if (known) {
+    return known;
+  }
+  const removalsBefore = removals;
+  const folder = path.length
+    ? await (await openFolder(path.slice(0, -1), create)).getDirectoryHandle(nameOf(path), { create })
+    : await (await navigator.storage.getDirectory()).getDirectoryHandle(STORAGE_FOLDER, { create: true });
+  if (removals === removalsBefore) {
+    knownFolders.set(key, folder);
+  }
+
+  return folder;
+}
+
+export async function openFile(path: string[], create = false): Promise<FileSystemFileHandle> {
+  return (await openFolder(path.slice(0, -1), create)).getFileHandle(nameOf(path), { create });
+}
+
+/** Gives nothing when nothing is there. */
+export async function findStored(path: string[]): Promise<StoredHandle | undefined> {
+  if (!path.length || knownFolders.has(path.join('/'))) {
+    return openFolder(path);
+  }
+  try {
+    const folder = await openFolder(path.slice(0, -1));
+
+    return await folder.getFileHandle(nameOf(path)).catch((error: DOMException) => {
+      if (error.name === 'TypeMismatchError') {
+        return folder.getDirectoryHandle(nameOf(path));
+      }
+      throw error;
+    });
+  } catch (error) {
+    if ((error as DOMException).name === 'NotFoundError') {
+      return undefined;
+    }
+    throw error;
+  }
+}
+
+export async function listStored(folder: FileSystemDirectoryHandle): Promise<StoredHandle[]> {
+  const entries: StoredHandle[] = [];
+  for await (const entry of folder.values()) {
+    entries.push(entry as StoredHandle);
+  }
+
+  return entries;
+}
+
+export async function removeStored(path: string[], recursive: boolean): Promise<void> {
+  await (await openFolder(path.slice(0, -1))).removeEntry(nameOf(path), { recursive });
+  removals++;
+  const key = path.join('/');
+  for (const known of knownFolders.keys()) {
+    if (known === key || known.startsWith(`${key}/`)) {
+      knownFolders.delete(known);
+    }
+  }
+}
+
+/** Copies a file over an existing one, or a folder with its contents to where no other folder has contents. */
+export async function copyStored(from: string[], to: string[]): Promise<void> {
+  await transfer(from, to, async (file, folder, name) => {
+    const target = await (await folder.getFileHandle(name, { create: true })).createWritable();
+    // Closes the target, and leaves it as it was when anything fails.
+    await (await file.getFile()).stream().pipeTo(target);
+  });
+}
+
+/** Like `copyStored`, and nothing stays behind. */
+export async function moveStored(from: string[], to: string[]): Promise<void> {
+  const isFolder = await transfer(from, to, (file, folder, name) => (file as MovableFile).move(folder, name));
+  if (isFolder) {
+    await removeStored(from, true);
+  }
+}
+
+type TransferFile = (
+  file: FileSystemFileHandle,
+  folder: FileSystemDirectoryHandle,
+  name: string,
+) => Promise<void>;
+
+/** Gives whether it was a folder that was transferred. */
+async function transfer(from: string[], to: string[], transferFile: TransferFile): Promise<boolean> {
+  const source = await findStored(from);
+  if (!source) {
+    throw fileError(CoreFileErrorCode.NOT_FOUND_ERR);
+  }
+  if (isWithin(to, from) && isWithin(from, to)) {
+    return false;
+  }
+  const parent = await openFolder(to.slice(0, -1));
+  if (source.kind === 'file') {
+    await transferFile(source, parent, nameOf(to));
+
+    return false;
+  }
+  if (isWithin(to, from)) {
+    throw fileError(CoreFileErrorCode.INVALID_MODIFICATION_ERR);
+  }
+  const folder = await parent.getDirectoryHandle(nameOf(to), { create: true });
+  if ((await listStored(folder)).length) {
+    throw fileError(CoreFileErrorCode.INVALID_MODIFICATION_ERR);
+  }
+  await transferContents(source, folder, transferFile);
+
+  return true;
+}
+
+async function transferContents(
+  from: FileSystemDirectoryHandle,
+  to: FileSystemDirectoryHandle,
+  transferFile: TransferFile,
+): Promise<void> {
+  await Promise.all(
+    (await listStored(from)).map(async entry =>
+      entry.kind === 'file'
+        ? transferFile(entry, to, entry.name)
+        : transferContents(entry, await to.getDirectoryHandle(entry.name, { create: true }), transferFile),
+    ),
+  );
+}
+
+function isWithin(path: string[], folder: string[]): boolean {
+  return folder.every((name, index) => path[index] === name);
+}
+
+function nameOf(path: string[]): string {
+  return path.at(-1) ?? '';
+}

@@ -1,0 +1,27 @@
+let ready: Promise<void> | undefined;
+
+/**
+ * Settles when pages can load local files by their addresses: when the service worker answers for this page. Without
+ * one (in a page that came over an insecure connection) files can still be read and written.
+ */
+export function localAddressesReady(): Promise<void> {
+  ready ??= Promise.race([startServiceWorker().catch(() => undefined), timeout(10_000)]);
+
+  return ready;
+}
+
+async function startServiceWorker(): Promise<void> {
+  const workers = navigator.serviceWorker;
+  const controlled = new Promise(resolve =>
+    workers.addEventListener('controllerchange', resolve, { once: true }),
+  );
+  await workers.register(new URL('service-worker.js', document.baseURI));
+  if (!workers.controller) {
+    (await workers.ready).active?.postMessage('claim');
+    await controlled;
+  }
+}
+
+function timeout(milliseconds: number): Promise<void> {
+  return new Promise(resolve => setTimeout(resolve, milliseconds));
+}

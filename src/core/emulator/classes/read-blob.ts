@@ -1,0 +1,17 @@
+import { fileError, toFileError } from './file-error';
+
+export type ReadMethod = 'readAsText' | 'readAsDataURL' | 'readAsBinaryString' | 'readAsArrayBuffer';
+
+export function readBlob(blob: Blob, method: ReadMethod): Promise<any> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onloadend = () => {
+      if (reader.result !== null) {
+        resolve(reader.result);
+      } else {
+        reject(reader.error ? toFileError(reader.error) : fileError(null, 'READER_ONLOADEND_ERR'));
+      }
+    };
+    reader[method](blob);
+  });
+}

@@ -1,0 +1,41 @@
+// The library's main file is for Node.js when tests are built.
+import { strToU8, zipSync } from 'fflate/browser';
+import { FileMock } from './file';
+import { ZipMock } from './zip';
+
+describe('extracting an archive', () => {
+  const files = new FileMock();
+  let base: string;
+
+  beforeEach(async () => {
+    const folder = await files.createDir(await files.load(), `test-${crypto.randomUUID()}`, true);
+    base = folder.toURL();
+    await files.createDir(base, 'out', true);
+  });
+
+  async function unzip(content: Record<string, string>, onProgress?: (event: object) => void) {
+    const entries = Object.entries(content).map(([name, text]) => [name, strToU8(text)]);
+    const archive = await files.writeFile(base, 'a.zip', new Blob([zipSync(Object.fromEntries(entries))]));
+    await new ZipMock(files).unzip(archive.toURL(), `${base}out/`, onProgress);
+  }
+
+  it('puts every file at its place', async () => {
+    const reports: any[] = [];
+    await unzip({ 'index.html': 'page', 'img/ö b.svg': 'picture', 'a/b/': '' }, event => reports.push(event));
+
+    expect(await files.readAsText(`${base}out`, 'index.html')).toBe('page');
+    expect(await files.readAsText(`${base}out/img`, 'ö b.svg')).toBe('picture');
+    expect(await files.checkDir(`${base}out`, 'a/b')).toBe(true);
+    expect(reports.at(-1).loaded).toBe(reports.at(-1).total);
+  });
+
+  it.each(['../evil.txt', 'a/../../evil.txt', '/evil.txt', 'C:/evil.txt', '..\\evil.txt', '\\evil.txt'])(
+    'writes nothing of an archive with the path %s',
+    async path => {
+      await expect(unzip({ 'good.txt': '', [path]: '' })).rejects.toBeTruthy();
+
+      expect(await files.listDir(base, 'out')).toEqual([]);
+      expect((await files.listDir(base, '')).map(({ name }) => name).sort()).toEqual(['a.zip', 'out']);
+    },
+  );
+});

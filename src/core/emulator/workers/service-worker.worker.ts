@@ -1,0 +1,86 @@
+import { LOCAL_FILES_FOLDER, STORAGE_FOLDER, localPath } from '@classes/local-path';
+
+// Gives local files ordinary addresses, so that pages can load them with everything that they refer to.
+
+declare const self: ServiceWorkerGlobalScope;
+
+const base = new URL(LOCAL_FILES_FOLDER, self.registration.scope);
+
+self.addEventListener('install', event => {
+  void self.skipWaiting();
+  keepOutOfTheWay(event);
+});
+
+self.addEventListener('activate', event => event.waitUntil(self.clients.claim()));
+
+// A page that was reloaded past its caches has no service worker until it is claimed again.
+self.addEventListener('message', event => event.waitUntil(self.clients.claim()));
+
+self.addEventListener('fetch', event => {
+  const { origin, pathname } = new URL(event.request.url);
+  if (origin === base.origin && pathname.startsWith(base.pathname)) {
+    event.respondWith(answer(event.request, localPath(pathname.slice(base.pathname.length))));
+  }
+});
+
+async function answer(request: Request, path: string[]): Promise<Response> {
+  const file = await findFile(path);
+  if (!file) {
+    return new Response('Not found', { status: 404 });
+  }
+  const headers = new Headers({ 'Accept-Ranges': 'bytes', 'Cache-Control': 'no-cache' });
+  if (file.type) {
+    headers.set('Content-Type', file.type === 'text/plain' ? 'text/plain; charset=utf-8' : file.type);
+  }
+  const range = parseRange(request.headers.get('Range'), file.size);
+  if (!range) {
+    headers.set('Content-Length', String(file.size));
+
+    return new Response(file, { headers });
+  }
+  const [start, end] = range;
+  if (start >= end) {
+    headers.set('Content-Range', `bytes */${file.size}`);
+
+    return new Response(null, { status: 416, headers });
+  }
+  headers.set('Content-Length', String(end - start));
+  headers.set('Content-Range', `bytes ${start}-${end - 1}/${file.size}`);
+
+  return new Response(file.slice(start, end, file.type), { status: 206, headers });
+}
+
+async function findFile(path: string[]): Promise<File | undefined> {
+  const name = path.pop();
+  try {
+    let folder = await navigator.storage.getDirectory();
+    for (const folderName of [STORAGE_FOLDER, ...path]) {
+      folder = await folder.getDirectoryHandle(folderName);
+    }
+
+    return await (await folder.getFileHandle(name ?? '')).getFile();
+  } catch {
+    return undefined;
+  }
+}
+
+/** Gives the first byte and the one after the last. Nothing stands for the whole file. */
+function parseRange(header: string | null, size: number): [number, number] | undefined {
+  const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
+  if (first) {
+    return [Number(first), last ? Math.min(Number(last) + 1, size) : size];
+  }
+
+  return last ? [Math.max(size - Number(last), 0), size] : undefined;
+}
+
+/** Lets every other request go straight to the network, where the browser can do that without asking this script. */
+function keepOutOfTheWay(event: ExtendableEvent & { addRoutes?: (rules: object) => Promise<void> }) {
+  const routes = event.addRoutes?.({
+    condition: { not: { urlPattern: { pathname: `${base.pathname}*` } } },
+    source: 'network',
+  });
+  if (routes) {
+    event.waitUntil(routes.catch(() => undefined));
+  }
+}

@@ -1,0 +1,36 @@
+import type { CorePageParams } from '@providers/navigator';
+
+/** A page to open after a restart. */
+export interface CoreRedirectData {
+  /** "NoSite" for a page outside any site. */
+  siteId?: string;
+  page?: string;
+  params?: CorePageParams;
+  /** When it was stored, in milliseconds. */
+  timemodified?: number;
+}
+
+export function storeRedirect(siteId: string, page: string, params: CorePageParams): void {
+  try {
+    localStorage.setItem('CoreRedirectSiteId', siteId);
+    localStorage.setItem('CoreRedirectState', page);
+    localStorage.setItem('CoreRedirectParams', JSON.stringify(params));
+    localStorage.setItem('CoreRedirectTime', String(Date.now()));
+  } catch {
+    // Without storage the app starts with its first page.
+  }
+}
+
+/** Fails when the parameters can't be read. */
+export function readRedirect(): CoreRedirectData {
+  const read = (key: string) => localStorage.getItem(key) ?? undefined;
+  const params = read('CoreRedirectParams');
+  const time = read('CoreRedirectTime');
+
+  return {
+    siteId: read('CoreRedirectSiteId'),
+    page: read('CoreRedirectState'),
+    params: params ? JSON.parse(params) : undefined,
+    timemodified: time ? parseInt(time, 10) : undefined,
+  };
+}
