@@ -1,0 +1,19 @@
+import { ucFirst } from '../text/plain';
+
+/** The keys that may tell what a type is, the most exact first. Keys can't hold a "+". */
+export function descriptionKeys(mimetype: string, kind: string): string[] {
+  return [mimetype, kind, 'default'].map(name => `assets.mimetypes.${name.replaceAll('+', '_')}`);
+}
+
+/** What the texts may name: each value as it is, in capitals (`$a.EXT`) and with a capital first letter (`$a.Ext`). */
+export function descriptionValues(mimetype: string, extension = ''): Record<string, string> {
+  const [mimetype1, mimetype2 = ''] = mimetype.split(/\/(.*)/s);
+
+  return Object.fromEntries(
+    Object.entries({ mimetype, ext: extension, mimetype1, mimetype2 }).flatMap(([name, value]) => [
+      [name, value],
+      [name.toUpperCase(), value.toUpperCase()],
+      [ucFirst(name), ucFirst(value)],
+    ]),
+  );
+}

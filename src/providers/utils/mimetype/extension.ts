@@ -1,0 +1,30 @@
+/** An extension as it stands in the table of types, from the end of a name or an address. */
+export function cleanExtension<T extends string | undefined>(extension: T): T;
+export function cleanExtension(extension: string | undefined): string | undefined {
+  return (
+    extension
+      ?.replace(/[?#].*$/s, '')
+      // Names of stored files may end in a hash.
+      .replace(/_.{32}$/, '')
+      .replace(/^\./, '')
+  );
+}
+
+/** What follows the last "." of a file name, in lower case. */
+export function extensionOfName(filename: string): string | undefined {
+  const dot = filename.lastIndexOf('.');
+
+  return dot < 0 ? undefined : cleanExtension(filename.slice(dot + 1).toLowerCase());
+}
+
+/** What follows the last "." of an address, when it can be an extension at all. */
+export function extensionOfUrl(url: string | undefined): string | undefined {
+  const end = url?.split('.').slice(1).pop()?.toLowerCase().split('?')[0];
+
+  return end && /^[a-z0-9]+$/.test(end) ? end : undefined;
+}
+
+/** A MIME type without parameters such as the character set. */
+export function withoutParameters(mimetype: string | undefined): string {
+  return (mimetype ?? '').split(';')[0];
+}
