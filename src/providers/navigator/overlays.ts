@@ -1,4 +1,4 @@
-import { Component, Injectable, Injector, Type, ViewChild, inject } from '@angular/core';
+import { Component, Injectable, Injector, OnInit, Type, ViewChild, inject } from '@angular/core';
 import { ModalController } from '@ionic/angular/modal-controller';
 import { PopoverController } from '@ionic/angular/popover-controller';
 import { modalTransition } from '@classes/transitions';
@@ -39,7 +39,7 @@ class OverlayRef extends CoreModalRef {
   template: '<core-nav [root]="page" [rootParams]="params" />',
   imports: [CoreNavComponent],
 })
-class ModalPageComponent {
+class ModalPageComponent implements OnInit {
   protected page = '';
   protected params: CorePageParams = {};
   @ViewChild(CoreNavComponent, { static: true }) private readonly stack!: CoreNavComponent;

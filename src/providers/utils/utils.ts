@@ -2,8 +2,10 @@ import { Injectable } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { injectLater } from '@classes/inject-later';
 import { CoreDeviceClipboard } from '@core/emulator/devices/clipboard';
+import type { CoreInAppBrowserObject } from '@core/emulator/devices/in-app-browser';
 import { CoreWSFakeError, CoreWSProvider } from '../ws';
 import { CoreDisplayableError, CoreDomUtilsProvider } from './dom';
+import { CoreOpener } from './open';
 import { buildMessage, getErrorMessageFromError } from './text/errors';
 import { writeNumber } from './text/numbers';
 import { clone, copyProperties } from './utils/clone';
@@ -40,6 +42,7 @@ export class CoreUtilsProvider {
   private readonly domUtils = injectLater(() => CoreDomUtilsProvider);
   private readonly ws = injectLater(() => CoreWSProvider);
   private readonly clipboard = injectLater(() => CoreDeviceClipboard);
+  private readonly opener = injectLater(() => CoreOpener);
   private readonly uniqueIds = new Map<string, number>();
 
   readonly arrayToObject = arrayToObject;
@@ -143,24 +146,27 @@ export class CoreUtilsProvider {
 
   blockLeaveView(): void {}
 
-  async openFile(path: string): Promise<void> {
-    notBuilt(path);
+  /** Opens a local file with another app. Fails with a text for the user. */
+  openFile(path: string): Promise<void> {
+    return this.opener().openFile(path);
   }
 
-  openInApp(url: string | undefined, options?: Record<string, any>): any {
-    return notBuilt(url, options);
+  /** Opens a page in a browser window of the app's own. Nothing opens without an address. */
+  openInApp(url: string | undefined, options?: Record<string, string>): CoreInAppBrowserObject | undefined {
+    return this.opener().openInApp(url, options);
   }
 
   closeInAppBrowser(closeAll?: boolean): void {
-    notBuilt(closeAll);
+    this.opener().closeInAppBrowser(closeAll);
   }
 
   openInBrowser(url: string): void {
-    notBuilt(url);
+    this.opener().openInBrowser(url);
   }
 
-  async checkRedirect(url: string): Promise<boolean> {
-    return notBuilt(url);
+  /** Whether an address leads on to another one. Not being able to tell counts as no. */
+  checkRedirect(url: string): Promise<boolean> {
+    return this.opener().checkRedirect(url);
   }
 
   async allPromises(promises: unknown[]): Promise<void> {

@@ -1,0 +1,90 @@
+/** The kinds of input that are filled by typing. */
+const INPUT_SUPPORT_KEYBOARD = ['email', 'number', 'password', 'search', 'tel', 'text', 'url'];
+
+export function getContentsOfElement(element: Element | undefined, selector: string): string | undefined {
+  return element?.querySelector(selector)?.innerHTML;
+}
+
+export function removeElement(element: Element | undefined | null, selector: string): void {
+  element?.querySelector(selector)?.remove();
+}
+
+/** Replaces classes below the element. Several classes can take the place of one. */
+export function replaceClassesInElement(element: Element, map: Record<string, string>): void {
+  for (const [oldClass, newClasses] of Object.entries(map)) {
+    for (const match of element.querySelectorAll(`.${CSS.escape(oldClass)}`)) {
+      match.setAttribute(
+        'class',
+        [...match.classList].map(name => (name === oldClass ? newClasses : name)).join(' '),
+      );
+    }
+  }
+}
+
+/** Moves all children, texts too, to the end of another element or to its start. Gives what was moved. */
+export function moveChildren(oldParent: Element, newParent: Element, prepend?: boolean): Node[] {
+  const children = [...oldParent.childNodes];
+  newParent[prepend ? 'prepend' : 'append'](...children);
+
+  return children;
+}
+
+export function wrapElement(element: Element, wrapper: Element): void {
+  element.before(wrapper);
+  wrapper.append(element);
+}
+
+/** The values of a form by field name; buttons have none. */
+export function getDataFromForm(form: HTMLFormElement | undefined): Record<string, string | boolean> {
+  const data: Record<string, string | boolean> = {};
+  for (const field of (form?.elements ?? []) as Iterable<HTMLInputElement>) {
+    const isButton = field.type === 'submit' || field.localName === 'button';
+    const isLeftOut = field.type === 'radio' && !field.checked;
+    if (field.name && !isButton && !isLeftOut) {
+      data[field.name] = field.type === 'checkbox' ? field.checked : field.value;
+    }
+  }
+
+  return data;
+}
+
+export function supportsInputKeyboard(element: any): boolean {
+  return (
+    !!element &&
+    !element.disabled &&
+    (element.localName === 'textarea' ||
+      (element.localName === 'input' && INPUT_SUPPORT_KEYBOARD.includes(element.type)))
+  );
+}
+
+/** Waits until every image has loaded or failed to. */
+export async function waitForImages(element: Element): Promise<void> {
+  await Promise.all(
+    [...element.querySelectorAll('img')]
+      .filter(image => !image.complete)
+      .map(
+        image =>
+          new Promise(resolve => {
+            image.addEventListener('load', resolve, { once: true });
+            image.addEventListener('error', resolve, { once: true });
+          }),
+      ),
+  );
+}
+
+/** Looks for an element until it is there. Fails when it hasn't come after ten seconds. */
+export async function waitElementToExist(
+  find: () => HTMLElement | undefined | null,
+  interval = 100,
+  tries = 100,
+): Promise<HTMLElement> {
+  for (let i = 0; i < tries; i++) {
+    const element = find();
+    if (element) {
+      return element;
+    }
+    await new Promise(resolve => setTimeout(resolve, interval));
+  }
+
+  throw new Error('The element has not appeared');
+}

@@ -1,0 +1,56 @@
+import { getErrorMessageFromError } from '../text/errors';
+import { escapeHTML } from '../text/escape';
+import { decodeHTML } from '../text/html';
+import { replaceNewLines } from '../text/plain';
+
+/** A failure that has been told already, or needs no telling. */
+const DONT_SHOW_ERROR = 'CoreDontShowError';
+
+const TOKEN = /token"?[=:|]"?(\w+)/g;
+const FILE_KEY = /\/tokenpluginfile\.php\/(\w+)/g;
+
+/** Replaces tokens and access keys, wherever in the texts they stand. */
+export function maskSecrets(...texts: string[]): string[] {
+  const secrets = texts
+    .flatMap(text => [...text.matchAll(TOKEN), ...text.matchAll(FILE_KEY)])
+    .map(([, secret]) => secret)
+    // A secret may hold a shorter one.
+    .sort((a, b) => b.length - a.length);
+
+  return texts.map(text => secrets.reduce((masked, secret) => masked.replaceAll(secret, 'secret'), text));
+}
+
+/** The text of a failure, when it has one of its own. */
+export function getOwnErrorText(error: any): string | undefined {
+  const text = error && typeof error === 'object' ? getErrorMessageFromError(error) : error;
+
+  return typeof text === 'string' ? text : undefined;
+}
+
+/**
+ * The message to show for a failure, as HTML that still has to be cleaned; null when nothing is to be shown. The debug
+ * information of a site is part of it on request.
+ */
+export function getErrorMessage(
+  error: any,
+  translate: (text: string) => string,
+  withDebug: boolean,
+): string | null {
+  const ownText = getOwnErrorText(error);
+  const text = ownText ?? JSON.stringify(error) ?? '';
+  if (error?.coreCanceled || text === DONT_SHOW_ERROR) {
+    return null;
+  }
+
+  // References hide secrets, so they are decoded before.
+  const [message, debuginfo, backtrace] = maskSecrets(
+    decodeHTML(translate(text)),
+    ...[error?.debuginfo, error?.backtrace].map(part =>
+      withDebug && ownText !== undefined && part ? decodeHTML(String(part)) : '',
+    ),
+  );
+
+  return [message, escapeHTML(debuginfo), replaceNewLines(escapeHTML(backtrace), '<br>')]
+    .filter((part, index) => part || !index)
+    .join('<br><br>');
+}

@@ -1,0 +1,105 @@
+const SIDES = { width: ['Left', 'Right'], height: ['Top', 'Bottom'] } as const;
+
+export interface Surround {
+  padding?: boolean;
+  margin?: boolean;
+  border?: boolean;
+}
+
+/**
+ * The width or height of an element, with what surrounds it added; or, as its inner measure, with what surrounds its
+ * content taken off.
+ */
+export function getElementMeasure(
+  element: any,
+  side: 'width' | 'height',
+  { padding, margin, border }: Surround = {},
+  innerMeasure?: boolean,
+): number {
+  const name = side === 'width' ? 'Width' : 'Height';
+  const measure: number = element[`offset${name}`] || element[side] || element[`client${name}`] || 0;
+  const style = getComputedStyle(element);
+  const surround = SIDES[side]
+    .flatMap(edge => [
+      padding ? style[`padding${edge}`] : '',
+      margin ? style[`margin${edge}`] : '',
+      border ? style[`border${edge}Width`] : '',
+    ])
+    .reduce((sum, size) => sum + toPixels(size), 0);
+
+  return innerMeasure ? Math.max(measure - surround, 0) : measure + surround;
+}
+
+export function getComputedStyleMeasure(style: CSSStyleDeclaration, measure: string): number {
+  return toPixels(style[measure as keyof CSSStyleDeclaration] as string);
+}
+
+/** Makes a size of a site's or a caller's fit for a style; the empty text when it is none. */
+export function formatPixelsSize(size: number | string | undefined): string {
+  if (typeof size === 'string' && /px|%|^(?:auto|initial)$/.test(size)) {
+    return size;
+  }
+
+  const pixels = parseInt(String(size), 10);
+
+  return Number.isNaN(pixels) ? '' : `${pixels}px`;
+}
+
+/**
+ * Where an element stands inside the nearest element above it that has a class with the given text; by default inside
+ * the page's scrolling content.
+ */
+export function getElementXY(
+  container: Element | undefined | null,
+  selector?: string,
+  positionParentClass?: string,
+): [left: number, top: number] | null {
+  const element = selector ? container?.querySelector(selector) : container;
+  if (!element) {
+    return null;
+  }
+
+  const { left, top } = element.getBoundingClientRect();
+  const parent = findPositionParent(element, positionParentClass);
+  const origin = parent?.getBoundingClientRect();
+
+  return [
+    left + element.clientLeft - element.scrollLeft + contentOffset(parent, origin?.left, 'Left'),
+    top + element.clientTop - element.scrollTop + contentOffset(parent, origin?.top, 'Top'),
+  ];
+}
+
+/** Whether the middle of an element is above the scrolling element or below the window. */
+export function isElementOutsideOfScreen(scrollElement: Element, element: Element): boolean {
+  const { top, bottom } = element.getBoundingClientRect();
+  const middle = Math.round((top + bottom) / 2);
+
+  return middle > window.innerHeight || middle < scrollElement.getBoundingClientRect().top;
+}
+
+function toPixels(size: string): number {
+  return parseInt(size, 10) || 0;
+}
+
+function findPositionParent(element: Element, positionParentClass?: string): Element | null | undefined {
+  const parent = element.parentElement?.closest(
+    positionParentClass
+      ? `[class*="${CSS.escape(positionParentClass)}"]`
+      : '[class*="scroll-content"], ion-content',
+  );
+
+  // What scrolls in a page's content is a part inside it.
+  return parent?.localName === 'ion-content' ? parent.shadowRoot?.querySelector('.inner-scroll') : parent;
+}
+
+function contentOffset(
+  parent: Element | null | undefined,
+  start: number | undefined,
+  edge: 'Left' | 'Top',
+): number {
+  if (!parent || start === undefined) {
+    return edge === 'Left' ? window.scrollX : window.scrollY;
+  }
+
+  return parent[`scroll${edge}`] - parent[`client${edge}`] - start;
+}

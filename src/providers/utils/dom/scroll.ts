@@ -1,0 +1,59 @@
+import type { IonContent } from '@ionic/angular';
+import { getElementXY } from './measures';
+
+/** The scrolling area of a page: the component of `ion-content`, or its element. */
+export type CorePageContent = IonContent | HTMLIonContentElement | undefined | null;
+
+const DURATION = 300;
+
+/** The part of a page's content that scrolls, while the page is shown. */
+export function findScroller(content: CorePageContent): HTMLElement | null {
+  const element = elementOf(content);
+
+  return element?.getClientRects().length
+    ? (element.shadowRoot?.querySelector('.inner-scroll') ?? null)
+    : null;
+}
+
+/** Completes when the scroll has finished; answers false at once when the content isn't shown. */
+export function scrollTo(
+  content: CorePageContent,
+  x: number,
+  y: number,
+  duration = DURATION,
+  done?: () => void,
+): Promise<void> | false {
+  return findScroller(content) ? elementOf(content)!.scrollToPoint(x, y, duration).then(done) : false;
+}
+
+export function scrollToTop(content: CorePageContent, duration?: number): Promise<void> | false {
+  return scrollTo(content, 0, 0, duration);
+}
+
+export function scrollToBottom(content: CorePageContent, duration = DURATION): Promise<void> | false {
+  return findScroller(content) ? elementOf(content)!.scrollToBottom(duration) : false;
+}
+
+export function scrollToElement(
+  content: CorePageContent,
+  element: Element | undefined | null,
+  scrollParentClass?: string,
+): boolean {
+  const position = getElementXY(element, undefined, scrollParentClass);
+
+  return !!position && !!scrollTo(content, ...position);
+}
+
+export function scrollToElementBySelector(
+  content: CorePageContent,
+  selector: string,
+  scrollParentClass?: string,
+): boolean {
+  return scrollToElement(content, elementOf(content)?.querySelector(selector), scrollParentClass);
+}
+
+function elementOf(content: CorePageContent): HTMLIonContentElement | undefined {
+  return content instanceof HTMLElement
+    ? content
+    : (content as { el?: HTMLIonContentElement } | undefined)?.el;
+}
