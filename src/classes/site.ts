@@ -1,330 +1,538 @@
-import { CoreSiteInfo, CoreSitePublicConfig, CoreUploadAnswer } from '@providers/site-functions';
-import { CoreTransferProgress, CoreWSUploadOptions } from '@providers/ws';
-import { SQLiteDB } from './sqlitedb';
+import { inject } from '@angular/core';
+import { CoreConstants } from '@core/constants';
+import { CoreTransferProgress } from '@core/emulator/devices/file-transfer';
+import { CoreDbProvider } from '@providers/db';
+import { CoreFileProvider } from '@providers/file';
+import {
+  CoreSiteConfigAnswer,
+  CoreSiteInfo,
+  CoreSitePublicConfig,
+  CoreUploadAnswer,
+} from '@providers/site-functions';
+import { treatDisabledFeatures } from '@providers/utils/text/disabled-features';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { addressBelongsToSite } from '@providers/utils/url/ownership';
+import { addParamsToUrl } from '@providers/utils/url/params';
+import { CoreWSProvider, CoreWSUploadOptions } from '@providers/ws';
+import { CoreConfigConstants } from '../configconstants';
+import { CoreSiteAutoLogin } from './site/auto-login';
+import { CoreSiteCache } from './site/cache';
+import { CoreLocalMobileResponse, CoreSiteConfiguration } from './site/configuration';
+import { CoreSiteFileAccess } from './site/file-access';
 import { CoreSiteRequestPreSets } from './site/presets';
+import { CoreSiteRequestQueue } from './site/queue';
+import { isVersionGreaterEqualThan } from './site/releases';
+import { CoreSiteRequests } from './site/requests';
+import { CONFIG_TABLE, WS_CACHE_TABLE } from './site/schema';
+import type { SQLiteDB } from './sqlitedb';
 
 export type { CoreSiteInfo, CoreSitePublicConfig } from '@providers/site-functions';
+export type { CoreLocalMobileResponse } from './site/configuration';
 export type { CoreSiteRequestPreSets } from './site/presets';
 
 /** The site's settings for the app, name to value. */
 export type CoreSiteConfig = Record<string, string>;
 
-/** Answer of the server extension's check. */
-export interface CoreLocalMobileResponse {
-  /** How the user must log in: 2 in the system's browser, 3 in a browser inside the app, else in the app. */
-  code: number;
-  /** Name of the extended service; absent when the extension is. */
-  service?: string;
-  /** Whether the standard service handles that login too. */
-  coreSupported?: boolean;
-  /** Translation key of a remark for the user. */
-  warning?: string;
-}
+const DISABLED_FEATURES = 'tool_mobile_disabledfeatures';
 
 /**
  * One site as one user: what the site told about itself, the user's credentials, the site's own database, and the one
  * road to its web services. Made by `CoreSitesFactoryProvider`, inside an injection context.
  */
 export class CoreSite {
+  /** Milliseconds that a call may wait for others to be sent with. */
   static readonly REQUEST_QUEUE_DELAY = 50;
+  /** How many calls are sent without waiting any longer. */
   static readonly REQUEST_QUEUE_LIMIT = 10;
   static readonly REQUEST_QUEUE_FORCE_WS = false;
+
+  // How often something changes, and so how long a stored answer stays fresh: minutes to half a day.
   static readonly FREQUENCY_USUALLY = 0;
   static readonly FREQUENCY_OFTEN = 1;
   static readonly FREQUENCY_SOMETIMES = 2;
   static readonly FREQUENCY_RARELY = 3;
-  static readonly WS_CACHE_TABLE = 'wscache';
-  static readonly CONFIG_TABLE = 'core_site_config';
+
+  static readonly WS_CACHE_TABLE = WS_CACHE_TABLE;
+  static readonly CONFIG_TABLE = CONFIG_TABLE;
   static readonly MINIMUM_ORVANE_VERSION = '3.1';
 
+  oauthId?: number | null;
+  /** Absent while the site has no id. */
+  db?: SQLiteDB;
+
+  private readonly dbProvider = inject(CoreDbProvider);
+  private readonly file = inject(CoreFileProvider);
+  private readonly urlUtils = inject(CoreUrlUtilsProvider);
+  private readonly ws = inject(CoreWSProvider);
+
+  private readonly cache = new CoreSiteCache(this);
+  private readonly requests = new CoreSiteRequests(
+    this,
+    this.cache,
+    new CoreSiteRequestQueue(
+      this,
+      CoreSite.REQUEST_QUEUE_DELAY,
+      CoreSite.REQUEST_QUEUE_LIMIT,
+      CoreSite.REQUEST_QUEUE_FORCE_WS,
+    ),
+    CoreSite.MINIMUM_ORVANE_VERSION,
+  );
+  private readonly configuration = new CoreSiteConfiguration(this);
+  private readonly autoLogin = new CoreSiteAutoLogin(this);
+  private readonly fileAccess = new CoreSiteFileAccess(this);
+
+  private offlineDisabled = false;
+  private deleted = false;
+
+  /**
+   * @param id Absent for a site that isn't stored.
+   * @param siteUrl Root address, without "/" at its end.
+   * @param config As `setConfig` left it.
+   */
   constructor(
     public id: string | undefined,
     public siteUrl: string,
-    public token?: string,
+    public token = '',
     public infos?: CoreSiteInfo,
-    public privateToken?: string,
+    public privateToken = '',
     public config?: CoreSiteConfig,
     public loggedOut?: boolean,
-  ) {}
+  ) {
+    if (infos) {
+      this.setInfo(infos);
+    }
+    this.calculateOfflineDisabled();
+    this.initDB();
+  }
 
   getId(): string | undefined {
-    throw new Error('Not built yet');
+    return this.id;
   }
 
   getURL(): string {
-    throw new Error('Not built yet');
+    return this.siteUrl;
   }
 
-  getToken(): string | undefined {
-    throw new Error('Not built yet');
+  getToken(): string {
+    return this.token;
   }
 
-  getPrivateToken(): string | undefined {
-    throw new Error('Not built yet');
+  getPrivateToken(): string {
+    return this.privateToken;
   }
 
   getInfo(): CoreSiteInfo | undefined {
-    throw new Error('Not built yet');
+    return this.infos;
   }
 
   /** The site's own database. Only a site without id has none. */
   getDb(): SQLiteDB {
-    throw new Error('Not built yet');
+    return this.db!;
   }
 
   /** Gives the site its id, and with it its database. */
-  setId(_id: string): void {
-    throw new Error('Not built yet');
+  setId(id: string): void {
+    this.id = id;
+    this.initDB();
   }
 
-  setToken(_token: string): void {
-    throw new Error('Not built yet');
+  setToken(token: string): void {
+    this.token = token;
   }
 
-  setPrivateToken(_privateToken: string): void {
-    throw new Error('Not built yet');
+  setPrivateToken(privateToken: string): void {
+    this.privateToken = privateToken;
   }
 
   isLoggedOut(): boolean {
-    throw new Error('Not built yet');
+    return !!this.loggedOut;
   }
 
-  setLoggedOut(_loggedOut: boolean | number): void {
-    throw new Error('Not built yet');
+  setLoggedOut(loggedOut: boolean | number): void {
+    this.loggedOut = !!loggedOut;
   }
 
+  /** The identity provider that the user logged in with. */
   getOAuthId(): number | null | undefined {
-    throw new Error('Not built yet');
+    return this.oauthId;
   }
 
-  setOAuthId(_id: number | null | undefined): void {
-    throw new Error('Not built yet');
+  setOAuthId(id: number | null | undefined): void {
+    this.oauthId = id;
   }
 
   isOAuth(): boolean {
-    throw new Error('Not built yet');
+    return this.oauthId !== null && this.oauthId !== undefined;
   }
 
   /** Whether the site was deleted from the device: late answers to it touch nothing. */
   isDeleted(): boolean {
-    throw new Error('Not built yet');
+    return this.deleted;
   }
 
-  setInfo(_info: CoreSiteInfo): void {
-    throw new Error('Not built yet');
+  setInfo(info: CoreSiteInfo): void {
+    this.infos = info;
+    if (info.functions) {
+      info.functionsByName = Object.fromEntries(info.functions.map(entry => [entry.name, entry]));
+    }
   }
 
   getUserId(): number | undefined {
-    throw new Error('Not built yet');
+    return this.infos?.userid;
   }
 
+  /** The course that is the site's front page. */
   getSiteHomeId(): number {
-    throw new Error('Not built yet');
+    return this.infos?.siteid || 1;
   }
 
   getSiteName(): string {
-    throw new Error('Not built yet');
+    return CoreConfigConstants.sitename || this.infos?.sitename || '';
   }
 
-  wsAvailable(_method: string, _checkPrefix = true): boolean {
-    throw new Error('Not built yet');
+  /** @param checkPrefix Whether the form of the function that the server extension offers counts too. */
+  wsAvailable(method: string, checkPrefix = true): boolean {
+    const functions = this.infos?.functionsByName ?? {};
+    const names = checkPrefix ? [method, CoreConstants.WS_PREFIX + method] : [method];
+
+    return names.some(name => Object.hasOwn(functions, name));
+  }
+
+  /** The name under which the site offers a function, if it does. Without information, any function may be there. */
+  getAvailableFunction(method: string): string | undefined {
+    if (!this.infos || this.wsAvailable(method, false)) {
+      return method;
+    }
+
+    return this.wsAvailable(method) ? CoreConstants.WS_PREFIX + method : undefined;
   }
 
   canAccessMyFiles(): boolean {
-    throw new Error('Not built yet');
+    return !!this.infos && (this.infos.usercanmanageownfiles ?? true);
   }
 
   canDownloadFiles(): boolean {
-    throw new Error('Not built yet');
+    return !!this.infos?.downloadfiles;
   }
 
   canUploadFiles(): boolean {
-    throw new Error('Not built yet');
+    return !!this.infos?.uploadfiles;
   }
 
-  canUseAdvancedFeature(_feature: string, _whenUndefined = true): boolean {
-    throw new Error('Not built yet');
+  /** @param whenUndefined The answer for a site that lists no advanced features. */
+  canUseAdvancedFeature(feature: string, whenUndefined = true): boolean {
+    if (!this.infos) {
+      return false;
+    }
+
+    return (
+      this.infos.advancedfeatures?.every(
+        ({ name, value }) => name !== feature || parseInt(String(value), 10) !== 0,
+      ) ?? whenUndefined
+    );
   }
 
-  setConfig(_config: CoreSiteConfig | undefined): void {
-    throw new Error('Not built yet');
+  /** Rewrites the names of switched-off features in the record itself. */
+  setConfig(config: CoreSiteConfig | undefined): void {
+    if (config) {
+      config[DISABLED_FEATURES] = treatDisabledFeatures(config[DISABLED_FEATURES]);
+    }
+    this.config = config;
+    this.calculateOfflineDisabled();
   }
 
   /** Reads what is stored on the object, never the site. */
   getStoredConfig(): CoreSiteConfig | undefined;
   getStoredConfig(name: string): string | undefined;
-  getStoredConfig(_name?: string): CoreSiteConfig | string | undefined {
-    throw new Error('Not built yet');
+  getStoredConfig(name?: string): CoreSiteConfig | string | undefined {
+    return name ? this.config?.[name] : this.config;
   }
 
-  isFeatureDisabled(_name: string): boolean {
-    throw new Error('Not built yet');
+  isFeatureDisabled(name: string): boolean {
+    return !!this.config?.[DISABLED_FEATURES]?.split(',').includes(name);
   }
 
+  /** Whether the site forbids offline use. */
   isOfflineDisabled(): boolean {
-    throw new Error('Not built yet');
+    return this.offlineDisabled;
   }
 
-  getLocalSiteConfig<T extends string | number>(_name: string, _defaultValue?: T): Promise<T> {
-    throw new Error('Not built yet');
+  /** A small setting of the app for this site. Without a default, a missing one fails. */
+  async getLocalSiteConfig<T extends string | number>(name: string, defaultValue?: T): Promise<T> {
+    try {
+      return (await this.requireDb().getRecord(CoreSite.CONFIG_TABLE, { name })).value;
+    } catch (error) {
+      if (defaultValue === undefined) {
+        throw error;
+      }
+
+      return defaultValue;
+    }
   }
 
-  setLocalSiteConfig(_name: string, _value: string | number): Promise<void> {
-    throw new Error('Not built yet');
+  async setLocalSiteConfig(name: string, value: string | number): Promise<void> {
+    await this.requireDb().insertRecord(CoreSite.CONFIG_TABLE, { name, value });
   }
 
-  deleteSiteConfig(_name: string): Promise<void> {
-    throw new Error('Not built yet');
+  async deleteSiteConfig(name: string): Promise<void> {
+    await this.requireDb().deleteRecords(CoreSite.CONFIG_TABLE, { name });
   }
 
-  deleteDB(): Promise<void> {
-    throw new Error('Not built yet');
+  /** From now on, late answers to the site touch nothing. */
+  async deleteDB(): Promise<void> {
+    this.deleted = true;
+    try {
+      await this.dbProvider.deleteDB(this.getDbName());
+    } catch (error) {
+      this.deleted = false;
+      throw error;
+    }
   }
 
   /** Never fails. */
-  deleteFolder(): Promise<void> {
-    throw new Error('Not built yet');
+  async deleteFolder(): Promise<void> {
+    if (this.file.isAvailable()) {
+      await this.file.removeDir(this.file.getSiteFolder(this.id!)).catch(() => {});
+    }
   }
 
   /** Bytes of the site's folder. Never fails. */
-  getSpaceUsage(): Promise<number> {
-    throw new Error('Not built yet');
+  async getSpaceUsage(): Promise<number> {
+    if (!this.file.isAvailable()) {
+      return 0;
+    }
+
+    return this.file.getDirectorySize(this.file.getSiteFolder(this.id!)).catch(() => 0);
   }
 
-  read<T = any>(_method: string, _data?: Record<string, any>, _preSets?: CoreSiteRequestPreSets): Promise<T> {
-    throw new Error('Not built yet');
-  }
-
-  write<T = any>(
-    _method: string,
-    _data?: Record<string, any>,
-    _preSets?: CoreSiteRequestPreSets,
+  /** Asks the site, or gives a stored answer that is fresh enough, or any stored one when the site can't be reached. */
+  read<T = any>(
+    method: string,
+    data: Record<string, any> = {},
+    preSets: CoreSiteRequestPreSets = {},
   ): Promise<T> {
-    throw new Error('Not built yet');
+    return this.requests.request(method, data, {
+      ...preSets,
+      getFromCache: preSets.getFromCache ?? true,
+      saveToCache: preSets.saveToCache ?? true,
+      reusePending: preSets.reusePending ?? true,
+    });
+  }
+
+  /** Changes something on the site. Only the site's own answer counts. */
+  write<T = any>(
+    method: string,
+    data: Record<string, any> = {},
+    preSets: CoreSiteRequestPreSets = {},
+  ): Promise<T> {
+    return this.requests.request(method, data, {
+      ...preSets,
+      getFromCache: preSets.getFromCache ?? false,
+      saveToCache: preSets.saveToCache ?? false,
+      emergencyCache: preSets.emergencyCache ?? false,
+    });
   }
 
   fetchSiteInfo(): Promise<CoreSiteInfo> {
-    throw new Error('Not built yet');
+    // Find out again whether the site stores every character.
+    this.requests.cleanUnicode = false;
+
+    return this.read(
+      'core_webservice_get_site_info',
+      {},
+      { getFromCache: false, saveToCache: false, skipQueue: true },
+    );
   }
 
-  getExpirationDelay(_updateFrequency?: number): number {
-    throw new Error('Not built yet');
+  /** Milliseconds that a stored answer stays fresh. */
+  getExpirationDelay(updateFrequency?: number): number {
+    return this.cache.getExpirationDelay(updateFrequency);
   }
 
   invalidateWsCache(): Promise<void> {
-    throw new Error('Not built yet');
+    return this.cache.invalidateWsCache();
   }
 
-  invalidateWsCacheForKey(_key: string | undefined): Promise<void> {
-    throw new Error('Not built yet');
+  invalidateWsCacheForKey(key: string | undefined): Promise<void> {
+    return this.cache.invalidateWsCacheForKey(key);
   }
 
-  invalidateMultipleWsCacheForKey(_keys: string[] | undefined): Promise<void> {
-    throw new Error('Not built yet');
+  invalidateMultipleWsCacheForKey(keys: string[] | undefined): Promise<void> {
+    return this.cache.invalidateMultipleWsCacheForKey(keys);
   }
 
-  invalidateWsCacheForKeyStartingWith(_prefix: string | undefined): Promise<void> {
-    throw new Error('Not built yet');
+  invalidateWsCacheForKeyStartingWith(prefix: string | undefined): Promise<void> {
+    return this.cache.invalidateWsCacheForKeyStartingWith(prefix);
   }
 
   /** Asks the server extension how the site wants to be used. Fails with a text for the user. */
-  checkLocalMobilePlugin(_retrying?: boolean): Promise<CoreLocalMobileResponse> {
-    throw new Error('Not built yet');
+  checkLocalMobilePlugin(retrying?: boolean): Promise<CoreLocalMobileResponse> {
+    return this.configuration.checkLocalMobilePlugin(retrying);
   }
 
+  /** Whether the user's token belongs to the service of the server extension. */
   checkIfAppUsesLocalMobile(): boolean {
-    throw new Error('Not built yet');
+    return !!this.infos?.functions?.some(({ name }) => name.includes(CoreConstants.WS_PREFIX));
   }
 
   /** Completes when the extension was installed after the user's token was made, else fails. */
-  checkIfLocalMobileInstalledAndNotUsed(): Promise<CoreLocalMobileResponse> {
-    throw new Error('Not built yet');
+  async checkIfLocalMobileInstalledAndNotUsed(): Promise<CoreLocalMobileResponse> {
+    if (this.checkIfAppUsesLocalMobile()) {
+      throw null;
+    }
+
+    const response = await this.checkLocalMobilePlugin();
+    if (!response.service) {
+      throw null;
+    }
+
+    return response;
   }
 
   /** Fails with a `CoreWSAjaxError`. */
   getPublicConfig(): Promise<CoreSitePublicConfig> {
-    throw new Error('Not built yet');
+    return this.configuration.getPublicConfig();
   }
 
+  /** The site's settings for the app, or one of them. Fails with null when that one is missing. */
   getConfig(name?: undefined, ignoreCache?: boolean): Promise<CoreSiteConfig>;
   getConfig(name: string, ignoreCache?: boolean): Promise<string>;
-  getConfig(_name?: string, _ignoreCache?: boolean): Promise<CoreSiteConfig | string> {
-    throw new Error('Not built yet');
+  async getConfig(name?: string, ignoreCache?: boolean): Promise<CoreSiteConfig | string> {
+    const { settings } = await this.read<CoreSiteConfigAnswer>(
+      'tool_mobile_get_config',
+      {},
+      {
+        cacheKey: this.getConfigCacheKey(),
+        ...(ignoreCache && { getFromCache: false, emergencyCache: false }),
+      },
+    );
+    if (!name) {
+      return Object.fromEntries(settings.map(setting => [setting.name, setting.value]));
+    }
+
+    const setting = settings.find(({ name: settingName }) => settingName === name);
+    if (!setting) {
+      throw null;
+    }
+
+    return setting.value;
   }
 
   invalidateConfig(): Promise<void> {
-    throw new Error('Not built yet');
+    return this.invalidateWsCacheForKey(this.getConfigCacheKey());
   }
 
-  isVersionGreaterEqualThan(_versions: string | string[]): boolean {
-    throw new Error('Not built yet');
+  /** Whether the site runs a release, or one of several point releases, or a later one. */
+  isVersionGreaterEqualThan(versions: string | string[]): boolean {
+    return isVersionGreaterEqualThan(parseInt(this.infos?.version ?? '', 10), versions);
   }
 
   /** An address that logs the user in and goes on to `url`, or `url` itself. Never fails. */
-  getAutoLoginUrl(_url: string, _showModal = true): Promise<string> {
-    throw new Error('Not built yet');
+  getAutoLoginUrl(url: string, showModal?: boolean): Promise<string> {
+    return this.autoLogin.getAutoLoginUrl(url, showModal);
   }
 
-  openInBrowserWithAutoLogin(_url: string, _alertMessage?: string): Promise<any> {
-    throw new Error('Not built yet');
+  openInBrowserWithAutoLogin(url: string, alertMessage?: string): Promise<any> {
+    return this.openWithAutoLogin(false, url, undefined, alertMessage);
   }
 
-  openInBrowserWithAutoLoginIfSameSite(_url: string, _alertMessage?: string): Promise<any> {
-    throw new Error('Not built yet');
+  openInBrowserWithAutoLoginIfSameSite(url: string, alertMessage?: string): Promise<any> {
+    return this.openWithAutoLoginIfSameSite(false, url, undefined, alertMessage);
   }
 
-  openInAppWithAutoLogin(_url: string, _options?: any, _alertMessage?: string): Promise<any> {
-    throw new Error('Not built yet');
+  openInAppWithAutoLogin(url: string, options?: any, alertMessage?: string): Promise<any> {
+    return this.openWithAutoLogin(true, url, options, alertMessage);
   }
 
-  openInAppWithAutoLoginIfSameSite(_url: string, _options?: any, _alertMessage?: string): Promise<any> {
-    throw new Error('Not built yet');
+  openInAppWithAutoLoginIfSameSite(url: string, options?: any, alertMessage?: string): Promise<any> {
+    return this.openWithAutoLoginIfSameSite(true, url, options, alertMessage);
   }
 
-  openWithAutoLogin(_inApp: boolean, _url: string, _options?: any, _alertMessage?: string): Promise<any> {
-    throw new Error('Not built yet');
+  /** @param alertMessage Shown first; the browser opens when the user has closed it. */
+  openWithAutoLogin(inApp: boolean, url: string, options?: any, alertMessage?: string): Promise<any> {
+    return this.autoLogin.openWithAutoLogin(inApp, url, options, alertMessage);
   }
 
   openWithAutoLoginIfSameSite(
-    _inApp: boolean,
-    _url: string,
-    _options?: any,
-    _alertMessage?: string,
+    inApp: boolean,
+    url: string,
+    options?: any,
+    alertMessage?: string,
   ): Promise<any> {
-    throw new Error('Not built yet');
+    return this.autoLogin.openWithAutoLoginIfSameSite(inApp, url, options, alertMessage);
   }
 
-  containsUrl(_url: string | undefined): boolean {
-    throw new Error('Not built yet');
+  containsUrl(url: string | undefined): boolean {
+    return addressBelongsToSite(url, this.getRootUrls());
   }
 
-  createSiteUrl(_path: string, _params?: Record<string, any>, _anchor?: string): string {
-    throw new Error('Not built yet');
+  /** The addresses that the site goes by: the one it is reached at, and the one it reports of itself. */
+  getRootUrls(): (string | undefined)[] {
+    return [this.siteUrl, this.infos?.siteurl];
   }
 
-  getDocsUrl(_page?: string): Promise<string> {
-    throw new Error('Not built yet');
+  /** Parameters and anchor are appended as written. */
+  createSiteUrl(path: string, params?: Record<string, any>, anchor?: string): string {
+    return addParamsToUrl(this.siteUrl + path, params, anchor);
+  }
+
+  getDocsUrl(page?: string): Promise<string> {
+    return this.urlUtils.getDocsUrl(this.infos?.release || undefined, page);
   }
 
   /** Whether the site's files open with the user's access key. Never fails. */
-  checkTokenPluginFile(_url: string): Promise<boolean> {
-    throw new Error('Not built yet');
+  checkTokenPluginFile(url: string): Promise<boolean> {
+    return this.fileAccess.checkTokenPluginFile(url);
   }
 
   /** The address of a file, completed with the user's credentials when it is the site's own. */
-  fixPluginfileURL(_url: string): string {
-    throw new Error('Not built yet');
+  fixPluginfileURL(url: string): string {
+    return this.fileAccess.fixPluginfileURL(url);
   }
 
-  checkAndFixPluginfileURL(_url: string): Promise<string> {
-    throw new Error('Not built yet');
+  async checkAndFixPluginfileURL(url: string): Promise<string> {
+    await this.checkTokenPluginFile(url);
+
+    return this.fixPluginfileURL(url);
   }
 
+  /** Sends a local file to one of the user's draft areas. */
   uploadFile(
-    _filePath: string,
-    _options: CoreWSUploadOptions,
-    _onProgress?: (progress: CoreTransferProgress) => void,
+    filePath: string,
+    options: CoreWSUploadOptions,
+    onProgress?: (progress: CoreTransferProgress) => void,
   ): Promise<CoreUploadAnswer> {
-    throw new Error('Not built yet');
+    return this.ws.uploadFile(
+      filePath,
+      { ...options, fileArea: options.fileArea || 'draft' },
+      { siteUrl: this.siteUrl, wsToken: this.token },
+      onProgress,
+    );
+  }
+
+  private calculateOfflineDisabled(): void {
+    this.offlineDisabled = this.isFeatureDisabled('NoDelegate_CoreOffline');
+  }
+
+  private getConfigCacheKey(): string {
+    return 'tool_mobile_get_config';
+  }
+
+  private initDB(): void {
+    if (this.id) {
+      this.db = this.dbProvider.getDB(this.getDbName());
+    }
+  }
+
+  private getDbName(): string {
+    return `Site-${this.id}`;
+  }
+
+  private requireDb(): SQLiteDB {
+    if (!this.db) {
+      throw null;
+    }
+
+    return this.db;
   }
 }

@@ -1,21 +1,20 @@
+import { stripUnicode } from '../utils/text/unicode';
+
 /** Parameters that the site takes as "true" and "false". Every other yes or no is "1" or "0". */
 const WORD_SETTINGS = ['orvanewssettingfilter', 'orvanewssettingfileurl'];
-
-/** The site's databases may refuse characters from here on. */
-const FIRST_STRIPPED = /[\ud800-\uffff]/g;
 
 /**
  * Turns every value into the text that the site takes. Missing values are left out; in a list the later elements move
  * up.
  *
- * @param stripUnicode Whether characters that the site cannot store are removed.
+ * @param cleanUnicode Whether characters that the site cannot store are removed.
  * @returns The same shape with texts, or null when a text had nothing but such characters.
  */
-export function convertValuesToString(data: object, stripUnicode = false): any {
+export function convertValuesToString(data: object, cleanUnicode = false): any {
   const entries: [string, unknown][] = [];
 
   for (const [name, value] of Object.entries(data)) {
-    const converted = convertValue(name, value, stripUnicode);
+    const converted = convertValue(name, value, cleanUnicode);
     if (converted === null) {
       return null;
     }
@@ -27,23 +26,23 @@ export function convertValuesToString(data: object, stripUnicode = false): any {
   return Array.isArray(data) ? entries.map(([, value]) => value) : Object.fromEntries(entries);
 }
 
-function convertValue(name: string, value: unknown, stripUnicode: boolean): unknown {
+function convertValue(name: string, value: unknown, cleanUnicode: boolean): unknown {
   switch (typeof value) {
     case 'string':
-      return stripUnicode ? strip(value) : value;
+      return cleanUnicode ? strip(value) : value;
     case 'number':
       return String(value);
     case 'boolean':
       return WORD_SETTINGS.includes(name) ? String(value) : String(Number(value));
     case 'object':
-      return value ? convertValuesToString(value, stripUnicode) : undefined;
+      return value ? convertValuesToString(value, cleanUnicode) : undefined;
     default:
       return undefined;
   }
 }
 
 function strip(text: string): string | null {
-  const stripped = text.replace(FIRST_STRIPPED, '');
+  const stripped = stripUnicode(text);
 
   return stripped !== text && !stripped.trim() ? null : stripped;
 }

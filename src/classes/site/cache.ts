@@ -1,0 +1,150 @@
+import { inject } from '@angular/core';
+import { CoreConfigConstants } from '../../configconstants';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreLoggerProvider } from '@providers/logger';
+import type { CoreSite } from '../site';
+import type { SQLiteDB } from '../sqlitedb';
+import { CoreSiteRequestPreSets } from './presets';
+import { WS_CACHE_TABLE } from './schema';
+
+// The first half of the condition finds the rows by the index of the table, the second one is exact.
+const HAS_KEY = 'key = ? COLLATE NOCASE AND key = ?';
+
+/** How much longer answers stay fresh on a cellular connection. */
+const LIMITED_CONNECTION_FACTOR = 1.5;
+
+/** Milliseconds that an answer stays fresh, by update frequency. */
+const UPDATE_FREQUENCIES = [
+  CoreConfigConstants.cache_update_frequency_usually || 420000,
+  CoreConfigConstants.cache_update_frequency_often || 1200000,
+  CoreConfigConstants.cache_update_frequency_sometimes || 3600000,
+  CoreConfigConstants.cache_update_frequency_rarely || 43200000,
+];
+
+/**
+ * Keeps the answers of a site in its database. Invalidating makes them old, but leaves them there for the time when the
+ * site cannot be reached.
+ */
+export class CoreSiteCache {
+  private readonly app = inject(CoreAppProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly logger = inject(CoreLoggerProvider).getInstance('CoreWSProvider');
+
+  constructor(private readonly site: CoreSite) {}
+
+  /** Gives the stored answer to a call, which may be a refusal; undefined when the options or its age rule it out. */
+  async getFromCache(
+    cacheId: string,
+    { getFromCache, omitExpires, getCacheUsingCacheKey, cacheKey }: CoreSiteRequestPreSets,
+  ): Promise<any> {
+    if (!getFromCache || !this.isAvailable()) {
+      return undefined;
+    }
+
+    const [select, params] =
+      getCacheUsingCacheKey && cacheKey ? [HAS_KEY, [cacheKey, cacheKey]] : ['id = ?', [cacheId]];
+    const [row] = await this.getDb().getRecordsSelect(
+      WS_CACHE_TABLE,
+      omitExpires ? select : `${select} AND expirationTime > ?`,
+      omitExpires ? params : [...params, Date.now()],
+      // Of several answers under one key the newest counts.
+      'rowid DESC',
+      'data',
+      0,
+      1,
+    );
+
+    return row && JSON.parse(row.data);
+  }
+
+  /** Stores an answer, or a refusal in place of one. Later changes of the record don't matter. */
+  async saveToCache(
+    cacheId: string,
+    answer: unknown,
+    { cacheKey, uniqueCacheKey, updateFrequency }: CoreSiteRequestPreSets,
+  ): Promise<void> {
+    if (!this.isAvailable()) {
+      return;
+    }
+
+    const db = this.getDb();
+    await db.insertRecord(WS_CACHE_TABLE, {
+      id: cacheId,
+      key: cacheKey,
+      expirationTime: Date.now() + this.getExpirationDelay(updateFrequency),
+      data: JSON.stringify(answer),
+    });
+
+    if (uniqueCacheKey && cacheKey) {
+      await db.deleteRecordsSelect(WS_CACHE_TABLE, `${HAS_KEY} AND id <> ?`, [cacheKey, cacheKey, cacheId]);
+    }
+  }
+
+  /** @param allCacheKey Whether every answer under the key of the options goes. */
+  async deleteFromCache(
+    cacheId: string,
+    { cacheKey }: CoreSiteRequestPreSets,
+    allCacheKey?: boolean,
+  ): Promise<void> {
+    const db = this.getDb();
+    if (allCacheKey && cacheKey) {
+      await db.deleteRecordsSelect(WS_CACHE_TABLE, HAS_KEY, [cacheKey, cacheKey]);
+    } else {
+      await db.deleteRecords(WS_CACHE_TABLE, { id: cacheId });
+    }
+  }
+
+  /** Milliseconds that an answer stays fresh. */
+  getExpirationDelay(updateFrequency = 0): number {
+    const delay = UPDATE_FREQUENCIES[updateFrequency] ?? UPDATE_FREQUENCIES[0];
+
+    return this.app.isNetworkAccessLimited() ? delay * LIMITED_CONNECTION_FACTOR : delay;
+  }
+
+  async invalidateWsCache(): Promise<void> {
+    const db = this.getDb();
+    this.logger.debug(`Invalidate all the cache for site: ${this.site.id}`);
+
+    try {
+      await this.expire(db, 'expirationTime <> 0', []);
+    } finally {
+      this.events.trigger(CoreEventsProvider.WS_CACHE_INVALIDATED, {}, this.site.id);
+    }
+  }
+
+  async invalidateWsCacheForKey(key: string | undefined): Promise<void> {
+    const db = this.getDb();
+    if (key) {
+      await this.expire(db, HAS_KEY, [key, key]);
+    }
+  }
+
+  async invalidateMultipleWsCacheForKey(keys: string[] | undefined): Promise<void> {
+    this.getDb();
+    await Promise.all((keys ?? []).map(key => this.invalidateWsCacheForKey(key)));
+  }
+
+  async invalidateWsCacheForKeyStartingWith(prefix: string | undefined): Promise<void> {
+    const db = this.getDb();
+    if (prefix) {
+      await this.expire(db, 'key LIKE ?', [`${prefix}%`]);
+    }
+  }
+
+  private expire(db: SQLiteDB, where: string, params: string[]): Promise<void> {
+    return db.updateRecordsWhere(WS_CACHE_TABLE, { expirationTime: 0 }, where, params);
+  }
+
+  private isAvailable(): boolean {
+    return !!this.site.db && !this.site.isDeleted();
+  }
+
+  private getDb(): SQLiteDB {
+    if (!this.isAvailable()) {
+      throw null;
+    }
+
+    return this.site.db!;
+  }
+}

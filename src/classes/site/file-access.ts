@@ -1,0 +1,54 @@
+import { inject } from '@angular/core';
+import { CoreAppProvider } from '@providers/app';
+import { canUseTokenPluginFile, fixPluginfileURL } from '@providers/utils/url/file-address';
+import { addressBelongsToSite, mayReceiveCredentials } from '@providers/utils/url/ownership';
+import { CoreWSProvider } from '@providers/ws';
+import type { CoreSite } from '../site';
+
+/** Completes the addresses of a site's files with the user's credentials. */
+export class CoreSiteFileAccess {
+  private readonly app = inject(CoreAppProvider);
+  private readonly ws = inject(CoreWSProvider);
+
+  /** Whether files open with the user's access key; undefined until the site was asked. */
+  private tokenPluginFileWorks?: boolean;
+  private tokenPluginFileWorksPromise?: Promise<boolean>;
+
+  constructor(private readonly site: CoreSite) {}
+
+  async checkTokenPluginFile(url: string): Promise<boolean> {
+    if (!canUseTokenPluginFile(url, this.getRootUrl(url), this.site.infos?.userprivateaccesskey)) {
+      return false;
+    }
+    if (!this.tokenPluginFileWorksPromise && !this.app.isOnline()) {
+      return true;
+    }
+
+    return (this.tokenPluginFileWorksPromise ??= this.askSite(url));
+  }
+
+  fixPluginfileURL(url: string): string {
+    const accessKey = this.tokenPluginFileWorks === false ? undefined : this.site.infos?.userprivateaccesskey;
+
+    return fixPluginfileURL(url, this.site.token, this.getRootUrl(url), accessKey);
+  }
+
+  private async askSite(url: string): Promise<boolean> {
+    this.tokenPluginFileWorks = await this.ws.performHead(this.fixPluginfileURL(url)).then(
+      ({ ok }) => ok,
+      () => false,
+    );
+
+    return this.tokenPluginFileWorks;
+  }
+
+  /** Files may carry the address that the site reports of itself in place of the one that it is reached at. */
+  private getRootUrl(url: string): string {
+    const { siteUrl, infos } = this.site;
+    const isReached = addressBelongsToSite(url, siteUrl);
+
+    return !isReached && infos && mayReceiveCredentials(infos.siteurl, this.site.getRootUrls())
+      ? infos.siteurl
+      : siteUrl;
+  }
+}

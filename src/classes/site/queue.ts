@@ -1,0 +1,129 @@
+import { inject } from '@angular/core';
+import { CoreAppProvider } from '@providers/app';
+import {
+  CALL_EXTERNAL_FUNCTIONS,
+  CoreCallExternalFunctionsAnswer,
+  CoreCallExternalFunctionsParams,
+  CoreExternalFunctionResponse,
+} from '@providers/site-functions';
+import { CorePromiseDefer, promiseDefer } from '@providers/utils/async';
+import { clone } from '@providers/utils/utils/clone';
+import { CoreWSCallPreSets, CoreWSProvider } from '@providers/ws';
+import type { CoreSite } from '../site';
+import { CoreSiteRequestPreSets } from './presets';
+
+/** A call that is ready to be sent. */
+export interface CoreSiteCall {
+  method: string;
+  /** As texts. */
+  data: Record<string, any>;
+  /** Names the method with its data. */
+  cacheId: string;
+  preSets: CoreSiteRequestPreSets;
+  wsPreSets: CoreWSCallPreSets;
+}
+
+interface QueuedCall extends CoreSiteCall {
+  deferred: CorePromiseDefer<any>;
+}
+
+/** Gathers the calls of a short while and sends them to the site in one exchange. */
+export class CoreSiteRequestQueue {
+  private readonly app = inject(CoreAppProvider);
+  private readonly ws = inject(CoreWSProvider);
+
+  private requestQueue: QueuedCall[] = [];
+  private requestQueueTimeout?: number;
+
+  /**
+   * @param delay Milliseconds that a call waits for others.
+   * @param limit How many calls are sent without waiting any longer.
+   * @param forceWS Whether a single call is sent like several.
+   */
+  constructor(
+    private readonly site: CoreSite,
+    private readonly delay: number,
+    private readonly limit: number,
+    private readonly forceWS: boolean,
+  ) {}
+
+  /** Gives the site's answer to a call. */
+  async callOrEnqueueRequest(call: CoreSiteCall): Promise<any> {
+    const canWait = this.app.isOnline() && this.site.wsAvailable(CALL_EXTERNAL_FUNCTIONS);
+    if (call.preSets.skipQueue || !canWait) {
+      return this.ws.call(call.method, call.data, call.wsPreSets);
+    }
+
+    const waiting =
+      call.preSets.reusePending && this.requestQueue.find(({ cacheId }) => cacheId === call.cacheId);
+    if (waiting) {
+      // Copied here and now, before whoever asked first gets the answer and may change it.
+      return clone(await waiting.deferred.promise);
+    }
+
+    return this.enqueueRequest({ ...call, deferred: promiseDefer() });
+  }
+
+  private enqueueRequest(call: QueuedCall): Promise<any> {
+    this.requestQueue.push(call);
+
+    if (this.requestQueue.length >= this.limit) {
+      this.processRequestQueue();
+    } else {
+      this.requestQueueTimeout ??= window.setTimeout(() => this.processRequestQueue(), this.delay);
+    }
+
+    return call.deferred.promise;
+  }
+
+  private processRequestQueue(): void {
+    const calls = this.requestQueue;
+    this.requestQueue = [];
+    clearTimeout(this.requestQueueTimeout);
+    this.requestQueueTimeout = undefined;
+
+    if (calls.length === 1 && !this.forceWS) {
+      const [{ method, data, wsPreSets, deferred }] = calls;
+      deferred.resolve(this.ws.call(method, data, wsPreSets));
+    } else {
+      void this.sendTogether(calls);
+    }
+  }
+
+  private async sendTogether(calls: QueuedCall[]): Promise<void> {
+    const params: CoreCallExternalFunctionsParams = {
+      requests: calls.map(({ method, data }) => ({ methodname: method, args: JSON.stringify(data) })),
+    };
+    // The token may have changed while the first calls waited.
+    const { siteUrl, wsToken } = calls[calls.length - 1].wsPreSets;
+
+    let responses: CoreExternalFunctionResponse[] | undefined;
+    try {
+      const method = this.site.getAvailableFunction(CALL_EXTERNAL_FUNCTIONS)!;
+      ({ responses } = await this.ws.call<CoreCallExternalFunctionsAnswer>(method, params, {
+        siteUrl,
+        wsToken,
+      }));
+    } catch (error) {
+      // Each call gets a failure of its own, because the message is rewritten on the way.
+      calls.forEach(({ deferred }) => deferred.reject({ ...(error as object) }));
+
+      return;
+    }
+
+    calls.forEach(({ wsPreSets, deferred }, index) =>
+      deferred.resolve(this.readResponse(responses?.[index], wsPreSets)),
+    );
+  }
+
+  private async readResponse(
+    response: CoreExternalFunctionResponse | undefined,
+    wsPreSets: CoreWSCallPreSets,
+  ): Promise<any> {
+    if (!response || response.error) {
+      throw response?.exception ?? this.ws.createFakeWSError('core.serverconnection', true);
+    }
+
+    return this.ws.checkAnswer(response.data, wsPreSets);
+  }
+}

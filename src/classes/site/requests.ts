@@ -1,0 +1,295 @@
+import { inject } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { md5 } from '@providers/utils/text/md5';
+import { hasUnicodeData } from '@providers/utils/text/unicode';
+import { clone } from '@providers/utils/utils/clone';
+import { isWebServiceError } from '@providers/utils/utils/errors';
+import { sortAndStringify } from '@providers/utils/utils/records';
+import { CoreWSFakeError, CoreWSProvider, CoreWSServerError } from '@providers/ws';
+import { isRefusal } from '@providers/ws/answers';
+import type { CoreSite } from '../site';
+import { CoreSiteCache } from './cache';
+import { CoreSiteRequestPreSets } from './presets';
+import { CoreSiteCall, CoreSiteRequestQueue } from './queue';
+
+type Failure = Partial<CoreWSServerError> & CoreWSFakeError;
+
+interface LoginProblem {
+  event: string;
+  /** Key of the text that the user reads. */
+  message: string;
+  /** Whether a stored answer is no help either. */
+  isFinal?: boolean;
+}
+
+const SESSION_EXPIRED: LoginProblem = {
+  event: CoreEventsProvider.SESSION_EXPIRED,
+  message: 'core.lostconnection',
+};
+
+/** Refusals that mean that something about the user's login has to be settled first. */
+const LOGIN_PROBLEMS = new Map<string | undefined, LoginProblem>([
+  ['userdeleted', { event: CoreEventsProvider.USER_DELETED, message: 'core.userdeleted', isFinal: true }],
+  [
+    'forcepasswordchangenotice',
+    { event: CoreEventsProvider.PASSWORD_CHANGE_FORCED, message: 'core.forcepasswordchangenotice' },
+  ],
+  [
+    'usernotfullysetup',
+    { event: CoreEventsProvider.USER_NOT_FULLY_SETUP, message: 'core.usernotfullysetup' },
+  ],
+  [
+    'sitepolicynotagreed',
+    {
+      event: CoreEventsProvider.SITE_POLICY_NOT_AGREED,
+      message: 'core.login.sitepolicynotagreederror',
+      isFinal: true,
+    },
+  ],
+]);
+
+/** Some sites send these names in place of a text. */
+const BARE_MESSAGES = new Map([
+  ['error/nopermission', 'core.nopermissionerror'],
+  ['error/notingroup', 'core.notingroup'],
+]);
+
+/** Milliseconds. */
+const TOAST_DURATION = 3000;
+
+/** The road of every call to a site: stored answers, shared requests, the site itself, and what to do when it fails. */
+export class CoreSiteRequests {
+  /** Whether characters that the site cannot store are stripped. It starts when the site refuses some. */
+  cleanUnicode = false;
+
+  private readonly app = inject(CoreAppProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly logger = inject(CoreLoggerProvider).getInstance('CoreWSProvider');
+  private readonly translate = inject(TranslateService);
+  private readonly ws = inject(CoreWSProvider);
+
+  private readonly ongoingRequests = new Map<string, Promise<any>>();
+
+  constructor(
+    private readonly site: CoreSite,
+    private readonly cache: CoreSiteCache,
+    private readonly queue: CoreSiteRequestQueue,
+    private readonly minimumVersion: string,
+  ) {}
+
+  /**
+   * Calls a function. The arguments and options are left as they are.
+   *
+   * @param retrying Whether the call was refused before because of its token.
+   */
+  async request(
+    method: string,
+    data: Record<string, any>,
+    preSets: CoreSiteRequestPreSets,
+    retrying = false,
+  ): Promise<any> {
+    const call = this.prepare(method, data, preSets);
+
+    const ongoing = call.preSets.getFromCache && this.ongoingRequests.get(call.cacheId);
+    if (ongoing) {
+      // Copied here and now, before whoever asked first gets the answer and may change it.
+      return clone(await ongoing);
+    }
+
+    const outcome: Promise<any> = this.answer(call, retrying).finally(() => {
+      if (this.ongoingRequests.get(call.cacheId) === outcome) {
+        this.ongoingRequests.delete(call.cacheId);
+      }
+    });
+    this.ongoingRequests.set(call.cacheId, outcome);
+
+    return outcome;
+  }
+
+  private prepare(method: string, data: Record<string, any>, preSets: CoreSiteRequestPreSets): CoreSiteCall {
+    if (this.site.isOfflineDisabled()) {
+      if (!this.app.isOnline()) {
+        throw this.ws.createFakeWSError('core.errorofflinedisabled', true);
+      }
+      preSets = { ...preSets, getFromCache: false, saveToCache: false, emergencyCache: false };
+    }
+
+    const name = this.site.getAvailableFunction(method);
+    if (!name) {
+      this.logger.error(`WS function '${method}' is not available, even in compatibility mode.`);
+      throw this.ws.createFakeWSError('core.wsfunctionnotavailable', true);
+    }
+    if (name !== method) {
+      this.logger.info(`Using compatibility WS method '${name}'`);
+    }
+
+    const cleanUnicode = this.cleanUnicode && hasUnicodeData(data);
+    if (cleanUnicode) {
+      this.domUtils.showToast('core.unicodenotsupported', true, TOAST_DURATION);
+    }
+
+    const texts = this.ws.convertValuesToString(
+      {
+        ...data,
+        orvanewssettingfilter: preSets.filter !== false,
+        orvanewssettingfileurl: preSets.rewriteurls !== false,
+      },
+      cleanUnicode,
+    );
+    if (!texts) {
+      throw this.ws.createFakeWSError('core.unicodenotsupportedcleanerror', true);
+    }
+
+    return {
+      method: name,
+      data: texts,
+      cacheId: md5(`${name}:${sortAndStringify(texts)}`),
+      preSets,
+      wsPreSets: {
+        wsToken: this.site.token,
+        siteUrl: this.site.siteUrl,
+        cleanUnicode,
+        typeExpected: preSets.typeExpected,
+        responseExpected: preSets.responseExpected,
+      },
+    };
+  }
+
+  /** The stored answer, or else the site's. Stored refusals fail as they did when they came. */
+  private async answer(call: CoreSiteCall, retrying: boolean): Promise<any> {
+    const answer = (await this.getStored(call, call.preSets)) ?? (await this.askSite(call, retrying));
+    if (isRefusal(answer)) {
+      throw answer;
+    }
+
+    return answer;
+  }
+
+  private async askSite(call: CoreSiteCall, retrying: boolean): Promise<any> {
+    if (call.preSets.forceOffline) {
+      throw this.ws.createFakeWSError('core.cannotconnect', true, { $a: this.minimumVersion });
+    }
+
+    let answer: any;
+    try {
+      answer = await this.queue.callOrEnqueueRequest(call);
+    } catch (error) {
+      return this.treatFailure(call, error as Failure, retrying);
+    }
+    this.store(call, answer);
+
+    return answer;
+  }
+
+  private async treatFailure(call: CoreSiteCall, error: Failure, retrying: boolean): Promise<any> {
+    const { method, data, preSets } = call;
+    if (this.site.isDeleted()) {
+      throw error;
+    }
+
+    const isTokenRefused = isRefusedToken(error);
+    if (isTokenRefused && (await this.hasOtherToken(call, retrying))) {
+      return this.request(method, data, { ...preSets, getFromCache: false }, true);
+    }
+
+    const problem = isTokenRefused ? SESSION_EXPIRED : LOGIN_PROBLEMS.get(error.errorcode);
+    if (problem) {
+      const eventData = problem.event === CoreEventsProvider.USER_DELETED ? { params: data } : {};
+      this.events.trigger(problem.event, eventData, this.site.id);
+      error.message = this.translate.instant(problem.message);
+      if (problem.isFinal) {
+        throw error;
+      }
+    }
+
+    if (error.errorcode === 'dmlwriteexception' && hasUnicodeData(data)) {
+      this.cleanUnicode = true;
+
+      return this.request(method, data, preSets);
+    }
+
+    if (isRefusedForGood(error) || preSets.cacheErrors?.includes(error.errorcode ?? '')) {
+      const text = BARE_MESSAGES.get(error.message);
+      error.message = text ? this.translate.instant(text) : error.message;
+      this.store(call, error);
+      throw error;
+    }
+
+    return this.getInstead(call, error);
+  }
+
+  /** Whether another token has come since the call, or comes with a login that is being completed. */
+  private async hasOtherToken({ wsPreSets }: CoreSiteCall, retrying: boolean): Promise<boolean> {
+    if (!retrying && this.site.token !== wsPreSets.wsToken) {
+      return true;
+    }
+    if (!this.app.isSSOAuthenticationOngoing()) {
+      return false;
+    }
+    await this.app.waitForSSOAuthentication();
+
+    return true;
+  }
+
+  /** A stored answer of any age in place of one that the site did not give. */
+  private async getInstead(call: CoreSiteCall, error: Failure): Promise<any> {
+    const { method, cacheId, preSets } = call;
+    if (preSets.emergencyCache === false) {
+      this.logger.debug(`WS call '${method}' failed. Emergency cache is forbidden, rejecting.`);
+      throw error;
+    }
+    if (preSets.deleteCacheIfWSError && isWebServiceError(error)) {
+      this.runBehind(this.cache.deleteFromCache(cacheId, preSets, preSets.getCacheUsingCacheKey));
+      throw error;
+    }
+
+    this.logger.debug(`WS call '${method}' failed. Trying to use the emergency cache.`);
+    const answer = await this.getStored(call, { ...preSets, omitExpires: true, getFromCache: true });
+    if (answer === undefined) {
+      throw error;
+    }
+
+    return answer;
+  }
+
+  private async getStored({ cacheId }: CoreSiteCall, preSets: CoreSiteRequestPreSets): Promise<any> {
+    try {
+      return await this.cache.getFromCache(cacheId, preSets);
+    } catch (error) {
+      this.logger.error('Cannot read a stored answer', error);
+
+      return undefined;
+    }
+  }
+
+  private store({ cacheId, preSets }: CoreSiteCall, answer: unknown): void {
+    if (preSets.saveToCache) {
+      this.runBehind(this.cache.saveToCache(cacheId, answer, preSets));
+    }
+  }
+
+  /** Nobody waits for work on stored answers: without it the next call asks the site. */
+  private runBehind(work: Promise<void>): void {
+    work.catch(error => this.logger.error('Cannot change a stored answer', error));
+  }
+}
+
+function isRefusedToken({ errorcode, message }: Failure): boolean {
+  return (
+    errorcode === 'invalidtoken' ||
+    (errorcode === 'accessexception' && !!message?.includes('Invalid token - token expired'))
+  );
+}
+
+function isRefusedForGood({ exception, errorcode }: Failure): boolean {
+  return (
+    exception === 'required_capability_exception' ||
+    errorcode === 'nopermission' ||
+    errorcode === 'notingroup'
+  );
+}

@@ -1,0 +1,34 @@
+import type { CoreSiteSchema } from '@providers/sites';
+
+export const WS_CACHE_TABLE = 'wscache';
+export const CONFIG_TABLE = 'core_site_config';
+
+/** The tables that a site object itself needs in its database. */
+export const CORE_SITE_SCHEMA: CoreSiteSchema = {
+  name: 'CoreSitesProvider',
+  version: 1,
+  tables: [
+    {
+      name: WS_CACHE_TABLE,
+      columns: [
+        { name: 'id', type: 'TEXT', primaryKey: true },
+        { name: 'key', type: 'TEXT' },
+        { name: 'expirationTime', type: 'INTEGER' },
+        // The answer as JSON text. Being last, it is not read when only the others are.
+        { name: 'data', type: 'TEXT' },
+      ],
+    },
+    {
+      name: CONFIG_TABLE,
+      columns: [
+        { name: 'name', type: 'TEXT', primaryKey: true },
+        // Without a type it gives numbers and texts back as they were.
+        { name: 'value' },
+      ],
+    },
+  ],
+  async migrate(db) {
+    // It serves searches by the beginning of a key too, which ignore the case of letters.
+    await db.execute(`CREATE INDEX IF NOT EXISTS wscache_key ON ${WS_CACHE_TABLE} (key COLLATE NOCASE)`);
+  },
+};
