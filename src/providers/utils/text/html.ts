@@ -3,9 +3,9 @@ import { replaceNewLines } from './plain';
 
 const REFERENCE = /&(?:#\d+|#x[\da-f]+|[a-z][a-z\d]*);/gi;
 
-// A closed block or a <br> right before more content, where nothing but the markup keeps two words apart.
-const LINE_END =
-  /(<\/(?:address|article|blockquote|dd|div|dt|h[1-6]|li|p|pre|section|t[dhr])>|<br\s*\/?>)(?=[^\s<]|<[^/])/gi;
+/** Two words in different ones of these stand on different lines, with or without space between them. */
+const BLOCKS =
+  'address, article, blockquote, dd, div, dt, h1, h2, h3, h4, h5, h6, li, p, pre, section, td, th';
 
 /** Parses HTML where no script runs and nothing loads. */
 export function parseInert(html: string): HTMLTemplateElement {
@@ -39,11 +39,7 @@ export function hasHTMLTags(text: unknown): boolean {
  * reference stays escaped.
  */
 export function cleanTags(html: string | undefined, singleLine?: boolean): string {
-  const element = convertToElement(html?.replace(LINE_END, '$1\n'));
-  for (const code of element.querySelectorAll('script, style')) {
-    code.remove();
-  }
-  const text = (element.textContent ?? '')
+  const text = plainText(parseInert(html ?? '').content)
     .replace(/&(?=#?[a-z\d]+;)/gi, '&amp;')
     .replace(/<(?=[a-z/!?])/gi, '&lt;');
 
@@ -117,6 +113,22 @@ export function shortenText(html: string, length: number): string {
   last.appendData('…');
 
   return template.innerHTML;
+}
+
+function plainText(root: DocumentFragment): string {
+  for (const lineBreak of root.querySelectorAll('br')) {
+    lineBreak.replaceWith(lineBreak.nextSibling?.textContent?.startsWith('\n') ? '' : '\n');
+  }
+
+  let text = '';
+  let block: Element | null | undefined;
+  for (const { data, parentElement } of visibleTexts(root)) {
+    const ownBlock = parentElement?.closest(BLOCKS);
+    text += ownBlock !== block && /\S$/.test(text) && /^\S/.test(data) ? `\n${data}` : data;
+    block = ownBlock;
+  }
+
+  return text;
 }
 
 function joinLines(text: string): string {
