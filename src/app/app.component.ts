@@ -1,7 +1,13 @@
-import { AfterViewInit, Component, ViewChild, inject } from '@angular/core';
+import { Component, NgZone, OnInit, ViewChild, inject } from '@angular/core';
 import { IonApp } from '@ionic/angular/ion-app';
+import { take } from 'rxjs';
 import { CoreNavComponent } from '@components/nav/nav';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreNavigator } from '@providers/navigator';
+import { CoreCustomURLSchemesProvider } from '@providers/urlschemes';
+import { CoreSessionWiring } from './session-wiring';
+import { markStart } from './start-marks';
+import { addVersionClass, removeVersionClass } from './version-classes';
 
 /** The root of everything on screen: one stack of pages, and what opens above it. */
 @Component({
@@ -9,13 +15,42 @@ import { CoreNavigator } from '@providers/navigator';
   template: '<ion-app><core-nav [root]="rootPage" /></ion-app>',
   imports: [CoreNavComponent, IonApp],
 })
-export class OrvaneMobileApp implements AfterViewInit {
+export class OrvaneMobileApp implements OnInit {
   readonly rootPage = 'CoreLoginInitPage';
 
   @ViewChild(CoreNavComponent, { static: true }) private readonly stack!: CoreNavComponent;
+  private readonly events = inject(CoreEventsProvider);
   private readonly navigator = inject(CoreNavigator);
+  private readonly urlSchemes = inject(CoreCustomURLSchemesProvider);
+  private readonly zone = inject(NgZone);
 
-  ngAfterViewInit(): void {
+  constructor() {
+    inject(CoreSessionWiring).start();
+    // The device calls this with an address that opens the app, or a file that is shared with it.
+    window.handleOpenURL = url => this.zone.run(() => this.openUrl(url));
+  }
+
+  ngOnInit(): void {
     this.navigator.setRootStack(this.stack);
+    this.stack.viewDidEnter.pipe(take(1)).subscribe(() => markStart('firstPageShown'));
+  }
+
+  addVersionClass(release: string): void {
+    addVersionClass(release);
+  }
+
+  removeVersionClass(): void {
+    removeVersionClass();
+  }
+
+  /** Closes the topmost modal, popover or dialog. Answers whether one was open. */
+  closeModal(): Promise<boolean> {
+    return this.navigator.closeTopOverlay();
+  }
+
+  private openUrl(url: string): void {
+    this.events.trigger(CoreEventsProvider.APP_LAUNCHED_URL, url);
+    // It tells its errors itself, and fails for addresses that others take from the event.
+    this.urlSchemes.handleCustomURL(url).catch(() => undefined);
   }
 }

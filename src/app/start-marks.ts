@@ -1,0 +1,16 @@
+/**
+ * The stages of a start, in their order. Each leaves a mark in the browser's performance timeline, so that anyone can
+ * see where the time goes.
+ */
+const START_MARKS = {
+  scriptsLoaded: 'start: scripts loaded',
+  featuresRegistered: 'start: features registered',
+  platformReady: 'start: platform ready',
+  sessionRestored: 'start: session restored',
+  ready: 'start: processes over',
+  firstPageShown: 'start: first page shown',
+} as const;
+
+export function markStart(stage: keyof typeof START_MARKS): void {
+  performance.mark(START_MARKS[stage]);
+}
