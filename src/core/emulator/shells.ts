@@ -77,6 +77,8 @@ export interface CoreDesktopShell {
   openExternal(url: string): boolean | Promise<boolean>;
   /** Opens a local file with the program that the system has for it. Gives whether that worked. */
   openPath(path: string): boolean | Promise<boolean>;
+  /** Windows only: shows a notification in the system's own format. */
+  showToast?(xml: string, onClick: () => void): void;
   /** Messages to the app: `coreAppLaunched` with an address that opened it, `coreAppFocused`. */
   on(message: 'coreAppLaunched', listener: (url: string) => void): void;
   on(message: 'coreAppFocused', listener: () => void): void;

@@ -1,10 +1,9 @@
-import { Observable, filter, map, share, take, timer } from 'rxjs';
+import { EMPTY, Observable, filter, map, share, take, timer } from 'rxjs';
 import type {
   CoreInAppBrowserEvent,
   CoreInAppBrowserEventName,
   CoreInAppBrowserObject,
 } from '../devices/in-app-browser';
-import { EMPTY } from 'rxjs';
 
 /** A window of a plain browser. What it loads stays hidden from the app; only its end can be seen. */
 export class BrowserWindow implements CoreInAppBrowserObject {
@@ -12,12 +11,7 @@ export class BrowserWindow implements CoreInAppBrowserObject {
   private readonly exit: Observable<CoreInAppBrowserEvent>;
 
   constructor(url: string) {
-    // Opened blank, so that the page never finds the app in its opener. A script address would run as the app itself.
-    this.window = isScriptUrl(url) ? null : window.open('', '_blank');
-    if (this.window) {
-      this.window.opener = null;
-      this.window.location.href = url;
-    }
+    this.window = openWindow(url);
     this.exit = timer(500, 500).pipe(
       filter(() => !this.window || this.window.closed),
       take(1),
@@ -41,6 +35,17 @@ export class BrowserWindow implements CoreInAppBrowserObject {
   hide(): void {}
 }
 
-function isScriptUrl(url: string): boolean {
-  return URL.canParse(url, document.baseURI) && new URL(url, document.baseURI).protocol === 'javascript:';
+/** Opens a page that never finds the app in its opener. Gives nothing when the browser refuses. */
+export function openWindow(url: string): Window | null {
+  // A script would run as the app itself.
+  if (URL.canParse(url, document.baseURI) && new URL(url, document.baseURI).protocol === 'javascript:') {
+    return null;
+  }
+  const opened = window.open('', '_blank');
+  if (opened) {
+    opened.opener = null;
+    opened.location.href = url;
+  }
+
+  return opened;
 }

@@ -1,10 +1,39 @@
-import type { CoreAppProvider } from '@providers/app';
+import { openWindow } from '../classes/browser-window';
+import type { CoreDeviceFile, CoreFileFileEntry } from '../devices/file';
 import type { CoreDeviceFileOpener } from '../devices/file-opener';
+import { desktopShell } from '../shells';
 
+/** What a browser shows without running anything of it. A page would run as the app itself. */
+const SHOWN_BY_BROWSERS = /^(audio\/|video\/|image\/(?!svg)|text\/plain|application\/pdf)/;
+
+/** Hands a file to the desktop's programs. A browser shows it in a window of its own, or saves it for them. */
 export class FileOpenerMock implements CoreDeviceFileOpener {
-  constructor(private readonly app: CoreAppProvider) {}
+  constructor(private readonly file: CoreDeviceFile) {}
 
-  open(_path: string, _mimetype?: string): Promise<void> {
-    throw new Error('Not built yet');
+  async open(path: string, mimetype = ''): Promise<void> {
+    const shell = desktopShell();
+    if (shell) {
+      if (!(await shell.openPath(path))) {
+        throw new Error('No program has opened the file');
+      }
+
+      return;
+    }
+    const entry = (await this.file.resolveLocalFilesystemUrl(path)) as CoreFileFileEntry;
+    if (!SHOWN_BY_BROWSERS.test(mimetype)) {
+      await save(entry);
+    } else if (!openWindow(entry.toURL())) {
+      throw new Error('The browser has not opened a window');
+    }
   }
+}
+
+async function save(entry: CoreFileFileEntry): Promise<void> {
+  const file = await new Promise<File>((resolve, reject) => entry.file(resolve, reject));
+  const link = document.createElement('a');
+  link.href = URL.createObjectURL(file);
+  link.download = entry.name;
+  link.click();
+  // The browser needs the address until it has begun to save.
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }

@@ -1,5 +1,6 @@
 import type { NgZone } from '@angular/core';
 import type { CoreFileProvider } from '@providers/file';
+import { maskSecrets } from '@providers/utils/dom/errors';
 import type { CoreFileEntry } from '../devices/file';
 import type {
   CoreDeviceFileTransfer,
@@ -28,8 +29,7 @@ export class FileTransferErrorMock {
     readonly exception: unknown = null,
   ) {
     // Errors get logged, and addresses carry tokens.
-    this.source = source.replace(/(token=)\w+/g, '$1secret');
-    this.target = target.replace(/(token=)\w+/g, '$1secret');
+    [this.source, this.target] = maskSecrets(source, target);
   }
 }
 
@@ -184,8 +184,7 @@ export class FileTransferObjectMock implements CoreFileTransferObject {
           reject(new AnswerError(status, responseText));
         }
       };
-      request.onerror = reject;
-      request.onabort = reject;
+      request.onerror = request.onabort = () => reject(new Error('The connection was lost'));
       signal.addEventListener('abort', () => request.abort());
       request.send(form);
     });
