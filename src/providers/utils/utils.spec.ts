@@ -138,7 +138,9 @@ describe('general helpers', () => {
 
     const cyclic: any = {};
     cyclic.self = cyclic;
+    const log = vi.spyOn(console, 'error').mockReturnValue();
     let part = utils.clone(cyclic);
+    expect(log).toHaveBeenCalledOnce();
     for (let level = 0; level < 19; level++) {
       expect(part).not.toBe(cyclic);
       part = part.self;

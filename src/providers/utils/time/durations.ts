@@ -1,11 +1,12 @@
+import { CoreConstants } from '@core/constants';
 import { dayjs } from './dates';
 
 /** In seconds, with the key of the unit's name. */
 const UNITS: [size: number, key: string][] = [
-  [31536000, 'core.year'],
-  [86400, 'core.day'],
-  [3600, 'core.hour'],
-  [60, 'core.min'],
+  [CoreConstants.SECONDS_YEAR, 'core.year'],
+  [CoreConstants.SECONDS_DAY, 'core.day'],
+  [CoreConstants.SECONDS_HOUR, 'core.hour'],
+  [CoreConstants.SECONDS_MINUTE, 'core.min'],
   [1, 'core.sec'],
 ];
 
