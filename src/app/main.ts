@@ -15,6 +15,8 @@ bootstrapApplication(OrvaneMobileApp, {
     provideZoneChangeDetection({ eventCoalescing: true }),
     provideHttpClient(withInterceptorsFromDi()),
     provideIonicAngular({
+      // Dialogs show formatted texts; `CoreDomUtilsProvider` cleans them.
+      innerHTMLTemplatesEnabled: true,
       navAnimation: CorePageTransition,
       animated: !matchMedia('(prefers-reduced-motion: reduce)').matches,
     }),

@@ -18,11 +18,12 @@ export interface CoreAlertResult {
   role?: string;
 }
 
-export type CoreAlert = HTMLIonAlertElement & {
-  /** Each tells once, with the result. */
+export interface CoreAlert {
+  dismiss(data?: any, role?: string): Promise<boolean>;
+  /** Each tells once, with the result, also those who ask late. */
   didDismiss: Observable<CoreAlertResult>;
   willDismiss: Observable<CoreAlertResult>;
-};
+}
 
 /** A title is plain text, but for the app's own markup. */
 export type CoreDialogTitle = string | IonicSafeString;
@@ -120,7 +121,8 @@ export class CoreDialogs {
       setTimeout(() => void alert.dismiss(), autocloseTime);
     }
 
-    return Object.assign(alert, {
+    return {
+      dismiss: (data, role) => alert.dismiss(data, role),
       willDismiss: from(alert.onWillDismiss().then(toResult)),
       didDismiss: from(
         alert.onDidDismiss().then(event => {
@@ -129,7 +131,7 @@ export class CoreDialogs {
           return toResult(event);
         }),
       ),
-    });
+    };
   }
 
   private async open(
@@ -150,7 +152,7 @@ export class CoreDialogs {
       alert.htmlAttributes = { 'aria-labelledby': `alert-${alert.overlayIndex}-msg` };
     }
     alert.addEventListener('click', event => this.openLink(event));
-    void alert.present();
+    void alert.present().then(() => alert.querySelector('input')?.focus());
 
     return alert;
   }
