@@ -5,6 +5,7 @@ import { provideIonicAngular } from '@ionic/angular/provide';
 import { provideTranslateLoader, provideTranslateService } from '@ngx-translate/core';
 import { CorePageTransition } from '@classes/page-transition';
 import { useOwnIcons } from '@components/icon/icon-set';
+import { phoneBridge } from '@core/emulator/shells';
 import { OrvaneMobileApp } from './app.component';
 import { createTranslateLoader } from './translate-loader';
 
@@ -19,6 +20,7 @@ bootstrapApplication(OrvaneMobileApp, {
       innerHTMLTemplatesEnabled: true,
       navAnimation: CorePageTransition,
       animated: !matchMedia('(prefers-reduced-motion: reduce)').matches,
+      platform: { hybrid: () => !!phoneBridge() },
     }),
     provideTranslateService({
       fallbackLang: 'en',

@@ -1,0 +1,49 @@
+import { FileMock } from '../providers/file';
+
+describe('addresses of local files', () => {
+  const files = new FileMock();
+  let base: string;
+
+  beforeAll(async () => {
+    const folder = await files.createDir(await files.load(), `test-${crypto.randomUUID()}`, true);
+    base = folder.toURL();
+  });
+
+  it('show a package whose page finds its neighbours and the app around it', async () => {
+    await files.createDir(base, 'package/js', true);
+    await files.writeFile(`${base}package/js`, 'say hello.js', 'parent.API.LMSInitialize(document.title)');
+    const page = await files.writeFile(
+      `${base}package`,
+      'page #1.html',
+      '<!doctype html><title>Lesson</title><script src="js/say%20hello.js"></script>',
+    );
+    const frame = document.createElement('iframe');
+    const greeting = new Promise(resolve => Object.assign(window, { API: { LMSInitialize: resolve } }));
+    frame.src = page.toURL();
+    document.body.append(frame);
+
+    expect(await greeting).toBe('Lesson');
+    frame.remove();
+  });
+
+  it.each([
+    [undefined, 200, null, '0123456789'],
+    ['bytes=2-4', 206, 'bytes 2-4/10', '234'],
+    ['bytes=7-99', 206, 'bytes 7-9/10', '789'],
+    ['bytes=-2', 206, 'bytes 8-9/10', '89'],
+    ['bytes=10-', 416, 'bytes */10', ''],
+  ])('give players the part that they ask for: %s', async (range, status, contentRange, text) => {
+    const entry = await files.writeFile(base, 'video.mp4', '0123456789', { replace: true });
+    const answer = await fetch(entry.toURL(), { headers: range ? { Range: range } : {} });
+
+    expect(answer.status).toBe(status);
+    expect(answer.headers.get('Content-Type')).toBe('video/mp4');
+    expect(answer.headers.get('Content-Range')).toBe(contentRange);
+    expect(await answer.text()).toBe(text);
+  });
+
+  it('lead to nothing outside the folder of local files', async () => {
+    expect((await fetch(`${base}missing.txt`)).status).toBe(404);
+    expect((await fetch(`${base}..%2f..%2f..%2fsecret`)).status).toBe(404);
+  });
+});
