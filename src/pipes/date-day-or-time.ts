@@ -1,0 +1,31 @@
+import { Pipe, inject, PipeTransform } from '@angular/core';
+import { CoreConstants } from '@core/constants';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreLanguagePipe, readNumber } from './language-pipe';
+
+/** Shows a time, in seconds, as shortly as it can be told: the time of today, a day of this week, or a date. */
+@Pipe({ name: 'coreDateDayOrTime', pure: false })
+export class CoreDateDayOrTimePipe
+  extends CoreLanguagePipe<[number | string | null | undefined]>
+  implements PipeTransform
+{
+  private readonly timeUtils = inject(CoreTimeUtilsProvider);
+
+  protected write(timestamp: number | string | null | undefined): string {
+    const seconds = readNumber(timestamp);
+    if (!seconds) {
+      return '';
+    }
+
+    const midnight = (time?: number) => this.timeUtils.getMidnightForTimestamp(time);
+    const daysAgo = Math.round((midnight() - midnight(seconds)) / CoreConstants.SECONDS_DAY);
+    if (daysAgo > 0 && daysAgo < 7) {
+      return this.timeUtils.userDate(seconds * 1000, 'dddd', false);
+    }
+
+    return this.timeUtils.userDate(
+      seconds * 1000,
+      daysAgo ? 'core.strftimedatefullshort' : 'core.strftimetime',
+    );
+  }
+}

@@ -1,0 +1,18 @@
+import { Pipe, inject, PipeTransform } from '@angular/core';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreLanguagePipe, readNumber } from './language-pipe';
+
+/** Shows a number of seconds in words. */
+@Pipe({ name: 'coreDuration', pure: false })
+export class CoreDurationPipe
+  extends CoreLanguagePipe<[number | string | null | undefined]>
+  implements PipeTransform
+{
+  private readonly timeUtils = inject(CoreTimeUtilsProvider);
+
+  protected write(duration: number | string | null | undefined): string {
+    const seconds = readNumber(duration);
+
+    return seconds === undefined ? '' : this.timeUtils.formatTime(seconds).trim();
+  }
+}

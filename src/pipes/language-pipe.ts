@@ -1,0 +1,33 @@
+import { inject } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+/**
+ * For pipes that write in the user's language. Their result is made anew when the input or the language changes, so
+ * they have to be declared with `pure: false`.
+ */
+export abstract class CoreLanguagePipe<Values extends unknown[]> {
+  protected readonly translate = inject(TranslateService);
+  private last?: { language: string | null; values: Values; result: string };
+
+  transform(...values: Values): string {
+    const language = this.translate.getCurrentLang();
+    const { last } = this;
+    if (last?.language === language && values.every((value, index) => value === last.values[index])) {
+      return last.result;
+    }
+
+    const result = this.write(...values);
+    this.last = { language, values, result };
+
+    return result;
+  }
+
+  protected abstract write(...values: Values): string;
+}
+
+/** Reads a value as sites send it. Gives nothing when it can't be shown as a number. */
+export function readNumber(value: number | string | null | undefined): number | undefined {
+  const number = typeof value === 'string' ? parseFloat(value) : value;
+
+  return Number.isFinite(number) ? (number as number) : undefined;
+}

@@ -1,0 +1,20 @@
+import { Pipe, PipeTransform } from '@angular/core';
+import { CoreConstants } from '@core/constants';
+import { twoDigits } from '@providers/utils/text/plain';
+import { readNumber } from './language-pipe';
+
+/** Shows a number of seconds as hours, minutes and seconds: "01:02:03". */
+@Pipe({ name: 'coreSecondsToHMS' })
+export class CoreSecondsToHMSPipe implements PipeTransform {
+  transform(value: number | string | null | undefined): string {
+    const seconds = Math.max(0, Math.floor(readNumber(value) ?? 0));
+
+    return [
+      seconds / CoreConstants.SECONDS_HOUR,
+      (seconds % CoreConstants.SECONDS_HOUR) / CoreConstants.SECONDS_MINUTE,
+      seconds % CoreConstants.SECONDS_MINUTE,
+    ]
+      .map(part => twoDigits(Math.floor(part)))
+      .join(':');
+  }
+}

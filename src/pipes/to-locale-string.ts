@@ -1,0 +1,18 @@
+import { Pipe, inject, PipeTransform } from '@angular/core';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreLanguagePipe, readNumber } from './language-pipe';
+
+/** Shows a time, in seconds, as a short date with the time of day. */
+@Pipe({ name: 'coreToLocaleString', pure: false })
+export class CoreToLocaleStringPipe
+  extends CoreLanguagePipe<[number | string | null | undefined]>
+  implements PipeTransform
+{
+  private readonly timeUtils = inject(CoreTimeUtilsProvider);
+
+  protected write(timestamp: number | string | null | undefined): string {
+    const seconds = readNumber(timestamp);
+
+    return seconds === undefined ? '' : this.timeUtils.userDate(seconds * 1000, 'core.strftimedatetimeshort');
+  }
+}
