@@ -1,5 +1,6 @@
 import { STORAGE_FOLDER } from '@classes/local-path';
 import { CoreFileErrorCode, fileError } from './file-error';
+import { inParallel } from './in-parallel';
 
 // The browser's private file system, by paths: the names on the way from the app's base folder.
 
@@ -122,23 +123,27 @@ async function transfer(from: string[], to: string[], transferFile: TransferFile
   if ((await listStored(folder)).length) {
     throw fileError(CoreFileErrorCode.INVALID_MODIFICATION_ERR);
   }
-  await transferContents(source, folder, transferFile);
+  const files = await copyFolders(source, folder);
+  await inParallel(files, ({ file, target }) => transferFile(file, target, file.name));
 
   return true;
 }
 
-async function transferContents(
+/** Makes the same folders at another place, and gives the files that belong into them. */
+async function copyFolders(
   from: FileSystemDirectoryHandle,
   to: FileSystemDirectoryHandle,
-  transferFile: TransferFile,
-): Promise<void> {
-  await Promise.all(
-    (await listStored(from)).map(async entry =>
-      entry.kind === 'file'
-        ? transferFile(entry, to, entry.name)
-        : transferContents(entry, await to.getDirectoryHandle(entry.name, { create: true }), transferFile),
-    ),
-  );
+): Promise<{ file: FileSystemFileHandle; target: FileSystemDirectoryHandle }[]> {
+  const files = [];
+  for (const entry of await listStored(from)) {
+    if (entry.kind === 'file') {
+      files.push({ file: entry, target: to });
+    } else {
+      files.push(...(await copyFolders(entry, await to.getDirectoryHandle(entry.name, { create: true }))));
+    }
+  }
+
+  return files;
 }
 
 function isWithin(path: string[], folder: string[]): boolean {

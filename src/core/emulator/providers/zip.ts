@@ -1,12 +1,10 @@
 import type { FileEntry } from '@zip.js/zip.js';
 import { concatenatePaths } from '@providers/utils/text/plain';
+import { inParallel } from '../classes/in-parallel';
 import type { CoreDeviceFile, CoreFileFileEntry } from '../devices/file';
 import type { CoreDeviceZip } from '../devices/zip';
 
-/** How many files of an archive are extracted at a time. */
-const PARALLEL = 8;
-
-/** Extracts archives through the file service. One file at a time is unpacked in memory, never the whole archive. */
+/** Extracts archives through the file service. Only a few files are unpacked at a time, never the whole archive. */
 export class ZipMock implements CoreDeviceZip {
   constructor(private readonly file: CoreDeviceFile) {}
 
@@ -15,7 +13,8 @@ export class ZipMock implements CoreDeviceZip {
     destination: string,
     onProgress?: (event: { loaded: number; total: number }) => void,
   ): Promise<void> {
-    const { BlobReader, BlobWriter, ZipReader, configure } = await import('@zip.js/zip.js');
+    const { BlobReader, BlobWriter, ZipReader, configure } =
+      await import('@zip.js/zip.js/lib/zip-core-custom.js');
     // The browser's own decompression runs beside this thread anyway.
     configure({ useWebWorkers: false });
     const archive = (await this.file.resolveLocalFilesystemUrl(source)) as CoreFileFileEntry;
@@ -40,20 +39,4 @@ export class ZipMock implements CoreDeviceZip {
       onProgress?.({ loaded, total });
     });
   }
-}
-
-/** Works through a list, and starts nothing more after a failure. */
-async function inParallel<T>(items: T[], work: (item: T) => Promise<void>): Promise<void> {
-  const remaining = [...items];
-  const worker = async () => {
-    for (let item = remaining.shift(); item; item = remaining.shift()) {
-      try {
-        await work(item);
-      } catch (error) {
-        remaining.length = 0;
-        throw error;
-      }
-    }
-  };
-  await Promise.all(Array.from({ length: PARALLEL }, worker));
 }
