@@ -1,8 +1,8 @@
-// Draws the icons of file types anew, into the app's own files. To run by hand after a change here.
+// Draws the icons of file types and the pictures of people without one anew, into the app's own files. To run by hand after a change here.
 import { mkdir } from 'node:fs/promises';
 import { chromium } from 'playwright';
 
-const OUT = 'src/assets/img/files';
+const OUT = 'src/assets/img';
 
 const COLOURS = {
   archive: '#8a6a2f',
@@ -94,6 +94,26 @@ const FOLDERS = {
     'M4 16a4 4 0 0 1 4-4h14l6 6h22a4 4 0 0 1 4 4v4H18a4 4 0 0 0-4 3L7 56a4 4 0 0 1-3-4zM19 30h41a3 3 0 0 1 3 4l-5 19a4 4 0 0 1-4 3H11z',
 };
 
+const PERSON = 'M0-22a11 11 0 1 1 0 22a11 11 0 0 1 0-22zM0 5q20 0 20 17v12h-40V22Q-20 5 0 5z';
+
+const AVATARS = {
+  'user-avatar': [[32, 34, 1, '#fff']],
+  'group-avatar': [
+    [16, 32, 0.7, '#edf2f7'],
+    [48, 32, 0.7, '#edf2f7'],
+    [32, 40, 0.85, '#fff'],
+  ],
+};
+
+function drawAvatar(people) {
+  return `<path fill="#a0aec0" d="M0 0h64v64H0z"/>${people
+    .map(
+      ([x, y, scale, colour]) =>
+        `<path fill="${colour}" stroke="#a0aec0" stroke-width="2" transform="translate(${x} ${y}) scale(${scale})" d="${PERSON}"/>`,
+    )
+    .join('')}`;
+}
+
 function drawFile([colour, shape, label]) {
   const [scale, top] = label ? [0.66, 20] : [0.9, 24];
   const text = `<text x="31" y="54" font-size="12.5" font-weight="700" text-anchor="middle">${label ?? ''}</text>`;
@@ -110,18 +130,22 @@ function drawFile([colour, shape, label]) {
 const browser = await chromium.launch({ executablePath: process.env.CHROME_BIN });
 // Twice the size of the name, for dense screens.
 const page = await browser.newPage({ viewport: { width: 64, height: 64 }, deviceScaleFactor: 2 });
-await mkdir(OUT, { recursive: true });
+await mkdir(`${OUT}/files`, { recursive: true });
 
 const drawings = {
-  ...Object.fromEntries(Object.entries(FILES).map(([name, parts]) => [name, drawFile(parts)])),
+  ...Object.fromEntries(Object.entries(FILES).map(([name, parts]) => [`files/${name}-64`, drawFile(parts)])),
   ...Object.fromEntries(
-    Object.entries(FOLDERS).map(([name, path]) => [name, `<path fill="${COLOURS.folder}" d="${path}"/>`]),
+    Object.entries(FOLDERS).map(([name, path]) => [
+      `files/${name}-64`,
+      `<path fill="${COLOURS.folder}" d="${path}"/>`,
+    ]),
   ),
+  ...Object.fromEntries(Object.entries(AVATARS).map(([name, people]) => [name, drawAvatar(people)])),
 };
 for (const [name, drawing] of Object.entries(drawings)) {
   await page.setContent(
     `<style>body{margin:0}svg{display:block}</style><svg width="64" height="64" viewBox="0 0 64 64">${drawing}</svg>`,
   );
-  await page.screenshot({ path: `${OUT}/${name}-64.png`, omitBackground: true });
+  await page.screenshot({ path: `${OUT}/${name}.png`, omitBackground: true });
 }
 await browser.close();
