@@ -63,12 +63,30 @@ async function writeTexts() {
   const parts = await Promise.all(
     files.map(async file => ({ file, texts: JSON.parse(await readFile(file, 'utf8')) })),
   );
-  for (const [language, texts] of mergeTexts(parts)) {
+  const languages = mergeTexts(parts);
+  for (const language of await editionLanguages()) {
+    const texts = languages.get(language);
+    // Without texts a language speaks English, but its file is there to be asked for.
     await writeFile(
       `${OUT}/assets/lang/${language}.json`,
-      JSON.stringify({ ...countryTexts(language), ...texts }),
+      JSON.stringify(texts ? { ...countryTexts(language), ...texts } : {}),
     );
   }
+}
+
+async function editionLanguages() {
+  const { outputFiles } = await build({
+    entryPoints: ['src/configconstants.ts'],
+    bundle: true,
+    write: false,
+    format: 'esm',
+    define: { ORVANE_SITE_URL: "''" },
+  });
+  const { CoreConfigConstants } = await import(
+    `data:text/javascript,${encodeURIComponent(outputFiles[0].text)}`
+  );
+
+  return Object.keys(CoreConfigConstants.languages);
 }
 
 async function writeMimeTables() {

@@ -25,6 +25,6 @@ export class CoreFormatDatePipe
     }
     const key = (format || 'strftimedaydatetime').replace(/^(?=strf|df)/, 'core.');
 
-    return this.timeUtils.userDate(time, key, convert ?? !key.startsWith('core.df'));
+    return this.timeUtils.userDate(time, key, convert ?? !/^core\.df/.test(key));
   }
 }

@@ -1,12 +1,10 @@
 /** Beginnings of keys as older sites write them, with today's. Each rule applies to the result of the one before. */
-const OLD_KEYS: [RegExp, string][] = [
-  [/^zq\.core/, 'core'],
-  [/^zq\./, 'core.'],
-  [/^zqa\./, 'addon.'],
-  [/^core\.sidemenu/, 'core.mainmenu'],
-  [/^addon\.grades/, 'core.grades'],
-  [/^addon\.participants/, 'core.user'],
-];
+const OLD_KEYS = (
+  'zq.core>core zq.>core. zqa.>addon. core.sidemenu>core.mainmenu addon.grades>core.grades ' +
+  'addon.participants>core.user'
+)
+  .split(' ')
+  .map(rule => rule.split('>'));
 
 /** The texts that a site's administrators put over the app's own: a line for each, with key, text and language. */
 export function parseCustomStrings(text: string): { key: string; value: string; lang: string }[] {
@@ -15,7 +13,7 @@ export function parseCustomStrings(text: string): { key: string; value: string; 
     .map(line => line.split('|'))
     .filter(fields => fields.length >= 3)
     .map(([key, value, lang]) => ({
-      key: OLD_KEYS.reduce((result, [old, today]) => result.replace(old, today), key),
+      key: toCurrentKey(key),
       value,
       lang: toLanguageCode(lang),
     }));
@@ -29,4 +27,11 @@ export function convertPlaceholders(text: string): string {
 /** Sites write "pt_br" for "pt-br". */
 export function toLanguageCode(lang: string): string {
   return lang.replaceAll('_', '-');
+}
+
+function toCurrentKey(key: string): string {
+  return OLD_KEYS.reduce(
+    (result, [old, today]) => (result.startsWith(old) ? today + result.slice(old.length) : result),
+    key,
+  );
 }
