@@ -58,15 +58,11 @@ const PRINT: Record<string, (date: Dayjs) => number | string> = {
 /** Prints a time of the device, in milliseconds, in the current language. */
 export function formatDate(time: number, format: string): string {
   const date = dayjs(time);
-  const withLocalized = format.replace(TOKEN, token =>
-    /^LT?S?L*$/.test(token) ? getLocalizedFormat(token) : token,
-  );
+  const plainFormat = format
+    .replace(TOKEN, token => (token.startsWith('L') ? getLocalizedFormat(token) : token))
+    .replace(TOKEN, token => (PRINT[token] ? `[${PRINT[token](date)}]` : token));
 
-  return date.format(
-    date.isValid()
-      ? withLocalized.replace(TOKEN, token => (PRINT[token] ? `[${PRINT[token](date)}]` : token))
-      : format,
-  );
+  return date.format(plainFormat);
 }
 
 /** What "L", "LLL", "LTS" and the like stand for in the current language. */
