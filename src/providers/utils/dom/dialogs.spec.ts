@@ -10,7 +10,10 @@ describe('dialogs', () => {
   const openInBrowser = vi.fn();
   const shown = (name: string) => [...document.querySelectorAll(name)];
   const press = async (text: string) => {
-    const find = () => shown('ion-alert button').find(button => button.textContent === text) as HTMLElement;
+    const find = () =>
+      shown('ion-alert:not(.overlay-hidden) button').find(
+        button => button.textContent === text,
+      ) as HTMLElement;
     await vi.waitFor(() => expect(find()).toBeDefined());
     find().click();
   };
@@ -71,7 +74,7 @@ describe('dialogs', () => {
 
     const prompt = domUtils.showPrompt('Password?');
     await vi.waitFor(() => expect(shown('ion-alert:not(.overlay-hidden) input')).toHaveLength(1));
-    await (shown('ion-alert')[0] as HTMLIonAlertElement).dismiss();
+    await shown('ion-alert input')[0].closest('ion-alert')!.dismiss();
     await expect(prompt).rejects.toBeUndefined();
   });
 
