@@ -6,6 +6,7 @@ import { basename } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { countryTexts } from './lib/countries.mjs';
 import { findFiles } from './lib/files.mjs';
+import { collectLicenses } from './lib/licenses.mjs';
 import { mimeTables } from './lib/mime-tables.mjs';
 import { mergeTexts } from './lib/texts.mjs';
 
@@ -21,6 +22,7 @@ export async function buildAssets() {
     writeIconFont(),
     writeTexts(),
     writeMimeTables(),
+    writeLicenses(),
   ]);
 }
 
@@ -93,6 +95,10 @@ async function writeMimeTables() {
   const { extToMime, mimeToExt } = mimeTables();
   await writeFile(`${OUT}/assets/exttomime.json`, JSON.stringify(extToMime));
   await writeFile(`${OUT}/assets/mimetoext.json`, JSON.stringify(mimeToExt));
+}
+
+async function writeLicenses() {
+  await writeFile(`${OUT}/assets/licenses.json`, JSON.stringify(await collectLicenses()));
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {

@@ -90,6 +90,13 @@ export interface CoreSitePublicConfig {
   forgottenpasswordurl?: string;
   /** Address of the site's own style sheet for the app. */
   mobilecssurl?: string;
+  /** Chosen: "email" when people may register themselves by mail. */
+  registerauth?: string;
+  /** Chosen: what the site tells new users, with markup. */
+  authinstructions?: string;
+  /** Chosen: whom to turn to for help. */
+  supportname?: string;
+  supportemail?: string;
   tool_mobile_disabledfeatures?: string;
   tool_mobile_minimumversion?: string;
   tool_mobile_androidappid?: string;

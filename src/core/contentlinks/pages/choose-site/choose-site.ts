@@ -1,0 +1,96 @@
+import { Component, OnInit, inject } from '@angular/core';
+import {
+  IonContent,
+  IonHeader,
+  IonItem,
+  IonLabel,
+  IonList,
+  IonListHeader,
+  IonTitle,
+  IonToolbar,
+  IonButton,
+  IonButtons,
+} from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { CoreComponentsModule } from '@components/components.module';
+import { CoreNavParams } from '@providers/navigator';
+import { CoreSiteListEntry, CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreLoginHelperProvider } from '@core/login/providers/helper';
+import { CoreContentLinksDelegate } from '../../providers/delegate';
+import { CoreContentLinksHelperProvider } from '../../providers/helper';
+
+/** Asks in which of several accounts a link is to be opened. It stands alone: no menu lies beneath it. */
+@Component({
+  selector: 'page-core-content-links-choose-site',
+  templateUrl: 'choose-site.html',
+  imports: [
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonListHeader,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+    ...CoreComponentsModule,
+  ],
+})
+export class CoreContentLinksChooseSitePage implements OnInit {
+  private readonly sitesProvider = inject(CoreSitesProvider);
+  private readonly links = inject(CoreContentLinksDelegate);
+  private readonly linksHelper = inject(CoreContentLinksHelperProvider);
+  private readonly loginHelper = inject(CoreLoginHelperProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly translate = inject(TranslateService);
+
+  readonly url: string = inject(CoreNavParams).get('url');
+  sites: CoreSiteListEntry[] = [];
+  loaded = false;
+
+  private open: (siteId: string) => void | Promise<void> = () => {};
+
+  async ngOnInit(): Promise<void> {
+    try {
+      const siteIds = await this.findAccounts();
+      this.sites = (await this.sitesProvider.getSortedSites()).filter(site => siteIds.includes(site.id));
+      if (!this.sites.length) {
+        throw new Error(this.translate.instant('core.contentlinks.errornosites'));
+      }
+    } catch (error) {
+      this.domUtils.showErrorModalDefault(error, 'core.contentlinks.errornosites', true);
+      await this.cancel();
+    } finally {
+      this.loaded = true;
+    }
+  }
+
+  async siteClicked(siteId: string): Promise<void> {
+    await this.open(siteId);
+  }
+
+  /** Back to where the user can go on: the site that is still open, or the start. */
+  async cancel(): Promise<void> {
+    if (this.sitesProvider.isLoggedIn()) {
+      await this.loginHelper.goToSiteInitialPage();
+    } else {
+      await this.loginHelper.goToNoSitePage(undefined, 'CoreLoginSitesPage');
+    }
+  }
+
+  private async findAccounts(): Promise<string[]> {
+    const action = this.linksHelper.getFirstValidAction(await this.links.getActionsFor(this.url));
+    if (action) {
+      this.open = siteId => action.action(siteId);
+
+      return action.sites ?? [];
+    }
+    const { site, siteIds } = await this.sitesProvider.isStoredRootURL(this.url);
+    this.open = async siteId => this.linksHelper.handleRootURL(await this.sitesProvider.getSite(siteId));
+
+    return site ? siteIds : [];
+  }
+}

@@ -1,0 +1,38 @@
+import { Component, Input, inject } from '@angular/core';
+import { IonButton, IonList, IonListHeader, IonLabel } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreSitePublicConfig } from '@classes/site';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreSiteIdentityProvider } from '../../providers/browser-login';
+import { CoreLoginHelperProvider } from '../../providers/helper';
+
+/** The accounts held elsewhere that a site takes for a login. */
+@Component({
+  selector: 'core-login-identity-providers',
+  templateUrl: 'identity-providers.html',
+  imports: [IonButton, IonLabel, IonList, IonListHeader, TranslatePipe],
+})
+export class CoreLoginIdentityProvidersComponent {
+  private readonly loginHelper = inject(CoreLoginHelperProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+
+  @Input({ required: true }) providers: CoreSiteIdentityProvider[] = [];
+  @Input({ required: true }) siteUrl = '';
+  @Input() siteConfig?: CoreSitePublicConfig;
+  /** The page to show after the login. */
+  @Input() pageName?: string;
+  @Input() pageParams?: Record<string, unknown>;
+
+  oauthClicked(provider: CoreSiteIdentityProvider): void {
+    const opened = this.loginHelper.openBrowserForOAuthLogin(
+      this.siteUrl,
+      provider,
+      this.siteConfig?.launchurl,
+      this.pageName,
+      this.pageParams,
+    );
+    if (!opened) {
+      this.domUtils.showErrorModal('Invalid data.');
+    }
+  }
+}

@@ -1,0 +1,318 @@
+import { Component, ElementRef, OnInit, ViewChild, inject } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import {
+  IonButton,
+  IonButtons,
+  IonCheckbox,
+  IonContent,
+  IonHeader,
+  IonInput,
+  IonItem,
+  IonItemDivider,
+  IonLabel,
+  IonList,
+  IonRefresher,
+  IonRefresherContent,
+  IonSelect,
+  IonSelectOption,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { CoreComponentsModule } from '@components/components.module';
+import { CoreDirectivesModule } from '@directives/directives.module';
+import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { CoreSitesProvider } from '@providers/sites';
+import countryCodes from '@providers/utils/countries.json';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSProvider } from '@providers/ws';
+import { CoreLoginSiteIdentityComponent } from '../../components/site-identity/site-identity';
+import { CoreFormErrorMessages, CoreLoginHelperProvider } from '../../providers/helper';
+import {
+  AgeVerificationAnswer,
+  IsMinorAnswer,
+  IsMinorParams,
+  SignupAnswer,
+  SignupParams,
+  SignupSettings,
+} from '../../site-functions';
+
+/** Creates an account on a site that lets people register by mail. Some sites ask for the age first. */
+@Component({
+  selector: 'page-core-login-email-signup',
+  templateUrl: 'email-signup.html',
+  imports: [
+    CoreLoginSiteIdentityComponent,
+    IonButton,
+    IonButtons,
+    IonCheckbox,
+    IonContent,
+    IonHeader,
+    IonInput,
+    IonItem,
+    IonItemDivider,
+    IonLabel,
+    IonList,
+    IonRefresher,
+    IonRefresherContent,
+    IonSelect,
+    IonSelectOption,
+    IonTitle,
+    IonToolbar,
+    ReactiveFormsModule,
+    TranslatePipe,
+    ...CoreComponentsModule,
+    ...CoreDirectivesModule,
+  ],
+})
+export class CoreLoginEmailSignupPage implements OnInit {
+  private readonly navCtrl = inject(CoreNavStack);
+  private readonly sites = inject(CoreSitesProvider);
+  private readonly ws = inject(CoreWSProvider);
+  private readonly loginHelper = inject(CoreLoginHelperProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly textUtils = inject(CoreTextUtilsProvider);
+  private readonly utils = inject(CoreUtilsProvider);
+  private readonly translate = inject(TranslateService);
+
+  @ViewChild(IonContent) private content?: IonContent;
+  @ViewChild('ageForm') private ageFormElement?: ElementRef<HTMLFormElement>;
+  @ViewChild('signupFormEl') private signupFormElement?: ElementRef<HTMLFormElement>;
+
+  readonly siteUrl: string = inject(CoreNavParams).get('siteUrl');
+  siteName?: string;
+  authInstructions?: string;
+  supportName?: string;
+  supportEmail?: string;
+
+  settings?: SignupSettings;
+  settingsLoaded = false;
+  ageDigitalConsentVerification = false;
+  isMinor = false;
+
+  readonly countries = countryCodes
+    .map(code => ({ code, name: this.utils.getCountryName(code) }))
+    .sort((a, b) => a.name.localeCompare(b.name));
+
+  readonly countryControl = new FormControl('', { nonNullable: true, validators: Validators.required });
+  readonly ageVerificationForm = new FormGroup({
+    age: new FormControl<number | string>('', { nonNullable: true, validators: Validators.required }),
+    country: this.countryControl,
+  });
+
+  readonly signUpCountryControl = new FormControl('', { nonNullable: true });
+  readonly signupForm = new FormGroup<Record<string, FormControl>>({
+    username: new FormControl('', { nonNullable: true, validators: Validators.required }),
+    password: new FormControl('', { nonNullable: true, validators: Validators.required }),
+    email: new FormControl('', { nonNullable: true, validators: [Validators.required, Validators.email] }),
+    email2: new FormControl('', {
+      nonNullable: true,
+      // To the letter: a mail to a slightly different address reaches somebody else.
+      validators: [
+        Validators.required,
+        control =>
+          !control.value || control.value === control.parent?.get('email')?.value ? null : { pattern: true },
+      ],
+    }),
+    city: new FormControl('', { nonNullable: true }),
+    country: this.signUpCountryControl,
+  });
+
+  readonly captcha: { recaptcharesponse?: string } = {};
+  usernameErrors: CoreFormErrorMessages = {};
+  passwordErrors: CoreFormErrorMessages = {};
+  emailErrors: CoreFormErrorMessages = {};
+  email2Errors: CoreFormErrorMessages = {};
+  policyErrors: CoreFormErrorMessages = {};
+  namefieldsErrors: Record<string, CoreFormErrorMessages> = {};
+
+  constructor() {
+    const messages = this.loginHelper.getErrorMessages.bind(this.loginHelper);
+    this.usernameErrors = messages('core.login.usernamerequired');
+    this.passwordErrors = messages('core.login.passwordrequired');
+    this.emailErrors = messages('core.login.missingemail', 'core.login.invalidemail');
+    this.email2Errors = messages('core.login.missingemail', undefined, 'core.login.emailnotmatch');
+    this.policyErrors = messages('core.login.policyagree');
+    this.signupForm.controls['email'].valueChanges.subscribe(() =>
+      this.signupForm.controls['email2'].updateValueAndValidity(),
+    );
+  }
+
+  async ngOnInit(): Promise<void> {
+    try {
+      this.ageDigitalConsentVerification = await this.mustVerifyAge();
+      await this.fetchData();
+    } finally {
+      this.settingsLoaded = true;
+    }
+  }
+
+  async refreshSettings(refresher: IonRefresher): Promise<void> {
+    await this.fetchData();
+    await refresher.complete();
+  }
+
+  escapeMail(text: string): string {
+    return this.textUtils.escapeForRegex(text);
+  }
+
+  showAuthInstructions(): void {
+    this.textUtils.expandText(this.translate.instant('core.login.instructions'), this.authInstructions!);
+  }
+
+  showContactOnSite(): void {
+    this.utils.openInBrowser(`${this.siteUrl}/login/verify_age_location.php`);
+  }
+
+  async verifyAge(event: Event): Promise<void> {
+    event.preventDefault();
+    event.stopPropagation();
+    if (!this.ageVerificationForm.valid) {
+      this.domUtils.showErrorModal('core.errorinvalidform', true);
+
+      return;
+    }
+
+    const modal = this.domUtils.showModalLoading('core.sending', true);
+    try {
+      const { age, country } = this.ageVerificationForm.getRawValue();
+      const params: IsMinorParams = { age: parseInt(String(age), 10), country };
+      const { status } = await this.ws.callAjax<IsMinorAnswer>('core_auth_is_minor', params, {
+        siteUrl: this.siteUrl,
+      });
+      this.domUtils.triggerFormSubmittedEvent(this.ageFormElement, true);
+      if (status) {
+        this.isMinor = true;
+      } else {
+        this.signUpCountryControl.setValue(country || this.signUpCountryControl.value);
+        this.ageDigitalConsentVerification = false;
+      }
+    } catch {
+      this.domUtils.showErrorModal('There was an error verifying your age, please try again using the browser.');
+    } finally {
+      modal.dismiss();
+    }
+  }
+
+  async create(event: Event): Promise<void> {
+    event.preventDefault();
+    event.stopPropagation();
+    const isAnswered = !this.settings?.recaptchapublickey || !!this.captcha.recaptcharesponse;
+    if (!this.signupForm.valid || !isAnswered) {
+      this.signupForm.markAllAsTouched();
+      this.signupForm.markAsDirty();
+      // The messages of the fields appear with the next rendering.
+      setTimeout(() => {
+        if (!this.domUtils.scrollToInputError(this.content)) {
+          this.domUtils.showErrorModal('core.errorinvalidform', true);
+        }
+      });
+
+      return;
+    }
+
+    const modal = this.domUtils.showModalLoading('core.sending', true);
+    try {
+      const answer = await this.ws.callAjax<SignupAnswer>('auth_email_signup_user', this.getSignupParams(), {
+        siteUrl: this.siteUrl,
+      });
+      await this.treatAnswer(answer);
+    } catch (error) {
+      this.domUtils.showErrorModalDefault(error, 'core.login.usernotaddederror', true);
+    } finally {
+      modal.dismiss();
+    }
+  }
+
+  /** Loads what the site wants to know of a new user. */
+  async fetchData(): Promise<void> {
+    try {
+      const [config, settings] = await Promise.all([
+        this.sites.getSitePublicConfig(this.siteUrl),
+        this.ws.callAjax<SignupSettings>('auth_email_get_signup_settings', {}, { siteUrl: this.siteUrl }),
+      ]);
+      this.siteName = config.sitename;
+      this.authInstructions = config.authinstructions;
+      this.supportName = config.supportname;
+      this.supportEmail = config.supportemail;
+      this.treatSettings(settings);
+    } catch (error) {
+      this.settings = undefined;
+      this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
+    }
+  }
+
+  private treatSettings(settings: SignupSettings): void {
+    for (const name of settings.namefields) {
+      if (!this.signupForm.contains(name)) {
+        this.signupForm.addControl(name, new FormControl('', { nonNullable: true, validators: Validators.required }));
+      }
+      const key = `core.login.missing${name}`;
+      const hasText = this.translate.instant(key) !== key;
+      this.namefieldsErrors[name] = this.loginHelper.getErrorMessages(hasText ? key : 'core.required');
+    }
+    if (settings.sitepolicy && !this.signupForm.contains('policyagreed')) {
+      this.signupForm.addControl(
+        'policyagreed',
+        new FormControl(false, { nonNullable: true, validators: Validators.requiredTrue }),
+      );
+    }
+    const { city } = this.signupForm.controls;
+    city.setValue(city.value || settings.defaultcity || '');
+    this.signUpCountryControl.setValue(this.signUpCountryControl.value || settings.country || '');
+    this.settings = settings;
+  }
+
+  /** Sites that don't know the question don't ask it. */
+  private mustVerifyAge(): Promise<boolean> {
+    return this.ws
+      .callAjax<AgeVerificationAnswer>(
+        'core_auth_is_age_digital_consent_verification_enabled',
+        {},
+        { siteUrl: this.siteUrl },
+      )
+      .then(
+        ({ status }) => status,
+        () => false,
+      );
+  }
+
+  private getSignupParams(): SignupParams {
+    const values = this.signupForm.getRawValue();
+    const params: SignupParams = {
+      username: values['username'].trim(),
+      password: values['password'],
+      email: values['email'].trim(),
+      city: this.textUtils.cleanTags(values['city']),
+      country: values['country'],
+    };
+    for (const name of this.settings!.namefields) {
+      params[name] = this.textUtils.cleanTags(values[name]);
+    }
+    if (this.settings!.recaptchapublickey) {
+      params.recaptcharesponse = this.captcha.recaptcharesponse;
+    }
+
+    return params;
+  }
+
+  private async treatAnswer({ success, warnings = [] }: SignupAnswer): Promise<void> {
+    if (success) {
+      this.domUtils.triggerFormSubmittedEvent(this.signupFormElement, true);
+      const email = this.textUtils.escapeHTML(this.signupForm.controls['email'].value);
+      void this.domUtils.showAlert(
+        this.translate.instant('core.success'),
+        this.translate.instant('core.login.emailconfirmsent', { $a: email }),
+      );
+      await this.navCtrl.pop();
+    } else if (warnings.length) {
+      // Each answer to the question counts once.
+      this.captcha.recaptcharesponse = undefined;
+      this.domUtils.showErrorModal(warnings[0].message);
+    } else {
+      this.domUtils.showErrorModal('core.login.usernotaddederror', true);
+    }
+  }
+}

@@ -1,0 +1,109 @@
+import { Component, ElementRef, ViewChild, inject } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import {
+  IonButton,
+  IonCard,
+  IonContent,
+  IonHeader,
+  IonInput,
+  IonItem,
+  IonItemDivider,
+  IonLabel,
+  IonRadio,
+  IonRadioGroup,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { CoreDirectivesModule } from '@directives/directives.module';
+import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreLoginHelperProvider } from '../../providers/helper';
+import { PasswordResetAnswer } from '../../site-functions';
+
+/** Asks a site to send a mail to whoever has forgotten the password. */
+@Component({
+  selector: 'page-core-login-forgotten-password',
+  templateUrl: 'forgotten-password.html',
+  imports: [
+    IonButton,
+    IonCard,
+    IonContent,
+    IonHeader,
+    IonInput,
+    IonItem,
+    IonItemDivider,
+    IonLabel,
+    IonRadio,
+    IonRadioGroup,
+    IonTitle,
+    IonToolbar,
+    ReactiveFormsModule,
+    TranslatePipe,
+    ...CoreDirectivesModule,
+  ],
+})
+export class CoreLoginForgottenPasswordPage {
+  private readonly navCtrl = inject(CoreNavStack);
+  private readonly params = inject(CoreNavParams);
+  private readonly loginHelper = inject(CoreLoginHelperProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly translate = inject(TranslateService);
+
+  @ViewChild('resetPasswordForm') private formElement?: ElementRef<HTMLFormElement>;
+
+  private readonly siteUrl: string = this.params.get('siteUrl');
+
+  readonly myForm = new FormGroup({
+    field: new FormControl<'username' | 'email'>('username', { nonNullable: true, validators: Validators.required }),
+    value: new FormControl<string>(this.params.get('username') ?? '', {
+      nonNullable: true,
+      validators: Validators.required,
+    }),
+  });
+
+  async resetPassword(event: Event): Promise<void> {
+    event.preventDefault();
+    event.stopPropagation();
+
+    const { field, value } = this.myForm.getRawValue();
+    if (!value) {
+      this.domUtils.showErrorModal('core.login.usernameoremail', true);
+
+      return;
+    }
+    const isMail = field === 'email';
+    const modal = this.domUtils.showModalLoading('core.sending', true);
+    try {
+      const response = await this.loginHelper.requestPasswordReset(
+        this.siteUrl,
+        isMail ? '' : value,
+        isMail ? value : '',
+      );
+      this.treatAnswer(response, isMail);
+    } catch (error) {
+      this.domUtils.showErrorModal(error);
+    } finally {
+      modal.dismiss();
+    }
+  }
+
+  showError(isMail: boolean, warnings: PasswordResetAnswer['warnings'] = []): void {
+    const warning = warnings.find(item => item.item === (isMail ? 'email' : 'username'));
+    if (warning) {
+      this.domUtils.showErrorModal(warning.message);
+    }
+  }
+
+  private treatAnswer({ status, notice, warnings }: PasswordResetAnswer, isMail: boolean): void {
+    if (status === 'dataerror') {
+      this.showError(isMail, warnings);
+    } else if (status === 'emailpasswordconfirmnotsent' || status === 'emailpasswordconfirmnoemail') {
+      this.domUtils.showErrorModal(notice);
+    } else {
+      this.domUtils.triggerFormSubmittedEvent(this.formElement, true);
+      void this.domUtils.showAlert(this.translate.instant('core.success'), notice);
+      void this.navCtrl.pop();
+    }
+  }
+}

@@ -1,0 +1,54 @@
+import { Component, OnInit, inject } from '@angular/core';
+import { IonContent, IonSpinner } from '@ionic/angular';
+import { CoreAppProvider } from '@providers/app';
+import { CoreInitDelegate } from '@providers/init';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreLoginHelperProvider } from '../../providers/helper';
+
+/** How long a page that was asked for before a restart is worth opening, in milliseconds. */
+const REDIRECT_LIFETIME = 20_000;
+
+/** The first page of the app. It decides where the user starts. */
+@Component({
+  selector: 'page-core-login-init',
+  template: `<ion-content><ion-spinner class="core-init-spinner" aria-hidden="true" /></ion-content>`,
+  styles: `
+    .core-init-spinner {
+      position: absolute;
+      inset: 0;
+      margin: auto;
+    }
+  `,
+  imports: [IonContent, IonSpinner],
+})
+export class CoreLoginInitPage implements OnInit {
+  private readonly app = inject(CoreAppProvider);
+  private readonly init = inject(CoreInitDelegate);
+  private readonly loginHelper = inject(CoreLoginHelperProvider);
+  private readonly logger = inject(CoreLoggerProvider).getInstance('CoreLoginInitPage');
+  private readonly sites = inject(CoreSitesProvider);
+
+  async ngOnInit(): Promise<void> {
+    await this.init.ready();
+    try {
+      await this.goOn();
+    } catch (error) {
+      this.logger.error('The app cannot open its first page', error);
+      await this.loginHelper.goToLoginStart();
+    }
+  }
+
+  private async goOn(): Promise<void> {
+    const { siteId, page, params, timemodified } = this.app.getRedirect();
+    if (siteId && page && Date.now() - (timemodified ?? 0) < REDIRECT_LIFETIME) {
+      // It serves once.
+      this.app.storeRedirect('', '', {});
+      await this.loginHelper.loadSiteAndPage(page, params, siteId);
+    } else if (this.sites.isLoggedIn() && !this.loginHelper.isSiteLoggedOut()) {
+      await this.loginHelper.goToSiteInitialPage();
+    } else {
+      await this.loginHelper.goToLoginStart();
+    }
+  }
+}

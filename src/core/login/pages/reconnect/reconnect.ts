@@ -1,0 +1,150 @@
+import { Component, ElementRef, OnInit, ViewChild, inject } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { IonAvatar, IonButton, IonContent, IonHeader, IonInput, IonItem, IonTitle, IonToolbar } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreSitePublicConfig } from '@classes/site';
+import { CoreComponentsModule } from '@components/components.module';
+import { CoreDirectivesModule } from '@directives/directives.module';
+import { CoreNavParams, CoreNavStack, CorePageParams } from '@providers/navigator';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreLoginIdentityProvidersComponent } from '../../components/identity-providers/identity-providers';
+import { CoreLoginSiteIdentityComponent } from '../../components/site-identity/site-identity';
+import { CoreSiteIdentityProvider } from '../../providers/browser-login';
+import { CoreLoginHelperProvider } from '../../providers/helper';
+
+/**
+ * Lets a user whose session has ended log in again as the same user. It lies above what was open, which is there again
+ * afterwards, with everything that was typed.
+ */
+@Component({
+  selector: 'page-core-login-reconnect',
+  templateUrl: 'reconnect.html',
+  styleUrl: 'reconnect.scss',
+  imports: [
+    CoreLoginIdentityProvidersComponent,
+    CoreLoginSiteIdentityComponent,
+    IonAvatar,
+    IonButton,
+    IonContent,
+    IonHeader,
+    IonInput,
+    IonItem,
+    IonTitle,
+    IonToolbar,
+    ReactiveFormsModule,
+    TranslatePipe,
+    ...CoreComponentsModule,
+    ...CoreDirectivesModule,
+  ],
+})
+export class CoreLoginReconnectPage implements OnInit {
+  private readonly navCtrl = inject(CoreNavStack);
+  private readonly params = inject(CoreNavParams);
+  private readonly sites = inject(CoreSitesProvider);
+  private readonly loginHelper = inject(CoreLoginHelperProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+
+  @ViewChild('reconnectForm') private formElement?: ElementRef<HTMLFormElement>;
+
+  siteUrl: string = this.params.get('siteUrl') ?? this.params.get('infoSiteUrl');
+  readonly siteConfig?: CoreSitePublicConfig = this.params.get('siteConfig');
+  readonly pageName?: string = this.params.get('pageName');
+  readonly pageParams?: CorePageParams = this.params.get('pageParams');
+
+  readonly isLoggedOut = !!this.sites.getCurrentSite()?.isLoggedOut();
+  site?: { id: string; fullname: string; avatar?: string };
+  username = '';
+  siteName?: string;
+  isOAuth = false;
+  showSiteAvatar = false;
+  logoUrl?: string;
+  identityProviders: CoreSiteIdentityProvider[] = [];
+  showForgottenPassword = true;
+
+  readonly credForm = new FormGroup({
+    password: new FormControl('', { nonNullable: true, validators: Validators.required }),
+  });
+
+  private isLoggingIn = false;
+  private isDone = false;
+
+  async ngOnInit(): Promise<void> {
+    if (this.siteConfig) {
+      this.getDataFromConfig(this.siteConfig);
+    }
+    try {
+      await this.loadSite();
+    } catch {
+      this.cancel();
+    }
+  }
+
+  /** Nobody goes back into a site without logging in. */
+  ionViewCanLeave(): boolean {
+    return this.isDone || !this.sites.isCurrentSite(this.site?.id ?? '');
+  }
+
+  getDataFromConfig(config: CoreSitePublicConfig): void {
+    const disabledFeatures = this.loginHelper.getDisabledFeatures(config);
+    this.identityProviders = this.loginHelper.getValidIdentityProviders(config, disabledFeatures);
+    this.showForgottenPassword = !this.loginHelper.isForgottenPasswordDisabled(config);
+  }
+
+  cancel(event?: Event): void {
+    event?.preventDefault();
+    event?.stopPropagation();
+    this.isDone = true;
+    void this.sites.logout();
+  }
+
+  async login(event: Event): Promise<void> {
+    event.preventDefault();
+    event.stopPropagation();
+    if (this.isLoggingIn || !this.credForm.valid) {
+      return;
+    }
+
+    this.isLoggingIn = true;
+    const modal = this.domUtils.showModalLoading('core.login.authenticating', true);
+    try {
+      const { password } = this.credForm.getRawValue();
+      const data = await this.sites.getUserToken(this.siteUrl, this.username, password);
+      await this.sites.newSite(data.siteUrl, data.token, data.privateToken);
+      this.domUtils.triggerFormSubmittedEvent(this.formElement, true);
+      this.isDone = true;
+      await this.loginHelper.goToSiteInitialPage(undefined, this.pageName, this.pageParams);
+    } catch (error) {
+      this.loginHelper.treatUserTokenError(this.siteUrl, error);
+    } finally {
+      this.isLoggingIn = false;
+      modal.dismiss();
+    }
+  }
+
+  forgottenPassword(): void {
+    void this.loginHelper.forgottenPasswordClicked(this.navCtrl, this.siteUrl, this.username, this.siteConfig);
+  }
+
+  private async loadSite(): Promise<void> {
+    const site = await this.sites.getSite(this.params.get('siteId'));
+    const info = site.getInfo()!;
+    this.site = { id: site.getId(), fullname: info.fullname, avatar: info.userpictureurl };
+    this.username = info.username;
+    this.siteUrl = info.siteurl;
+    this.siteName = site.getSiteName();
+    this.isOAuth = site.isOAuth();
+    this.showSiteAvatar = !!info.userpictureurl && !this.loginHelper.getFixedSites().length;
+
+    const config = await site.getPublicConfig().catch(() => undefined);
+    if (!config) {
+      return;
+    }
+    await this.sites.checkRequiredMinimumVersion(config);
+    // The picture that a theme gives to everybody tells nothing of the user.
+    if (!info.userpictureurl || info.userpictureurl.startsWith(`${info.siteurl}/theme/image.php`)) {
+      this.showSiteAvatar = false;
+      this.logoUrl = this.loginHelper.getLogoUrl(config);
+    }
+  }
+}

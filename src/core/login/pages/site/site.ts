@@ -1,0 +1,188 @@
+import { Component, ElementRef, ViewChild, inject } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule, Validators, FormsModule } from '@angular/forms';
+import {
+  IonButton,
+  IonButtons,
+  IonCard,
+  IonCardContent,
+  IonCardHeader,
+  IonCardTitle,
+  IonContent,
+  IonHeader,
+  IonInput,
+  IonItem,
+  IonLabel,
+  IonList,
+  IonSearchbar,
+  IonSelect,
+  IonSelectOption,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreSiteCheckResult } from '@classes/site';
+import { CoreUrl } from '@classes/utils/url';
+import { CoreComponentsModule } from '@components/components.module';
+import { CoreDirectivesModule } from '@directives/directives.module';
+import { CoreNavStack, CoreNavParams } from '@providers/navigator';
+import { CoreNavigator } from '@providers/navigator';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { CoreConfigConstants } from '../../../../configconstants';
+import { CoreLoginFixedSite, CoreLoginHelperProvider } from '../../providers/helper';
+
+const DISPLAYS = ['list', 'listnourl', 'select', 'buttons'] as const;
+type CoreLoginFixedDisplay = (typeof DISPLAYS)[number];
+
+/** Why a site could not be reached. */
+interface CoreLoginSiteIssue {
+  url: string;
+  fullUrl?: string;
+  message?: string | null;
+}
+
+/** Asks for the address of a site, or offers the sites of the build, and leads on to the login of that site. */
+@Component({
+  selector: 'page-core-login-site',
+  templateUrl: 'site.html',
+  imports: [
+    FormsModule,
+    IonButton,
+    IonButtons,
+    IonCard,
+    IonCardContent,
+    IonCardHeader,
+    IonCardTitle,
+    IonContent,
+    IonHeader,
+    IonInput,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonSearchbar,
+    IonSelect,
+    IonSelectOption,
+    IonTitle,
+    IonToolbar,
+    ReactiveFormsModule,
+    TranslatePipe,
+    ...CoreComponentsModule,
+    ...CoreDirectivesModule,
+  ],
+})
+export class CoreLoginSitePage {
+  private readonly navCtrl = inject(CoreNavStack);
+  private readonly navigator = inject(CoreNavigator);
+  private readonly sites = inject(CoreSitesProvider);
+  private readonly loginHelper = inject(CoreLoginHelperProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly urlUtils = inject(CoreUrlUtilsProvider);
+
+  @ViewChild('siteFormEl') private formElement?: ElementRef<HTMLFormElement>;
+
+  readonly showKeyboard = !!inject(CoreNavParams).get('showKeyboard');
+  readonly fixedSites = this.loginHelper.hasSeveralFixedSites()
+    ? (this.loginHelper.getFixedSites() as CoreLoginFixedSite[])
+    : undefined;
+  readonly fixedDisplay = chooseDisplay(this.fixedSites?.length ?? 0);
+  filter = '';
+  filteredSites = this.fixedSites ?? [];
+  error?: CoreLoginSiteIssue;
+
+  readonly siteForm = new FormGroup({
+    siteUrl: new FormControl(this.fixedSites?.[0].url ?? '', { nonNullable: true, validators: Validators.required }),
+  });
+
+  async connect(event: Event, url: string): Promise<void> {
+    event.preventDefault();
+    event.stopPropagation();
+
+    const modal = this.domUtils.showModalLoading();
+    try {
+      const response = await this.check(url);
+      this.hideLoginIssue();
+      await this.login(response);
+    } catch (error) {
+      this.showLoginIssue(url, error);
+    } finally {
+      modal.dismiss();
+    }
+  }
+
+  filterChanged(): void {
+    const text = this.filter.trim().toLowerCase();
+    this.filteredSites = (this.fixedSites ?? []).filter(
+      site => site.name.toLowerCase().includes(text) || site.url.toLowerCase().includes(text),
+    );
+  }
+
+  showHelp(): void {
+    void this.navigator.openModal('CoreLoginSiteHelpPage');
+  }
+
+  openAppSettings(): void {
+    void this.navCtrl.push('CoreAppSettingsPage');
+  }
+
+  hideLoginIssue(): void {
+    this.error = undefined;
+  }
+
+  showLoginIssue(url: string, error: unknown): void {
+    this.error = { url, message: this.domUtils.getErrorMessage(error) };
+    if (url) {
+      this.error.fullUrl = this.urlUtils.isAbsoluteURL(url) ? url : `https://${url}`;
+    }
+  }
+
+  /** Goes on after a successful check. */
+  async login(response: CoreSiteCheckResult): Promise<void> {
+    try {
+      await this.sites.checkRequiredMinimumVersion(response.config);
+      this.domUtils.triggerFormSubmittedEvent(this.formElement, true);
+      if (response.warning) {
+        this.domUtils.showErrorModal(response.warning, true, 4000);
+      }
+      if (this.loginHelper.isSSOLoginNeeded(response.code)) {
+        const { siteUrl, code, service, config } = response;
+        await this.loginHelper.confirmAndOpenBrowserForSSOLogin(siteUrl, code, service, config?.launchurl);
+      } else {
+        await this.navCtrl.push('CoreLoginCredentialsPage', {
+          siteUrl: response.siteUrl,
+          siteConfig: response.config,
+        });
+      }
+    } catch {
+      // The user has been told that the site wants a newer app.
+    }
+  }
+
+  /** People paste the address of whatever page they are on: when it leads nowhere, the site may lie above it. */
+  private async check(url: string): Promise<CoreSiteCheckResult> {
+    try {
+      return await this.sites.checkSite(url);
+    } catch (error) {
+      const domain = CoreUrl.guessOrvaneDomain(url);
+      if (!domain || domain === url.trim().replace(/^https?:\/\//i, '').replace(/\/$/, '')) {
+        throw error;
+      }
+
+      return this.sites.checkSite(domain).catch(() => {
+        throw error;
+      });
+    }
+  }
+}
+
+function chooseDisplay(count: number): CoreLoginFixedDisplay {
+  const wanted = DISPLAYS.find(display => display === CoreConfigConstants.multisitesdisplay);
+  if (wanted) {
+    return wanted;
+  }
+  if (count > 8) {
+    return 'list';
+  }
+
+  return count > 3 ? 'select' : 'buttons';
+}

@@ -1,0 +1,124 @@
+import { Component, OnInit, inject } from '@angular/core';
+import {
+  IonAvatar,
+  IonBadge,
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonFab,
+  IonFabButton,
+  IonHeader,
+  IonItem,
+  IonLabel,
+  IonList,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { CoreComponentsModule } from '@components/components.module';
+import { CoreFilterProvider } from '@core/filter/providers/filter';
+import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
+import { CoreDirectivesModule } from '@directives/directives.module';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreNavStack } from '@providers/navigator';
+import { CoreSiteListEntry, CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreLoginHelperProvider } from '../../providers/helper';
+
+/** The stored accounts: enter one, remove one, add another. */
+@Component({
+  selector: 'page-core-login-sites',
+  templateUrl: 'sites.html',
+  imports: [
+    IonAvatar,
+    IonBadge,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonFab,
+    IonFabButton,
+    IonHeader,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+    ...CoreComponentsModule,
+    ...CoreDirectivesModule,
+  ],
+})
+export class CoreLoginSitesPage implements OnInit {
+  private readonly sitesProvider = inject(CoreSitesProvider);
+  private readonly loginHelper = inject(CoreLoginHelperProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly filter = inject(CoreFilterProvider);
+  private readonly pushNotifications = inject(CorePushNotificationsProvider);
+  private readonly translate = inject(TranslateService);
+  private readonly navCtrl = inject(CoreNavStack);
+  private readonly logger = inject(CoreLoggerProvider).getInstance('CoreLoginSitesPage');
+
+  sites: (CoreSiteListEntry & { badge?: number })[] = [];
+  showDelete = false;
+
+  async ngOnInit(): Promise<void> {
+    this.sites = await this.sitesProvider.getSortedSites();
+    await Promise.all(
+      this.sites.map(async site => {
+        site.badge = await this.pushNotifications.getSiteCounter(site.id).catch(() => 0);
+      }),
+    );
+  }
+
+  add(): void {
+    void this.loginHelper.goToAddSite(false, true);
+  }
+
+  openAppSettings(): void {
+    void this.navCtrl.push('CoreAppSettingsPage');
+  }
+
+  toggleDelete(): void {
+    this.showDelete = !this.showDelete;
+  }
+
+  async login(siteId: string): Promise<void> {
+    const modal = this.domUtils.showModalLoading();
+    try {
+      if (await this.sitesProvider.loadSite(siteId)) {
+        await this.loginHelper.goToSiteInitialPage();
+      }
+    } catch (error) {
+      this.logger.error(`Error loading site ${siteId}`, error);
+      this.domUtils.showErrorModalDefault(error, 'Error loading site.');
+    } finally {
+      modal.dismiss();
+    }
+  }
+
+  async deleteSite(event: Event, index: number): Promise<void> {
+    event.stopPropagation();
+
+    const site = this.sites[index];
+    const options = { clean: true, singleLine: true, filter: false };
+    const sitename = await this.filter.formatText(site.siteName, options, [], site.id);
+    try {
+      await this.domUtils.showDeleteConfirm('core.login.confirmdeletesite', { sitename });
+    } catch {
+      return;
+    }
+
+    try {
+      await this.sitesProvider.deleteSite(site.id);
+      this.sites = this.sites.filter(item => item !== site);
+      this.showDelete = false;
+      if (!(await this.sitesProvider.hasSites())) {
+        await this.loginHelper.goToAddSite(true, true);
+      }
+    } catch (error) {
+      this.logger.error(`Error deleting site ${site.id}`, error);
+      this.domUtils.showErrorModalDefault(error, 'Delete site failed.');
+      this.domUtils.showErrorModal('core.login.errordeletesite', true);
+    }
+  }
+}

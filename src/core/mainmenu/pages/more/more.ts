@@ -1,0 +1,136 @@
+import { Component, OnDestroy, OnInit, inject } from '@angular/core';
+import {
+  IonBadge,
+  IonContent,
+  IonHeader,
+  IonItem,
+  IonItemDivider,
+  IonLabel,
+  IonList,
+  IonSpinner,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { Subscription } from 'rxjs';
+import { CoreSiteInfo } from '@classes/site';
+import { CoreComponentsModule } from '@components/components.module';
+import { CoreDirectivesModule } from '@directives/directives.module';
+import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { CoreNavStack } from '@providers/navigator';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreLoginHelperProvider } from '@core/login/providers/helper';
+import { CoreMainMenuDelegate, CoreMainMenuHandlerData } from '../../providers/delegate';
+import { CoreMainMenuCustomItem, CoreMainMenuProvider } from '../../providers/mainmenu';
+
+/** Who is logged in where, the entries without a tab, and the ways to the settings and out. */
+@Component({
+  selector: 'page-core-mainmenu-more',
+  templateUrl: 'more.html',
+  imports: [
+    IonBadge,
+    IonContent,
+    IonHeader,
+    IonItem,
+    IonItemDivider,
+    IonLabel,
+    IonList,
+    IonSpinner,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+    ...CoreComponentsModule,
+    ...CoreDirectivesModule,
+  ],
+})
+export class CoreMainMenuMorePage implements OnInit, OnDestroy {
+  private readonly menu = inject(CoreMainMenuDelegate);
+  private readonly menuProvider = inject(CoreMainMenuProvider);
+  private readonly sites = inject(CoreSitesProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly loginHelper = inject(CoreLoginHelperProvider);
+  private readonly navCtrl = inject(CoreNavStack);
+
+  siteInfo?: CoreSiteInfo;
+  siteName = '';
+  siteUrl = '';
+  logoutLabel = 'core.mainmenu.changesite';
+  showWeb = false;
+  showHelp = false;
+  docsUrl?: string;
+  customItems: CoreMainMenuCustomItem[] = [];
+  handlers: CoreMainMenuHandlerData[] = [];
+  handlersLoaded = false;
+
+  private entries: CoreMainMenuHandlerData[] = [];
+  private subscription?: Subscription;
+  private observers: CoreEventObserver[] = [];
+
+  ngOnInit(): void {
+    this.loadSiteInfo();
+    this.observers = [
+      this.events.on(CoreEventsProvider.LANGUAGE_CHANGED, () => this.loadSiteInfo()),
+      this.events.on(
+        CoreEventsProvider.SITE_UPDATED,
+        () => this.loadSiteInfo(),
+        this.sites.getCurrentSiteId(),
+      ),
+    ];
+    this.subscription = this.menu.getHandlers().subscribe(entries => {
+      this.entries = entries;
+      this.handlersLoaded = this.menu.areHandlersLoaded();
+      this.splitEntries();
+    });
+    window.addEventListener('resize', this.splitEntries);
+  }
+
+  ngOnDestroy(): void {
+    window.removeEventListener('resize', this.splitEntries);
+    this.observers.forEach(observer => observer.off());
+    this.subscription?.unsubscribe();
+  }
+
+  openHandler(handler: CoreMainMenuHandlerData): void {
+    void this.navCtrl.push(handler.page, handler.pageParams);
+  }
+
+  openItem(item: CoreMainMenuCustomItem): void {
+    void this.navCtrl.push('CoreViewerIframePage', { title: item.label, url: item.url });
+  }
+
+  openPreferences(): void {
+    void this.navCtrl.push('CoreSitePreferencesPage');
+  }
+
+  openAppSettings(): void {
+    void this.navCtrl.push('CoreAppSettingsPage');
+  }
+
+  logout(): void {
+    void this.sites.logout();
+  }
+
+  /** The tabs take the first entries; how many depends on the size of the window. */
+  private readonly splitEntries = (): void => {
+    this.handlers = this.entries.slice(this.menuProvider.getTabCount());
+  };
+
+  private loadSiteInfo(): void {
+    const site = this.sites.getCurrentSite();
+    if (!site) {
+      return;
+    }
+    this.siteInfo = site.getInfo();
+    this.siteName = site.getSiteName();
+    this.siteUrl = site.getURL();
+    this.logoutLabel = this.loginHelper.getLogoutLabel(site);
+    this.showWeb = !site.isFeatureDisabled('CoreMainMenuDelegate_website');
+    this.showHelp = !site.isFeatureDisabled('CoreMainMenuDelegate_help');
+
+    void site.getDocsUrl().then(docsUrl => (this.docsUrl = docsUrl));
+    this.menuProvider.getCustomMenuItems().then(
+      items => (this.customItems = items),
+      () => (this.customItems = []),
+    );
+  }
+}

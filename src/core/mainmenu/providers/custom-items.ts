@@ -1,0 +1,37 @@
+import { CoreMainMenuCustomItem } from './mainmenu';
+
+const DEFAULT_ICONS: Record<string, string> = { embedded: 'browsers', inappbrowser: 'globe', app: 'open' };
+
+/**
+ * Reads a site's own menu entries. An entry that stands there in several languages appears once: in the user's, else
+ * in the one without a language, else in the first.
+ */
+export function parseCustomItems(setting: string, language: string): CoreMainMenuCustomItem[] {
+  const best = new Map<string, { rank: number; item: CoreMainMenuCustomItem }>();
+
+  for (const line of setting.split(/\r?\n/)) {
+    const [label, url, type, languages = '', icon] = line.split('|').map(part => part.trim());
+    if (!label || !type || !/^https?:\/\//i.test(url ?? '')) {
+      continue;
+    }
+    const rank = rankLanguages(languages, language);
+    const key = `${type} ${url}`;
+    if (rank > (best.get(key)?.rank ?? -1)) {
+      best.set(key, { rank, item: { label, url, type, icon: icon || DEFAULT_ICONS[type] || 'link' } });
+    }
+  }
+
+  return [...best.values()].map(({ item }) => item);
+}
+
+function rankLanguages(languages: string, language: string): number {
+  const codes = languages.split(',').map(code => code.trim().toLowerCase().replace('_', '-'));
+  if (codes.includes(language)) {
+    return 3;
+  }
+  if (codes.includes(language.split('-')[0])) {
+    return 2;
+  }
+
+  return languages ? 0 : 1;
+}

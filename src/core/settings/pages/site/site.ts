@@ -1,0 +1,154 @@
+import { Component, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
+import {
+  IonBadge,
+  IonButton,
+  IonCard,
+  IonContent,
+  IonHeader,
+  IonItem,
+  IonItemDivider,
+  IonLabel,
+  IonList,
+  IonRefresher,
+  IonRefresherContent,
+  IonSpinner,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { CoreSiteInfo } from '@classes/site';
+import { CoreComponentsModule } from '@components/components.module';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreSharedFilesProvider } from '@core/sharedfiles/providers/sharedfiles';
+import { CoreDirectivesModule } from '@directives/directives.module';
+import { CorePipesModule } from '@pipes/pipes.module';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreNavParams, CorePageParams } from '@providers/navigator';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreSettingsDelegate, CoreSettingsHandlerData } from '../../providers/delegate';
+import { CoreSettingsHelper, CoreSiteSpaceUsage } from '../../providers/helper';
+
+/** The preferences of the current site, and what it keeps on the device. */
+@Component({
+  selector: 'page-core-site-preferences',
+  templateUrl: 'site.html',
+  imports: [
+    IonBadge,
+    IonButton,
+    IonCard,
+    IonContent,
+    IonHeader,
+    IonItem,
+    IonItemDivider,
+    IonLabel,
+    IonList,
+    IonRefresher,
+    IonRefresherContent,
+    IonSpinner,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+    ...CoreComponentsModule,
+    ...CoreDirectivesModule,
+    ...CorePipesModule,
+  ],
+})
+export class CoreSitePreferencesPage implements OnInit, OnDestroy {
+  private readonly settingsDelegate = inject(CoreSettingsDelegate);
+  private readonly settings = inject(CoreSettingsHelper);
+  private readonly sites = inject(CoreSitesProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly sharedFiles = inject(CoreSharedFilesProvider);
+  private readonly translate = inject(TranslateService);
+
+  @ViewChild(CoreSplitViewComponent) private splitView!: CoreSplitViewComponent;
+
+  readonly isIOS = inject(CoreAppProvider).isIOS();
+  siteId = this.sites.getCurrentSiteId();
+  siteInfo?: CoreSiteInfo;
+  siteName = '';
+  siteUrl = '';
+  handlers: CoreSettingsHandlerData[] = [];
+  iosSharedFiles = 0;
+  spaceUsage: CoreSiteSpaceUsage = { spaceUsage: 0, cacheEntries: 0 };
+  loaded = false;
+  selectedPage?: string = inject(CoreNavParams).get('page');
+
+  private isDestroyed = false;
+  private readonly siteObserver = inject(CoreEventsProvider).on(
+    CoreEventsProvider.SITE_UPDATED,
+    () => void this.refreshData(),
+    this.siteId,
+  );
+
+  async ngOnInit(): Promise<void> {
+    await this.fetchData().catch(error =>
+      this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true),
+    );
+    this.loaded = true;
+  }
+
+  ngOnDestroy(): void {
+    this.isDestroyed = true;
+    this.siteObserver.off();
+  }
+
+  async fetchData(): Promise<void> {
+    const site = await this.sites.getSite(this.siteId);
+    this.siteInfo = site.getInfo();
+    this.siteName = site.getSiteName();
+    this.siteUrl = site.getURL();
+    this.handlers = this.settingsDelegate.getHandlers();
+    if (this.isIOS) {
+      this.iosSharedFiles = (await this.sharedFiles.getSiteSharedFiles(this.siteId)).length;
+    }
+    this.spaceUsage = await this.settings.getSiteSpaceUsage(site);
+  }
+
+  async refreshData(refresher?: IonRefresher): Promise<void> {
+    // Whoever pulls sees what was there before when the load fails.
+    await this.fetchData().catch(() => undefined);
+    await refresher?.complete();
+  }
+
+  async synchronize(): Promise<void> {
+    try {
+      await this.settings.synchronizeSite(false, this.siteId);
+    } catch (error) {
+      if (!this.isDestroyed) {
+        this.domUtils.showErrorModalDefault(error, 'core.settings.errorsyncsite', true);
+      }
+    }
+  }
+
+  isSynchronizing(): boolean {
+    return !!this.siteId && !!this.settings.getSiteSyncPromise(this.siteId);
+  }
+
+  async deleteSiteStorage(): Promise<void> {
+    try {
+      this.spaceUsage = await this.settings.deleteSiteStorage(this.siteName, this.siteId);
+    } catch {
+      // The user changed their mind, or has been told.
+    }
+  }
+
+  openHandler(page: string, params?: CorePageParams): void {
+    this.selectedPage = page;
+    void this.splitView.push(page, params);
+  }
+
+  showSpaceInfo(): void {
+    this.showHelp('core.settings.spaceusagehelp');
+  }
+
+  showSyncInfo(): void {
+    this.showHelp('core.settings.synchronizenowhelp');
+  }
+
+  private showHelp(key: string): void {
+    void this.domUtils.showAlert(this.translate.instant('core.help'), this.translate.instant(key));
+  }
+}

@@ -1,0 +1,85 @@
+import { Component, OnInit, inject } from '@angular/core';
+import {
+  IonButton,
+  IonContent,
+  IonHeader,
+  IonItem,
+  IonItemDivider,
+  IonLabel,
+  IonList,
+  IonRefresher,
+  IonRefresherContent,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreComponentsModule } from '@components/components.module';
+import { CoreDirectivesModule } from '@directives/directives.module';
+import { CorePipesModule } from '@pipes/pipes.module';
+import { CoreSiteListEntry, CoreSitesProvider } from '@providers/sites';
+import { CoreSettingsHelper, CoreSiteSpaceUsage } from '../../providers/helper';
+
+/** What each stored site keeps on the device. */
+@Component({
+  selector: 'page-core-app-settings-space-usage',
+  templateUrl: 'space-usage.html',
+  imports: [
+    IonButton,
+    IonContent,
+    IonHeader,
+    IonItem,
+    IonItemDivider,
+    IonLabel,
+    IonList,
+    IonRefresher,
+    IonRefresherContent,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+    ...CoreComponentsModule,
+    ...CoreDirectivesModule,
+    ...CorePipesModule,
+  ],
+})
+export class CoreSettingsSpaceUsagePage implements OnInit {
+  private readonly sitesProvider = inject(CoreSitesProvider);
+  private readonly settings = inject(CoreSettingsHelper);
+
+  sites: { entry: CoreSiteListEntry; usage: CoreSiteSpaceUsage }[] = [];
+  loaded = false;
+
+  async ngOnInit(): Promise<void> {
+    await this.load();
+    this.loaded = true;
+  }
+
+  get total(): number {
+    return this.sites.reduce((sum, { usage }) => sum + (usage.spaceUsage ?? 0), 0);
+  }
+
+  async refresh(refresher: IonRefresher): Promise<void> {
+    await this.load();
+    await refresher.complete();
+  }
+
+  async deleteSiteStorage(site: { entry: CoreSiteListEntry; usage: CoreSiteSpaceUsage }): Promise<void> {
+    try {
+      site.usage = await this.settings.deleteSiteStorage(site.entry.siteName, site.entry.id);
+    } catch {
+      // The user changed their mind, or has been told.
+    }
+  }
+
+  private async load(): Promise<void> {
+    const entries = await this.sitesProvider.getSortedSites().catch(() => []);
+    this.sites = await Promise.all(
+      entries.map(async entry => ({
+        entry,
+        usage: await this.sitesProvider
+          .getSite(entry.id)
+          .then(site => this.settings.getSiteSpaceUsage(site))
+          .catch(() => ({ spaceUsage: null, cacheEntries: null })),
+      })),
+    );
+  }
+}
