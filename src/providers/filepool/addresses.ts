@@ -1,0 +1,50 @@
+import { decodeURIComponentSafely } from '../utils/text/escape';
+import { decodeHTMLEntities } from '../utils/text/html';
+import { md5 } from '../utils/text/md5';
+
+/** Parameters that change who may read a file or how it is handed over, but not what is in it. */
+const URL_ATTRIBUTES = [/([?&])token=[^&#]*&?/g, /([?&])forcedownload=[^&#]*&?/g, /([?&])offline=[^&#]*&?/g];
+
+/** The longest readable part of a stored file's name. */
+const MAX_NAME_LENGTH = 60;
+
+/**
+ * The address of a file without the credentials of whoever asked for it. This form is stored: it outlives the token,
+ * and tells nobody the key.
+ */
+export function removeCredentials(url: string): string {
+  return url
+    .replace(/\/tokenpluginfile\.php\/[^/]+\//, '/webservice/pluginfile.php/')
+    .replace(/([?&])token=[^&#]*&?/g, '$1')
+    .replace(/[?&](?=#|$)/, '');
+}
+
+/** The id of a file, from an address whose revision has been taken out. Two tokens or servings give the same id. */
+export function fileIdFromAddress(url: string): string {
+  let text = decodeHTMLEntities(decodeURIComponentSafely(removeCredentials(url)));
+  if (text.includes('/webservice/pluginfile')) {
+    text = URL_ATTRIBUTES.reduce((result, attribute) => result.replace(attribute, '$1'), text).replace(
+      /[?&]$/,
+      '',
+    );
+  }
+
+  return `${guessFilename(text)}_${md5(text)}`;
+}
+
+/** The parts of a file's address behind the site's file script, or nothing when no such script serves it. */
+export function getPluginFileArgs(url: string): string[] | undefined {
+  const match = url.match(/\/(?:(?:webservice\/)?pluginfile\.php|tokenpluginfile\.php\/[^/]+)\/([^?#]+)/);
+  const args = match?.[1].split('/');
+
+  return args && args.length >= 3 ? args : undefined;
+}
+
+/** A name by which a person knows the file in its folder. Its extension comes behind the hash. */
+function guessFilename(url: string): string {
+  const param = url.match(/[?&]file=([^&#]+)/)?.[1];
+  const name = (param ?? url.split(/[?#]/)[0]).split('/').pop() ?? '';
+  const safe = name.replace(/\.[^.]*$/, '').replace(/[^\p{L}\p{N}_-]+/gu, '_');
+
+  return safe.slice(0, MAX_NAME_LENGTH) || 'file';
+}
