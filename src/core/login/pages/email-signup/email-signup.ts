@@ -23,7 +23,6 @@ import { CoreComponentsModule } from '@components/components.module';
 import { CoreDirectivesModule } from '@directives/directives.module';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
-import countryCodes from '@providers/utils/countries.json';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -92,7 +91,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
   ageDigitalConsentVerification = false;
   isMinor = false;
 
-  readonly countries = countryCodes
+  readonly countries = this.utils.getCountryCodes()
     .map(code => ({ code, name: this.utils.getCountryName(code) }))
     .sort((a, b) => a.name.localeCompare(b.name));
 
