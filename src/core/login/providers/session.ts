@@ -134,7 +134,13 @@ export class CoreLoginSessionProvider {
     }
 
     const info = site.getInfo();
-    if (info?.username) {
+    if (!info?.username) {
+      // What was stored of the user can no longer be read. The login finds the site's data again.
+      await this.loginHelper.goToNoSitePage(undefined, 'CoreLoginCredentialsPage', {
+        siteUrl: result.siteUrl,
+        siteConfig: result.config,
+      });
+    } else {
       await this.app.getRootNavController().push('CoreLoginReconnectPage', {
         infoSiteUrl: info.siteurl,
         siteUrl: result.siteUrl,

@@ -1,0 +1,2 @@
+/** Names the module that only the app of the enterprise edition has. None: this is the standard app. */
+export const YV_PROVIDER: { name: string } | null = null;
