@@ -38,6 +38,22 @@ export class CoreConfigConstants {
   static readonly wsextservice: string = 'zuder_ezezev';
   static readonly customurlscheme: string = 'orvanemobile';
   static readonly privacypolicy: string = 'https://orvane.example/privacy/app/';
+  /** Where people learn how to start a site of their own. */
+  static readonly newsitelink: string = 'https://orvane.example/start/';
+  /** Where a newer version of the app is found, for sites that name no place of their own. */
+  static readonly downloadpages = {
+    mobile: 'https://orvane.example/download/mobile/',
+    desktop: 'https://orvane.example/download/desktop/',
+  };
+  /** Apps that some sites need in place of this one. */
+  static readonly otherapps = {
+    orvane: {
+      desktop: 'https://orvane.example/download/desktop/',
+      mac: 'itms-apps://apps.apple.com/app/orvane-desktop',
+      ios: 'itms-apps://apps.apple.com/app/orvane',
+    },
+    calderin: { android: 'example.orvane.calderin', ios: 'itms-apps://apps.apple.com/app/orvane-calderin' },
+  };
 
   static readonly default_lang: string = 'tr';
   /** Whether the default language goes before the device's. */

@@ -28,8 +28,13 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
   protected featurePrefix?: string;
   /** Whether the handlers have been decided at least once. */
   handlersInitialized = false;
-  /** Completes when the update that is under way has ended; never fails. */
-  handlersInitPromise: Promise<void>;
+
+  /** The checks that are under way, by site and handler. */
+  private readonly updatePromises: Record<string, Record<string, Promise<void>>> = {};
+  private lastUpdate = 0;
+  /** Settles when the update that is under way has ended. */
+  private updateDefer = promiseDefer();
+  private isUpdating = false;
 
   constructor(
     delegateName: string,
@@ -38,53 +43,125 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
     protected readonly eventsProvider?: CoreEventsProvider,
   ) {
     this.logger = loggerProvider.getInstance(delegateName);
-    this.handlersInitPromise = promiseDefer().promise;
+    if (eventsProvider) {
+      const update = (): void => void this.updateHandlers();
+      eventsProvider.on(CoreEventsProvider.LOGIN, update);
+      eventsProvider.on(CoreEventsProvider.SITE_UPDATED, update);
+      eventsProvider.on(CoreEventsProvider.SITE_PLUGINS_LOADED, update);
+    }
   }
 
-  registerHandler(_handler: Handler): boolean {
-    throw new Error('Not built yet');
+  /** Completes when the handlers are decided for the current site; never fails. */
+  get handlersInitPromise(): Promise<void> {
+    return this.updateDefer.promise;
   }
 
-  hasHandler(_name: string, _enabled = false): boolean {
-    throw new Error('Not built yet');
+  registerHandler(handler: Handler): boolean {
+    const key = this.keyOf(handler);
+    if (this.handlers[key]) {
+      this.logger.log(`Handler '${key}' already registered`);
+
+      return false;
+    }
+    this.logger.log(`Registered handler '${key}'`);
+    this.handlers[key] = handler;
+
+    return true;
   }
 
-  hasFunction(_handlerName: string, _fnName: string, _onlyEnabled = true): boolean {
-    throw new Error('Not built yet');
+  hasHandler(name: string, enabled = false): boolean {
+    return !!this.getHandler(name, enabled);
   }
 
-  updateHandler(_handler: Handler, _time?: number): Promise<void> {
-    throw new Error('Not built yet');
+  hasFunction(handlerName: string, fnName: string, onlyEnabled = true): boolean {
+    return typeof (this.getHandler(handlerName, onlyEnabled) as any)?.[fnName] === 'function';
   }
 
-  updateHandlers(): Promise<void> {
-    throw new Error('Not built yet');
+  /** Decides for the current site whether a handler serves it. */
+  updateHandler(handler: Handler, _time?: number): Promise<void> {
+    const siteId = this.sitesProvider.getCurrentSiteId();
+    const checks = (this.updatePromises[siteId] ??= {});
+    checks[handler.name] ??= this.decide(handler, siteId).finally(() => delete checks[handler.name]);
+
+    return checks[handler.name];
+  }
+
+  async updateHandlers(): Promise<void> {
+    this.logger.debug('Updating handlers for current site.');
+    const update = ++this.lastUpdate;
+    if (!this.isUpdating && this.handlersInitialized) {
+      // Whoever asks from now on waits for this update.
+      this.updateDefer = promiseDefer();
+    }
+    this.isUpdating = true;
+
+    await Promise.all(Object.values(this.handlers).map(handler => this.updateHandler(handler)));
+    if (update === this.lastUpdate) {
+      this.isUpdating = false;
+      this.handlersInitialized = true;
+      this.updateData();
+      this.updateDefer.resolve();
+    }
   }
 
   /** Runs after the handlers have been decided, for registries that publish a list of them. */
   updateData(): void {}
 
+  /** Calls a function of an enabled handler, else of the default one. Gives nothing when neither has it. */
   protected executeFunctionOnEnabled<T = any>(
-    _handlerName: string,
-    _fnName: string,
-    _params?: any[],
+    handlerName: string,
+    fnName: string,
+    params?: any[],
   ): T | undefined {
-    throw new Error('Not built yet');
+    return this.execute(this.getHandler(handlerName, true), fnName, params);
   }
 
-  protected executeFunction<T = any>(_handlerName: string, _fnName: string, _params?: any[]): T | undefined {
-    throw new Error('Not built yet');
+  /** The same over all handlers, enabled or not. */
+  protected executeFunction<T = any>(handlerName: string, fnName: string, params?: any[]): T | undefined {
+    return this.execute(this.getHandler(handlerName), fnName, params);
   }
 
-  protected getHandler(_handlerName: string, _enabled = false): Handler | undefined {
-    throw new Error('Not built yet');
+  protected getHandler(handlerName: string, enabled = false): Handler | undefined {
+    return enabled ? this.enabledHandlers[handlerName] : this.handlers[handlerName];
   }
 
-  protected getHandlerName(_name: string): string {
-    throw new Error('Not built yet');
+  /** An empty text when no enabled handler has the key. */
+  protected getHandlerName(name: string): string {
+    return this.getHandler(name, true)?.name ?? '';
   }
 
-  protected isFeatureDisabled(_handler: Handler, _site: CoreSite): boolean {
-    throw new Error('Not built yet');
+  /** Whether the site has switched a handler off. */
+  protected isFeatureDisabled(handler: Handler, site: CoreSite): boolean {
+    return this.featurePrefix !== undefined && site.isFeatureDisabled(this.featurePrefix + handler.name);
+  }
+
+  private execute<T>(handler: Handler | undefined, fnName: string, params: any[] = []): T | undefined {
+    const owner = [handler, this.defaultHandler].find(item => typeof (item as any)?.[fnName] === 'function');
+
+    return (owner as any)?.[fnName](...params);
+  }
+
+  private async decide(handler: Handler, siteId: string): Promise<void> {
+    const site = this.sitesProvider.getCurrentSite();
+    let isEnabled = false;
+    if (site && this.sitesProvider.isLoggedIn() && !this.isFeatureDisabled(handler, site)) {
+      try {
+        isEnabled = !!(await handler.isEnabled());
+      } catch {
+        // It stays off.
+      }
+    }
+    if (this.sitesProvider.getCurrentSiteId() !== siteId) {
+      return;
+    }
+    if (isEnabled) {
+      this.enabledHandlers[this.keyOf(handler)] = handler;
+    } else {
+      delete this.enabledHandlers[this.keyOf(handler)];
+    }
+  }
+
+  private keyOf(handler: Handler): string {
+    return (handler as any)[this.handlerNameProperty] || handler.name;
   }
 }

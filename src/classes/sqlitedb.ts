@@ -1,3 +1,15 @@
+import type { CoreDeviceSQLite, CoreSQLiteObject } from '@core/emulator/devices/sqlite';
+import {
+  SqlConditions,
+  SqlFragment,
+  assertIdentifier,
+  buildCreateTableSql,
+  getInOrEqual,
+  getSqlInsertQuery,
+  whereClause,
+  whereClauseList,
+} from './sqlitedb/statements';
+
 /** One column of a table. */
 export interface SQLiteDBColumnSchema {
   name: string;
@@ -41,59 +53,257 @@ export interface SQLiteDBResult {
 /** A statement, alone or with the values of its `?` marks. */
 export type SQLiteDBStatement = string | [sql: string, params: any[]];
 
-type Conditions = Record<string, any>;
-
-const notBuilt = (..._args: unknown[]): never => {
-  throw new Error('Not built yet');
-};
-
 /**
  * One named local database. A `select` is a condition without the word WHERE, and `params` are the values of its `?`
  * marks. Reading a single record, a field or whether something exists fails with null when nothing matches.
  */
 export class SQLiteDB {
+  protected db?: CoreSQLiteObject;
+  /** Settles when the database has been opened. */
+  protected readonly promise: Promise<void>;
+
+  /**
+   * @param sqlite The phone's databases.
+   * @param platform Tells when the phone is ready.
+   */
+  constructor(
+    readonly name: string,
+    protected readonly sqlite?: CoreDeviceSQLite,
+    protected readonly platform?: { ready(): Promise<unknown> },
+  ) {
+    this.promise = this.init();
+    // Every operation tells the failure.
+    this.promise.catch(() => undefined);
+  }
+
+  ready(): Promise<void> {
+    return this.promise;
+  }
+
+  getName(): string {
+    return this.name;
+  }
+
+  async open(): Promise<unknown> {
+    await this.ready();
+
+    return this.db!.open();
+  }
+
+  async close(): Promise<unknown> {
+    await this.ready();
+
+    return this.db!.close();
+  }
+
   async execute(sql: string, params?: any[]): Promise<SQLiteDBResult> {
-    return notBuilt(sql, params);
+    await this.ready();
+
+    return this.db!.executeSql(sql, params);
   }
 
   /** Either all statements take effect, or none. */
   async executeBatch(statements: SQLiteDBStatement[]): Promise<void> {
-    return notBuilt(statements);
+    await this.ready();
+    await this.db!.sqlBatch(statements);
+  }
+
+  // Tables.
+
+  /** Gives nothing for a foreign key without columns. */
+  buildCreateTableSql(
+    name: string,
+    columns: SQLiteDBColumnSchema[],
+    primaryKeys?: string[],
+    uniqueKeys?: string[][],
+    foreignKeys?: SQLiteDBForeignKeySchema[],
+    tableCheck?: string,
+  ): string | undefined {
+    return buildCreateTableSql(name, columns, primaryKeys, uniqueKeys, foreignKeys, tableCheck);
+  }
+
+  async createTable(
+    name: string,
+    columns: SQLiteDBColumnSchema[],
+    primaryKeys?: string[],
+    uniqueKeys?: string[][],
+    foreignKeys?: SQLiteDBForeignKeySchema[],
+    tableCheck?: string,
+  ): Promise<SQLiteDBResult> {
+    const sql = this.buildCreateTableSql(name, columns, primaryKeys, uniqueKeys, foreignKeys, tableCheck);
+    if (!sql) {
+      throw new Error(`A foreign key of the table "${name}" has no columns`);
+    }
+
+    return this.execute(sql);
+  }
+
+  createTableFromSchema(table: SQLiteDBTableSchema): Promise<SQLiteDBResult> {
+    const { name, columns, primaryKeys, uniqueKeys, foreignKeys, tableCheck } = table;
+
+    return this.createTable(name, columns, primaryKeys, uniqueKeys, foreignKeys, tableCheck);
   }
 
   async createTablesFromSchema(tables: SQLiteDBTableSchema[]): Promise<void> {
-    return notBuilt(tables);
+    await Promise.all(tables.map(table => this.createTableFromSchema(table)));
+  }
+
+  dropTable(name: string): Promise<SQLiteDBResult> {
+    return this.execute(`DROP TABLE IF EXISTS ${assertIdentifier(name)}`);
   }
 
   async tableExists(name: string): Promise<void> {
-    return notBuilt(name);
+    await this.recordExists('sqlite_master', { type: 'table', tbl_name: name });
   }
 
-  async dropTable(name: string): Promise<void> {
-    return notBuilt(name);
-  }
+  // Writing.
 
-  /** Replaces a row with the same primary key. Fields without a value are taken out of the record. */
+  /** Replaces a row with the same key. Gives the id of the row. */
   async insertRecord(table: string, data: Record<string, any>): Promise<number> {
-    return notBuilt(table, data);
+    const [sql, params] = this.getSqlInsertQuery(table, data);
+
+    return (await this.execute(sql, params)).insertId!;
   }
 
-  async getRecord<T = any>(table: string, conditions?: Conditions, fields = '*'): Promise<T> {
-    return notBuilt(table, conditions, fields);
+  /** Copies all rows of another table. */
+  async insertRecordsFrom(table: string, source: string): Promise<void> {
+    const records = await this.getAllRecords<Record<string, any>>(source);
+    if (records.length) {
+      await this.executeBatch(records.map(record => this.getSqlInsertQuery(table, record)));
+    }
+  }
+
+  getSqlInsertQuery(table: string, data: Record<string, any>): SqlFragment {
+    this.formatDataToInsert(data);
+
+    return getSqlInsertQuery(table, data);
+  }
+
+  /** Takes the absent fields out of the caller's own record. Null stays. */
+  formatDataToInsert(data?: Record<string, any>): void {
+    for (const name of Object.keys(data ?? {})) {
+      if (data![name] === undefined) {
+        delete data![name];
+      }
+    }
+  }
+
+  /** Without conditions, changes every row. */
+  updateRecords(
+    table: string,
+    data: Record<string, any>,
+    conditions?: SqlConditions | null,
+  ): Promise<SQLiteDBResult | undefined> {
+    return this.updateRecordsWhere(table, data, ...whereClause(conditions));
+  }
+
+  async updateRecordsWhere(
+    table: string,
+    data: Record<string, any>,
+    where: string,
+    whereParams: any[] = [],
+  ): Promise<SQLiteDBResult | undefined> {
+    this.formatDataToInsert(data);
+    const fields = Object.keys(data ?? {}).map(assertIdentifier);
+    if (!fields.length) {
+      return undefined;
+    }
+    const values = fields.map(field => `${field} = ?`).join(', ');
+
+    return this.execute(`UPDATE ${table} SET ${values} WHERE ${where}`, [
+      ...Object.values(data),
+      ...whereParams,
+    ]);
+  }
+
+  /** Without conditions, deletes every row. */
+  deleteRecords(table: string, conditions?: SqlConditions | null): Promise<SQLiteDBResult> {
+    return conditions
+      ? this.deleteRecordsSelect(table, ...whereClause(conditions))
+      : this.deleteRecordsSelect(table);
+  }
+
+  deleteRecordsList(table: string, field: string, values: any[]): Promise<SQLiteDBResult> {
+    return this.deleteRecordsSelect(table, ...whereClauseList(field, values));
+  }
+
+  deleteRecordsSelect(table: string, select = '', params?: any[]): Promise<SQLiteDBResult> {
+    return this.execute(`DELETE FROM ${table}${select && ` WHERE ${select}`}`, params);
+  }
+
+  // Reading one record.
+
+  async getRecord<T = any>(table: string, conditions?: SqlConditions | null, fields = '*'): Promise<T> {
+    return this.getRecordSelect(table, ...whereClause(conditions), fields);
+  }
+
+  getRecordSelect<T = any>(table: string, select = '', params: any[] = [], fields = '*'): Promise<T> {
+    return this.getRecordSql(selectSql(fields, table, select), params);
+  }
+
+  async getRecordSql<T = any>(sql: string, params?: any[]): Promise<T> {
+    const [record] = await this.getRecordsSql<T>(sql, params, 0, 1);
+    if (!record) {
+      throw null;
+    }
+
+    return record;
+  }
+
+  async getField<T = any>(table: string, field: string, conditions?: SqlConditions | null): Promise<T> {
+    return this.getFieldSelect(table, field, ...whereClause(conditions));
+  }
+
+  getFieldSelect<T = any>(table: string, field: string, select = '', params?: any[]): Promise<T> {
+    return this.getFieldSql(selectSql(field, table, select), params);
+  }
+
+  async getFieldSql<T = any>(sql: string, params?: any[]): Promise<T> {
+    return Object.values(await this.getRecordSql<Record<string, T>>(sql, params))[0];
+  }
+
+  async recordExists(table: string, conditions?: SqlConditions | null): Promise<void> {
+    await this.getRecord(table, conditions);
+  }
+
+  async recordExistsSelect(table: string, select = '', params: any[] = []): Promise<void> {
+    await this.getRecordSelect(table, select, params);
+  }
+
+  async recordExistsSql(sql: string, params?: any[]): Promise<void> {
+    await this.getRecordSql(sql, params);
+  }
+
+  // Reading many.
+
+  getAllRecords<T = any>(table: string): Promise<T[]> {
+    return this.getRecords(table);
   }
 
   async getRecords<T = any>(
     table: string,
-    conditions?: Conditions,
+    conditions?: SqlConditions | null,
     sort = '',
     fields = '*',
     limitFrom = 0,
     limitNum = 0,
   ): Promise<T[]> {
-    return notBuilt(table, conditions, sort, fields, limitFrom, limitNum);
+    return this.getRecordsSelect(table, ...whereClause(conditions), sort, fields, limitFrom, limitNum);
   }
 
-  async getRecordsSelect<T = any>(
+  async getRecordsList<T = any>(
+    table: string,
+    field: string,
+    values: any[],
+    sort = '',
+    fields = '*',
+    limitFrom = 0,
+    limitNum = 0,
+  ): Promise<T[]> {
+    return this.getRecordsSelect(table, ...whereClauseList(field, values), sort, fields, limitFrom, limitNum);
+  }
+
+  getRecordsSelect<T = any>(
     table: string,
     select = '',
     params: any[] = [],
@@ -102,37 +312,65 @@ export class SQLiteDB {
     limitFrom = 0,
     limitNum = 0,
   ): Promise<T[]> {
-    return notBuilt(table, select, params, sort, fields, limitFrom, limitNum);
+    const sql = selectSql(fields, table, select) + (sort && ` ORDER BY ${sort}`);
+
+    return this.getRecordsSql(sql, params, limitFrom, limitNum);
   }
 
-  async getAllRecords<T = any>(table: string): Promise<T[]> {
-    return notBuilt(table);
+  /** @param limitNum 0 means all from `limitFrom` on. */
+  async getRecordsSql<T = any>(
+    sql: string,
+    params?: any[],
+    limitFrom?: number,
+    limitNum?: number,
+  ): Promise<T[]> {
+    const [from, count] = this.normaliseLimitFromNum(limitFrom, limitNum);
+    const limit = from || count ? ` LIMIT ${from}, ${count || -1}` : '';
+    const { rows } = await this.execute(sql + limit, params);
+
+    return Array.from({ length: rows.length }, (_, index) => rows.item(index));
   }
 
-  async countRecords(table: string, conditions?: Conditions): Promise<number> {
-    return notBuilt(table, conditions);
+  async countRecords(table: string, conditions?: SqlConditions | null): Promise<number> {
+    return this.countRecordsSelect(table, ...whereClause(conditions));
   }
 
-  /** Without conditions, every row changes. */
-  async updateRecords(table: string, data: Record<string, any>, conditions?: Conditions): Promise<void> {
-    return notBuilt(table, data, conditions);
+  countRecordsSelect(table: string, select = '', params?: any[], countItem = "COUNT('x')"): Promise<number> {
+    return this.countRecordsSql(selectSql(countItem, table, select), params);
   }
 
-  async updateRecordsWhere(
-    table: string,
-    data: Record<string, any>,
-    where: string,
-    whereParams?: any[],
-  ): Promise<void> {
-    return notBuilt(table, data, where, whereParams);
+  async countRecordsSql(sql: string, params?: any[]): Promise<number> {
+    const count = await this.getFieldSql(sql, params);
+
+    return typeof count === 'number' && count >= 0 ? count : 0;
   }
 
-  /** Without conditions, every row goes. */
-  async deleteRecords(table: string, conditions?: Conditions): Promise<void> {
-    return notBuilt(table, conditions);
+  // Pieces of statements.
+
+  getInOrEqual(items: any, equal = true, onEmptyItems?: any): SqlFragment {
+    return getInOrEqual(items, equal, onEmptyItems);
   }
 
-  async deleteRecordsSelect(table: string, select = '', params: any[] = []): Promise<void> {
-    return notBuilt(table, select, params);
+  whereClause(conditions?: SqlConditions | null): SqlFragment {
+    return whereClause(conditions);
   }
+
+  whereClauseList(field: string, values: any[]): SqlFragment {
+    return whereClauseList(field, values);
+  }
+
+  normaliseLimitFromNum(limitFrom: unknown, limitNum: unknown): [number, number] {
+    const normalise = (value: unknown): number => Math.max(0, Math.floor(Number(value)) || 0);
+
+    return [normalise(limitFrom), normalise(limitNum)];
+  }
+
+  protected async init(): Promise<void> {
+    await this.platform!.ready();
+    this.db = await this.sqlite!.create({ name: this.name, location: 'default' });
+  }
+}
+
+function selectSql(fields: string, table: string, select: string): string {
+  return `SELECT ${fields} FROM ${table}${select && ` WHERE ${select}`}`;
 }

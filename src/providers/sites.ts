@@ -117,7 +117,7 @@ export class CoreSitesProvider {
   private readonly translate = inject(TranslateService);
   private readonly utils = inject(CoreUtilsProvider);
 
-  private readonly schemas = new CoreSiteSchemas();
+  private readonly schemas = new CoreSiteSchemas(this.logger);
   /** Every site has one object, which all parts of the app share. */
   private readonly sites: Record<string, CoreSite> = {};
   private readonly loadingSites: Record<string, Promise<CoreSite>> = {};

@@ -15,6 +15,7 @@ import { customAddressContent, customAddressForm } from './urlschemes/address';
 import { CoreDomUtilsProvider } from './utils/dom';
 import { CoreTextUtilsProvider } from './utils/text';
 import { CoreUrlUtilsProvider } from './utils/url';
+import { addressBelongsToSite } from './utils/url/ownership';
 import { CoreUtilsProvider } from './utils/utils';
 
 /** What a link into the app asks for. */
@@ -72,9 +73,7 @@ export class CoreCustomURLSchemesProvider {
       }
     } catch (error) {
       modal.dismiss();
-      if (!this.domUtils.isCanceledError(error)) {
-        this.domUtils.showErrorModalDefault(error, 'core.login.invalidsite', true);
-      }
+      this.domUtils.showErrorModalDefault(error, 'core.login.invalidsite', true);
     } finally {
       modal.dismiss();
     }
@@ -215,7 +214,7 @@ export class CoreCustomURLSchemesProvider {
   /** Opens what a link asks for, in the account it belongs to. */
   private async open(data: CoreCustomURLData, closeModal: () => void): Promise<void> {
     const isAbsolute = /^https?:\/\//.test(data.redirect ?? '');
-    if (isAbsolute && !this.urlUtils.belongsToSite(data.redirect!, data.siteUrl)) {
+    if (isAbsolute && !addressBelongsToSite(data.redirect, data.siteUrl)) {
       throw this.translate.instant('core.contentlinks.errorredirectothersite');
     }
     const redirect =
@@ -256,7 +255,7 @@ export class CoreCustomURLSchemesProvider {
   private async addAccount(data: CoreCustomURLData, closeModal: () => void): Promise<string> {
     const current = this.sites.getCurrentSite();
     if (current && current.getToken() === data.token) {
-      return current.getId();
+      return current.getId()!;
     }
     const siteUrl = await this.completeSiteUrl(data.siteUrl);
     const candidate = this.sitesFactory.makeSite(undefined, siteUrl, data.token, undefined, data.privateToken);

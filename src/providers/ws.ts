@@ -26,6 +26,27 @@ import { concatenatePaths, parseJSON } from './utils/text/plain';
 import { UnusableAnswer, isRefusal, readAjaxAnswer, readAnswer } from './ws/answers';
 import { convertValuesToString } from './ws/parameters';
 
+/** A file as a site describes it. */
+export interface CoreWSFile {
+  fileurl?: string;
+  /** Stands in some answers in place of `fileurl`. */
+  url?: string;
+  filename?: string;
+  /** Stands in some answers in place of `filename`. */
+  name?: string;
+  /** The folder within the file's area, with "/" at both ends. */
+  filepath?: string;
+  /** Bytes. */
+  filesize?: number;
+  /** Unix seconds. */
+  timemodified?: number;
+  mimetype?: string;
+  /** Whether the file lives in a store outside the site. */
+  isexternalfile?: boolean;
+  /** The kind of that store. */
+  repositorytype?: string;
+}
+
 export type { CoreWSServerError, CoreWSWarning } from './site-functions';
 
 /** The options of one call with the user's token. */

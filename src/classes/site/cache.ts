@@ -132,8 +132,8 @@ export class CoreSiteCache {
     }
   }
 
-  private expire(db: SQLiteDB, where: string, params: string[]): Promise<void> {
-    return db.updateRecordsWhere(WS_CACHE_TABLE, { expirationTime: 0 }, where, params);
+  private async expire(db: SQLiteDB, where: string, params: string[]): Promise<void> {
+    await db.updateRecordsWhere(WS_CACHE_TABLE, { expirationTime: 0 }, where, params);
   }
 
   private isAvailable(): boolean {

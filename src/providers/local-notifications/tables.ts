@@ -1,3 +1,5 @@
+import type { CoreAppSchema } from '../app';
+
 export const SITES_TABLE = 'notification_sites';
 export const COMPONENTS_TABLE = 'notification_components';
 export const TRIGGERED_TABLE = 'notifications_triggered';
@@ -10,7 +12,7 @@ const codes = (name: string) => ({
   ],
 });
 
-export const LOCAL_NOTIFICATIONS_SCHEMA = {
+export const LOCAL_NOTIFICATIONS_SCHEMA: CoreAppSchema = {
   name: 'CoreLocalNotificationsProvider',
   version: 1,
   tables: [

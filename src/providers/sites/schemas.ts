@@ -1,8 +1,16 @@
 import { CoreSite } from '@classes/site';
-import { SQLiteDB } from '@classes/sqlitedb';
-import { CoreSiteSchema } from '../sites';
+import type { SQLiteDB } from '@classes/sqlitedb';
+import { SchemaVersions } from '@classes/sqlitedb/schema-versions';
+import type { CoreLoggerInstance } from '../logger';
+import type { CoreSiteSchema } from '../sites';
 
-const SCHEMA_VERSIONS_TABLE = 'schema_versions';
+/** The database of a site as schema work sees it. */
+interface SchemaWork {
+  db: SQLiteDB;
+  versions: SchemaVersions;
+  /** Completes when the tables that are asked for so far are there. */
+  pending: Promise<void>;
+}
 
 /**
  * Brings the tables of every feature into the databases of the sites. Work on one database is done in order, so that a
@@ -11,8 +19,9 @@ const SCHEMA_VERSIONS_TABLE = 'schema_versions';
 export class CoreSiteSchemas {
   /** In the order of their registration. */
   private readonly schemas = new Map<string, CoreSiteSchema>();
-  /** The database of each site as schema work sees it, with the end of that work. */
-  private readonly databases = new Map<string, { db: SQLiteDB; pending: Promise<void> }>();
+  private readonly databases = new Map<string, SchemaWork>();
+
+  constructor(private readonly logger: CoreLoggerInstance) {}
 
   getSchemas(): CoreSiteSchema[] {
     return [...this.schemas.values()];
@@ -42,7 +51,8 @@ export class CoreSiteSchemas {
     if (this.databases.has(siteId)) {
       return;
     }
-    const entry = { db: site.getDb(), pending: Promise.resolve() };
+    const db = site.getDb();
+    const entry = { db, versions: new SchemaVersions(db, this.logger), pending: Promise.resolve() };
     this.databases.set(siteId, entry);
 
     site.db = new Proxy(entry.db, {
@@ -68,7 +78,9 @@ export class CoreSiteSchemas {
     const work = entry.pending.then(async () => {
       let failure: unknown;
       for (const schema of schemas.filter(item => !item.siteId || item.siteId === siteId)) {
-        await applySchema(entry.db, schema, siteId).catch(error => (failure ??= error));
+        await entry.versions
+          .apply(schema, oldVersion => schema.migrate?.(entry.db, oldVersion, siteId))
+          .catch(error => (failure ??= error));
       }
       if (failure) {
         throw failure;
@@ -79,22 +91,4 @@ export class CoreSiteSchemas {
 
     return work;
   }
-}
-
-async function applySchema(db: SQLiteDB, schema: CoreSiteSchema, siteId: string): Promise<void> {
-  const { name, version } = schema;
-  await db.createTable(SCHEMA_VERSIONS_TABLE, [
-    { name: 'name', type: 'TEXT', primaryKey: true },
-    { name: 'version', type: 'INTEGER' },
-  ]);
-  // A failing read is not "never applied": a migration from nothing would run over existing data.
-  const [row] = await db.getRecords<{ version: number }>(SCHEMA_VERSIONS_TABLE, { name });
-  const oldVersion = row?.version ?? 0;
-  if (oldVersion >= version) {
-    return;
-  }
-
-  await db.createTablesFromSchema(schema.tables);
-  await schema.migrate?.(db, oldVersion, siteId);
-  await db.insertRecord(SCHEMA_VERSIONS_TABLE, { name, version });
 }

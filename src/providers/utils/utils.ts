@@ -132,6 +132,15 @@ export class CoreUtilsProvider {
     ]);
   }
 
+  /** The codes of all countries that have a name. */
+  getCountryCodes(): string[] {
+    const prefix = 'assets.countries.';
+
+    return Object.keys(this.translate().getTranslations('en'))
+      .filter(key => key.startsWith(prefix))
+      .map(key => key.slice(prefix.length));
+  }
+
   /** Gives the code itself for a country without a name. */
   getCountryName(code: string): string {
     const key = `assets.countries.${code}`;

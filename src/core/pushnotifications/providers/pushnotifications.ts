@@ -8,6 +8,11 @@ export class CorePushNotificationsProvider {
     return undefined;
   }
 
+  /** What waits for the user on a stored site. */
+  async getSiteCounter(_siteId: string): Promise<number> {
+    return 0;
+  }
+
   /** Nothing is ever sent to an analytics service where the device has none. */
   async enableAnalytics(_enable: boolean): Promise<void> {}
 }

@@ -214,6 +214,6 @@ export class CoreSettingsHelper {
       this.events.trigger(CoreEventsProvider.SESSION_EXPIRED, {}, site.getId());
       throw this.translate.instant('core.lostconnection');
     }
-    await this.sites.updateSiteInfo(site.getId());
+    await this.sites.updateSiteInfo(site.getId()!);
   }
 }

@@ -14,12 +14,12 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { CoreSiteCheckResult, CoreSitePublicConfig } from '@classes/site';
+import { CoreSitePublicConfig } from '@classes/site';
 import { CoreComponentsModule } from '@components/components.module';
 import { CoreDirectivesModule } from '@directives/directives.module';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSiteCheckResult, CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreConfigConstants } from '../../../../configconstants';
 import { CoreLoginIdentityProvidersComponent } from '../../components/identity-providers/identity-providers';

@@ -129,7 +129,7 @@ export class CoreLoginReconnectPage implements OnInit {
   private async loadSite(): Promise<void> {
     const site = await this.sites.getSite(this.params.get('siteId'));
     const info = site.getInfo()!;
-    this.site = { id: site.getId(), fullname: info.fullname, avatar: info.userpictureurl };
+    this.site = { id: site.getId()!, fullname: info.fullname, avatar: info.userpictureurl };
     this.username = info.username;
     this.siteUrl = info.siteurl;
     this.siteName = site.getSiteName();

@@ -31,8 +31,7 @@ export class CoreLoginSiteHelpPage {
   readonly setupLinkHtml = inject(CoreUrlUtilsProvider).buildLink(
     CoreConfigConstants.newsitelink,
     CoreConfigConstants.newsitelink,
-    this.translate.instant('core.login.faqsetupsitelinktitle'),
-  );
+  ).replace('<a ', `<a title="${this.translate.instant('core.login.faqsetupsitelinktitle')}" `);
 
   closeHelp(): void {
     void this.modal.dismiss();

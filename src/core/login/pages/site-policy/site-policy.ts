@@ -7,7 +7,7 @@ import { CoreNavParams } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
-import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSProvider } from '@providers/ws';
 import { CoreLoginHelperProvider } from '../../providers/helper';
 import { AgreePolicyAnswer } from '../../site-functions';
 
@@ -31,7 +31,7 @@ import { AgreePolicyAnswer } from '../../site-functions';
 export class CoreLoginSitePolicyPage implements OnInit {
   private readonly loginHelper = inject(CoreLoginHelperProvider);
   private readonly domUtils = inject(CoreDomUtilsProvider);
-  private readonly utils = inject(CoreUtilsProvider);
+  private readonly ws = inject(CoreWSProvider);
   private readonly mimetypeUtils = inject(CoreMimetypeUtilsProvider);
   private readonly sites = inject(CoreSitesProvider);
 
@@ -76,7 +76,7 @@ export class CoreLoginSitePolicyPage implements OnInit {
 
   /** Pages show inside the app. Any other document opens in the browser. */
   private async canBeFramed(url: string): Promise<boolean> {
-    const type = await this.utils.getMimeTypeFromUrl(url).catch(() => '');
+    const type = await this.ws.getRemoteFileMimeType(url).catch(() => '');
 
     return this.mimetypeUtils.getExtension(type, url) === 'html';
   }

@@ -20,17 +20,15 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreSiteCheckResult } from '@classes/site';
 import { CoreUrl } from '@classes/utils/url';
 import { CoreComponentsModule } from '@components/components.module';
 import { CoreDirectivesModule } from '@directives/directives.module';
-import { CoreNavStack, CoreNavParams } from '@providers/navigator';
-import { CoreNavigator } from '@providers/navigator';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreNavParams, CoreNavStack, CoreNavigator } from '@providers/navigator';
+import { CoreSiteCheckResult, CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
-import { CoreConfigConstants } from '../../../../configconstants';
-import { CoreLoginFixedSite, CoreLoginHelperProvider } from '../../providers/helper';
+import { CoreConfigConstants, CoreConfigSite } from '../../../../configconstants';
+import { CoreLoginHelperProvider } from '../../providers/helper';
 
 const DISPLAYS = ['list', 'listnourl', 'select', 'buttons'] as const;
 type CoreLoginFixedDisplay = (typeof DISPLAYS)[number];
@@ -83,7 +81,7 @@ export class CoreLoginSitePage {
 
   readonly showKeyboard = !!inject(CoreNavParams).get('showKeyboard');
   readonly fixedSites = this.loginHelper.hasSeveralFixedSites()
-    ? (this.loginHelper.getFixedSites() as CoreLoginFixedSite[])
+    ? (this.loginHelper.getFixedSites() as CoreConfigSite[])
     : undefined;
   readonly fixedDisplay = chooseDisplay(this.fixedSites?.length ?? 0);
   filter = '';
@@ -113,7 +111,7 @@ export class CoreLoginSitePage {
   filterChanged(): void {
     const text = this.filter.trim().toLowerCase();
     this.filteredSites = (this.fixedSites ?? []).filter(
-      site => site.name.toLowerCase().includes(text) || site.url.toLowerCase().includes(text),
+      site => (site.name ?? '').toLowerCase().includes(text) || site.url.toLowerCase().includes(text),
     );
   }
 

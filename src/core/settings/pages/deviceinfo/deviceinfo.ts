@@ -125,7 +125,7 @@ export class CoreSettingsDeviceInfoPage implements OnInit, OnDestroy {
       this.fact('core.settings.screen', `${screen.width} x ${screen.height} (${window.devicePixelRatio})`),
       this.fact('core.settings.networkstatus', this.translate.instant(this.app.isOnline() ? 'core.online' : 'core.offline')),
       this.fact('core.settings.wificonnection', this.yesNo(this.app.isWifi())),
-      this.fact('core.settings.bridgeversion', this.device.cordova),
+      this.fact('core.settings.bridgeversion', this.device.bridgeVersion),
       this.fact('core.settings.deviceplatform', this.device.platform),
       this.fact('core.settings.deviceosversion', this.device.version),
       this.fact('core.settings.devicemodel', this.device.model),

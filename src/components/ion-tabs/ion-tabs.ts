@@ -1,0 +1,189 @@
+import {
+  AfterViewInit,
+  Component,
+  ElementRef,
+  HostBinding,
+  Input,
+  OnDestroy,
+  ViewChild,
+  inject,
+} from '@angular/core';
+import { IonBadge, IonSpinner } from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { CoreAppProvider } from '@providers/app';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { isTrueOrOne } from '@providers/utils/utils/flags';
+import { CoreIconComponent } from '../icon/icon';
+import type { CoreIonTabComponent } from './ion-tab';
+
+/** The back button goes back inside the tab first, then to the tab that was shown before. */
+const BACK_PRIORITY = 400;
+
+/** The bar of the main menu. Its tabs stand in its content; each may come and go at any time, at its place. */
+@Component({
+  selector: 'core-ion-tabs',
+  templateUrl: 'ion-tabs.html',
+  styleUrl: 'ion-tabs.scss',
+  imports: [CoreIconComponent, IonBadge, IonSpinner, TranslatePipe],
+})
+export class CoreIonTabsComponent implements AfterViewInit, OnDestroy {
+  private readonly app = inject(CoreAppProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly translate = inject(TranslateService);
+
+  /** Whether the page has put its tabs together. Until then the bar waits. */
+  @Input()
+  set loaded(value: boolean | string | undefined) {
+    this._loaded = isTrueOrOne(value);
+    if (this.viewInit && !this.initialized) {
+      // The new tabs are made with the next rendering.
+      setTimeout(() => this.initTabs());
+    }
+  }
+  /** Whether a tap on the selected tab does nothing. */
+  @Input({ transform: isTrueOrOne }) selectedDisabled = false;
+
+  @HostBinding('class.core-tabs-hidden') hidden = false;
+
+  @ViewChild('content') private originalTabsRef!: ElementRef<HTMLElement>;
+
+  _loaded?: boolean;
+  /** In the order of the bar. */
+  _tabs: CoreIonTabComponent[] = [];
+
+  private selected?: CoreIonTabComponent;
+  private readonly history: CoreIonTabComponent[] = [];
+  private viewInit = false;
+  private initialized = false;
+  private unregisterBackButtonAction?: () => boolean;
+
+  ngAfterViewInit(): void {
+    this.viewInit = true;
+    setTimeout(() => this.initTabs());
+    this.registerBackButtonAction();
+  }
+
+  ngOnDestroy(): void {
+    this.unregisterBackButtonAction?.();
+  }
+
+  getSelected(): CoreIonTabComponent | undefined {
+    return this.selected;
+  }
+
+  /** Puts a tab into the bar, at the place that its element has among the others. */
+  add(tab: CoreIonTabComponent, isInit?: boolean): void {
+    if (!isInit) {
+      return;
+    }
+    const others = this._tabs.filter(item => item !== tab);
+    // Elements are in their place only when the rendering is over.
+    this._tabs = [...others, tab];
+    queueMicrotask(() => {
+      this._tabs = [...this._tabs].sort((a, b) =>
+        a.element.compareDocumentPosition(b.element) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1,
+      );
+    });
+  }
+
+  remove(tab: CoreIonTabComponent): void {
+    this._tabs = this._tabs.filter(item => item !== tab);
+    if (this.selected === tab && this.initialized) {
+      this.selected = undefined;
+      // Not before the rendering that takes the tab away is over.
+      setTimeout(() => this.selectFirst());
+    }
+  }
+
+  /** @param isUser Whether the user tapped on the tab: its stack then goes back to its start. */
+  async select(tab: CoreIonTabComponent, _options?: object, _fromUrl?: boolean, isUser?: boolean): Promise<void> {
+    if (tab === this.selected) {
+      if (isUser && !this.selectedDisabled) {
+        await this.goToRoot(tab);
+      }
+
+      return;
+    }
+    this.selected?.setSelected(false);
+    if (this.selected) {
+      this.history.push(this.selected);
+    }
+    this.selected = tab;
+    tab.setSelected(true);
+  }
+
+  /** Selects the tab whose stack starts with a page. */
+  selectByRoot(page: string): void {
+    const tab = this._tabs.find(item => item.show && item.root === page);
+    if (tab) {
+      void this.select(tab);
+    }
+  }
+
+  /** Completes when the stack of the tab may go back to its start, and fails when the user wants to stay. */
+  async confirmGoToRoot(tab?: CoreIonTabComponent): Promise<void> {
+    if (!tab || tab !== this.selected || !tab.nav?.canGoBack()) {
+      return;
+    }
+    await this.domUtils.showConfirm(
+      tab.tabTitle
+        ? this.translate.instant('core.confirmgotabroot', { name: tab.tabTitle })
+        : this.translate.instant('core.confirmgotabrootdefault'),
+    );
+  }
+
+  initTabs(): void {
+    if (!this.initialized && this._loaded !== false) {
+      this.initialized = true;
+      this.selectFirst();
+    }
+  }
+
+  changeVisibility(visible: boolean): void {
+    this.hidden = !visible;
+  }
+
+  registerBackButtonAction(): void {
+    this.unregisterBackButtonAction = this.app.registerBackButtonAction(() => this.goToTabBefore(), BACK_PRIORITY);
+  }
+
+  onKey(event: KeyboardEvent): void {
+    const step = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 }[event.key];
+    const buttons = [...(event.currentTarget as HTMLElement).querySelectorAll<HTMLElement>('[role=tab]')];
+    const next = step && buttons[buttons.indexOf(document.activeElement as HTMLElement) + step];
+    if (next) {
+      event.preventDefault();
+      next.focus();
+    }
+  }
+
+  private selectFirst(): void {
+    const first = this._tabs.find(tab => tab.enabled && tab.show);
+    if (first && !this.selected) {
+      void this.select(first);
+    }
+  }
+
+  private async goToRoot(tab: CoreIonTabComponent): Promise<void> {
+    const mayGo = await this.confirmGoToRoot(tab).then(
+      () => true,
+      () => false,
+    );
+    if (mayGo) {
+      await tab.nav?.popToRoot();
+    }
+  }
+
+  private goToTabBefore(): boolean {
+    let tab: CoreIonTabComponent | undefined;
+    do {
+      tab = this.history.pop();
+    } while (tab && (tab === this.selected || !this._tabs.includes(tab) || !tab.show));
+    if (!tab) {
+      return false;
+    }
+    void this.select(tab).then(() => this.history.pop());
+
+    return true;
+  }
+}

@@ -1,0 +1,99 @@
+import { Subject } from 'rxjs';
+import { promiseDefer, CorePromiseDefer } from '@providers/utils/async';
+import {
+  OPEN_ELSEWHERE,
+  SqlAnswer,
+  SqlRequest,
+  SqlResult,
+  SqlStatement,
+  SqlStorage,
+} from '../workers/sqlite-protocol';
+
+type Unnumbered<T> = T extends unknown ? Omit<T, 'id'> : never;
+
+/** Speaks to the worker that runs the local databases. Everything is done in the order in which it was asked. */
+export class SqliteClient {
+  /** Tells that another window of the app uses the databases: this one can do nothing. */
+  readonly openElsewhere = new Subject<void>();
+
+  private readonly worker: Worker;
+  private readonly waiting = new Map<number, CorePromiseDefer<SqlResult | undefined>>();
+  private outbox: SqlRequest[] = [];
+  private isBusy = false;
+  private lastId = 0;
+
+  /** @param folder Where the databases are kept. Without one they live in memory, for tests. */
+  constructor(folder?: string) {
+    this.worker = new Worker(new URL('workers/sqlite.js', document.baseURI), { type: 'module' });
+    this.worker.onmessage = ({ data }: MessageEvent<SqlAnswer[]>) => this.receive(data);
+    this.worker.onerror = event => this.fail(event.message || 'The database worker could not be started');
+    const storage: SqlStorage = { folder, engine: new URL('assets/sqlite3.wasm', document.baseURI).href };
+    this.worker.postMessage(storage);
+  }
+
+  run(db: string, statement: SqlStatement): Promise<SqlResult> {
+    return this.request({ db, statement }) as Promise<SqlResult>;
+  }
+
+  async runBatch(db: string, batch: SqlStatement[]): Promise<void> {
+    await this.request({ db, batch });
+  }
+
+  async remove(db: string): Promise<void> {
+    await this.request({ db, remove: true });
+  }
+
+  /** Ends the worker. Only tests need it: the app's own lives as long as its window. */
+  close(): void {
+    this.worker.terminate();
+  }
+
+  private request(request: Unnumbered<SqlRequest>): Promise<SqlResult | undefined> {
+    const id = ++this.lastId;
+    const deferred = promiseDefer<SqlResult | undefined>();
+    this.waiting.set(id, deferred);
+    this.outbox.push({ ...request, id } as SqlRequest);
+    if (!this.isBusy) {
+      this.isBusy = true;
+      // What is asked in the same breath goes out together.
+      queueMicrotask(() => this.send());
+    }
+
+    return deferred.promise;
+  }
+
+  /** While the worker is busy, requests gather. It does them together, which costs little more than one. */
+  private send(): void {
+    const requests = this.outbox;
+    this.outbox = [];
+    this.isBusy = requests.length > 0;
+    if (this.isBusy) {
+      this.worker.postMessage(requests);
+    }
+  }
+
+  private receive(answers: SqlAnswer[]): void {
+    this.send();
+    for (const answer of answers) {
+      const deferred = this.waiting.get(answer.id);
+      this.waiting.delete(answer.id);
+      if ('error' in answer) {
+        deferred?.reject(new Error(answer.error));
+      } else {
+        deferred?.resolve(answer.result);
+      }
+    }
+    const [first] = answers;
+    if (first && 'error' in first && first.error === OPEN_ELSEWHERE) {
+      this.openElsewhere.next();
+    }
+  }
+
+  private fail(message: string): void {
+    const waiting = [...this.waiting.values()];
+    this.waiting.clear();
+    this.outbox = [];
+    this.isBusy = false;
+    waiting.forEach(({ reject }) => reject(new Error(message)));
+  }
+}

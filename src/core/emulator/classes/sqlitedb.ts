@@ -1,0 +1,50 @@
+import { SQLiteDB, SQLiteDBResult, SQLiteDBStatement } from '@classes/sqlitedb';
+import { SqlResult, SqlStatement, SqlValue } from '../workers/sqlite-protocol';
+import type { SqliteClient } from './sqlite-client';
+
+/** A local database outside the phone. Its statements queue until the engine is there, so it is usable at once. */
+export class SQLiteDBMock extends SQLiteDB {
+  constructor(
+    name: string,
+    private readonly client: SqliteClient,
+  ) {
+    super(name);
+  }
+
+  /** It is open for as long as the app runs. */
+  override async close(): Promise<void> {}
+
+  override async open(): Promise<void> {}
+
+  override async execute(sql: string, params?: unknown[]): Promise<SQLiteDBResult> {
+    const { columns, rows, insertId } = await this.client.run(this.name, [sql, params as SqlValue[]]);
+
+    return { rows: new ResultRows(columns, rows), insertId };
+  }
+
+  override async executeBatch(statements: SQLiteDBStatement[]): Promise<void> {
+    await this.client.runBatch(
+      this.name,
+      statements.map(statement => (typeof statement === 'string' ? [statement] : statement) as SqlStatement),
+    );
+  }
+
+  protected override async init(): Promise<void> {}
+}
+
+class ResultRows {
+  readonly length: number;
+
+  constructor(
+    private readonly columns: SqlResult['columns'],
+    private readonly rows: SqlResult['rows'],
+  ) {
+    this.length = rows.length;
+  }
+
+  item(index: number): any {
+    const row = this.rows[index];
+
+    return Object.fromEntries(this.columns.map((column, position) => [column, row[position]]));
+  }
+}
