@@ -1,5 +1,4 @@
 import { InjectionToken } from '@angular/core';
-import { Observable } from 'rxjs';
 
-/** Tells when a recording begins (true) and ends (false). The upload feature provides it. */
-export const CORE_AUDIO_CAPTURE = new InjectionToken<Observable<boolean>>('CORE_AUDIO_CAPTURE');
+/** The tab (`core-tab`) that a part stands in. Parts of one tab know each other by it. */
+export const CORE_TAB = new InjectionToken<object>('CORE_TAB');

@@ -1,10 +1,11 @@
+import type { SQLiteDBTableSchema } from '@classes/sqlitedb';
 import type { CoreAppSchema } from '../app';
 
 export const SITES_TABLE = 'notification_sites';
 export const COMPONENTS_TABLE = 'notification_components';
 export const TRIGGERED_TABLE = 'notifications_triggered';
 
-const codes = (name: string) => ({
+const codes = (name: string): SQLiteDBTableSchema => ({
   name,
   columns: [
     { name: 'id', type: 'TEXT', primaryKey: true },

@@ -37,3 +37,10 @@ export function getUrlScheme(url: string | undefined): string | undefined {
 export function getUsernameFromUrl(url: string): string | undefined {
   return /^(?:[^?@/]*:\/\/)?([^@/|?]*)@/.exec(url)?.[1];
 }
+
+/** Whether following the address would run a script, or show a page that the address itself holds. */
+export function isScriptUrl(url: string | undefined): boolean {
+  // Browsers overlook white space and control characters in a scheme.
+  // eslint-disable-next-line no-control-regex
+  return /^(javascript|vbscript|data):/i.test((url ?? '').replace(/[\u0000-\u0020]/g, ''));
+}

@@ -13,6 +13,7 @@ import {
 } from '@ionic/angular';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreComponentsModule } from '@components/components.module';
+import { CoreLoginAccountAvatarComponent } from '@core/login/components/account-avatar/account-avatar';
 import { CoreNavParams } from '@providers/navigator';
 import { CoreSiteListEntry, CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -25,6 +26,7 @@ import { CoreContentLinksHelperProvider } from '../../providers/helper';
   selector: 'page-core-content-links-choose-site',
   templateUrl: 'choose-site.html',
   imports: [
+    CoreLoginAccountAvatarComponent,
     IonButton,
     IonButtons,
     IonContent,

@@ -3,6 +3,7 @@ import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angula
 import { IonAvatar, IonButton, IonContent, IonHeader, IonInput, IonItem, IonTitle, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreSitePublicConfig } from '@classes/site';
+import { CoreLoginAccountAvatarComponent } from '@core/login/components/account-avatar/account-avatar';
 import { CoreComponentsModule } from '@components/components.module';
 import { CoreDirectivesModule } from '@directives/directives.module';
 import { CoreNavParams, CoreNavStack, CorePageParams } from '@providers/navigator';
@@ -22,9 +23,9 @@ import { CoreLoginHelperProvider } from '../../providers/helper';
   templateUrl: 'reconnect.html',
   styleUrl: 'reconnect.scss',
   imports: [
+    CoreLoginAccountAvatarComponent,
     CoreLoginIdentityProvidersComponent,
     CoreLoginSiteIdentityComponent,
-    IonAvatar,
     IonButton,
     IonContent,
     IonHeader,

@@ -1,6 +1,5 @@
 import { Component, OnInit, inject } from '@angular/core';
 import {
-  IonAvatar,
   IonBadge,
   IonButton,
   IonButtons,
@@ -15,6 +14,7 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { CoreLoginAccountAvatarComponent } from '@core/login/components/account-avatar/account-avatar';
 import { CoreComponentsModule } from '@components/components.module';
 import { CoreFilterProvider } from '@core/filter/providers/filter';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
@@ -30,7 +30,7 @@ import { CoreLoginHelperProvider } from '../../providers/helper';
   selector: 'page-core-login-sites',
   templateUrl: 'sites.html',
   imports: [
-    IonAvatar,
+    CoreLoginAccountAvatarComponent,
     IonBadge,
     IonButton,
     IonButtons,

@@ -1,0 +1,27 @@
+import { Component, inject } from '@angular/core';
+import { IonItem, IonLabel, IonList, IonRadio, IonRadioGroup } from '@ionic/angular';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreModalRef, CoreNavParams } from '@providers/navigator';
+
+interface ListedCourse {
+  id: number;
+  fullname: string;
+}
+
+/** Lets the user choose one of several courses. It closes with the course, or with nothing. */
+@Component({
+  selector: 'core-course-picker-menu-popover',
+  templateUrl: 'course-picker-menu-popover.html',
+  imports: [CoreFormatTextDirective, IonItem, IonLabel, IonList, IonRadio, IonRadioGroup],
+})
+export class CoreCoursePickerMenuPopoverComponent {
+  private readonly params = inject(CoreNavParams);
+  private readonly popover = inject<CoreModalRef<ListedCourse>>(CoreModalRef);
+
+  protected readonly courses = this.params.get<ListedCourse[]>('courses') ?? [];
+  protected readonly courseId = this.params.get<number>('courseId');
+
+  coursePicked(course: ListedCourse): void {
+    void this.popover.dismiss(course);
+  }
+}

@@ -1,0 +1,79 @@
+import { Component, ElementRef, EventEmitter, Input, OnChanges, OnDestroy, OnInit, Output, SimpleChanges, ViewChild, inject } from '@angular/core';
+import { DomSanitizer, SafeResourceUrl } from '@angular/platform-browser';
+import { IonSpinner } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreNavStack } from '@providers/navigator';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { isScriptUrl } from '@providers/utils/url/kinds';
+import { isTrueOrOne } from '@providers/utils/utils/flags';
+
+/** Shows a page of the web, or of a downloaded package, inside a screen of the app. */
+@Component({
+  selector: 'core-iframe',
+  templateUrl: 'iframe.html',
+  styleUrl: 'iframe.scss',
+  imports: [IonSpinner, TranslatePipe],
+})
+export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
+  /** The longest that the spinner covers the frame, in milliseconds. */
+  static readonly IFRAME_TIMEOUT = 15_000;
+
+  @Input() src?: string;
+  /** A number of pixels, or a measure. */
+  @Input() iframeWidth?: string | number;
+  @Input() iframeHeight?: string | number;
+  /** Whether the page may fill the screen. */
+  @Input({ transform: isTrueOrOne }) allowFullscreen = false;
+  /** The frame of a page from the web, each time it has loaded one. */
+  @Output() readonly loaded = new EventEmitter<HTMLIFrameElement>();
+
+  @ViewChild('iframe', { static: true }) private readonly iframe!: ElementRef<HTMLIFrameElement>;
+
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly iframeUtils = inject(CoreIframeUtilsProvider);
+  private readonly nav = inject(CoreNavStack, { optional: true });
+  private readonly sanitizer = inject(DomSanitizer);
+  private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
+  private readonly urlUtils = inject(CoreUrlUtilsProvider);
+
+  loading = false;
+  safeUrl?: SafeResourceUrl;
+  protected width = '100%';
+  protected height = '100%';
+  private timeout?: ReturnType<typeof setTimeout>;
+
+  ngOnChanges({ src }: SimpleChanges): void {
+    if (src) {
+      const url = this.urlUtils.getYoutubeEmbedUrl(this.src) || this.src || '';
+      this.safeUrl = this.sanitizer.bypassSecurityTrustResourceUrl(isScriptUrl(url) ? '' : url);
+    }
+  }
+
+  ngOnInit(): void {
+    const frame = this.iframe.nativeElement;
+    this.width = this.domUtils.formatPixelsSize(this.iframeWidth) || '100%';
+    this.height = this.domUtils.formatPixelsSize(this.iframeHeight) || '100%';
+    // Pages on the device are there at once.
+    this.loading = !this.src || this.urlUtils.isHttpURL(this.src);
+    this.iframeUtils.treatFrame(frame, false, this.splitView?.getMasterNav() ?? this.nav ?? undefined);
+
+    if (this.loading) {
+      frame.addEventListener('load', () => {
+        this.loading = false;
+        this.loaded.emit(frame);
+      });
+      frame.addEventListener('error', () => {
+        this.loading = false;
+        void this.domUtils.showErrorModal('core.errorloadingcontent', true);
+      });
+      this.timeout = setTimeout(() => (this.loading = false), CoreIframeComponent.IFRAME_TIMEOUT);
+    }
+  }
+
+  ngOnDestroy(): void {
+    clearTimeout(this.timeout);
+  }
+}

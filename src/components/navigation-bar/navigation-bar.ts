@@ -1,0 +1,46 @@
+import { Component, EventEmitter, Input, Output, inject } from '@angular/core';
+import { IonButton, IonIcon } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+
+/** Arrows to the item before and the one after the shown one, with a button for a longer text between them. */
+@Component({
+  selector: 'core-navigation-bar',
+  templateUrl: 'navigation-bar.html',
+  styleUrl: 'navigation-bar.scss',
+  imports: [CoreFormatTextDirective, IonButton, IonIcon, TranslatePipe],
+})
+export class CoreNavigationBarComponent {
+  @Input() previous?: any;
+  @Input() previousTitle?: string;
+  @Input() next?: any;
+  @Input() nextTitle?: string;
+  /** HTML. */
+  @Input() info?: string;
+  /** Heads the information text. */
+  @Input() title?: string;
+  @Input() component?: string;
+  @Input() componentId?: number;
+  @Input() contextLevel?: string;
+  @Input() contextInstanceId?: number;
+  @Input() courseId?: number;
+  /** The item chosen. */
+  @Output() readonly action = new EventEmitter<any>();
+
+  private readonly textUtils = inject(CoreTextUtilsProvider);
+
+  showInfo(): void {
+    this.textUtils.expandText(
+      this.title ?? '',
+      this.info,
+      this.component,
+      this.componentId,
+      [],
+      true,
+      this.contextLevel,
+      this.contextInstanceId,
+      this.courseId,
+    );
+  }
+}

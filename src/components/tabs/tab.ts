@@ -1,0 +1,133 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  Component,
+  ContentChild,
+  ElementRef,
+  EventEmitter,
+  HostBinding,
+  Input,
+  OnDestroy,
+  OnInit,
+  Output,
+  TemplateRef,
+  forwardRef,
+  inject,
+} from '@angular/core';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { isTrueOrOne } from '@providers/utils/utils/flags';
+import { CORE_TAB } from '../tokens';
+import type { CoreNavBarButtonsComponent } from '../navbar-buttons/navbar-buttons';
+import { CoreTabsComponent } from './tabs';
+
+let lastId = 0;
+
+/**
+ * One of the views in `core-tabs`. Its content stands in a template, so that it isn't made before the tab is first
+ * selected:
+ *
+ *     <core-tab [title]="'core.grades' | translate"><ng-template>…</ng-template></core-tab>
+ */
+@Component({
+  selector: 'core-tab',
+  template: `
+    @if (loaded && template) {
+      <ng-container [ngTemplateOutlet]="template" />
+    }
+  `,
+  styleUrl: 'tab.scss',
+  imports: [NgTemplateOutlet],
+  host: { role: 'tabpanel' },
+  providers: [{ provide: CORE_TAB, useExisting: forwardRef(() => CoreTabComponent) }],
+})
+export class CoreTabComponent implements OnInit, OnDestroy {
+  @Input() title?: string;
+  @Input() icon?: string;
+  @Input() badge?: string | number;
+  /** Colour name. */
+  @Input() badgeStyle?: string;
+  /** Whether the tab can be selected. */
+  @Input({ transform: isTrueOrOne }) enabled = true;
+  /** Whether the tab stands in the bar. */
+  @Input({ transform: isTrueOrOne })
+  set show(value: boolean) {
+    if (value !== this.isShown) {
+      this.isShown = value;
+      this.tabs.tabVisibilityChanged();
+    }
+  }
+  get show(): boolean {
+    return this.isShown;
+  }
+  @HostBinding('id') @Input() id = `core-tab-${++lastId}`;
+  @Output() readonly ionSelect = new EventEmitter<CoreTabComponent>();
+
+  @ContentChild(TemplateRef) template?: TemplateRef<unknown>;
+
+  readonly element: HTMLElement = inject(ElementRef).nativeElement;
+  private readonly tabs = inject(CoreTabsComponent);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+
+  loaded = false;
+  private isShown = true;
+  private scroller?: HTMLElement;
+
+  @HostBinding('attr.aria-labelledby')
+  get labelledBy(): string {
+    return `${this.id}-tab`;
+  }
+
+  ngOnInit(): void {
+    this.tabs.registerTab(this);
+  }
+
+  ngOnDestroy(): void {
+    this.tabs.removeTab(this);
+  }
+
+  selectTab(): void {
+    this.element.classList.add('selected');
+    this.loaded = true;
+    this.ionSelect.emit(this);
+    this.showHideNavBarButtons(true);
+    void this.followScroll();
+  }
+
+  unselectTab(): void {
+    this.element.classList.remove('selected');
+    this.showHideNavBarButtons(false);
+  }
+
+  /** Titles out of the bar are out of reach for everybody. */
+  updateAriaHidden(): void {
+    document.getElementById(`${this.id}-tab`)?.setAttribute('aria-hidden', String(!this.isShown));
+  }
+
+  getChildrenNavBarButtons(): CoreNavBarButtonsComponent[] {
+    return [...this.element.querySelectorAll('core-navbar-buttons')]
+      .map(element => this.domUtils.getInstanceByElement(element))
+      .filter(instance => instance);
+  }
+
+  /** The header's buttons of this tab are shown only while it is selected. */
+  showHideNavBarButtons(show: boolean): void {
+    this.getChildrenNavBarButtons().forEach(buttons => buttons.forceHide(!show));
+  }
+
+  private async followScroll(): Promise<void> {
+    if (!this.scroller) {
+      try {
+        const scroller = await this.domUtils.waitElementToExist(() =>
+          this.element.querySelector('ion-content')?.shadowRoot?.querySelector('.inner-scroll'),
+        );
+        if (this.scroller) {
+          return;
+        }
+        this.scroller = scroller;
+      } catch {
+        return;
+      }
+      this.scroller.addEventListener('scroll', () => this.tabs.showHideTabs(this.scroller!));
+    }
+    this.tabs.showHideTabs(this.scroller);
+  }
+}

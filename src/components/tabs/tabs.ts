@@ -1,0 +1,411 @@
+import {
+  AfterViewInit,
+  Component,
+  ElementRef,
+  EventEmitter,
+  HostBinding,
+  Input,
+  NgZone,
+  OnChanges,
+  OnDestroy,
+  Output,
+  ViewChild,
+  inject,
+} from '@angular/core';
+import { IonBadge, IonIcon, Platform } from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { CoreAppProvider } from '@providers/app';
+import { isTrueOrOne } from '@providers/utils/utils/flags';
+import { CoreIconComponent } from '../icon/icon';
+import { CoreLoadingComponent } from '../loading/loading';
+import { TabStrip } from './strip';
+import type { CoreTabComponent } from './tab';
+
+/** Before the page itself goes back, but after an open side menu has been closed. */
+const BACK_PRIORITY = 750;
+/** The longest that the bar slides, in milliseconds. */
+const SLIDE_TIME = 600;
+
+/**
+ * Shows several views of one thing on a single page, one at a time. The page has to pass on its own `ionViewDidEnter`
+ * and `ionViewDidLeave`: while it is shown, the back button walks through the tabs that the user has visited.
+ */
+@Component({
+  selector: 'core-tabs',
+  templateUrl: 'tabs.html',
+  styleUrl: 'tabs.scss',
+  imports: [CoreIconComponent, CoreLoadingComponent, IonBadge, IonIcon, TranslatePipe],
+})
+export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
+  /** The narrowest that a tab may be, in pixels: what the longest title of the app needs. */
+  protected static readonly MIN_TAB_WIDTH = 107;
+
+  @Input({ transform: (value: unknown) => Number(value) || 0 }) selectedIndex = 0;
+  /** Whether the tabs are ready to be shown. */
+  @Input({ transform: isTrueOrOne }) hideUntil = true;
+  /** Whether the page scrolls, rather than each tab by itself. */
+  @HostBinding('class.core-tabs-parent-scrollable')
+  @Input({ transform: isTrueOrOne }) parentScrollable = false;
+  @Output() readonly ionChange = new EventEmitter<CoreTabComponent>();
+
+  @ViewChild('topTabs', { static: false }) private topTabs?: ElementRef<HTMLElement>;
+  @ViewChild('originalTabs', { static: false }) private originalTabs?: ElementRef<HTMLElement>;
+  @ViewChild('strip', { static: false })
+  set stripElement(element: ElementRef<HTMLElement> | undefined) {
+    this.strip = element && new TabStrip(element.nativeElement);
+  }
+
+  private readonly app = inject(CoreAppProvider);
+  private readonly platform = inject(Platform);
+  private readonly zone = inject(NgZone);
+  private readonly tabBarElement: HTMLElement = inject(ElementRef).nativeElement;
+
+  /** In the order of their elements. */
+  tabs: CoreTabComponent[] = [];
+  numTabsShown = 0;
+  maxSlides = 3;
+  slidesShown = this.maxSlides;
+  showPrevButton = false;
+  showNextButton = false;
+  direction = this.getDirection();
+  description = '';
+
+  private strip?: TabStrip;
+  private selectedTab?: CoreTabComponent;
+  private firstSelectedTab?: CoreTabComponent;
+  /** The tabs in the order of their selection. They are held themselves: their indexes change. */
+  private selectHistory: CoreTabComponent[] = [];
+  private isInTransition = false;
+  private hasSliddenToInitial = false;
+  private tabBarHeight = 0;
+  private tabsShown = true;
+  private lastScroll = 0;
+  private initialized = false;
+  private afterViewInitTriggered = false;
+  private isDestroyed = false;
+  private isCurrentView = true;
+  private unregisterBackButtonAction?: () => void;
+
+  private readonly resized = new ResizeObserver(() =>
+    this.zone.run(() => {
+      this.calculateTabBarHeight();
+      this.calculateSlides();
+    }),
+  );
+  private readonly languageChanged = inject(TranslateService).onLangChange.subscribe(() =>
+    // The direction of the document follows the language a moment later.
+    setTimeout(() => (this.direction = this.getDirection())),
+  );
+
+  ngAfterViewInit(): void {
+    if (this.isDestroyed) {
+      return;
+    }
+    this.afterViewInitTriggered = true;
+    this.resized.observe(this.tabBarElement);
+    this.initializeWhenReady();
+  }
+
+  ngOnChanges(): void {
+    this.initializeWhenReady();
+  }
+
+  ngOnDestroy(): void {
+    this.isDestroyed = true;
+    this.resized.disconnect();
+    this.languageChanged.unsubscribe();
+    this.unregisterBackButtonAction?.();
+  }
+
+  ionViewDidEnter(): void {
+    this.isCurrentView = true;
+    this.calculateSlides();
+    this.registerBackButtonAction();
+  }
+
+  ionViewDidLeave(): void {
+    this.unregisterBackButtonAction?.();
+    this.unregisterBackButtonAction = undefined;
+    this.isCurrentView = false;
+  }
+
+  /** Index of the selected tab. */
+  get selected(): number | undefined {
+    return this.selectedTab && this.getIndex(this.selectedTab);
+  }
+
+  getSelected(): CoreTabComponent | undefined {
+    return this.selectedTab;
+  }
+
+  getIndex(tab: CoreTabComponent): number {
+    return this.tabs.indexOf(tab);
+  }
+
+  /** Shows a tab, unless it can't be selected. */
+  selectTab(index: number): void {
+    const tab = this.tabs[index] ?? this.tabs[0];
+    if (!tab || tab === this.selectedTab || !tab.enabled || !tab.show) {
+      return;
+    }
+
+    this.selectedTab?.unselectTab();
+    if (this.selectedTab) {
+      this.slideIntoView(tab);
+    }
+    this.selectHistory.push(tab);
+    this.selectedTab = tab;
+    tab.selectTab();
+    this.updateAriaHidden();
+    this.ionChange.emit(tab);
+  }
+
+  registerTab(tab: CoreTabComponent): void {
+    if (!this.tabs.includes(tab)) {
+      this.tabs.push(tab);
+      this.sortTabs();
+      this.tabVisibilityChanged();
+    }
+  }
+
+  removeTab(tab: CoreTabComponent): void {
+    if (this.tabs.includes(tab)) {
+      this.tabs = this.tabs.filter(other => other !== tab);
+      this.selectHistory = this.selectHistory.filter(other => other !== tab);
+      this.tabVisibilityChanged();
+    }
+  }
+
+  sortTabs(): void {
+    const order = [...(this.originalTabs?.nativeElement.children ?? [])];
+    if (order.length) {
+      this.tabs = this.tabs
+        .filter(tab => order.includes(tab.element))
+        .sort((a, b) => order.indexOf(a.element) - order.indexOf(b.element));
+    }
+  }
+
+  tabVisibilityChanged(): void {
+    // It is called while the view is being checked.
+    queueMicrotask(() => this.calculateSlides());
+  }
+
+  /** Lets the bar scroll away with the content of a tab, and come back at its top. */
+  showHideTabs(scrollElement: HTMLElement): void {
+    if (!this.tabBarHeight) {
+      return;
+    }
+
+    const scroll = Math.floor(scrollElement.scrollTop);
+    if (scroll <= 0) {
+      this.showWholeBar();
+
+      return;
+    }
+    if (scroll === this.lastScroll) {
+      return;
+    }
+
+    if (this.tabsShown && scroll > this.tabBarHeight) {
+      this.tabsShown = false;
+      this.tabBarElement.classList.add('tabs-hidden');
+    } else if (!this.tabsShown && scroll <= this.tabBarHeight) {
+      this.tabsShown = true;
+      this.tabBarElement.classList.remove('tabs-hidden');
+      this.calculateSlides();
+    }
+
+    const { scrollHeight, clientHeight } = scrollElement;
+    if (this.tabsShown && scrollHeight > clientHeight + (this.tabBarHeight - scroll)) {
+      this.moveBar(`translateY(-${scroll}px)`, this.tabBarHeight - scroll);
+    }
+    // Showing or hiding the bar may have moved the content.
+    this.lastScroll = Math.floor(scrollElement.scrollTop);
+  }
+
+  slideNext(): void {
+    if (!this.showNextButton || this.isInTransition || !this.strip) {
+      return;
+    }
+    const target = this.strip.isAtStart ? this.maxSlides : this.strip.position + this.maxSlides;
+    this.slideTo(Math.min(target, this.numTabsShown - 1));
+  }
+
+  slidePrev(): void {
+    if (!this.showPrevButton || this.isInTransition || !this.strip) {
+      return;
+    }
+    const target = this.strip.isAtEnd
+      ? this.numTabsShown - 2 * this.maxSlides
+      : this.strip.position - this.maxSlides;
+    this.slideTo(Math.max(target, 0));
+  }
+
+  slideChanged(): void {
+    this.isInTransition = false;
+    this.updateArrows();
+  }
+
+  calculateSlides(): void {
+    this.numTabsShown = this.shownTabs().length;
+    if (!this.isCurrentView || !this.strip?.width) {
+      return;
+    }
+
+    const fitting = Math.floor(this.strip.width / CoreTabsComponent.MIN_TAB_WIDTH);
+    this.maxSlides = Math.max(1, Math.min(fitting, 5));
+    this.slidesShown = Math.max(1, Math.min(this.maxSlides, this.numTabsShown));
+    // The new widths are in force after the next check of the view.
+    setTimeout(() => {
+      if (!this.hasSliddenToInitial && this.selectedTab) {
+        this.hasSliddenToInitial = true;
+        this.slideIntoView(this.selectedTab, false);
+      }
+      this.updateArrows();
+    });
+  }
+
+  calculateTabBarHeight(): void {
+    if (!this.tabsShown) {
+      return;
+    }
+    this.tabBarHeight = this.topTabs?.nativeElement.offsetHeight ?? 0;
+    this.tabBarElement.style.setProperty('--tab-bar-height', `${this.tabBarHeight}px`);
+    this.moveBar('', this.tabBarHeight);
+  }
+
+  updateAriaHidden(): void {
+    this.tabs.forEach(tab => tab.updateAriaHidden());
+  }
+
+  protected hasBadge(tab: CoreTabComponent): boolean {
+    return !!tab.badge && Number(tab.badge) !== 0;
+  }
+
+  /** Arrows go along the bar, Home and End to its ends; each selects the tab it reaches. */
+  protected moveFocus(event: KeyboardEvent): void {
+    const shown = this.shownTabs().filter(tab => tab.enabled);
+    const current = shown.indexOf(this.selectedTab!);
+    const step = this.direction === 'rtl' ? -1 : 1;
+    const targets: Record<string, number> = {
+      ArrowRight: current + step,
+      ArrowLeft: current - step,
+      Home: 0,
+      End: shown.length - 1,
+    };
+    const target = shown[targets[event.key]];
+    if (target) {
+      event.preventDefault();
+      this.selectTab(this.getIndex(target));
+      document.getElementById(`${target.id}-tab`)?.focus({ preventScroll: true });
+    }
+  }
+
+  private initializeWhenReady(): void {
+    if (this.hideUntil && this.afterViewInitTriggered && !this.initialized) {
+      // The tabs have to take their own inputs first.
+      setTimeout(() => this.initializeTabs());
+    }
+  }
+
+  private initializeTabs(): void {
+    if (this.initialized || this.isDestroyed) {
+      return;
+    }
+    this.initialized = true;
+    this.sortTabs();
+
+    const wanted = this.tabs[this.selectedIndex];
+    const first = wanted?.enabled && wanted.show ? wanted : this.tabs.find(tab => tab.enabled && tab.show);
+    if (first) {
+      this.firstSelectedTab = first;
+      this.selectTab(this.getIndex(first));
+    }
+
+    if (this.parentScrollable) {
+      this.originalTabs?.nativeElement.classList.add('no-scroll');
+    } else {
+      this.stopPageScroll();
+    }
+    this.calculateSlides();
+    setTimeout(() => this.calculateTabBarHeight());
+  }
+
+  private stopPageScroll(): void {
+    const content = this.tabBarElement.closest('ion-content');
+    if (content) {
+      content.scrollY = false;
+      content.shadowRoot?.querySelector('.inner-scroll')?.classList.add('no-scroll');
+    }
+  }
+
+  private registerBackButtonAction(): void {
+    this.unregisterBackButtonAction?.();
+    this.unregisterBackButtonAction = this.app.registerBackButtonAction(() => this.goBack(), BACK_PRIORITY);
+  }
+
+  /** Answers whether there was a tab to go back to. */
+  private goBack(): boolean {
+    const previous = this.selectHistory.at(-2);
+    if (previous) {
+      this.selectHistory = this.selectHistory.filter(tab => tab !== previous && tab !== this.selectedTab);
+      this.selectTab(this.getIndex(previous));
+
+      return true;
+    }
+    if (this.firstSelectedTab && this.selectedTab !== this.firstSelectedTab) {
+      this.selectHistory = [];
+      this.selectTab(this.getIndex(this.firstSelectedTab));
+
+      return true;
+    }
+
+    return false;
+  }
+
+  private shownTabs(): CoreTabComponent[] {
+    return this.tabs.filter(tab => tab.show);
+  }
+
+  private slideIntoView(tab: CoreTabComponent, animate?: boolean): void {
+    const position = this.shownTabs().indexOf(tab);
+    const first = this.strip?.position ?? 0;
+    if (position < first || position >= first + this.slidesShown) {
+      this.strip?.slideTo(position, animate);
+    }
+  }
+
+  private slideTo(position: number): void {
+    this.isInTransition = true;
+    this.strip?.slideTo(position);
+    // A slide that moves nothing doesn't end either.
+    setTimeout(() => this.slideChanged(), SLIDE_TIME);
+  }
+
+  private updateArrows(): void {
+    this.showPrevButton = !!this.strip && !this.strip.isAtStart;
+    this.showNextButton = !!this.strip && !this.strip.isAtEnd;
+  }
+
+  private showWholeBar(): void {
+    this.moveBar('', this.tabBarHeight);
+    this.tabBarElement.classList.remove('tabs-hidden');
+    this.tabsShown = true;
+    this.lastScroll = 0;
+  }
+
+  private moveBar(transform: string, padding: number): void {
+    const bar = this.topTabs?.nativeElement;
+    const content = this.originalTabs?.nativeElement;
+    if (bar && content) {
+      bar.style.transform = transform;
+      content.style.transform = transform;
+      // The content reaches below the screen by as much as the bar above it shows.
+      content.style.paddingBottom = `${padding}px`;
+    }
+  }
+
+  private getDirection(): 'ltr' | 'rtl' {
+    return this.platform.isRTL ? 'rtl' : 'ltr';
+  }
+}

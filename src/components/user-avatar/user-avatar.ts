@@ -1,0 +1,129 @@
+import { Component, Input, OnChanges, OnDestroy, SimpleChanges, inject } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreUserProfilePictureUpdatedData, CoreUserProvider } from '@core/user/providers/user';
+import { CoreExternalContentDirective } from '@directives/external-content';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreNavStack } from '@providers/navigator';
+import { CoreSitesProvider } from '@providers/sites';
+import { isFalseOrZero, isTrueOrOne } from '@providers/utils/utils/flags';
+
+/** The fields of a person that are read, of whichever function of the site the record comes from. */
+export interface CoreUserAvatarRecord {
+  id?: number;
+  userid?: number;
+  courseid?: number;
+  fullname?: string;
+  userfullname?: string;
+  profileimageurl?: string;
+  userprofileimageurl?: string;
+  userpictureurl?: string;
+  profileimageurlsmall?: string;
+  isonline?: boolean | number | string;
+  /** Unix time in seconds. */
+  lastaccess?: number;
+}
+
+const DEFAULT_PICTURE = 'assets/img/user-avatar.png';
+
+/** A person's picture. A tap opens the profile. */
+@Component({
+  selector: 'ion-avatar[core-user-avatar], [core-user-avatar]',
+  templateUrl: 'user-avatar.html',
+  styleUrl: 'user-avatar.scss',
+  imports: [CoreExternalContentDirective, TranslatePipe],
+})
+export class CoreUserAvatarComponent implements OnChanges, OnDestroy {
+  @Input() user?: CoreUserAvatarRecord | null;
+  @Input() profileUrl?: string;
+  /** Whether a tap opens the profile. */
+  @Input({ transform: isTrueOrOne }) linkProfile = true;
+  @Input() fullname?: string;
+  @Input() userId?: number;
+  /** The course in whose context the profile is shown. */
+  @Input() courseId?: number;
+  /** Whether it is shown that the person is online. */
+  @Input({ transform: isTrueOrOne }) checkOnline = false;
+  /** Address of a small picture over the avatar. */
+  @Input() extraIcon?: string;
+
+  /** Milliseconds after which someone who did nothing counts as offline. */
+  protected readonly timetoshowusers = 300_000;
+
+  private readonly app = inject(CoreAppProvider);
+  private readonly ownNav = inject(CoreNavStack, { optional: true });
+  private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
+  private readonly pictureObserver = inject(CoreEventsProvider).on(
+    CoreUserProvider.PROFILE_PICTURE_UPDATED,
+    ({ userId, picture }: CoreUserProfilePictureUpdatedData) => {
+      if (Number(userId) === Number(this.personId)) {
+        this.avatarUrl = picture;
+      }
+    },
+    inject(CoreSitesProvider).getCurrentSiteId(),
+  );
+
+  avatarUrl?: string;
+  protected personName?: string;
+  private personId?: number;
+  private personCourseId?: number;
+
+  ngOnChanges(changes: SimpleChanges): void {
+    this.setFields(!!changes['user']);
+  }
+
+  ngOnDestroy(): void {
+    this.pictureObserver.off();
+  }
+
+  /** Whether the person did something lately, as far as the record says. */
+  isOnline(): boolean {
+    const { isonline, lastaccess } = this.user ?? {};
+    if (!this.user || (isonline !== undefined && isFalseOrZero(isonline))) {
+      return false;
+    }
+
+    return lastaccess
+      ? lastaccess * 1000 >= Date.now() - this.timetoshowusers
+      : isTrueOrOne(isonline) && this.app.isOnline();
+  }
+
+  gotoProfile(event: Event): void {
+    if (!this.linkProfile || !this.personId) {
+      return;
+    }
+    event.preventDefault();
+    event.stopPropagation();
+    const nav = this.splitView?.getMasterNav() ?? this.ownNav;
+    void nav?.push('CoreUserProfilePage', { userId: this.personId, courseId: this.personCourseId });
+  }
+
+  protected showDefault(event: Event): void {
+    const image = event.target as HTMLImageElement;
+    if (!image.src.endsWith(DEFAULT_PICTURE)) {
+      image.src = DEFAULT_PICTURE;
+    }
+  }
+
+  /** What the page gives by itself wins over the record. */
+  private setFields(isNewPerson: boolean): void {
+    const user = this.user ?? {};
+    const picture =
+      this.profileUrl ||
+      user.profileimageurl ||
+      user.userprofileimageurl ||
+      user.userpictureurl ||
+      user.profileimageurlsmall;
+    const isSamePerson = this.personId === (this.userId || user.userid || user.id);
+    if (typeof picture === 'string' && picture) {
+      this.avatarUrl = picture;
+    } else if (isNewPerson && !isSamePerson) {
+      this.avatarUrl = undefined;
+    }
+
+    this.personName = this.fullname || user.fullname || user.userfullname;
+    this.personId = this.userId || user.userid || user.id;
+    this.personCourseId = this.courseId || user.courseid;
+  }
+}

@@ -1,0 +1,151 @@
+import {
+  AfterViewInit,
+  Directive,
+  ElementRef,
+  EventEmitter,
+  Input,
+  OnChanges,
+  Output,
+  inject,
+} from '@angular/core';
+import { isLocalFileUrl } from '@classes/local-file-url';
+import { CoreSite } from '@classes/site';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { isScriptUrl } from '@providers/utils/url/kinds';
+
+/** Media that may be long: they are fetched only when their size is known and small enough. */
+const LONG_MEDIA = ['audio', 'video', 'source'];
+
+/** Shows the local copies of a site's files in place of the online ones, so that they can be seen offline too. */
+@Directive({ selector: '[core-external-content]' })
+export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
+  @Input() siteId?: string;
+  @Input() component?: string;
+  @Input() componentId?: string | number;
+  @Input() src?: string;
+  @Input() href?: string;
+  @Input('target-src') targetSrc?: string;
+  @Input() poster?: string;
+  /** A picture has loaded, or failed to. */
+  @Output() readonly onLoad = new EventEmitter<void>();
+
+  private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly filepool = inject(CoreFilepoolProvider);
+  private readonly sites = inject(CoreSitesProvider);
+  private readonly urlUtils = inject(CoreUrlUtilsProvider);
+  private readonly logger = inject(CoreLoggerProvider).getInstance('CoreExternalContentDirective');
+
+  loaded = false;
+  initialized = false;
+  private isWaiting = false;
+  private treatment = 0;
+
+  ngAfterViewInit(): void {
+    void this.checkAndHandleExternalContent();
+    this.initialized = true;
+  }
+
+  ngOnChanges(): void {
+    if (this.initialized) {
+      void this.checkAndHandleExternalContent();
+    }
+  }
+
+  /** Emits `onLoad` once, whatever becomes of the picture. */
+  waitForLoad(): void {
+    if (this.isWaiting) {
+      return;
+    }
+    this.isWaiting = true;
+    const finished = (): void => {
+      this.element.removeEventListener('load', finished);
+      this.element.removeEventListener('error', finished);
+      this.isWaiting = false;
+      this.loaded = true;
+      this.onLoad.emit();
+    };
+    this.element.addEventListener('load', finished);
+    this.element.addEventListener('error', finished);
+  }
+
+  async checkAndHandleExternalContent(): Promise<void> {
+    const treatment = ++this.treatment;
+    const site = await this.sites.getSite(this.siteId).catch(() => undefined);
+    const name = this.element.localName;
+    const source = this.targetSrc || this.src;
+
+    await Promise.all([
+      name === 'a' ? this.replace('href', this.href, treatment, site) : this.replace('src', source, treatment, site),
+      name === 'video' && this.replace('poster', this.poster, treatment, site),
+      this.replaceInStyle(treatment, site),
+    ]);
+  }
+
+  /** Writes where the file can be had: from the device, or from the site. */
+  private async replace(
+    attribute: 'src' | 'href' | 'poster',
+    address: string | undefined,
+    treatment: number,
+    site?: CoreSite,
+  ): Promise<void> {
+    if (!address || (attribute === 'href' && isScriptUrl(address))) {
+      return;
+    }
+
+    const url = await this.getLocalCopy(address, attribute, site);
+    if (treatment !== this.treatment) {
+      return;
+    }
+    if (this.element.localName === 'img') {
+      // Other sizes of a picture of the site have no local copies.
+      this.element.removeAttribute('srcset');
+      this.waitForLoad();
+    }
+    this.element.setAttribute(attribute, url);
+    if (this.element.localName === 'source' && this.element.parentElement instanceof HTMLMediaElement) {
+      this.element.parentElement.load();
+    }
+  }
+
+  private async replaceInStyle(treatment: number, site?: CoreSite): Promise<void> {
+    const urls = this.domUtils.extractUrlsFromCSS(this.element.getAttribute('style') ?? '');
+    const copies = await Promise.all(urls.map(url => this.getLocalCopy(url, 'src', site)));
+    if (treatment !== this.treatment || copies.every((copy, i) => copy === urls[i])) {
+      return;
+    }
+
+    const style = copies.reduce(
+      (css, copy, i) => css.replaceAll(urls[i], copy),
+      this.element.getAttribute('style') ?? '',
+    );
+    this.element.setAttribute('style', style);
+  }
+
+  private async getLocalCopy(
+    url: string,
+    attribute: 'src' | 'href' | 'poster',
+    site: CoreSite | undefined,
+  ): Promise<string> {
+    const siteId = site?.getId();
+    const isSiteFile =
+      this.urlUtils.isDownloadableUrl(url) && (site?.containsUrl(url) || this.urlUtils.isGravatarUrl(url));
+    if (!siteId || !isSiteFile || isLocalFileUrl(url)) {
+      return url;
+    }
+
+    const getUrl = attribute === 'href' ? 'getUrlByUrl' : 'getSrcByUrl';
+    const downloadUnknown = attribute !== 'href' && !LONG_MEDIA.includes(this.element.localName);
+    try {
+      return await this.filepool[getUrl](siteId, url, this.component, this.componentId, 0, true, downloadUnknown);
+    } catch (error) {
+      this.logger.warn('A file has no local copy', error);
+
+      return url;
+    }
+  }
+}

@@ -1,0 +1,328 @@
+import {
+  Directive,
+  ElementRef,
+  EventEmitter,
+  Injector,
+  Input,
+  OnChanges,
+  OnDestroy,
+  Output,
+  SimpleChanges,
+  ViewContainerRef,
+  inject,
+} from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { CoreFilterDelegate } from '@core/filter/providers/delegate';
+import { CoreFilterFormatTextOptions, CoreFilterProvider, CoreFilterRecord } from '@core/filter/providers/filter';
+import { CoreFilterHelperProvider } from '@core/filter/providers/helper';
+import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { CoreNavigator } from '@providers/navigator';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { cleanToElement } from '@providers/utils/text/clean';
+import { isTrueOrOne } from '@providers/utils/utils/flags';
+import type { CoreExternalContentDirective } from './external-content';
+import { ContentTreatment, addMediaAdaptClass, fitImage } from './format-text/treatment';
+
+export interface CoreFormattedContents {
+  /** Holds the treated text, outside the page. */
+  div: HTMLElement;
+  filters: CoreFilterRecord[];
+  options: CoreFilterFormatTextOptions;
+  siteId: string;
+}
+
+/** A flag that may be left open. */
+const optionalFlag = (value: unknown): boolean | undefined =>
+  value === undefined || value === null ? undefined : isTrueOrOne(value);
+
+/**
+ * Shows a text of a site, usually HTML: filtered, cleaned, with links that open in the app and media that play offline,
+ * and shortened with a label that shows the rest.
+ */
+@Directive({ selector: 'core-format-text' })
+export class CoreFormatTextDirective implements OnChanges, OnDestroy {
+  @Input() text?: string;
+  @Input() siteId?: string;
+  @Input() component?: string;
+  @Input() componentId?: string | number;
+  /** Whether pictures are fitted to the width of the screen. */
+  @Input({ transform: isTrueOrOne }) adaptImg = true;
+  /** Whether the markup is removed. */
+  @Input({ transform: isTrueOrOne }) clean = false;
+  @Input({ transform: isTrueOrOne }) singleLine = false;
+  /** Pixels; 0 for no limit. */
+  @Input({ transform: (value: unknown) => Number(value) || 0 }) maxHeight = 0;
+  /** Whether a click shows the whole text on a page of its own. */
+  @Input({ transform: isTrueOrOne }) fullOnClick = false;
+  @Input() fullTitle?: string;
+  @Input() highlight?: string;
+  /** Whether the site's filters are applied. They are when it is left open. */
+  @Input({ transform: optionalFlag }) filter?: boolean;
+  @Input() contextLevel?: string;
+  @Input() contextInstanceId?: number;
+  @Input() courseId?: number;
+  /** Whether the site gave the text as its author wrote it. */
+  @Input({ transform: isTrueOrOne }) wsNotFiltered = false;
+  @Output() readonly afterRender = new EventEmitter<void>();
+
+  private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+  private readonly viewContainerRef = inject(ViewContainerRef);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly filterDelegate = inject(CoreFilterDelegate);
+  private readonly filterHelper = inject(CoreFilterHelperProvider);
+  private readonly filterProvider = inject(CoreFilterProvider);
+  private readonly navigator = inject(CoreNavigator);
+  private readonly sites = inject(CoreSitesProvider);
+  private readonly textUtils = inject(CoreTextUtilsProvider);
+  private readonly translate = inject(TranslateService);
+  private readonly treatment = new ContentTreatment(inject(Injector));
+
+  showMoreDisplayed = false;
+  private loadingChangedListener?: CoreEventObserver;
+  private lastRender = 0;
+
+  constructor() {
+    this.element.classList.add('opacity-hide');
+    this.element.addEventListener('click', event => this.elementClicked(event));
+    // Loaded pictures make a text longer. Their events don't bubble.
+    this.element.addEventListener('load', () => this.calculateHeight(), true);
+  }
+
+  ngOnChanges({ text, filter, contextLevel, contextInstanceId }: SimpleChanges): void {
+    if (text || filter || contextLevel || contextInstanceId) {
+      this.hideShowMore();
+      void this.formatAndRenderContents();
+    }
+  }
+
+  ngOnDestroy(): void {
+    this.loadingChangedListener?.off();
+    this.lastRender++;
+  }
+
+  /** Lets an element of the text use the local copies of its files. */
+  addExternalContent(element: Element): CoreExternalContentDirective {
+    return this.treatment.addExternalContent(element, this);
+  }
+
+  addMediaAdaptClass(element: Element): void {
+    addMediaAdaptClass(element);
+  }
+
+  adaptImage(img: HTMLElement): void {
+    this.domUtils.wrapElement(img, fitImage(img));
+  }
+
+  displayShowMore(): void {
+    const more = document.createElement('div');
+    more.className = 'core-show-more';
+    more.innerHTML = this.translate.instant('core.showmore');
+    more.tabIndex = 0;
+    more.role = 'button';
+    more.addEventListener('keydown', event => {
+      if (event.key === 'Enter' || event.key === ' ') {
+        event.preventDefault();
+        more.click();
+      }
+    });
+    this.element.append(more);
+
+    this.element.classList.toggle('core-expand-in-fullview', this.fullOnClick);
+    this.element.classList.add('core-text-formatted', 'core-shortened');
+    this.element.style.maxHeight = `${this.maxHeight}px`;
+    this.showMoreDisplayed = true;
+  }
+
+  elementClicked(event: Event): void {
+    if (event.defaultPrevented || (!this.fullOnClick && !this.showMoreDisplayed)) {
+      return;
+    }
+    event.preventDefault();
+    event.stopPropagation();
+
+    if (!this.fullOnClick) {
+      this.element.classList.toggle('core-shortened');
+
+      return;
+    }
+    this.textUtils.expandText(
+      this.fullTitle || this.translate.instant('core.description'),
+      this.text,
+      this.component,
+      this.componentId,
+      undefined,
+      this.filter,
+      this.contextLevel,
+      this.contextInstanceId,
+      this.courseId,
+    );
+  }
+
+  async formatAndRenderContents(): Promise<void> {
+    const render = ++this.lastRender;
+    this.writeAttributes();
+    this.text = String(this.text ?? '').trim();
+    if (!this.text) {
+      this.element.replaceChildren();
+      this.finishRender();
+
+      return;
+    }
+
+    const { div, filters, options, siteId } = await this.formatContents();
+    if (render !== this.lastRender) {
+      return;
+    }
+
+    this.element.classList.add('core-disable-media-adapt');
+    this.element.replaceChildren();
+    const isMeasured = this.maxHeight > 0 && div.childNodes.length > 0;
+    this.domUtils.moveChildren(div, this.element);
+    if (isMeasured) {
+      this.calculateHeight();
+      this.listenToLoading();
+    }
+    this.addMagnifyingGlasses();
+
+    if (options.filter) {
+      void this.filterDelegate
+        .handleHtml(
+          this.element,
+          filters,
+          this.viewContainerRef,
+          options,
+          [],
+          this.component,
+          this.componentId,
+          siteId,
+        )
+        .catch(() => undefined);
+    }
+    this.element.classList.remove('core-disable-media-adapt');
+    this.finishRender();
+  }
+
+  /** Prepares the text outside the page. Never fails: without its filters the text is shown as it came. */
+  async formatContents(): Promise<CoreFormattedContents> {
+    const siteId = this.siteId || this.sites.getCurrentSiteId();
+    const options: CoreFilterFormatTextOptions = {
+      clean: this.clean,
+      singleLine: this.singleLine,
+      highlight: this.highlight,
+      courseId: this.courseId,
+      wsNotFiltered: this.wsNotFiltered,
+      contextLevel: this.contextLevel,
+      filter: this.filter !== false && !!this.contextLevel,
+    };
+    const { text, filters } = await this.applyFilters(this.text ?? '', options, siteId);
+    const div = cleanToElement(text);
+    this.treatment.treat(div, this);
+
+    return { div, filters, options, siteId };
+  }
+
+  calculateHeight(): void {
+    // A text that is shortened already stays so. One that isn't on screen has no height yet.
+    if (this.maxHeight && !this.showMoreDisplayed && this.getElementHeight(this.element) > this.maxHeight) {
+      this.displayShowMore();
+    }
+  }
+
+  getElementHeight(element: Element): number {
+    return this.domUtils.getElementHeight(element);
+  }
+
+  /** Lets pictures that are shown smaller than they are be opened at full size. */
+  addMagnifyingGlasses(): void {
+    for (const image of this.element.querySelectorAll<HTMLImageElement>('.core-adapted-img-container > img')) {
+      const check = (): void => {
+        if (image.naturalWidth > image.clientWidth && image.clientWidth > 0 && !image.nextElementSibling) {
+          image.after(this.createMagnifyingGlass(image));
+        }
+      };
+      if (!image.closest('a')) {
+        image.addEventListener('load', check);
+        check();
+      }
+    }
+  }
+
+  hideShowMore(): void {
+    this.element.querySelector(':scope > .core-show-more')?.remove();
+    this.element.classList.remove('core-shortened', 'core-text-formatted', 'core-expand-in-fullview');
+    this.element.style.maxHeight = '';
+    this.showMoreDisplayed = false;
+  }
+
+  finishRender(): void {
+    this.element.classList.remove('opacity-hide');
+    this.afterRender.emit();
+  }
+
+  private async applyFilters(
+    text: string,
+    options: CoreFilterFormatTextOptions,
+    siteId: string,
+  ): Promise<{ text: string; filters: CoreFilterRecord[] }> {
+    if (options.filter) {
+      try {
+        return await this.filterHelper.getFiltersAndFormatText(
+          text,
+          this.contextLevel!,
+          this.contextInstanceId,
+          options,
+          siteId,
+        );
+      } catch {
+        options.filter = false;
+      }
+    }
+
+    return { text: await this.filterProvider.formatText(text, options, [], siteId), filters: [] };
+  }
+
+  /** Style rules are keyed on these, however the inputs were given. */
+  private writeAttributes(): void {
+    if (this.maxHeight && !this.element.hasAttribute('maxHeight')) {
+      this.element.setAttribute('maxHeight', String(this.maxHeight));
+    }
+    if (!this.element.getAttribute('singleLine')) {
+      this.element.setAttribute('singleLine', String(this.singleLine));
+    }
+  }
+
+  /** A text on a page that is still loading can be measured only when the page is shown. */
+  private listenToLoading(): void {
+    this.loadingChangedListener ??= this.events.on(
+      CoreEventsProvider.CORE_LOADING_CHANGED,
+      ({ loaded, uniqueId }: { loaded: boolean; uniqueId: string }) => {
+        if (loaded && this.domUtils.closest(this.element.parentElement, `#${uniqueId}`)) {
+          this.calculateHeight();
+        }
+      },
+    );
+  }
+
+  private createMagnifyingGlass(image: HTMLImageElement): HTMLElement {
+    const label = this.translate.instant('core.openfullimage');
+    const button = document.createElement('button');
+    button.type = 'button';
+    button.className = 'core-image-viewer-icon';
+    button.title = label;
+    button.ariaLabel = label;
+    button.innerHTML = '<ion-icon name="search" aria-hidden="true"></ion-icon>';
+    button.addEventListener('click', event => {
+      event.preventDefault();
+      event.stopPropagation();
+      void this.navigator.openModal('CoreViewerImagePage', {
+        image: image.currentSrc || image.src,
+        title: image.alt || this.translate.instant('core.imageviewer'),
+      });
+    });
+
+    return button;
+  }
+}

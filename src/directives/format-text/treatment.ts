@@ -1,0 +1,125 @@
+import { ElementRef, Injector, Type } from '@angular/core';
+import { isLocalFileUrl } from '@classes/local-file-url';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreNavStack } from '@providers/navigator';
+import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
+import { CoreExternalContentDirective } from '../external-content';
+import { CoreLinkDirective } from '../link';
+
+interface TextOwner {
+  readonly siteId?: string;
+  readonly component?: string;
+  readonly componentId?: string | number;
+  readonly adaptImg: boolean;
+  addExternalContent(element: Element): void;
+  addMediaAdaptClass(element: Element): void;
+  adaptImage(image: Element): void;
+}
+
+/** The classes by which the site's editor aligns a picture. */
+const ALIGNMENTS = ['right', 'left', 'text-top', 'middle', 'text-bottom'].map(
+  side => `kelm_image_button_${side}`,
+);
+
+/** Prepares the elements of a site's text before they are shown. */
+export class ContentTreatment {
+  constructor(private readonly injector: Injector) {}
+
+  treat(container: HTMLElement, owner: TextOwner): void {
+    for (const link of container.querySelectorAll('a')) {
+      const directive = this.createOn(CoreLinkDirective, link);
+      directive.capture = true;
+      directive.ngOnInit();
+    }
+
+    this.treatFrames(container);
+
+    for (const element of container.querySelectorAll('a, img, audio, video, source, track, [style*="url("]')) {
+      owner.addExternalContent(element);
+    }
+
+    if (owner.adaptImg) {
+      container.querySelectorAll('img').forEach(image => {
+        owner.addMediaAdaptClass(image);
+        owner.adaptImage(image);
+      });
+      container.querySelectorAll('audio, video, iframe, object, embed').forEach(media => {
+        owner.addMediaAdaptClass(media);
+      });
+    }
+
+    for (const form of container.querySelectorAll('form')) {
+      // The app itself must not go where a form is sent.
+      form.target = '_blank';
+    }
+  }
+
+  addExternalContent(element: Element, owner: TextOwner): CoreExternalContentDirective {
+    const address = (name: string): string | undefined => element.getAttribute(name) ?? undefined;
+    const directive = this.createOn(CoreExternalContentDirective, element);
+    directive.component = owner.component;
+    directive.componentId = owner.componentId;
+    directive.siteId = owner.siteId;
+    directive.src = address('src');
+    directive.href = address('href');
+    directive.targetSrc = address('target-src');
+    directive.poster = address('poster');
+    if (element.localName !== 'a') {
+      // Until it is known where the file can be had, nothing is asked of the site.
+      element.removeAttribute('src');
+      element.removeAttribute('poster');
+    }
+    directive.ngAfterViewInit();
+
+    return directive;
+  }
+
+  private treatFrames(container: HTMLElement): void {
+    const splitView = this.injector.get(CoreSplitViewComponent, null, { optional: true });
+    const nav = splitView?.getMasterNav() ?? this.injector.get(CoreNavStack, null, { optional: true });
+    const frames = this.injector.get(CoreIframeUtilsProvider);
+
+    for (const frame of container.querySelectorAll<HTMLIFrameElement>('iframe, frame, object, embed')) {
+      if (isLocalFileUrl(frame.getAttribute('src') ?? frame.getAttribute('data'))) {
+        // Files on the device are none of the text's business.
+        frame.remove();
+      } else {
+        frames.treatFrame(frame, false, nav ?? undefined);
+      }
+    }
+  }
+
+  /** Makes a directive on an element that no template knows. */
+  private createOn<T>(directive: Type<T>, element: Element): T {
+    return Injector.create({
+      parent: this.injector,
+      providers: [
+        { provide: ElementRef, useValue: new ElementRef(element) },
+        { provide: directive, deps: [] },
+      ],
+    }).get(directive);
+  }
+}
+
+export function addMediaAdaptClass(element: Element): void {
+  element.classList.add('core-media-adapt-width');
+}
+
+/** Takes the width of a picture from its attribute, and gives the element that keeps its place in the text. */
+export function fitImage(image: HTMLElement): HTMLElement {
+  const width = image.getAttribute('width') ?? '';
+  const amount = parseInt(width, 10);
+  if (!Number.isNaN(amount)) {
+    image.style.width = `${amount}${width.includes('%') ? '%' : 'px'}`;
+  }
+
+  const container = document.createElement('span');
+  container.className = 'core-adapted-img-container';
+  container.style.cssFloat = image.style.cssFloat;
+  const alignment = ALIGNMENTS.find(name => image.classList.contains(name));
+  if (alignment) {
+    container.classList.add(alignment);
+  }
+
+  return container;
+}

@@ -1,0 +1,136 @@
+import { Directive, ElementRef, Input, OnInit, inject } from '@angular/core';
+import { isLocalFileUrl } from '@classes/local-file-url';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
+import { CoreNavStack } from '@providers/navigator';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { isScriptUrl } from '@providers/utils/url/kinds';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { isTrueOrOne } from '@providers/utils/utils/flags';
+import { CoreConfigConstants } from '../configconstants';
+
+const APP_LINK = `${CoreConfigConstants.customurlscheme}://link=`;
+const DEVICE_FILE = /^file(system)?:/i;
+
+/** Opens the address of an anchor where it belongs: in the app, in a file viewer or in a browser. */
+@Directive({ selector: '[core-link]' })
+export class CoreLinkDirective implements OnInit {
+  /** Whether the link may lead to a screen of the app. */
+  @Input({ transform: isTrueOrOne }) capture = false;
+  /** Whether outside pages open in the app's own browser window. */
+  @Input({ transform: isTrueOrOne }) inApp = false;
+  /** "yes" or "no"; anything else logs the browser in for addresses of the current site only. */
+  @Input() autoLogin = 'check';
+
+  private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+  private readonly contentLinksHelper = inject(CoreContentLinksHelperProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly sites = inject(CoreSitesProvider);
+  private readonly textUtils = inject(CoreTextUtilsProvider);
+  private readonly urlUtils = inject(CoreUrlUtilsProvider);
+  private readonly utils = inject(CoreUtilsProvider);
+  private readonly ownNav = inject(CoreNavStack, { optional: true });
+  private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
+  private nav?: CoreNavStack;
+
+  ngOnInit(): void {
+    this.nav = this.chooseNav();
+    this.element.addEventListener('click', event => void this.clicked(event));
+  }
+
+  /** Opens an address that no screen of the app serves. */
+  async navigate(href: string): Promise<void> {
+    if (isLocalFileUrl(href) || DEVICE_FILE.test(href)) {
+      await this.openFile(href);
+    } else if (href.startsWith('#')) {
+      this.scrollTo(href.slice(1));
+    } else if (href.startsWith(APP_LINK)) {
+      // Encoded, the address keeps its colons on the way through the system.
+      this.utils.openInBrowser(APP_LINK + encodeURIComponent(href.slice(APP_LINK.length)));
+    } else if (!isScriptUrl(href)) {
+      await this.openOutside(href);
+    }
+  }
+
+  /** Links on the detail side open their screens on the list's side. */
+  private chooseNav(): CoreNavStack | undefined {
+    const isOnDetailSide = !this.ownNav || this.ownNav === this.splitView?.getDetailsNav();
+
+    return (this.splitView && isOnDetailSide ? this.splitView.getMasterNav() : this.ownNav) ?? undefined;
+  }
+
+  private async clicked(event: Event): Promise<void> {
+    const href = this.element.getAttribute('href');
+    if (event.defaultPrevented || !href) {
+      return;
+    }
+    event.preventDefault();
+    event.stopPropagation();
+
+    if (!this.capture) {
+      return this.navigate(href);
+    }
+    const address = this.textUtils.decodeURI(href);
+    if (!(await this.contentLinksHelper.handleLink(address, undefined, this.nav, true, true))) {
+      await this.navigate(address);
+    }
+  }
+
+  private async openFile(path: string): Promise<void> {
+    try {
+      await this.utils.openFile(path);
+    } catch (error) {
+      void this.domUtils.showErrorModal(error);
+    }
+  }
+
+  private scrollTo(name: string): void {
+    if (name && !name.startsWith('/')) {
+      const target = CSS.escape(this.textUtils.decodeURIComponent(name));
+      this.domUtils.scrollToElementBySelector(
+        this.element.closest('ion-content'),
+        `#${target}, [name="${target}"]`,
+      );
+    }
+  }
+
+  private async openOutside(href: string): Promise<void> {
+    const site = this.sites.getCurrentSite();
+    if (!site || !this.sites.isLoggedIn()) {
+      this.openPlainly(href);
+
+      return;
+    }
+
+    const url = this.urlUtils.isAbsoluteURL(href) ? href : completeAddress(href, site.getURL());
+    if (this.autoLogin === 'no') {
+      this.openPlainly(url);
+    } else if (this.autoLogin === 'yes') {
+      await (this.inApp ? site.openInAppWithAutoLogin(url) : site.openInBrowserWithAutoLogin(url));
+    } else {
+      await (this.inApp
+        ? site.openInAppWithAutoLoginIfSameSite(url)
+        : site.openInBrowserWithAutoLoginIfSameSite(url));
+    }
+  }
+
+  private openPlainly(url: string): void {
+    if (this.inApp) {
+      this.utils.openInApp(url);
+    } else {
+      this.utils.openInBrowser(url);
+    }
+  }
+}
+
+/** An address that was written for a page of the site. */
+function completeAddress(href: string, siteUrl: string): string {
+  if (href.startsWith('//')) {
+    return new URL(siteUrl).protocol + href;
+  }
+
+  return siteUrl + (href.startsWith('/') ? '' : '/') + href;
+}
