@@ -31,6 +31,42 @@ import { CoreTabsComponent } from './tabs/tabs';
 import { CoreTimerComponent } from './timer/timer';
 import { CoreUserAvatarComponent } from './user-avatar/user-avatar';
 
+// The compiler looks for the members of the list among the exports of this file.
+export {
+  CoreLoadingComponent,
+  CoreMarkRequiredComponent,
+  CoreInputErrorsComponent,
+  CoreShowPasswordComponent,
+  CoreSplitViewComponent,
+  CoreIframeComponent,
+  CoreProgressBarComponent,
+  CoreEmptyBoxComponent,
+  CoreFileComponent,
+  CoreFilesComponent,
+  CoreIconComponent,
+  CoreContextMenuComponent,
+  CoreContextMenuItemComponent,
+  CoreChartComponent,
+  CoreChronoComponent,
+  CoreDownloadRefreshComponent,
+  CoreLocalFileComponent,
+  CoreSitePickerComponent,
+  CoreTabsComponent,
+  CoreTabComponent,
+  CoreNavBarButtonsComponent,
+  CoreDynamicComponent,
+  CoreSendMessageFormComponent,
+  CoreTimerComponent,
+  CoreRecaptchaComponent,
+  CoreNavigationBarComponent,
+  CoreAttachmentsComponent,
+  CoreIonTabsComponent,
+  CoreIonTabComponent,
+  CoreInfiniteLoadingComponent,
+  CoreUserAvatarComponent,
+  CoreStyleComponent,
+};
+
 /**
  * The screen parts that every template can use. Templates that sites send for their plugins use them too: their
  * element names, inputs and outputs stay as they are.

@@ -11,6 +11,22 @@ import { CoreLongPressDirective } from './long-press';
 import { CoreSupressEventsDirective } from './suppress-events';
 import { CoreUserLinkDirective } from './user-link';
 
+// The compiler looks for the members of the list among the exports of this file.
+export {
+  CoreAutoFocusDirective,
+  CoreDownloadFileDirective,
+  CoreExternalContentDirective,
+  CoreFabDirective,
+  CoreFormatTextDirective,
+  CoreKeepKeyboardDirective,
+  CoreLinkDirective,
+  CoreUserLinkDirective,
+  CoreAutoRowsDirective,
+  CoreLongPressDirective,
+  CoreBackButtonDirective,
+  CoreSupressEventsDirective,
+};
+
 /** The attributes that every template can use, those that sites send for their plugins too. */
 export const CoreDirectivesModule = [
   CoreAutoFocusDirective,

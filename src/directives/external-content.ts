@@ -80,7 +80,9 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
     const source = this.targetSrc || this.src;
 
     await Promise.all([
-      name === 'a' ? this.replace('href', this.href, treatment, site) : this.replace('src', source, treatment, site),
+      name === 'a'
+        ? this.replace('href', this.href, treatment, site)
+        : this.replace('src', source, treatment, site),
       name === 'video' && this.replace('poster', this.poster, treatment, site),
       this.replaceInStyle(treatment, site),
     ]);
@@ -141,7 +143,15 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
     const getUrl = attribute === 'href' ? 'getUrlByUrl' : 'getSrcByUrl';
     const downloadUnknown = attribute !== 'href' && !LONG_MEDIA.includes(this.element.localName);
     try {
-      return await this.filepool[getUrl](siteId, url, this.component, this.componentId, 0, true, downloadUnknown);
+      return await this.filepool[getUrl](
+        siteId,
+        url,
+        this.component,
+        this.componentId,
+        0,
+        true,
+        downloadUnknown,
+      );
     } catch (error) {
       this.logger.warn('A file has no local copy', error);
 

@@ -13,7 +13,11 @@ import {
 } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { CoreFilterDelegate } from '@core/filter/providers/delegate';
-import { CoreFilterFormatTextOptions, CoreFilterProvider, CoreFilterRecord } from '@core/filter/providers/filter';
+import {
+  CoreFilterFormatTextOptions,
+  CoreFilterProvider,
+  CoreFilterRecord,
+} from '@core/filter/providers/filter';
 import { CoreFilterHelperProvider } from '@core/filter/providers/helper';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreNavigator } from '@providers/navigator';
@@ -33,17 +37,13 @@ export interface CoreFormattedContents {
   siteId: string;
 }
 
-/** A flag that may be left open. */
-const optionalFlag = (value: unknown): boolean | undefined =>
-  value === undefined || value === null ? undefined : isTrueOrOne(value);
-
 /**
  * Shows a text of a site, usually HTML: filtered, cleaned, with links that open in the app and media that play offline,
  * and shortened with a label that shows the rest.
  */
 @Directive({ selector: 'core-format-text' })
 export class CoreFormatTextDirective implements OnChanges, OnDestroy {
-  @Input() text?: string;
+  @Input() text?: string | null;
   @Input() siteId?: string;
   @Input() component?: string;
   @Input() componentId?: string | number;
@@ -150,7 +150,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
     }
     this.textUtils.expandText(
       this.fullTitle || this.translate.instant('core.description'),
-      this.text,
+      this.text ?? '',
       this.component,
       this.componentId,
       undefined,
@@ -237,7 +237,9 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
 
   /** Lets pictures that are shown smaller than they are be opened at full size. */
   addMagnifyingGlasses(): void {
-    for (const image of this.element.querySelectorAll<HTMLImageElement>('.core-adapted-img-container > img')) {
+    for (const image of this.element.querySelectorAll<HTMLImageElement>(
+      '.core-adapted-img-container > img',
+    )) {
       const check = (): void => {
         if (image.naturalWidth > image.clientWidth && image.clientWidth > 0 && !image.nextElementSibling) {
           image.after(this.createMagnifyingGlass(image));
@@ -325,4 +327,9 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
 
     return button;
   }
+}
+
+/** Reads a flag that may be left open. */
+function optionalFlag(value: unknown): boolean | undefined {
+  return value === undefined || value === null ? undefined : isTrueOrOne(value);
 }

@@ -8,6 +8,19 @@ import { CoreSecondsToHMSPipe } from './seconds-to-hms';
 import { CoreTimeAgoPipe } from './time-ago';
 import { CoreToLocaleStringPipe } from './to-locale-string';
 
+// The compiler looks for the members of the list among the exports of this file.
+export {
+  CoreBytesToSizePipe,
+  CoreCreateLinksPipe,
+  CoreDateDayOrTimePipe,
+  CoreDurationPipe,
+  CoreFormatDatePipe,
+  CoreNoTagsPipe,
+  CoreSecondsToHMSPipe,
+  CoreTimeAgoPipe,
+  CoreToLocaleStringPipe,
+};
+
 /** The display pipes, for the templates of the app and of sites. */
 export const CorePipesModule = [
   CoreBytesToSizePipe,

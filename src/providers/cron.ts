@@ -244,7 +244,9 @@ export class CoreCronDelegate {
   }
 
   private getHandlerInterval(handler: CoreCronHandler): number {
-    const shortest = this.app.isDesktop() ? CoreCronDelegate.DESKTOP_MIN_INTERVAL : CoreCronDelegate.MIN_INTERVAL;
+    const shortest = this.app.isDesktop()
+      ? CoreCronDelegate.DESKTOP_MIN_INTERVAL
+      : CoreCronDelegate.MIN_INTERVAL;
 
     return Math.max(shortest, handler.getInterval?.() || CoreCronDelegate.DEFAULT_INTERVAL);
   }

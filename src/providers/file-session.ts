@@ -51,12 +51,7 @@ export class CoreFileSessionProvider {
     }
   }
 
-  setFiles(
-    component: string,
-    id: string | number,
-    newFiles: CoreFileSessionEntry[],
-    siteId?: string,
-  ): void {
+  setFiles(component: string, id: string | number, newFiles: CoreFileSessionEntry[], siteId?: string): void {
     this.lists.set(this.key(component, id, siteId), newFiles);
   }
 

@@ -222,17 +222,7 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
       .filter(url => !url.startsWith('data:'))
       .map(url => new URL(url, fileUrl).href);
     for (const url of new Set(urls)) {
-      await this.addToQueueByUrl(
-        siteId,
-        url,
-        component,
-        componentId,
-        0,
-        undefined,
-        undefined,
-        {},
-        revision,
-      );
+      await this.addToQueueByUrl(siteId, url, component, componentId, 0, undefined, undefined, {}, revision);
     }
   }
 

@@ -62,9 +62,14 @@ async function loadKey(): Promise<CryptoKey> {
     if (stored) {
       return stored;
     }
-    const created = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
+    const created = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
+      'encrypt',
+      'decrypt',
+    ]);
     // Another window may have been faster: its key stays.
-    await settled(db.transaction(STORE, 'readwrite').objectStore(STORE).add(created, KEY)).catch(() => undefined);
+    await settled(db.transaction(STORE, 'readwrite').objectStore(STORE).add(created, KEY)).catch(
+      () => undefined,
+    );
 
     return (await read())!;
   } finally {

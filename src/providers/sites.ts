@@ -236,8 +236,13 @@ export class CoreSitesProvider {
   }
 
   /** Fails with the reason for which a site and this app don't fit together. A stored site counts as logged out. */
-  async treatInvalidAppVersion(result: CoreSiteVersionCheck, _siteUrl?: string, siteId?: string): Promise<never> {
-    const [errorcode, key, params] = VERSION_ERRORS[result] ?? VERSION_ERRORS[CoreSiteVersionCheck.INVALID_VERSION]!;
+  async treatInvalidAppVersion(
+    result: CoreSiteVersionCheck,
+    _siteUrl?: string,
+    siteId?: string,
+  ): Promise<never> {
+    const [errorcode, key, params] =
+      VERSION_ERRORS[result] ?? VERSION_ERRORS[CoreSiteVersionCheck.INVALID_VERSION]!;
     if (siteId) {
       await this.setSiteLoggedOut(siteId, true);
     }
@@ -445,7 +450,9 @@ export class CoreSitesProvider {
       .filter(({ info }) => !username || info?.username === username)
       .map(({ id }) => id);
 
-    return prioritize ? ids.sort((a, b) => Number(this.isCurrentSite(b)) - Number(this.isCurrentSite(a))) : ids;
+    return prioritize
+      ? ids.sort((a, b) => Number(this.isCurrentSite(b)) - Number(this.isCurrentSite(a)))
+      : ids;
   }
 
   /** The stored sites that an address belongs to, and the one whose own address it is. */
@@ -588,19 +595,28 @@ export class CoreSitesProvider {
 
     const mayEnter = this.askForObjections(site, pageName, params);
     const inTime = patience
-      ? await Promise.race([mayEnter, new Promise<true>(resolve => setTimeout(() => resolve(true), patience))])
+      ? await Promise.race([
+          mayEnter,
+          new Promise<true>(resolve => setTimeout(() => resolve(true), patience)),
+        ])
       : true;
     if (!inTime) {
       return false;
     }
     await this.login(siteId);
-    this.updateSiteInfo(siteId).catch(error => this.logger.debug('A site was refused after its refresh', error));
+    this.updateSiteInfo(siteId).catch(error =>
+      this.logger.debug('A site was refused after its refresh', error),
+    );
 
     return true;
   }
 
   /** Whether the site accepts the session and this app. When it doesn't, whoever has to know has been told. */
-  private async askForObjections(site: CoreSite, pageName?: string, params?: CorePageParams): Promise<boolean> {
+  private async askForObjections(
+    site: CoreSite,
+    pageName?: string,
+    params?: CorePageParams,
+  ): Promise<boolean> {
     const siteId = site.getId()!;
     const needsNewLogin = await site.checkIfLocalMobileInstalledAndNotUsed().then(
       () => true,
@@ -647,7 +663,11 @@ export class CoreSitesProvider {
   }
 
   private getDownloadLink(config: CoreSitePublicConfig | CoreSiteConfig = {}): string {
-    const { tool_mobile_androidappid: android, tool_mobile_iosappid: ios, tool_mobile_setuplink: setup } = config;
+    const {
+      tool_mobile_androidappid: android,
+      tool_mobile_iosappid: ios,
+      tool_mobile_setuplink: setup,
+    } = config;
     if (this.app.isAndroid() && android) {
       return `market://details?id=${android}`;
     }

@@ -68,14 +68,16 @@ export class CoreCustomURLSchemesProvider {
       if (this.isCustomURLToken(url)) {
         await this.finishBrowserLogin(url);
       } else {
-        const data = await (this.isCustomURLLink(url) ? this.getCustomURLLinkData(url) : this.getCustomURLData(url));
+        const data = await (this.isCustomURLLink(url)
+          ? this.getCustomURLLinkData(url)
+          : this.getCustomURLData(url));
         await this.open(data, () => modal.dismiss());
       }
     } catch (error) {
-      modal.dismiss();
-      this.domUtils.showErrorModalDefault(error, 'core.login.invalidsite', true);
+      void modal.dismiss();
+      void this.domUtils.showErrorModalDefault(error, 'core.login.invalidsite', true);
     } finally {
-      modal.dismiss();
+      void modal.dismiss();
     }
   }
 
@@ -218,7 +220,9 @@ export class CoreCustomURLSchemesProvider {
       throw this.translate.instant('core.contentlinks.errorredirectothersite');
     }
     const redirect =
-      data.redirect && !isAbsolute ? this.textUtils.concatenatePaths(data.siteUrl, data.redirect) : data.redirect;
+      data.redirect && !isAbsolute
+        ? this.textUtils.concatenatePaths(data.siteUrl, data.redirect)
+        : data.redirect;
 
     const siteIds = data.token
       ? [await this.addAccount(data, closeModal)]
@@ -244,7 +248,7 @@ export class CoreCustomURLSchemesProvider {
     if (!redirect) {
       await this.linksHelper.handleRootURL(site, false, true);
     } else if (!(await this.linksHelper.handleLink(redirect, site.getInfo()?.username || data.username))) {
-      this.domUtils.showErrorModal('core.contentlinks.errornoactions', true);
+      void this.domUtils.showErrorModal('core.contentlinks.errornoactions', true);
     }
   }
 
@@ -258,7 +262,13 @@ export class CoreCustomURLSchemesProvider {
       return current.getId()!;
     }
     const siteUrl = await this.completeSiteUrl(data.siteUrl);
-    const candidate = this.sitesFactory.makeSite(undefined, siteUrl, data.token, undefined, data.privateToken);
+    const candidate = this.sitesFactory.makeSite(
+      undefined,
+      siteUrl,
+      data.token,
+      undefined,
+      data.privateToken,
+    );
     const { fullname, sitename, siteurl } = await candidate.fetchSiteInfo();
     closeModal();
     await this.domUtils.showConfirm(

@@ -44,7 +44,9 @@ export class SchemaVersions {
       return;
     }
 
-    this.logger.debug(`Migrating schema '${name}' of ${this.db.getName()} from version ${oldVersion} to ${version}`);
+    this.logger.debug(
+      `Migrating schema '${name}' of ${this.db.getName()} from version ${oldVersion} to ${version}`,
+    );
     if (tables) {
       await this.db.createTablesFromSchema(tables);
     }

@@ -47,7 +47,9 @@ export function whereClause(conditions?: SqlConditions | null): SqlFragment {
   if (!entries.length) {
     return ['1 = 1', []];
   }
-  const sql = entries.map(([field, value]) => `${assertIdentifier(field)} ${value === null ? 'IS NULL' : '= ?'}`);
+  const sql = entries.map(
+    ([field, value]) => `${assertIdentifier(field)} ${value === null ? 'IS NULL' : '= ?'}`,
+  );
 
   return [sql.join(' AND '), entries.map(([, value]) => value).filter(value => value !== null)];
 }

@@ -96,7 +96,12 @@ export class CoreIonTabsComponent implements AfterViewInit, OnDestroy {
   }
 
   /** @param isUser Whether the user tapped on the tab: its stack then goes back to its start. */
-  async select(tab: CoreIonTabComponent, _options?: object, _fromUrl?: boolean, isUser?: boolean): Promise<void> {
+  async select(
+    tab: CoreIonTabComponent,
+    _options?: object,
+    _fromUrl?: boolean,
+    isUser?: boolean,
+  ): Promise<void> {
     if (tab === this.selected) {
       if (isUser && !this.selectedDisabled) {
         await this.goToRoot(tab);
@@ -144,7 +149,10 @@ export class CoreIonTabsComponent implements AfterViewInit, OnDestroy {
   }
 
   registerBackButtonAction(): void {
-    this.unregisterBackButtonAction = this.app.registerBackButtonAction(() => this.goToTabBefore(), BACK_PRIORITY);
+    this.unregisterBackButtonAction = this.app.registerBackButtonAction(
+      () => this.goToTabBefore(),
+      BACK_PRIORITY,
+    );
   }
 
   onKey(event: KeyboardEvent): void {

@@ -10,9 +10,9 @@ import {
   ViewChild,
   inject,
 } from '@angular/core';
+import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreNavStack, CorePageParams } from '@providers/navigator';
 import { CoreNavComponent } from '../nav/nav';
-import { CORE_AUDIO_CAPTURE } from '../tokens';
 
 /** Widths from which on both panes fit, in pixels. */
 const BREAKPOINTS: Record<string, number> = { xs: 0, sm: 576, md: 768, lg: 992, xl: 1200 };
@@ -53,10 +53,10 @@ export class CoreSplitViewComponent implements OnInit, AfterViewInit, OnDestroy 
 
   constructor() {
     // Turning the device must not move the page of a recording that runs.
-    const capture = inject(CORE_AUDIO_CAPTURE, { optional: true })?.subscribe(
+    const capture = inject(CoreFileUploaderProvider).onAudioCapture.subscribe(
       isRecording => (this.ignoreSplitChanged = isRecording),
     );
-    inject(DestroyRef).onDestroy(() => capture?.unsubscribe());
+    inject(DestroyRef).onDestroy(() => capture.unsubscribe());
   }
 
   @HostBinding('class.core-split-view-on')

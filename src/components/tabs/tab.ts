@@ -25,7 +25,7 @@ let lastId = 0;
  * One of the views in `core-tabs`. Its content stands in a template, so that it isn't made before the tab is first
  * selected:
  *
- *     <core-tab [title]="'core.grades' | translate"><ng-template>…</ng-template></core-tab>
+ *     <core-tab [title]="'…' | translate"><ng-template>…</ng-template></core-tab>
  */
 @Component({
   selector: 'core-tab',

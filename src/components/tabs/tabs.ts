@@ -45,7 +45,8 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
   @Input({ transform: isTrueOrOne }) hideUntil = true;
   /** Whether the page scrolls, rather than each tab by itself. */
   @HostBinding('class.core-tabs-parent-scrollable')
-  @Input({ transform: isTrueOrOne }) parentScrollable = false;
+  @Input({ transform: isTrueOrOne })
+  parentScrollable = false;
   @Output() readonly ionChange = new EventEmitter<CoreTabComponent>();
 
   @ViewChild('topTabs', { static: false }) private topTabs?: ElementRef<HTMLElement>;

@@ -34,7 +34,9 @@ export class ContentTreatment {
 
     this.treatFrames(container);
 
-    for (const element of container.querySelectorAll('a, img, audio, video, source, track, [style*="url("]')) {
+    for (const element of container.querySelectorAll(
+      'a, img, audio, video, source, track, [style*="url("]',
+    )) {
       owner.addExternalContent(element);
     }
 

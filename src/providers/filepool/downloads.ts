@@ -12,7 +12,8 @@ import { removeCredentials } from './addresses';
 import { CoreComponentId, CoreFilepoolRecords } from './records';
 import { CoreFilepoolFileRecord } from './tables';
 
-export type CoreDownloadStatus = 'downloaded' | 'downloading' | 'notdownloaded' | 'outdated' | 'notdownloadable';
+export type CoreDownloadStatus =
+  'downloaded' | 'downloading' | 'notdownloaded' | 'outdated' | 'notdownloadable';
 
 export type CoreFilepoolOnProgress = (progress: CoreTransferProgress) => void;
 
@@ -314,7 +315,10 @@ export abstract class CoreFilepoolDownloads extends CoreFilepoolRecords {
       return running;
     }
     const downloads = (this.filePromises[siteId] ??= {});
-    const id = this.getFileDownloadId(removeCredentials(fileUrl), this.getDestination(siteId, fileUrl, filePath));
+    const id = this.getFileDownloadId(
+      removeCredentials(fileUrl),
+      this.getDestination(siteId, fileUrl, filePath),
+    );
     const forget = (): void => void delete downloads[id];
     downloads[id] = this.transfer(siteId, fileUrl, options, filePath, onProgress);
     downloads[id].then(forget, forget);
@@ -322,7 +326,11 @@ export abstract class CoreFilepoolDownloads extends CoreFilepoolRecords {
     return downloads[id];
   }
 
-  private getRunningDownload(siteId: string, fileUrl: string, filePath?: string): Promise<string> | undefined {
+  private getRunningDownload(
+    siteId: string,
+    fileUrl: string,
+    filePath?: string,
+  ): Promise<string> | undefined {
     const path = this.getDestination(siteId, fileUrl, filePath);
 
     return this.filePromises[siteId]?.[this.getFileDownloadId(removeCredentials(fileUrl), path)];
@@ -409,13 +417,16 @@ export abstract class CoreFilepoolDownloads extends CoreFilepoolRecords {
     filePath?: string,
   ): Promise<string | undefined> {
     const record = await this.hasFileInPool(siteId, fileId).catch(() => undefined);
-    if (!record || (this.isFileOutdated(record, revision, timemodified) && this.app.isOnline() && !ignoreStale)) {
+    if (
+      !record ||
+      (this.isFileOutdated(record, revision, timemodified) && this.app.isOnline() && !ignoreStale)
+    ) {
       return undefined;
     }
 
-    return (
-      filePath ? this.getInternalUrlByPath(filePath) : this.getInternalUrlById(siteId, fileId)
-    ).catch(() => undefined);
+    return (filePath ? this.getInternalUrlByPath(filePath) : this.getInternalUrlById(siteId, fileId)).catch(
+      () => undefined,
+    );
   }
 
   protected async getStoredPath(siteId: string, fileId: string): Promise<string> {
@@ -474,7 +485,8 @@ export abstract class CoreFilepoolDownloads extends CoreFilepoolRecords {
       return fixedUrl;
     }
 
-    const local = mode === 'src' ? this.getInternalSrcById(siteId, fileId) : this.getInternalUrlById(siteId, fileId);
+    const local =
+      mode === 'src' ? this.getInternalSrcById(siteId, fileId) : this.getInternalUrlById(siteId, fileId);
 
     return local.catch(() => fixedUrl);
   }
@@ -488,7 +500,8 @@ export abstract class CoreFilepoolDownloads extends CoreFilepoolRecords {
   ): Promise<void> {
     if (checkSize) {
       const size =
-        (await this.pluginFile.getFileSize({ fileurl: fixedUrl }, siteId)) ?? (await this.ws.getRemoteFileSize(fixedUrl));
+        (await this.pluginFile.getFileSize({ fileurl: fixedUrl }, siteId)) ??
+        (await this.ws.getRemoteFileSize(fixedUrl));
       const isAllowed = size >= 0 ? this.shouldDownload(size) : !!downloadUnknown && this.app.isWifi();
       if (!isAllowed) {
         return;

@@ -199,7 +199,11 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
   }
 
   /** Removes what one instance uses. A copy that another one uses too stays. */
-  async removeFilesByComponent(siteId: string, component: string, componentId?: CoreComponentId): Promise<void> {
+  async removeFilesByComponent(
+    siteId: string,
+    component: string,
+    componentId?: CoreComponentId,
+  ): Promise<void> {
     const db = await this.sites.getSiteDb(siteId);
     const links = await this.getComponentFiles(db, component, componentId);
     await allPromises(

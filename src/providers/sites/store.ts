@@ -131,7 +131,15 @@ export class CoreSiteStore {
     } catch (error) {
       this.logger.error(`The credentials of site ${id} cannot be read`, error);
 
-      return { id, siteUrl, token: '', privateToken: '', config, loggedOut: true, oauthId: oauthId ?? undefined };
+      return {
+        id,
+        siteUrl,
+        token: '',
+        privateToken: '',
+        config,
+        loggedOut: true,
+        oauthId: oauthId ?? undefined,
+      };
     }
   }
 }

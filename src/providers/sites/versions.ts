@@ -17,7 +17,10 @@ const MINIMUM_VERSION = 2016052300;
 const CALDERIN_FUNCTION = 'tool_program_get_user_programs';
 
 /** @param isCalderinApp Whether this app is the one of the enterprise edition. */
-export function checkSiteVersion(info: CoreSiteInfo | undefined, isCalderinApp: boolean): CoreSiteVersionCheck {
+export function checkSiteVersion(
+  info: CoreSiteInfo | undefined,
+  isCalderinApp: boolean,
+): CoreSiteVersionCheck {
   if (!info || !isSupported(info)) {
     return CoreSiteVersionCheck.INVALID_VERSION;
   }

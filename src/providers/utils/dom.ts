@@ -32,7 +32,7 @@ import {
   getElementXY,
   isElementOutsideOfScreen,
 } from './dom/measures';
-import { CoreOverlayHandle, CoreProgressNotices } from './dom/progress';
+import { CoreLoadingHandle, CoreOverlayHandle, CoreProgressNotices } from './dom/progress';
 import {
   CorePageContent,
   findScroller,
@@ -46,7 +46,7 @@ import { decodeHTMLEntities, convertToElement } from './text/html';
 import type { CoreFileSizeSum } from './utils';
 
 export type { CoreAlert, CoreAlertResult, CoreCanceledError, CoreDialogTitle } from './dom/dialogs';
-export type { CoreOverlayHandle } from './dom/progress';
+export type { CoreLoadingHandle, CoreOverlayHandle } from './dom/progress';
 export type { CorePageContent } from './dom/scroll';
 
 /**
@@ -256,7 +256,7 @@ export class CoreDomUtilsProvider {
   }
 
   /** Shows that work is going on, unless it ends at once. Dismiss it on every way out. */
-  showModalLoading(text = 'core.loading', needsTranslate = text === 'core.loading'): CoreOverlayHandle {
+  showModalLoading(text = 'core.loading', needsTranslate = text === 'core.loading'): CoreLoadingHandle {
     return this.progress.loading(needsTranslate ? this.translate.instant(text) : text);
   }
 

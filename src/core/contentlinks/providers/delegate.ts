@@ -102,11 +102,13 @@ export class CoreContentLinksDelegate {
 
     const groups = await Promise.all(
       handlers.map(async handler => {
-        const actions = await this.getActionsOf(handler, accounts, url, params, courseId, data).catch(error => {
-          this.logger.error(`Error getting actions from '${handler.name}'`, error);
+        const actions = await this.getActionsOf(handler, accounts, url, params, courseId, data).catch(
+          error => {
+            this.logger.error(`Error getting actions from '${handler.name}'`, error);
 
-          return [];
-        });
+            return [];
+          },
+        );
 
         return { priority: handler.priority ?? 0, actions };
       }),

@@ -24,7 +24,9 @@ export class CoreContentLinksHelperProvider {
 
   /** Whether `handleLink` would take the same link over. */
   async canHandleLink(url: string, courseId?: number, username?: string): Promise<boolean> {
-    return !!this.getFirstValidAction(await this.links.getActionsFor(url, courseId, username).catch(() => []));
+    return !!this.getFirstValidAction(
+      await this.links.getActionsFor(url, courseId, username).catch(() => []),
+    );
   }
 
   /**

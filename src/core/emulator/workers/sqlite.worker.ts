@@ -1,4 +1,9 @@
-import sqlite3InitModule, { Database, PreparedStatement, SAHPoolUtil, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
+import sqlite3InitModule, {
+  Database,
+  PreparedStatement,
+  SAHPoolUtil,
+  Sqlite3Static,
+} from '@sqlite.org/sqlite-wasm';
 import {
   OPEN_ELSEWHERE,
   SqlAnswer,
@@ -45,7 +50,11 @@ self.onmessage = async ({ data }: MessageEvent<SqlStorage | SqlRequest[]>) => {
 };
 
 async function start({ folder, engine }: SqlStorage): Promise<void> {
-  const loading = sqlite3InitModule({ locateFile: () => engine, print: () => {}, printErr: () => {} } as object);
+  const loading = sqlite3InitModule({
+    locateFile: () => engine,
+    print: () => {},
+    printErr: () => {},
+  } as object);
   if (!folder) {
     sqlite3 = await loading;
 
@@ -85,7 +94,7 @@ async function makeRoom(requests: SqlRequest[]): Promise<void> {
  */
 function answerAll(requests: SqlRequest[]): SqlAnswer[] {
   const answers: SqlAnswer[] = [];
-  for (let index = 0; index < requests.length; ) {
+  for (let index = 0; index < requests.length;) {
     const { db } = requests[index];
     let end = index + 1;
     while (end < requests.length && requests[end].db === db && !('remove' in requests[end])) {

@@ -47,7 +47,9 @@ export class CoreFilterProvider {
 
     const { clean = false, singleLine, shortenLength = 0, highlight } = options;
     const filter = (options.filter ?? true) && !!options.contextLevel;
-    let result = filter ? await this.filters.filterText(text, filters, { ...options, filter }, [], siteId) : text;
+    let result = filter
+      ? await this.filters.filterText(text, filters, { ...options, filter }, [], siteId)
+      : text;
 
     if (clean) {
       result = this.textUtils.cleanTags(result, singleLine);

@@ -127,7 +127,8 @@ export class CoreLoginBrowserProvider {
   async validateBrowserSSOLogin(text: string): Promise<CoreLoginSSOData> {
     const launch = await this.getLaunch();
     const [signature, token, privateToken = ''] = text.split(RETURN_SEPARATOR);
-    const siteUrl = launch && this.signedAddresses(launch).find(url => md5(url + launch.passport) === signature);
+    const siteUrl =
+      launch && this.signedAddresses(launch).find(url => md5(url + launch.passport) === signature);
     if (!launch || !siteUrl || !token) {
       throw this.translate.instant('core.login.foreignreturn');
     }
@@ -170,7 +171,9 @@ export class CoreLoginBrowserProvider {
     pageParams?: CorePageParams,
   ): Promise<string> {
     const address = siteUrl.replace(/\/$/, '');
-    const passport = Array.from(crypto.getRandomValues(new Uint32Array(4)), part => part.toString(36)).join('');
+    const passport = Array.from(crypto.getRandomValues(new Uint32Array(4)), part => part.toString(36)).join(
+      '',
+    );
     const launch: CoreLoginLaunchData = { siteUrl: address, passport, ssoUrlParams, pageName, pageParams };
     await this.config.set(CoreConstants.LOGIN_LAUNCH_DATA, JSON.stringify(launch));
 

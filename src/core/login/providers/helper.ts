@@ -175,7 +175,11 @@ export class CoreLoginHelperProvider {
   }
 
   /** Enters a stored site, or shows a page that belongs to none. */
-  async loadSiteAndPage(page: string | undefined, params: CorePageParams | undefined, siteId: string): Promise<void> {
+  async loadSiteAndPage(
+    page: string | undefined,
+    params: CorePageParams | undefined,
+    siteId: string,
+  ): Promise<void> {
     const stack = this.app.getRootNavController();
     if (siteId === CoreConstants.NO_SITE_ID) {
       await stack.setRoot(page!, params);
@@ -191,7 +195,7 @@ export class CoreLoginHelperProvider {
       this.logger.error(`Error loading site ${siteId}`, error);
       await stack.setRoot('CoreLoginSitesPage');
     } finally {
-      modal.dismiss();
+      void modal.dismiss();
     }
   }
 
@@ -202,7 +206,10 @@ export class CoreLoginHelperProvider {
     } else if (page === CoreLoginHelperProvider.OPEN_COURSE) {
       void this.courses().openCourse(undefined, params?.['course'], params);
     } else {
-      this.events.trigger(CoreEventsProvider.LOAD_PAGE_MAIN_MENU, { redirectPage: page, redirectParams: params });
+      this.events.trigger(CoreEventsProvider.LOAD_PAGE_MAIN_MENU, {
+        redirectPage: page,
+        redirectParams: params,
+      });
     }
   }
 
@@ -413,7 +420,7 @@ export class CoreLoginHelperProvider {
         this.openForgottenPassword(siteUrl);
       }
     } finally {
-      modal.dismiss();
+      void modal.dismiss();
     }
   }
 
@@ -488,7 +495,7 @@ export class CoreLoginHelperProvider {
           );
         break;
       default:
-        this.domUtils.showErrorModalDefault(error, 'core.login.invalidsite', true);
+        void this.domUtils.showErrorModalDefault(error, 'core.login.invalidsite', true);
     }
   }
 
@@ -508,7 +515,12 @@ export class CoreLoginHelperProvider {
       return;
     }
     this.domUtils
-      .showConfirm(message, '', this.translate.instant('core.download'), this.translate.instant('core.cancel'))
+      .showConfirm(
+        message,
+        '',
+        this.translate.instant('core.download'),
+        this.translate.instant('core.cancel'),
+      )
       .then(
         () => this.utils.openInBrowser(link),
         () => undefined,

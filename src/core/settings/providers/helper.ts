@@ -105,10 +105,10 @@ export class CoreSettingsHelper {
 
       return await this.getSiteSpaceUsage(site);
     } catch (error) {
-      this.domUtils.showErrorModalDefault(error, 'core.settings.errordeletesitefiles', true);
+      void this.domUtils.showErrorModalDefault(error, 'core.settings.errordeletesitefiles', true);
       throw error;
     } finally {
-      modal.dismiss();
+      void modal.dismiss();
     }
   }
 
@@ -185,7 +185,11 @@ export class CoreSettingsHelper {
       .map(component => {
         const copy: T = this.utils.clone({ ...component, notifications: [] });
         copy.notifications = component.notifications.filter(notification => {
-          const processor = this.getProcessor<{ name: string }>(notification.processors, processorName, false);
+          const processor = this.getProcessor<{ name: string }>(
+            notification.processors,
+            processorName,
+            false,
+          );
           if (processor) {
             notification.currentProcessor = processor;
           }

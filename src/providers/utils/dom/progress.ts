@@ -10,6 +10,11 @@ export interface CoreOverlayHandle {
   dismiss(): Promise<boolean>;
 }
 
+export interface CoreLoadingHandle extends CoreOverlayHandle {
+  /** Changes the text, also before the notice is on screen. */
+  setText(text: string): void;
+}
+
 /** Milliseconds. What ends sooner shows no overlay. */
 const LOADING_DELAY = 40;
 
@@ -19,25 +24,33 @@ export class CoreProgressNotices {
   private readonly loadings = inject(LoadingController);
   private readonly toasts = inject(ToastController);
 
-  loading(text: string): CoreOverlayHandle {
+  loading(text: string): CoreLoadingHandle {
     let presented: Promise<HTMLIonLoadingElement> | undefined;
+    let overlay: HTMLIonLoadingElement | undefined;
     const timer = setTimeout(() => {
       presented = this.loadings
         .create({ message: new IonicSafeString(cleanHtml(text)) })
-        .then(async overlay => {
-          await overlay.present();
+        .then(async created => {
+          overlay = created;
+          await created.present();
 
-          return overlay;
+          return created;
         });
     }, LOADING_DELAY);
 
     return {
       dismiss: async () => {
         clearTimeout(timer);
-        const overlay = presented;
+        const notice = presented;
         presented = undefined;
 
-        return (await overlay)?.dismiss() ?? false;
+        return (await notice)?.dismiss() ?? false;
+      },
+      setText: newText => {
+        text = newText;
+        if (overlay) {
+          overlay.message = new IonicSafeString(cleanHtml(newText));
+        }
       },
     };
   }

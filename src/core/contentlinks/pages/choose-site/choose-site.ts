@@ -13,6 +13,7 @@ import {
 } from '@ionic/angular';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreComponentsModule } from '@components/components.module';
+import { CoreDirectivesModule } from '@directives/directives.module';
 import { CoreLoginAccountAvatarComponent } from '@core/login/components/account-avatar/account-avatar';
 import { CoreNavParams } from '@providers/navigator';
 import { CoreSiteListEntry, CoreSitesProvider } from '@providers/sites';
@@ -39,6 +40,7 @@ import { CoreContentLinksHelperProvider } from '../../providers/helper';
     IonToolbar,
     TranslatePipe,
     ...CoreComponentsModule,
+    ...CoreDirectivesModule,
   ],
 })
 export class CoreContentLinksChooseSitePage implements OnInit {
@@ -63,7 +65,7 @@ export class CoreContentLinksChooseSitePage implements OnInit {
         throw new Error(this.translate.instant('core.contentlinks.errornosites'));
       }
     } catch (error) {
-      this.domUtils.showErrorModalDefault(error, 'core.contentlinks.errornosites', true);
+      void this.domUtils.showErrorModalDefault(error, 'core.contentlinks.errornosites', true);
       await this.cancel();
     } finally {
       this.loaded = true;

@@ -32,7 +32,7 @@ export class CoreLoginIdentityProvidersComponent {
       this.pageParams,
     );
     if (!opened) {
-      this.domUtils.showErrorModal('Invalid data.');
+      void this.domUtils.showErrorModal('Invalid data.');
     }
   }
 }

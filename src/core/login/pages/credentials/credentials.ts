@@ -120,14 +120,14 @@ export class CoreLoginCredentialsPage implements OnInit {
       this.treatSiteConfig();
       this.isBrowserSSO = this.loginHelper.isSSOLoginNeeded(result.code);
       if (result.warning) {
-        this.domUtils.showErrorModal(result.warning, true, 4000);
+        void this.domUtils.showErrorModal(result.warning, true, 4000);
       }
       if (!this.eventThrown && !this.viewLeft) {
         this.eventThrown = true;
         this.events.trigger(CoreEventsProvider.LOGIN_SITE_CHECKED, { config: this.siteConfig });
       }
     } catch (error) {
-      this.domUtils.showErrorModal(error);
+      void this.domUtils.showErrorModal(error);
     } finally {
       this.pageLoaded = true;
     }
@@ -186,7 +186,7 @@ export class CoreLoginCredentialsPage implements OnInit {
     } catch (error) {
       this.loginHelper.treatUserTokenError(this.siteUrl, error);
     } finally {
-      modal.dismiss();
+      void modal.dismiss();
     }
   }
 

@@ -91,7 +91,8 @@ export class CoreLoginEmailSignupPage implements OnInit {
   ageDigitalConsentVerification = false;
   isMinor = false;
 
-  readonly countries = this.utils.getCountryCodes()
+  readonly countries = this.utils
+    .getCountryCodes()
     .map(code => ({ code, name: this.utils.getCountryName(code) }))
     .sort((a, b) => a.name.localeCompare(b.name));
 
@@ -169,7 +170,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
     event.preventDefault();
     event.stopPropagation();
     if (!this.ageVerificationForm.valid) {
-      this.domUtils.showErrorModal('core.errorinvalidform', true);
+      void this.domUtils.showErrorModal('core.errorinvalidform', true);
 
       return;
     }
@@ -189,9 +190,11 @@ export class CoreLoginEmailSignupPage implements OnInit {
         this.ageDigitalConsentVerification = false;
       }
     } catch {
-      this.domUtils.showErrorModal('There was an error verifying your age, please try again using the browser.');
+      void this.domUtils.showErrorModal(
+        'There was an error verifying your age, please try again using the browser.',
+      );
     } finally {
-      modal.dismiss();
+      void modal.dismiss();
     }
   }
 
@@ -205,7 +208,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
       // The messages of the fields appear with the next rendering.
       setTimeout(() => {
         if (!this.domUtils.scrollToInputError(this.content)) {
-          this.domUtils.showErrorModal('core.errorinvalidform', true);
+          void this.domUtils.showErrorModal('core.errorinvalidform', true);
         }
       });
 
@@ -219,9 +222,9 @@ export class CoreLoginEmailSignupPage implements OnInit {
       });
       await this.treatAnswer(answer);
     } catch (error) {
-      this.domUtils.showErrorModalDefault(error, 'core.login.usernotaddederror', true);
+      void this.domUtils.showErrorModalDefault(error, 'core.login.usernotaddederror', true);
     } finally {
-      modal.dismiss();
+      void modal.dismiss();
     }
   }
 
@@ -239,14 +242,17 @@ export class CoreLoginEmailSignupPage implements OnInit {
       this.treatSettings(settings);
     } catch (error) {
       this.settings = undefined;
-      this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
+      void this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
     }
   }
 
   private treatSettings(settings: SignupSettings): void {
     for (const name of settings.namefields) {
       if (!this.signupForm.contains(name)) {
-        this.signupForm.addControl(name, new FormControl('', { nonNullable: true, validators: Validators.required }));
+        this.signupForm.addControl(
+          name,
+          new FormControl('', { nonNullable: true, validators: Validators.required }),
+        );
       }
       const key = `core.login.missing${name}`;
       const hasText = this.translate.instant(key) !== key;
@@ -309,9 +315,9 @@ export class CoreLoginEmailSignupPage implements OnInit {
     } else if (warnings.length) {
       // Each answer to the question counts once.
       this.captcha.recaptcharesponse = undefined;
-      this.domUtils.showErrorModal(warnings[0].message);
+      void this.domUtils.showErrorModal(warnings[0].message);
     } else {
-      this.domUtils.showErrorModal('core.login.usernotaddederror', true);
+      void this.domUtils.showErrorModal('core.login.usernotaddederror', true);
     }
   }
 }

@@ -55,7 +55,10 @@ export class CoreLoginForgottenPasswordPage {
   private readonly siteUrl: string = this.params.get('siteUrl');
 
   readonly myForm = new FormGroup({
-    field: new FormControl<'username' | 'email'>('username', { nonNullable: true, validators: Validators.required }),
+    field: new FormControl<'username' | 'email'>('username', {
+      nonNullable: true,
+      validators: Validators.required,
+    }),
     value: new FormControl<string>(this.params.get('username') ?? '', {
       nonNullable: true,
       validators: Validators.required,
@@ -68,7 +71,7 @@ export class CoreLoginForgottenPasswordPage {
 
     const { field, value } = this.myForm.getRawValue();
     if (!value) {
-      this.domUtils.showErrorModal('core.login.usernameoremail', true);
+      void this.domUtils.showErrorModal('core.login.usernameoremail', true);
 
       return;
     }
@@ -82,16 +85,16 @@ export class CoreLoginForgottenPasswordPage {
       );
       this.treatAnswer(response, isMail);
     } catch (error) {
-      this.domUtils.showErrorModal(error);
+      void this.domUtils.showErrorModal(error);
     } finally {
-      modal.dismiss();
+      void modal.dismiss();
     }
   }
 
   showError(isMail: boolean, warnings: PasswordResetAnswer['warnings'] = []): void {
     const warning = warnings.find(item => item.item === (isMail ? 'email' : 'username'));
     if (warning) {
-      this.domUtils.showErrorModal(warning.message);
+      void this.domUtils.showErrorModal(warning.message);
     }
   }
 
@@ -99,7 +102,7 @@ export class CoreLoginForgottenPasswordPage {
     if (status === 'dataerror') {
       this.showError(isMail, warnings);
     } else if (status === 'emailpasswordconfirmnotsent' || status === 'emailpasswordconfirmnoemail') {
-      this.domUtils.showErrorModal(notice);
+      void this.domUtils.showErrorModal(notice);
     } else {
       this.domUtils.triggerFormSubmittedEvent(this.formElement, true);
       void this.domUtils.showAlert(this.translate.instant('core.success'), notice);

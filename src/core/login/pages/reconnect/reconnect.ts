@@ -1,6 +1,6 @@
 import { Component, ElementRef, OnInit, ViewChild, inject } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
-import { IonAvatar, IonButton, IonContent, IonHeader, IonInput, IonItem, IonTitle, IonToolbar } from '@ionic/angular';
+import { IonButton, IonContent, IonHeader, IonInput, IonItem, IonTitle, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreSitePublicConfig } from '@classes/site';
 import { CoreLoginAccountAvatarComponent } from '@core/login/components/account-avatar/account-avatar';
@@ -119,12 +119,17 @@ export class CoreLoginReconnectPage implements OnInit {
       this.loginHelper.treatUserTokenError(this.siteUrl, error);
     } finally {
       this.isLoggingIn = false;
-      modal.dismiss();
+      void modal.dismiss();
     }
   }
 
   forgottenPassword(): void {
-    void this.loginHelper.forgottenPasswordClicked(this.navCtrl, this.siteUrl, this.username, this.siteConfig);
+    void this.loginHelper.forgottenPasswordClicked(
+      this.navCtrl,
+      this.siteUrl,
+      this.username,
+      this.siteConfig,
+    );
   }
 
   private async loadSite(): Promise<void> {

@@ -28,10 +28,9 @@ export class CoreLoginSiteHelpPage {
   private readonly translate = inject(TranslateService);
 
   readonly urlImageHtml = '<img src="assets/img/login/faq_url.png" alt="" role="presentation">';
-  readonly setupLinkHtml = inject(CoreUrlUtilsProvider).buildLink(
-    CoreConfigConstants.newsitelink,
-    CoreConfigConstants.newsitelink,
-  ).replace('<a ', `<a title="${this.translate.instant('core.login.faqsetupsitelinktitle')}" `);
+  readonly setupLinkHtml = inject(CoreUrlUtilsProvider)
+    .buildLink(CoreConfigConstants.newsitelink, CoreConfigConstants.newsitelink)
+    .replace('<a ', `<a title="${this.translate.instant('core.login.faqsetupsitelinktitle')}" `);
 
   closeHelp(): void {
     void this.modal.dismiss();

@@ -89,7 +89,10 @@ export class CoreLoginSitePage {
   error?: CoreLoginSiteIssue;
 
   readonly siteForm = new FormGroup({
-    siteUrl: new FormControl(this.fixedSites?.[0].url ?? '', { nonNullable: true, validators: Validators.required }),
+    siteUrl: new FormControl(this.fixedSites?.[0].url ?? '', {
+      nonNullable: true,
+      validators: Validators.required,
+    }),
   });
 
   async connect(event: Event, url: string): Promise<void> {
@@ -104,7 +107,7 @@ export class CoreLoginSitePage {
     } catch (error) {
       this.showLoginIssue(url, error);
     } finally {
-      modal.dismiss();
+      void modal.dismiss();
     }
   }
 
@@ -140,7 +143,7 @@ export class CoreLoginSitePage {
       await this.sites.checkRequiredMinimumVersion(response.config);
       this.domUtils.triggerFormSubmittedEvent(this.formElement, true);
       if (response.warning) {
-        this.domUtils.showErrorModal(response.warning, true, 4000);
+        void this.domUtils.showErrorModal(response.warning, true, 4000);
       }
       if (this.loginHelper.isSSOLoginNeeded(response.code)) {
         const { siteUrl, code, service, config } = response;
@@ -162,7 +165,14 @@ export class CoreLoginSitePage {
       return await this.sites.checkSite(url);
     } catch (error) {
       const domain = CoreUrl.guessOrvaneDomain(url);
-      if (!domain || domain === url.trim().replace(/^https?:\/\//i, '').replace(/\/$/, '')) {
+      if (
+        !domain ||
+        domain ===
+          url
+            .trim()
+            .replace(/^https?:\/\//i, '')
+            .replace(/\/$/, '')
+      ) {
         throw error;
       }
 

@@ -90,9 +90,9 @@ export class CoreLoginSitesPage implements OnInit {
       }
     } catch (error) {
       this.logger.error(`Error loading site ${siteId}`, error);
-      this.domUtils.showErrorModalDefault(error, 'Error loading site.');
+      void this.domUtils.showErrorModalDefault(error, 'Error loading site.');
     } finally {
-      modal.dismiss();
+      void modal.dismiss();
     }
   }
 
@@ -117,8 +117,8 @@ export class CoreLoginSitesPage implements OnInit {
       }
     } catch (error) {
       this.logger.error(`Error deleting site ${site.id}`, error);
-      this.domUtils.showErrorModalDefault(error, 'Delete site failed.');
-      this.domUtils.showErrorModal('core.login.errordeletesite', true);
+      void this.domUtils.showErrorModalDefault(error, 'Delete site failed.');
+      void this.domUtils.showErrorModal('core.login.errordeletesite', true);
     }
   }
 }

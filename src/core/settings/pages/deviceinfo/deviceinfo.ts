@@ -83,9 +83,7 @@ export class CoreSettingsDeviceInfoPage implements OnInit, OnDestroy {
 
   copyInfo(): void {
     void this.utils.copyToClipboard(
-      this.facts
-        .map(fact => `${this.translate.instant(fact.title)}: ${fact.lines.join(', ')}`)
-        .join('\n'),
+      this.facts.map(fact => `${this.translate.instant(fact.title)}: ${fact.lines.join(', ')}`).join('\n'),
     );
   }
 
@@ -120,10 +118,16 @@ export class CoreSettingsDeviceInfoPage implements OnInit, OnDestroy {
       this.fact('core.settings.navigatorlanguage', navigator.language),
       this.fact('core.settings.currentlanguage', `${languages[language] ?? language} (${language})`),
       this.fact('core.settings.locationhref', location.href.split(/[?#]/)[0]),
-      this.fact('core.settings.displayformat', this.translate.instant(this.isTablet() ? 'core.tablet' : 'core.phone')),
+      this.fact(
+        'core.settings.displayformat',
+        this.translate.instant(this.isTablet() ? 'core.tablet' : 'core.phone'),
+      ),
       this.fact('core.settings.deviceos', this.operatingSystem()),
       this.fact('core.settings.screen', `${screen.width} x ${screen.height} (${window.devicePixelRatio})`),
-      this.fact('core.settings.networkstatus', this.translate.instant(this.app.isOnline() ? 'core.online' : 'core.offline')),
+      this.fact(
+        'core.settings.networkstatus',
+        this.translate.instant(this.app.isOnline() ? 'core.online' : 'core.offline'),
+      ),
       this.fact('core.settings.wificonnection', this.yesNo(this.app.isWifi())),
       this.fact('core.settings.bridgeversion', this.device.bridgeVersion),
       this.fact('core.settings.deviceplatform', this.device.platform),

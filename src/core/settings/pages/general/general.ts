@@ -77,7 +77,12 @@ export class CoreSettingsGeneralPage implements OnInit {
   analyticsEnabled = true;
 
   async ngOnInit(): Promise<void> {
-    await Promise.all([this.loadLanguage(), this.loadFontSizes(), this.loadColorSchemes(), this.loadSwitches()]);
+    await Promise.all([
+      this.loadLanguage(),
+      this.loadFontSizes(),
+      this.loadColorSchemes(),
+      this.loadSwitches(),
+    ]);
   }
 
   async languageChanged(): Promise<void> {

@@ -44,7 +44,7 @@ export class CoreSettingsLicensesPage implements OnInit {
     try {
       this.licenses = await firstValueFrom(this.http.get<CoreLicense[]>('assets/licenses.json'));
     } catch (error) {
-      this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
+      void this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
     } finally {
       this.loaded = true;
     }

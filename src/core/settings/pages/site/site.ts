@@ -118,7 +118,7 @@ export class CoreSitePreferencesPage implements OnInit, OnDestroy {
       await this.settings.synchronizeSite(false, this.siteId);
     } catch (error) {
       if (!this.isDestroyed) {
-        this.domUtils.showErrorModalDefault(error, 'core.settings.errorsyncsite', true);
+        void this.domUtils.showErrorModalDefault(error, 'core.settings.errorsyncsite', true);
       }
     }
   }

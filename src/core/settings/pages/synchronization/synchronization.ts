@@ -88,7 +88,7 @@ export class CoreSettingsSynchronizationPage implements OnInit, OnDestroy {
       await this.settings.synchronizeSite(false, siteId);
     } catch (error) {
       if (!this.isDestroyed) {
-        this.domUtils.showErrorModalDefault(error, 'core.settings.errorsyncsite', true);
+        void this.domUtils.showErrorModalDefault(error, 'core.settings.errorsyncsite', true);
       }
     }
   }

@@ -1,0 +1,50 @@
+import { inject } from '@angular/core';
+import { CoreAppProvider } from '@providers/app';
+import { CoreFileUploaderHandler, CoreFileUploaderHandlerData } from '../delegate';
+import { CoreFileUploaderHelperProvider } from '../helper';
+
+/** What sound and video recordings have in common. */
+export abstract class CoreFileUploaderRecordingHandler implements CoreFileUploaderHandler {
+  abstract readonly name: string;
+  abstract readonly priority: number;
+  protected abstract readonly kind: 'audio' | 'video';
+  /** The one type that iOS records. */
+  protected abstract readonly iosType: string;
+  protected abstract readonly icon: string;
+
+  protected readonly app = inject(CoreAppProvider);
+  private readonly uploaderHelper = inject(CoreFileUploaderHelperProvider);
+
+  isEnabled(): boolean {
+    return this.app.isMobile() || (this.app.canGetUserMedia() && this.app.canRecordMedia());
+  }
+
+  getSupportedMimetypes(mimetypes: string[]): string[] {
+    if (this.app.isIOS()) {
+      return mimetypes.filter(type => type === this.iosType);
+    }
+
+    return mimetypes.filter(
+      type =>
+        type.startsWith(`${this.kind}/`) &&
+        (this.app.isAndroid() || (this.app.canRecordMedia() && MediaRecorder.isTypeSupported(type))),
+    );
+  }
+
+  getData(): CoreFileUploaderHandlerData {
+    return {
+      title: `core.fileuploader.${this.kind}`,
+      class: `core-fileuploader-${this.kind}-handler`,
+      icon: this.icon,
+      action: async (maxSize, upload, _allowOffline, mimetypes) => ({
+        treated: true,
+        result: await this.uploaderHelper.uploadAudioOrVideo(
+          this.kind === 'audio',
+          maxSize,
+          upload,
+          mimetypes,
+        ),
+      }),
+    };
+  }
+}

@@ -1,0 +1,108 @@
+import { Component, OnDestroy, OnInit, inject } from '@angular/core';
+import {
+  IonContent,
+  IonHeader,
+  IonItem,
+  IonLabel,
+  IonList,
+  IonListHeader,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreComponentsModule } from '@components/components.module';
+import { CoreLoginAccountAvatarComponent } from '@core/login/components/account-avatar/account-avatar';
+import { CoreDirectivesModule } from '@directives/directives.module';
+import { CoreFileFileEntry, CoreFileProvider } from '@providers/file';
+import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { CoreSiteListEntry, CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreSharedFilesHelperProvider } from '../../providers/helper';
+import { CoreSharedFilesProvider } from '../../providers/sharedfiles';
+
+/** Asks in which site a file is stored that another app has handed over. */
+@Component({
+  selector: 'page-core-shared-files-choose-site',
+  templateUrl: 'choose-site.html',
+  imports: [
+    CoreLoginAccountAvatarComponent,
+    IonContent,
+    IonHeader,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonListHeader,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+    ...CoreComponentsModule,
+    ...CoreDirectivesModule,
+  ],
+})
+export class CoreSharedFilesChooseSitePage implements OnInit, OnDestroy {
+  private readonly params = inject(CoreNavParams);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly file = inject(CoreFileProvider);
+  private readonly helper = inject(CoreSharedFilesHelperProvider);
+  private readonly nav = inject(CoreNavStack);
+  private readonly sharedFiles = inject(CoreSharedFilesProvider);
+  private readonly sitesProvider = inject(CoreSitesProvider);
+
+  private readonly isInbox = !!this.params.get('isInbox');
+  private fileEntry?: CoreFileFileEntry;
+  private isStored = false;
+
+  fileName = '';
+  sites: CoreSiteListEntry[] = [];
+  loaded = false;
+
+  async ngOnInit(): Promise<void> {
+    try {
+      [this.fileEntry, this.sites] = await Promise.all([
+        this.file.getExternalFile(this.params.get('filePath')),
+        this.sitesProvider.getSortedSites(),
+      ]);
+      this.fileName = this.fileEntry.name;
+      this.loaded = true;
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'core.fileuploader.errorreadingfile', true);
+      void this.nav.pop();
+    }
+  }
+
+  ngOnDestroy(): void {
+    if (!this.isStored && this.fileEntry) {
+      this.helper.removeSharedFile(this.fileEntry, this.isInbox).catch(() => undefined);
+    }
+  }
+
+  async storeInSite(siteId: string): Promise<void> {
+    this.loaded = false;
+    try {
+      const name = await this.chooseName(siteId);
+      await this.sharedFiles.storeFileInSite(this.fileEntry, name, siteId);
+      this.isStored = true;
+      // Another file may come under the same name.
+      await this.sharedFiles.unmarkAsTreated(this.sharedFiles.getFileId(this.fileEntry!));
+      void this.domUtils.showAlertTranslated('core.success', 'core.sharedfiles.successstorefile');
+      await this.nav.pop();
+    } catch (error) {
+      if (error) {
+        void this.domUtils.showErrorModalDefault(error, 'core.error', true);
+      }
+    } finally {
+      this.loaded = true;
+    }
+  }
+
+  /** Asks when the site has a file of that name already. */
+  private async chooseName(siteId: string): Promise<string> {
+    const folder = this.sharedFiles.getSiteSharedFilesDirPath(siteId);
+    const freeName = await this.file.getUniqueNameInFolder(folder, this.fileName);
+    const isTaken = (await this.sharedFiles.getSiteSharedFiles(siteId)).some(
+      ({ name }) => name.toLowerCase() === this.fileName.toLowerCase(),
+    );
+
+    return isTaken ? this.helper.askRenameReplace(this.fileName, freeName) : this.fileName;
+  }
+}
