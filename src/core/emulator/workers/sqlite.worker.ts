@@ -19,6 +19,9 @@ const RELEASE_TIME = 3000;
 /** How many prepared statements each database keeps. */
 const PREPARED_LIMIT = 100;
 
+// Its types don't know the options.
+const loadEngine = sqlite3InitModule as (options: object) => Promise<Sqlite3Static>;
+
 interface OpenDatabase {
   db: Database;
   /** By their text, the one used longest ago first. */
@@ -50,11 +53,7 @@ self.onmessage = async ({ data }: MessageEvent<SqlStorage | SqlRequest[]>) => {
 };
 
 async function start({ folder, engine }: SqlStorage): Promise<void> {
-  const loading = sqlite3InitModule({
-    locateFile: () => engine,
-    print: () => {},
-    printErr: () => {},
-  } as object);
+  const loading = loadEngine({ locateFile: () => engine, print: () => {}, printErr: () => {} });
   if (!folder) {
     sqlite3 = await loading;
 
