@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { CoreFileProvider } from '@providers/file';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreDeviceFile } from '../devices/file';
+import { CoreDeviceLocalNotifications } from '../devices/local-notifications';
 import { CoreEmulatorCaptureHelperProvider } from './capture-helper';
 
 /** Makes the device services ready that stand in for a phone's. */
@@ -14,6 +15,7 @@ export class CoreEmulatorHelperProvider {
 
   private readonly deviceFile = inject(CoreDeviceFile);
   private readonly file = inject(CoreFileProvider);
+  private readonly localNotifications = inject(CoreDeviceLocalNotifications);
   private readonly captureHelper = inject(CoreEmulatorCaptureHelperProvider);
   private readonly logger = inject(CoreLoggerProvider).getInstance('CoreEmulatorHelperProvider');
 
@@ -21,6 +23,7 @@ export class CoreEmulatorHelperProvider {
   async load(): Promise<void> {
     const preparations = [
       this.deviceFile.load().then(basePath => this.file.setHTMLBasePath(basePath)),
+      this.localNotifications.load(),
       this.captureHelper.load(),
     ];
     for (const outcome of await Promise.allSettled(preparations)) {
