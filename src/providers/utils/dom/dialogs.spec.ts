@@ -11,11 +11,10 @@ describe('dialogs', () => {
   const shown = (name: string) => [...document.querySelectorAll(name)];
   const press = async (text: string) => {
     const find = () =>
-      shown('ion-alert:not(.overlay-hidden) button').find(
-        button => button.textContent === text,
-      ) as HTMLElement;
+      shown('ion-alert:not(.overlay-hidden) button').find(({ textContent }) => textContent === text);
     await vi.waitFor(() => expect(find()).toBeDefined());
-    find().click();
+    (find() as HTMLElement).click();
+    await vi.waitFor(() => expect(find()).toBeUndefined());
   };
   let domUtils: CoreDomUtilsProvider;
 
