@@ -1,0 +1,72 @@
+import { DROPPED, TestSite } from '@testing/site';
+import { CoreSite } from '../site';
+
+let server: TestSite;
+let site: CoreSite;
+
+beforeEach(async () => {
+  server = new TestSite();
+  site = await server.start({
+    get_thing: ({ id }) => ({ id }),
+    save_thing: () => ({}),
+    tool_mobile_call_external_functions: () => undefined,
+  });
+});
+
+const readThings = (count: number) =>
+  Promise.all(Array.from({ length: count }, (_, id) => site.read('get_thing', { id })));
+
+it('sends ten calls together and the next ones on their own', async () => {
+  const answers = await readThings(11);
+
+  expect(answers.map(({ id }) => id)).toEqual([...Array(11).keys()].map(String));
+  expect(server.exchanges).toEqual([Array(10).fill('get_thing'), ['get_thing']]);
+});
+
+it('sends several calls after a short while, identical reads once and writes always', async () => {
+  const noCache = { getFromCache: false };
+  const answers = await Promise.all([
+    site.read('get_thing', { id: 1 }, noCache),
+    site.read('get_thing', { id: 1 }, noCache),
+    site.write('save_thing'),
+    site.write('save_thing'),
+  ]);
+
+  expect(server.exchanges).toEqual([['get_thing', 'save_thing', 'save_thing']]);
+  expect(answers[0]).toEqual(answers[1]);
+  expect(answers[0]).not.toBe(answers[1]);
+});
+
+it('works window after window', async () => {
+  await readThings(1);
+  await site.read('get_thing', { id: 7 });
+  await site.read('get_thing', { id: 8 }, { skipQueue: true });
+
+  expect(server.exchanges).toEqual([['get_thing'], ['get_thing'], ['get_thing']]);
+});
+
+it('gives each call its own outcome', async () => {
+  server.functions['get_thing'] = ({ id }) => {
+    if (id === '1') {
+      throw { errorcode: 'invalidtoken', message: '' };
+    }
+
+    return id === '2' ? 'no record' : { id };
+  };
+  const outcomes = await Promise.allSettled([0, 1, 2].map(id => site.read('get_thing', { id })));
+
+  expect(outcomes).toEqual([
+    { status: 'fulfilled', value: { id: '0' } },
+    { status: 'rejected', reason: { errorcode: 'invalidtoken', message: 'core.lostconnection' } },
+    { status: 'rejected', reason: { message: 'core.serverconnection' } },
+  ]);
+});
+
+it('fails every call when the exchange fails', async () => {
+  server.functions['get_thing'] = () => DROPPED;
+  const outcomes = await Promise.allSettled([0, 1].map(id => site.read('get_thing', { id })));
+
+  expect(outcomes).toEqual(
+    Array(2).fill({ status: 'rejected', reason: { message: 'core.serverconnection' } }),
+  );
+});

@@ -1,0 +1,286 @@
+import { DROPPED, TestSite } from '@testing/site';
+import { CoreSite } from '../site';
+
+const INVALID_TOKEN = { exception: 'moodle', errorcode: 'invalidtoken', message: 'Invalid token' };
+
+let server: TestSite;
+let site: CoreSite;
+
+beforeEach(async () => {
+  server = new TestSite();
+  site = await server.start({
+    get_thing: ({ id }) => ({ id, names: ['first'] }),
+    zuder_ezezev_get_extra: () => ({ extra: true }),
+    save_thing: () => ({ saved: true }),
+  });
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+/** Later than any stored answer stays fresh. */
+function letAnswersExpire(): void {
+  vi.setSystemTime(Date.now() + 24 * 3600 * 1000);
+}
+
+describe('reading', () => {
+  it('asks the site once, then answers from the database in one query', async () => {
+    const answer = await site.read('get_thing', { id: 5 });
+    await server.stored();
+    const query = vi.spyOn(server.db, 'execute');
+
+    expect(await site.read('get_thing', { id: '5', none: undefined })).toEqual(answer);
+    expect(server.exchanges).toEqual([['get_thing']]);
+    expect(query).toHaveBeenCalledTimes(1);
+  });
+
+  it('shares a request in flight, but not its answer', async () => {
+    const change = (answer: any) => answer.names.push('changed') && answer.names;
+    const [first, second] = await Promise.all([
+      site.read('get_thing').then(change),
+      site.read('get_thing').then(change),
+    ]);
+
+    expect(server.exchanges).toHaveLength(1);
+    expect([first, second]).toEqual([
+      ['first', 'changed'],
+      ['first', 'changed'],
+    ]);
+    await server.stored();
+    expect((await site.read('get_thing')).names).toEqual(['first']);
+  });
+
+  it('uses the name under which the site offers the function', async () => {
+    expect(await site.read('get_extra')).toEqual({ extra: true });
+    await expect(site.read('get_other')).rejects.toEqual({ message: 'core.wsfunctionnotavailable' });
+    expect(server.exchanges).toEqual([['zuder_ezezev_get_extra']]);
+  });
+
+  it('falls back to an old answer when the site cannot be reached', async () => {
+    const answer = await site.read('get_thing');
+    await server.stored();
+    letAnswersExpire();
+    server.functions['get_thing'] = () => DROPPED;
+
+    expect(await site.read('get_thing')).toEqual(answer);
+    expect(server.exchanges).toHaveLength(2);
+    await expect(site.read('get_thing', {}, { emergencyCache: false })).rejects.toEqual({
+      message: 'core.serverconnection',
+    });
+  });
+
+  it('leaves the options and arguments of the caller alone', async () => {
+    const data = { id: 1 };
+    const preSets = { cacheKey: 'thing' };
+    await site.read('get_thing', data, preSets);
+    await server.stored();
+    server.functions['get_thing'] = () => DROPPED;
+    letAnswersExpire();
+    await site.read('get_thing', data, preSets);
+
+    expect([data, preSets]).toEqual([{ id: 1 }, { cacheKey: 'thing' }]);
+  });
+
+  it('never asks the site when that is forbidden', async () => {
+    await expect(site.read('get_thing', {}, { forceOffline: true })).rejects.toEqual({
+      message: 'core.cannotconnect 3.1',
+    });
+    expect(server.exchanges).toEqual([]);
+  });
+
+  it('keeps a refusal in place of an answer', async () => {
+    const refusal = {
+      exception: 'required_capability_exception',
+      errorcode: 'nopermissions',
+      message: 'No.',
+    };
+    server.functions['get_thing'] = () => {
+      throw refusal;
+    };
+    await expect(site.read('get_thing')).rejects.toEqual(refusal);
+    await server.stored();
+    await expect(site.read('get_thing')).rejects.toEqual(refusal);
+
+    expect(server.exchanges).toHaveLength(1);
+  });
+
+  it('deletes the stored answer after a refusal where that is asked for', async () => {
+    await site.read('get_thing');
+    await server.stored();
+    letAnswersExpire();
+    server.functions['get_thing'] = () => {
+      throw { errorcode: 'gone', message: 'Gone.' };
+    };
+
+    await expect(site.read('get_thing', {}, { deleteCacheIfWSError: true })).rejects.toMatchObject({
+      errorcode: 'gone',
+    });
+    await server.stored();
+    expect(await server.db.getAllRecords('wscache')).toEqual([]);
+  });
+});
+
+describe('writing', () => {
+  it.each([
+    ['a dropped line', () => DROPPED, { message: 'core.serverconnection' }],
+    [
+      'an expired token',
+      () => {
+        throw { ...INVALID_TOKEN };
+      },
+      { errorcode: 'invalidtoken' },
+    ],
+    [
+      'a password to change',
+      () => {
+        throw { errorcode: 'forcepasswordchangenotice', message: '' };
+      },
+      { errorcode: 'forcepasswordchangenotice' },
+    ],
+  ])('is never answered from stored answers: %s', async (_name, respond, failure) => {
+    await site.read('save_thing', { id: 1 });
+    await server.stored();
+    server.functions['save_thing'] = respond;
+
+    await expect(site.write('save_thing', { id: 1 })).rejects.toMatchObject(failure);
+  });
+
+  it('stores no refusal', async () => {
+    server.functions['save_thing'] = () => {
+      throw { errorcode: 'nopermission', message: 'error/nopermission' };
+    };
+    await expect(site.write('save_thing')).rejects.toEqual({
+      errorcode: 'nopermission',
+      message: 'core.nopermissionerror',
+    });
+    await server.stored();
+
+    expect(await server.db.getAllRecords('wscache')).toEqual([]);
+  });
+
+  it('makes its own call beside an identical one, and later readers share it', async () => {
+    const answers = [site.read('get_thing'), site.write('get_thing'), site.read('get_thing')];
+    await Promise.all(answers);
+
+    expect(server.exchanges).toHaveLength(2);
+  });
+});
+
+describe('a refused token', () => {
+  const refuseOldToken = (_params: any, token: string) => {
+    if (token !== 'token2') {
+      throw { ...INVALID_TOKEN };
+    }
+
+    return { token };
+  };
+
+  it('is tried again with the one that took its place', async () => {
+    server.functions['save_thing'] = (params, token) => {
+      site.setToken('token2');
+
+      return refuseOldToken(params, token);
+    };
+
+    expect(await site.write('save_thing')).toEqual({ token: 'token2' });
+    expect(server.events).toEqual([]);
+  });
+
+  it('waits for a login that is being completed', async () => {
+    server.functions['get_thing'] = refuseOldToken;
+    server.app.signingOn = Promise.resolve().then(() => {
+      site.setToken('token2');
+      server.app.signingOn = undefined;
+    });
+
+    expect(await site.read('get_thing')).toEqual({ token: 'token2' });
+  });
+
+  it('ends the session, and the reader gets what is stored', async () => {
+    const answer = await site.read('get_thing');
+    await server.stored();
+    letAnswersExpire();
+    server.functions['get_thing'] = refuseOldToken;
+
+    expect(await site.read('get_thing')).toEqual(answer);
+    await expect(site.read('get_thing', { id: 9 })).rejects.toMatchObject({ message: 'core.lostconnection' });
+    expect(server.events).toEqual(Array(2).fill({ name: 'session_expired', data: { siteId: 'site1' } }));
+  });
+});
+
+it.each([
+  ['userdeleted', 'user_deleted', 'core.userdeleted', false],
+  ['sitepolicynotagreed', 'site_policy_not_agreed', 'core.login.sitepolicynotagreederror', false],
+  ['usernotfullysetup', 'user_not_fully_setup', 'core.usernotfullysetup', true],
+])('the refusal "%s" is announced as %s', async (errorcode, event, message, usesStored) => {
+  const answer = await site.read('get_thing', { id: 1 });
+  await server.stored();
+  letAnswersExpire();
+  server.functions['get_thing'] = () => {
+    throw { errorcode, message: '' };
+  };
+
+  if (usesStored) {
+    expect(await site.read('get_thing', { id: 1 })).toEqual(answer);
+  } else {
+    await expect(site.read('get_thing', { id: 1 })).rejects.toEqual({ errorcode, message });
+  }
+  expect(server.events.map(({ name }) => name)).toEqual([event]);
+});
+
+describe('characters that the site cannot store', () => {
+  beforeEach(() => {
+    server.functions['save_thing'] = ({ text }) => {
+      if (/[\ud800-\uffff]/.test(text)) {
+        throw { errorcode: 'dmlwriteexception', message: '' };
+      }
+
+      return { text };
+    };
+  });
+
+  it('are stripped from then on', async () => {
+    expect(await site.write('save_thing', { text: 'Hi 😀' })).toEqual({ text: 'Hi ' });
+    expect(await site.write('save_thing', { text: 'Ho 😀' })).toEqual({ text: 'Ho ' });
+    expect(server.exchanges).toHaveLength(3);
+    expect(server.toasts).toEqual(Array(2).fill('core.unicodenotsupported'));
+  });
+
+  it('do not leave a text empty', async () => {
+    await expect(site.write('save_thing', { text: '😀' })).rejects.toEqual({
+      message: 'core.unicodenotsupportedcleanerror',
+    });
+  });
+});
+
+it('a site that forbids offline use stores nothing and needs a connection', async () => {
+  site.setConfig({ tool_mobile_disabledfeatures: 'NoDelegate_CoreOffline' });
+  await site.read('get_thing');
+  await site.read('get_thing');
+  await server.stored();
+
+  expect(server.exchanges).toHaveLength(2);
+  expect(await server.db.getAllRecords('wscache')).toEqual([]);
+
+  server.app.online = false;
+  await expect(site.read('get_thing')).rejects.toEqual({ message: 'core.errorofflinedisabled' });
+});
+
+it('a late answer to a deleted site touches nothing', async () => {
+  const late = site.read('get_thing').catch(() => {});
+  const refused = site.read('get_thing', { id: 2 }).catch(() => {});
+  server.functions['get_thing'] = ({ id }) => {
+    if (id) {
+      throw { ...INVALID_TOKEN };
+    }
+
+    return {};
+  };
+  await site.deleteDB();
+  await Promise.all([late, refused]);
+  await server.stored();
+
+  expect(await server.db.getAllRecords('wscache')).toEqual([]);
+  expect(server.events).toEqual([]);
+});

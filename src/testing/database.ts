@@ -1,0 +1,15 @@
+import type { SQLiteDBTableSchema } from '@classes/sqlitedb';
+import { SqliteClient } from '@core/emulator/classes/sqlite-client';
+import { SQLiteDBMock } from '@core/emulator/classes/sqlitedb';
+
+/** One worker for all tests of a file: starting it takes longer than most tests. */
+let client: SqliteClient | undefined;
+
+/** Gives an empty database in memory with some tables. */
+export async function openTestDatabase(tables: SQLiteDBTableSchema[] = []): Promise<SQLiteDBMock> {
+  client ??= new SqliteClient();
+  const db = new SQLiteDBMock(crypto.randomUUID(), client);
+  await db.createTablesFromSchema(tables);
+
+  return db;
+}
