@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 import { CoreFileErrorCode, fileError } from '@core/emulator/classes/file-error';
+import { getFileObject } from '@core/emulator/classes/read-blob';
 import {
   CoreDeviceFile,
   CoreFileEntry,
@@ -193,7 +194,7 @@ export abstract class CoreFileFolders {
   }
 
   getFileObjectFromFileEntry(entry: CoreFileEntry): Promise<File> {
-    return new Promise((resolve, reject) => (entry as CoreFileFileEntry).file(resolve, reject));
+    return getFileObject(entry);
   }
 
   /** An estimate, in bytes. */

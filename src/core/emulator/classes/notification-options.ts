@@ -36,33 +36,19 @@ export const NOTIFICATION_DEFAULTS = {
   wakeup: true,
 };
 
-const INTERVALS: Record<string, number> = {
-  second: 1000,
-  minute: 60_000,
-  hour: 3_600_000,
-  day: 86_400_000,
-  week: 604_800_000,
-  month: 2_678_400_000,
-  quarter: 7_884_000_000,
-  year: 31_536_000_000,
-};
-
 const PRIORITIES: Record<string, number> = { min: -2, low: -1, high: 1, max: 2 };
-
-/** The value of the first key that the record has as its own, even an empty one. */
-export function getValueFor(record: object, ...keys: string[]): any {
-  const key = keys.find(name => Object.hasOwn(record, name));
-
-  return key && (record as Record<string, any>)[key];
-}
 
 /** Fills in what a notification leaves open, in the notification itself. */
 export function mergeWithDefaults(
   notification: CoreLocalNotification,
   defaults: Record<string, any>,
 ): CoreLocalNotification {
-  notification.sticky ??= notification.ongoing;
-  notification.priority ??= notification.prio;
+  if (notification.ongoing !== undefined) {
+    notification.sticky ??= notification.ongoing;
+  }
+  if (notification.prio !== undefined) {
+    notification.priority ??= notification.prio;
+  }
   if (notification.sticky && notification.autoClear !== true) {
     notification.autoClear = false;
   }
@@ -96,13 +82,6 @@ export function convertProperties(
   return notification;
 }
 
-/** Milliseconds between two times of a repeated notification. A number stands for minutes. */
-export function parseInterval(every: string | undefined): number {
-  const text = (every ?? '').toLowerCase();
-
-  return INTERVALS[text] ?? (parseInt(text, 10) || 0) * INTERVALS['minute'];
-}
-
 function parseToInt(
   property: string,
   notification: CoreLocalNotification,
@@ -114,7 +93,7 @@ function parseToInt(
 }
 
 function convertPriority(notification: CoreLocalNotification): void {
-  const given = notification.priority ?? notification.prio ?? 0;
+  const given = notification.priority ?? 0;
   const priority = typeof given === 'string' ? (PRIORITIES[given] ?? 0) : given;
   if (notification.foreground === undefined) {
     notification.priority = priority;
@@ -173,7 +152,7 @@ function convertCalendarTrigger(
 }
 
 function toMilliseconds(time: Date | number): number {
-  return time instanceof Date ? time.getTime() : Math.round(time);
+  return Math.round(Number(time));
 }
 
 function convertProgressBar(notification: CoreLocalNotification): void {
@@ -190,4 +169,11 @@ function convertProgressBar(notification: CoreLocalNotification): void {
     notification.clock = 'chronometer';
   }
   notification.progressBar = bar;
+}
+
+/** The value of the first key that the record has as its own, even an empty one. */
+function getValueFor(record: object, ...keys: string[]): any {
+  const key = keys.find(name => Object.hasOwn(record, name));
+
+  return key && (record as Record<string, any>)[key];
 }

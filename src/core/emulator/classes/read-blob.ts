@@ -1,3 +1,4 @@
+import type { CoreFileEntry, CoreFileFileEntry } from '../devices/file';
 import { fileError, toFileError } from './file-error';
 
 export type ReadMethod = 'readAsText' | 'readAsDataURL' | 'readAsBinaryString' | 'readAsArrayBuffer';
@@ -14,4 +15,9 @@ export function readBlob(blob: Blob, method: ReadMethod): Promise<any> {
     };
     reader[method](blob);
   });
+}
+
+/** The contents that the entry of a file stands for. */
+export function getFileObject(entry: CoreFileEntry): Promise<File> {
+  return new Promise((resolve, reject) => (entry as CoreFileFileEntry).file(resolve, reject));
 }

@@ -1,5 +1,6 @@
 import { openWindow } from '../classes/browser-window';
-import type { CoreDeviceFile, CoreFileFileEntry } from '../devices/file';
+import { getFileObject } from '../classes/read-blob';
+import type { CoreDeviceFile, CoreFileEntry } from '../devices/file';
 import type { CoreDeviceFileOpener } from '../devices/file-opener';
 import { desktopShell } from '../shells';
 
@@ -19,7 +20,7 @@ export class FileOpenerMock implements CoreDeviceFileOpener {
 
       return;
     }
-    const entry = (await this.file.resolveLocalFilesystemUrl(path)) as CoreFileFileEntry;
+    const entry = await this.file.resolveLocalFilesystemUrl(path);
     if (!SHOWN_BY_BROWSERS.test(mimetype)) {
       await save(entry);
     } else if (!openWindow(entry.toURL())) {
@@ -28,10 +29,9 @@ export class FileOpenerMock implements CoreDeviceFileOpener {
   }
 }
 
-async function save(entry: CoreFileFileEntry): Promise<void> {
-  const file = await new Promise<File>((resolve, reject) => entry.file(resolve, reject));
+async function save(entry: CoreFileEntry): Promise<void> {
   const link = document.createElement('a');
-  link.href = URL.createObjectURL(file);
+  link.href = URL.createObjectURL(await getFileObject(entry));
   link.download = entry.name;
   link.click();
   // The browser needs the address until it has begun to save.

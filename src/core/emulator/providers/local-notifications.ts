@@ -239,7 +239,7 @@ export class LocalNotificationsMock implements CoreDeviceLocalNotifications {
   ): void {
     for (const notification of [options].flat()) {
       convertProperties(mergeWithDefaults(notification, this.defaults), this.defaults);
-      this.cancelNotification(notification.id!, true, 'cancel');
+      this.cancelNotification(notification.id!);
       this.scheduled.set(notification.id!, { notification });
       void this.storeNotification(notification, false);
       if (this.startTimer(notification)) {
@@ -294,21 +294,21 @@ export class LocalNotificationsMock implements CoreDeviceLocalNotifications {
     }
   }
 
-  /** Forgets a notification, but leaves its row. */
-  private cancelNotification(id: number, omitEvent: boolean, eventName: string): void {
+  /** Forgets a notification, but leaves its row. Without an event's name, nobody hears of it. */
+  private cancelNotification(id: number, eventName?: CoreLocalNotificationEventName): void {
     const notification = this.scheduled.get(id)?.notification ?? this.triggered.get(id);
     clearTimeout(this.scheduled.get(id)?.timer);
     this.scheduled.delete(id);
     this.triggered.delete(id);
-    if (notification && !omitEvent) {
+    if (notification && eventName) {
       this.fireEvent(eventName, notification);
     }
   }
 
-  private async removeAll(ids: number[], eventName?: string): Promise<void> {
+  private async removeAll(ids: number[], eventName?: CoreLocalNotificationEventName): Promise<void> {
     await Promise.all(
       ids.map(id => {
-        this.cancelNotification(Number(id), !eventName, eventName ?? '');
+        this.cancelNotification(Number(id), eventName);
 
         return this.removeNotification(Number(id));
       }),

@@ -1,7 +1,8 @@
 import type { FileEntry } from '@zip.js/zip.js';
 import { concatenatePaths } from '@providers/utils/text/plain';
 import { inParallel } from '../classes/in-parallel';
-import type { CoreDeviceFile, CoreFileFileEntry } from '../devices/file';
+import { getFileObject } from '../classes/read-blob';
+import type { CoreDeviceFile } from '../devices/file';
 import type { CoreDeviceZip } from '../devices/zip';
 
 /** Extracts archives through the file service. Only a few files are unpacked at a time, never the whole archive. */
@@ -17,11 +18,12 @@ export class ZipMock implements CoreDeviceZip {
       await import('@zip.js/zip.js/lib/zip-core-custom.js');
     // The browser's own decompression runs beside this thread anyway.
     configure({ useWebWorkers: false });
-    const archive = (await this.file.resolveLocalFilesystemUrl(source)) as CoreFileFileEntry;
-    const blob = await new Promise<File>((resolve, reject) => archive.file(resolve, reject));
+    const archive = await getFileObject(await this.file.resolveLocalFilesystemUrl(source));
 
     // All names are checked before anything is written: none may lead out of the destination.
-    const entries = await new ZipReader(new BlobReader(blob)).getEntries({ filenameValidation: 'balanced' });
+    const entries = await new ZipReader(new BlobReader(archive)).getEntries({
+      filenameValidation: 'balanced',
+    });
     const files = entries.filter((entry): entry is FileEntry => !entry.directory);
     const folders = new Set(entries.map(({ filename }) => filename.slice(0, filename.lastIndexOf('/') + 1)));
     for (const folder of folders) {
