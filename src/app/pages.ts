@@ -7,7 +7,33 @@ import { CorePageName, links } from './page-names';
  *
  *     CoreLoginSitePage: () => import('@core/login/pages/site/site'),
  */
-const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>>> } = {};
+const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>>> } = {
+  CoreSplitViewPlaceholderPage: () => import('@components/split-view/placeholder/placeholder'),
+  CoreContentLinksChooseSitePage: () => import('@core/contentlinks/pages/choose-site/choose-site'),
+  CoreLoginChangePasswordPage: () => import('@core/login/pages/change-password/change-password'),
+  CoreLoginCredentialsPage: () => import('@core/login/pages/credentials/credentials'),
+  CoreLoginEmailSignupPage: () => import('@core/login/pages/email-signup/email-signup'),
+  CoreLoginForgottenPasswordPage: () => import('@core/login/pages/forgotten-password/forgotten-password'),
+  CoreLoginInitPage: () => import('@core/login/pages/init/init'),
+  CoreLoginReconnectPage: () => import('@core/login/pages/reconnect/reconnect'),
+  CoreLoginSiteErrorPage: () => import('@core/login/pages/site-error/site-error'),
+  CoreLoginSiteHelpPage: () => import('@core/login/pages/site-help/site-help'),
+  CoreLoginSitePolicyPage: () => import('@core/login/pages/site-policy/site-policy'),
+  CoreLoginSitePage: () => import('@core/login/pages/site/site'),
+  CoreLoginSitesPage: () => import('@core/login/pages/sites/sites'),
+  CoreMainMenuPage: () => import('@core/mainmenu/pages/menu/menu'),
+  CoreMainMenuMorePage: () => import('@core/mainmenu/pages/more/more'),
+  CoreSettingsAboutPage: () => import('@core/settings/pages/about/about'),
+  CoreAppSettingsPage: () => import('@core/settings/pages/app/app'),
+  CoreSettingsDeviceInfoPage: () => import('@core/settings/pages/deviceinfo/deviceinfo'),
+  CoreSettingsGeneralPage: () => import('@core/settings/pages/general/general'),
+  CoreSettingsLicensesPage: () => import('@core/settings/pages/licenses/licenses'),
+  CoreSitePreferencesPage: () => import('@core/settings/pages/site/site'),
+  CoreSettingsSpaceUsagePage: () => import('@core/settings/pages/space-usage/space-usage'),
+  CoreSettingsSynchronizationPage: () => import('@core/settings/pages/synchronization/synchronization'),
+  CoreSharedFilesChooseSitePage: () => import('@core/sharedfiles/pages/choose-site/choose-site'),
+  CoreSharedFilesListPage: () => import('@core/sharedfiles/pages/list/list'),
+};
 
 export interface CoreLoadedPage {
   component: Type<unknown>;
