@@ -1,0 +1,25 @@
+import { Component, inject } from '@angular/core';
+import { IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonTitle, IonToolbar } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreModalRef, CoreNavParams } from '@providers/navigator';
+
+/** One picture on a screen of its own. A tap shows it in its own size, another one fits it to the screen again. */
+@Component({
+  selector: 'page-core-viewer-image',
+  templateUrl: 'image.html',
+  styleUrl: 'image.scss',
+  imports: [IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonTitle, IonToolbar, TranslatePipe],
+})
+export class CoreViewerImagePage {
+  private readonly params = inject(CoreNavParams);
+  private readonly modal = inject(CoreModalRef, { optional: true });
+
+  readonly title = this.params.get<string>('title');
+  /** The address of the picture. */
+  readonly image = this.params.get<string>('image');
+  isZoomed = false;
+
+  closeModal(): void {
+    void this.modal?.dismiss();
+  }
+}
