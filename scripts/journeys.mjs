@@ -6,7 +6,7 @@ import { run } from './lib/steps.mjs';
 
 export const APP_PORT = Number(process.env.ORVANE_APP_PORT || 4211);
 export const SITE_PORT = Number(process.env.ORVANE_SITE_PORT || 4410);
-export const SITE_SETTING = `ORVANE_SITE_URL='http://localhost:${SITE_PORT}/'`;
+export const SITE_SETTING = `ORVANE_SITE_URL='/site/'`;
 
 export async function runJourneys(args = []) {
   const env = {

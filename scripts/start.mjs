@@ -12,11 +12,12 @@ const { run } = await import('./lib/steps.mjs');
 const { serveApp } = await import('./lib/app-server.mjs');
 const { startDevSite } = await import('./lib/dev-site.mjs');
 
-const siteUrl = `http://localhost:${SITE_PORT}/`;
+// The site stands below the app's own address, since some of its pages can only be shown in the app that way.
+const siteUrl = `http://localhost:${APP_PORT}/site/`;
 
 await buildAssets();
 const site = await startDevSite({ port: SITE_PORT });
-await run('ng', ['build', '--configuration', 'development', '--define', `ORVANE_SITE_URL='${siteUrl}'`]);
+await run('ng', ['build', '--configuration', 'development', '--define', `ORVANE_SITE_URL='/site/'`]);
 await serveApp({ port: APP_PORT, sitePort: SITE_PORT });
 
 console.log(`

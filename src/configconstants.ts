@@ -1,7 +1,12 @@
-/** Put in by the build: the site that a development run connects to, empty for the edition's own. */
+/**
+ * Put in by the build: the site that a development run connects to, seen from the app's own address. Empty for the
+ * edition's own site.
+ */
 declare const ORVANE_SITE_URL: string;
 
-const SITE_URL = ORVANE_SITE_URL || 'https://pelmar.varnholt.example/';
+const SITE_URL = ORVANE_SITE_URL
+  ? new URL(ORVANE_SITE_URL, location.href).href
+  : 'https://pelmar.varnholt.example/';
 
 /** A site that the login offers. */
 export interface CoreConfigSite {

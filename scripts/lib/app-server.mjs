@@ -56,11 +56,13 @@ async function sendFile(path, answer) {
 }
 
 function handOn(incoming, answer, port) {
-  const { method, headers, url } = incoming;
+  const { method, url } = incoming;
+  const headers = { ...incoming.headers, 'x-forwarded-prefix': '/site' };
   const onward = request({ port, method, headers, path: url.slice('/site'.length) }, reply => {
     answer.writeHead(reply.statusCode, reply.headers);
     reply.pipe(answer);
   });
-  onward.on('error', () => answer.writeHead(502).end('The development site does not answer.'));
+  onward.on('error', () => answer.destroy());
+  answer.on('close', () => onward.destroy());
   incoming.pipe(onward);
 }

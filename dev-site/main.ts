@@ -1,0 +1,30 @@
+import { SchoolUser } from './school';
+import { serveSite } from './server';
+import { SiteState } from './state';
+
+export type { Controls } from './state';
+
+export interface DevSite {
+  port: number;
+  users: SchoolUser[];
+  /** What the site knows, and how it misbehaves. */
+  state: SiteState;
+  stop(): Promise<void>;
+}
+
+/** Starts a small Orvane site. It keeps nothing: every start begins with the same school. */
+export async function startDevSite({ port = 0 }: { port?: number } = {}): Promise<DevSite> {
+  const state = new SiteState();
+  const { server, port: actualPort } = await serveSite(state, port);
+
+  return {
+    port: actualPort,
+    users: state.users,
+    state,
+    stop: () =>
+      new Promise(resolve => {
+        server.close(() => resolve());
+        server.closeAllConnections();
+      }),
+  };
+}
