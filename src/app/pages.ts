@@ -33,6 +33,9 @@ const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>
   CoreSettingsSynchronizationPage: () => import('@core/settings/pages/synchronization/synchronization'),
   CoreSharedFilesChooseSitePage: () => import('@core/sharedfiles/pages/choose-site/choose-site'),
   CoreSharedFilesListPage: () => import('@core/sharedfiles/pages/list/list'),
+  CoreViewerIframePage: () => import('@core/viewer/pages/iframe/iframe'),
+  CoreViewerImagePage: () => import('@core/viewer/pages/image/image'),
+  CoreViewerTextPage: () => import('@core/viewer/pages/text/text'),
 };
 
 export interface CoreLoadedPage {
