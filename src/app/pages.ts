@@ -44,7 +44,14 @@ export interface CoreLoadedPage {
   segment?: string;
 }
 
+/** False in production builds. */
+declare const ngDevMode: unknown;
+
 export async function loadPage(name: string): Promise<CoreLoadedPage> {
+  if (ngDevMode && location.hash.startsWith('#gallery')) {
+    return { component: (await import('@components/gallery/gallery')).CoreGalleryPage };
+  }
+
   const link = links.find(page => page.name === name);
   if (!link) {
     throw new Error(`There is no page with the name "${name}"`);

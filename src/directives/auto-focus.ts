@@ -1,7 +1,40 @@
-import { Directive, Input } from '@angular/core';
+import { Directive, ElementRef, Input, OnDestroy, OnInit, inject } from '@angular/core';
+import { Observable, Subscription, of, take } from 'rxjs';
+import { CoreNavStack } from '@providers/navigator';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { isTrueOrOne } from '@providers/utils/utils/flags';
 
 /** Focuses a field when its page has opened. */
 @Directive({ selector: '[core-auto-focus]' })
-export class CoreAutoFocusDirective {
+export class CoreAutoFocusDirective implements OnInit, OnDestroy {
+  /** Without a value the attribute is on. */
   @Input('core-auto-focus') coreAutoFocus: boolean | string | number = true;
+
+  private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly nav = inject(CoreNavStack, { optional: true });
+  private subscription?: Subscription;
+  private timer?: ReturnType<typeof setTimeout>;
+
+  ngOnInit(): void {
+    // A keyboard that opens while the page still slides in makes the transition stutter.
+    const entered: Observable<unknown> = this.nav?.isTransitioning()
+      ? this.nav.viewDidEnter.pipe(take(1))
+      : of(undefined);
+    this.subscription = entered.subscribe(() => (this.timer = setTimeout(() => this.focus(), 200)));
+  }
+
+  ngOnDestroy(): void {
+    this.subscription?.unsubscribe();
+    clearTimeout(this.timer);
+  }
+
+  private focus(): void {
+    if (this.coreAutoFocus === '' || isTrueOrOne(this.coreAutoFocus)) {
+      const field = this.element.matches('ion-input, ion-textarea')
+        ? this.element.querySelector<HTMLElement>('input, textarea')
+        : null;
+      this.domUtils.focusElement(field ?? this.element);
+    }
+  }
 }

@@ -1,7 +1,62 @@
-import { Directive, EventEmitter, Output } from '@angular/core';
+import {
+  AfterViewInit,
+  Directive,
+  DoCheck,
+  ElementRef,
+  EventEmitter,
+  OnDestroy,
+  Output,
+  inject,
+} from '@angular/core';
 
-/** Lets a text area grow with its text. */
-@Directive({ selector: 'textarea[core-auto-rows], ion-textarea[core-auto-rows]' })
-export class CoreAutoRowsDirective {
+/** How long a text that was set, and not typed, takes to reach the text area, in milliseconds. */
+const RENDER_TIME = 300;
+
+/** Lets a text area grow and shrink with its text. */
+@Directive({
+  selector: 'textarea[core-auto-rows], ion-textarea[core-auto-rows]',
+  host: { '(input)': 'resize()', '(change)': 'resizeLater()' },
+})
+export class CoreAutoRowsDirective implements AfterViewInit, DoCheck, OnDestroy {
   @Output() readonly onResize = new EventEmitter<void>();
+
+  private readonly element: HTMLElement & { value?: string | null } = inject(ElementRef).nativeElement;
+  private height = 0;
+  private text = this.element.value;
+  private timer?: ReturnType<typeof setTimeout>;
+
+  ngAfterViewInit(): void {
+    this.resizeLater();
+  }
+
+  /** No event tells that a page has set the text itself. */
+  ngDoCheck(): void {
+    if (this.element.value !== this.text) {
+      this.text = this.element.value;
+      this.resizeLater();
+    }
+  }
+
+  ngOnDestroy(): void {
+    clearTimeout(this.timer);
+  }
+
+  protected resizeLater(): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => this.resize(), RENDER_TIME);
+  }
+
+  protected resize(): void {
+    const field = this.element.querySelector('textarea') ?? this.element;
+
+    // The scroll height never falls below the height.
+    field.style.height = '1px';
+    const height = field.scrollHeight;
+    field.style.height = `${height}px`;
+
+    if (height !== this.height) {
+      this.height = height;
+      this.onResize.emit();
+    }
+  }
 }

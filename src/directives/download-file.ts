@@ -1,9 +1,33 @@
-import { Directive, Input } from '@angular/core';
+import { Directive, Input, inject } from '@angular/core';
+import { CoreFileHelperProvider } from '@providers/file-helper';
+import { CoreWSFile } from '@providers/filepool';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 /** Opens a file of the site with a tap, and downloads it first if need be. */
-@Directive({ selector: '[core-download-file]' })
+@Directive({ selector: '[core-download-file]', host: { '(click)': 'open($event)' } })
 export class CoreDownloadFileDirective {
-  @Input('core-download-file') file?: any;
+  /** Without a file the tap is left alone. */
+  @Input('core-download-file') file?: CoreWSFile;
   @Input() component?: string;
   @Input() componentId?: string | number;
+
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly fileHelper = inject(CoreFileHelperProvider);
+
+  protected async open(event: Event): Promise<void> {
+    if (!this.file) {
+      return;
+    }
+
+    event.preventDefault();
+    event.stopPropagation();
+    const loading = this.domUtils.showModalLoading();
+    try {
+      await this.fileHelper.downloadAndOpenFile(this.file, this.component, this.componentId);
+    } catch (error) {
+      await this.domUtils.showErrorModalDefault(error, 'core.errordownloading', true);
+    } finally {
+      await loading.dismiss();
+    }
+  }
 }

@@ -1,10 +1,48 @@
-import { Directive, Input } from '@angular/core';
+import { AfterViewInit, Directive, ElementRef, Input, OnDestroy, inject } from '@angular/core';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 
-/** Gives the focus back to a field when its button is tapped. */
+/** How long after it has lost the focus a field gets it back, in milliseconds. */
+const FOCUS_TIME = 200;
+
+/** Gives the focus, and so the keyboard, back to a field when its button is tapped. */
 @Directive({ selector: '[core-keep-keyboard]' })
-export class CoreKeepKeyboardDirective {
+export class CoreKeepKeyboardDirective implements AfterViewInit, OnDestroy {
   /** On a field, finds its button; on a button, its field. */
   @Input('core-keep-keyboard') selector = '';
   @Input({ transform: isTrueOrOne }) inButton = false;
+
+  /** Milliseconds. */
+  lastFocusOut = 0;
+
+  private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly listeners = new AbortController();
+
+  ngAfterViewInit(): void {
+    const page = this.element.closest('.ion-page') ?? document;
+    const other = page.querySelector<HTMLElement>(this.selector);
+    if (!other) {
+      return;
+    }
+
+    const [field, button] = this.inButton ? [other, this.element] : [this.element, other];
+    const { signal } = this.listeners;
+    field.addEventListener('focusout', () => this.focusOut(), { signal });
+    button.addEventListener('click', () => this.keepFocus(field), { signal });
+  }
+
+  ngOnDestroy(): void {
+    this.listeners.abort();
+  }
+
+  focusOut(): void {
+    this.lastFocusOut = Date.now();
+  }
+
+  private keepFocus(field: HTMLElement): void {
+    if (field.contains(document.activeElement) || Date.now() - this.lastFocusOut < FOCUS_TIME) {
+      this.domUtils.focusElement(field.querySelector<HTMLElement>('input, textarea') ?? field);
+    }
+  }
 }

@@ -1,7 +1,68 @@
-import { Directive, EventEmitter, Output } from '@angular/core';
+import {
+  Directive,
+  ElementRef,
+  EventEmitter,
+  NgZone,
+  OnDestroy,
+  OnInit,
+  Output,
+  inject,
+} from '@angular/core';
+
+/** Milliseconds. */
+const PRESS_TIME = 500;
+/** How far a resting finger may move, in pixels. */
+const TOLERANCE = 10;
 
 /** Tells when an element is pressed and held. */
 @Directive({ selector: '[longPress]' })
-export class CoreLongPressDirective {
-  @Output() readonly longPress = new EventEmitter<any>();
+export class CoreLongPressDirective implements OnInit, OnDestroy {
+  @Output() readonly longPress = new EventEmitter<PointerEvent>();
+
+  private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+  private readonly zone = inject(NgZone);
+  private timer?: ReturnType<typeof setTimeout>;
+  private start?: PointerEvent;
+  private isPressed = false;
+
+  ngOnInit(): void {
+    // Outside the zone: a moving finger must not refresh the screen all the time.
+    this.zone.runOutsideAngular(() => {
+      this.element.addEventListener('pointerdown', event => this.press(event));
+      this.element.addEventListener('pointermove', event => this.move(event));
+      for (const name of ['pointerup', 'pointercancel', 'pointerleave']) {
+        this.element.addEventListener(name, () => clearTimeout(this.timer));
+      }
+      this.element.addEventListener('click', event => this.skipClick(event), { capture: true });
+    });
+  }
+
+  ngOnDestroy(): void {
+    clearTimeout(this.timer);
+  }
+
+  private press(event: PointerEvent): void {
+    clearTimeout(this.timer);
+    this.start = event;
+    this.isPressed = false;
+    this.timer = setTimeout(() => {
+      this.isPressed = true;
+      this.zone.run(() => this.longPress.emit(event));
+    }, PRESS_TIME);
+  }
+
+  private move({ clientX, clientY }: PointerEvent): void {
+    if (this.start && Math.hypot(clientX - this.start.clientX, clientY - this.start.clientY) > TOLERANCE) {
+      clearTimeout(this.timer);
+    }
+  }
+
+  /** The end of a long press is no tap. */
+  private skipClick(event: Event): void {
+    if (this.isPressed) {
+      this.isPressed = false;
+      event.preventDefault();
+      event.stopPropagation();
+    }
+  }
 }

@@ -1,9 +1,44 @@
-import { Directive, EventEmitter, Input, Output } from '@angular/core';
+import { Directive, ElementRef, EventEmitter, Input, OnInit, Output, inject } from '@angular/core';
 
-/** Keeps the focus, and so the keyboard, where it is when a button is tapped. */
+/**
+ * Keeps the focus, and so the keyboard, where it is when a button is tapped: swallows the events that would move it, and
+ * reports the tap itself.
+ */
 @Directive({ selector: '[core-suppress-events]' })
-export class CoreSupressEventsDirective {
-  /** The events to swallow; "all" or nothing for every event that would take the focus away. */
+export class CoreSupressEventsDirective implements OnInit {
+  /** The events to swallow: one, several, or "all" or nothing for all that matter. */
   @Input('core-suppress-events') suppressEvents?: string | string[];
   @Output() readonly onClick = new EventEmitter<Event>();
+
+  private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+
+  ngOnInit(): void {
+    for (const name of this.getEvents()) {
+      this.element.addEventListener(name, event => this.stopBubble(event));
+    }
+    this.element.addEventListener('mouseup', event => this.onClick.emit(event));
+    this.element.addEventListener('touchend', event => {
+      this.stopBubble(event);
+      this.onClick.emit(event);
+    });
+    this.element.addEventListener('click', event => {
+      // Only a press of a key gives a click without a pointer.
+      if (event.detail === 0) {
+        this.onClick.emit(event);
+      }
+    });
+  }
+
+  private getEvents(): string[] {
+    if (!this.suppressEvents || this.suppressEvents === 'all') {
+      return ['click', 'mousedown', 'touchmove', 'touchstart'];
+    }
+
+    return Array.isArray(this.suppressEvents) ? this.suppressEvents : [this.suppressEvents];
+  }
+
+  private stopBubble(event: Event): void {
+    event.preventDefault();
+    event.stopPropagation();
+  }
 }

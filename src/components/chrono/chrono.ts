@@ -1,15 +1,96 @@
-import { Component, EventEmitter, Input, Output } from '@angular/core';
+import {
+  ChangeDetectorRef,
+  Component,
+  EventEmitter,
+  Input,
+  NgZone,
+  OnChanges,
+  OnDestroy,
+  OnInit,
+  Output,
+  SimpleChanges,
+  inject,
+} from '@angular/core';
+import { CoreSecondsToHMSPipe } from '@pipes/seconds-to-hms';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 
 /** A stopwatch. */
-@Component({ selector: 'core-chrono', template: '' })
-export class CoreChronoComponent {
+@Component({
+  selector: 'core-chrono',
+  template: '<span role="timer">{{ time / 1000 | coreSecondsToHMS }}</span>',
+  imports: [CoreSecondsToHMSPipe],
+})
+export class CoreChronoComponent implements OnInit, OnChanges, OnDestroy {
   @Input({ transform: isTrueOrOne }) running = false;
   /** Milliseconds. */
-  @Input() startTime?: number;
-  /** Milliseconds. */
-  @Input() endTime?: number;
+  @Input() startTime?: number | string;
+  /** Milliseconds. The stopwatch stops when it has passed them. */
+  @Input() endTime?: number | string;
   /** A change to true sets the time back. */
   @Input({ transform: isTrueOrOne }) reset = false;
   @Output() readonly onEnd = new EventEmitter<void>();
+
+  /** Milliseconds. */
+  time = 0;
+
+  private readonly changeDetector = inject(ChangeDetectorRef);
+  private readonly zone = inject(NgZone);
+  private timer?: ReturnType<typeof setInterval>;
+
+  ngOnInit(): void {
+    this.time = this.getStartTime();
+  }
+
+  ngOnChanges(changes: SimpleChanges<CoreChronoComponent>): void {
+    if (changes.running) {
+      if (this.running) {
+        this.start();
+      } else {
+        this.stop();
+      }
+    }
+    if (changes.reset && this.reset) {
+      this.resetChrono();
+    }
+  }
+
+  ngOnDestroy(): void {
+    this.stop();
+  }
+
+  start(): void {
+    if (this.timer !== undefined) {
+      return;
+    }
+
+    let lastTick = Date.now();
+    // Outside the zone, so that only this view is refreshed and not the whole screen.
+    this.zone.runOutsideAngular(() => {
+      this.timer = setInterval(() => {
+        const now = Date.now();
+        this.time += now - lastTick;
+        lastTick = now;
+
+        if (this.endTime && this.time > Number(this.endTime)) {
+          this.stop();
+          this.zone.run(() => this.onEnd.emit());
+        }
+        this.changeDetector.detectChanges();
+      }, 200);
+    });
+  }
+
+  stop(): void {
+    clearInterval(this.timer);
+    this.timer = undefined;
+  }
+
+  resetChrono(): void {
+    this.stop();
+    this.time = this.getStartTime();
+  }
+
+  private getStartTime(): number {
+    return Number(this.startTime) || 0;
+  }
 }

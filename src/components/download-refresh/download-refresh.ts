@@ -1,15 +1,28 @@
 import { Component, EventEmitter, Input, Output } from '@angular/core';
+import { IonButton, IonIcon, IonSpinner } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreDownloadStatus } from '@providers/filepool';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 
-/** Shows whether something is downloaded, and lets the user download it. */
-@Component({ selector: 'core-download-refresh', template: '' })
+/** Shows whether something is on the device, and lets the user download it or download it again. */
+@Component({
+  selector: 'core-download-refresh',
+  templateUrl: './download-refresh.html',
+  styleUrl: './download-refresh.scss',
+  imports: [IonButton, IonIcon, IonSpinner, TranslatePipe],
+})
 export class CoreDownloadRefreshComponent {
-  /** One of the download states. */
-  @Input() status?: string;
+  @Input() status?: CoreDownloadStatus | string;
   @Input({ transform: isTrueOrOne }) enabled = false;
   @Input({ transform: isTrueOrOne }) loading = true;
-  /** Whether a newer version would be noticed. When not, what is downloaded can be downloaded again. */
+  /** Whether a newer version would be noticed. If not, what is on the device can be downloaded again. */
   @Input({ transform: isTrueOrOne }) canTrustDownload = false;
   /** True to download again, false for a first download. */
   @Output() readonly action = new EventEmitter<boolean>();
+
+  protected download(event: Event, refresh: boolean): void {
+    event.preventDefault();
+    event.stopPropagation();
+    this.action.emit(refresh);
+  }
 }

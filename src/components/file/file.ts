@@ -1,16 +1,217 @@
-import { Component, EventEmitter, Input, Output } from '@angular/core';
+import {
+  Component,
+  EventEmitter,
+  Input,
+  OnChanges,
+  OnDestroy,
+  Output,
+  SimpleChanges,
+  inject,
+} from '@angular/core';
+import { IonButton, IonIcon, IonItem, IonLabel } from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { CoreFileFileEntry } from '@providers/file';
+import { CoreFileHelperProvider } from '@providers/file-helper';
+import { CoreDownloadStatus, CoreFilepoolProvider, CoreWSFile } from '@providers/filepool';
+import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 
+/** A file that waits on the device to be sent. */
+type StoredFile = CoreFileFileEntry & { offline: true };
+
 /** A file of the site: its name, whether it is on the device, and a tap that opens it. */
-@Component({ selector: 'core-file', template: '' })
-export class CoreFileComponent {
-  @Input() file?: any;
+@Component({
+  selector: 'core-file',
+  templateUrl: './file.html',
+  styleUrl: './file.scss',
+  imports: [CoreDownloadRefreshComponent, IonButton, IonIcon, IonItem, IonLabel, TranslatePipe],
+})
+export class CoreFileComponent implements OnChanges, OnDestroy {
+  @Input() file?: CoreWSFile | StoredFile;
   @Input() component?: string;
   @Input() componentId?: string | number;
   @Input({ transform: isTrueOrOne }) canDelete = false;
+  /** Whether a newer version would go unnoticed, so that the file can always be downloaded again. */
   @Input({ transform: isTrueOrOne }) alwaysDownload = false;
   @Input({ transform: isTrueOrOne }) canDownload = true;
   @Input({ transform: isTrueOrOne }) showSize = true;
   @Input({ transform: isTrueOrOne }) showTime = true;
   @Output() readonly onDelete = new EventEmitter<void>();
+
+  protected fileName = '';
+  protected fileIcon = '';
+  protected fileSizeReadable = '';
+  protected timemodified = '';
+  protected state?: CoreDownloadStatus;
+  protected isDownloading = false;
+
+  private readonly app = inject(CoreAppProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly fileHelper = inject(CoreFileHelperProvider);
+  private readonly filepool = inject(CoreFilepoolProvider);
+  private readonly mimetypeUtils = inject(CoreMimetypeUtilsProvider);
+  private readonly pluginFiles = inject(CorePluginFileDelegate);
+  private readonly textUtils = inject(CoreTextUtilsProvider);
+  private readonly timeUtils = inject(CoreTimeUtilsProvider);
+  private readonly translate = inject(TranslateService);
+  private readonly utils = inject(CoreUtilsProvider);
+  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private observer?: CoreEventObserver;
+  private stateRequests = 0;
+
+  /** Whether a tap opens the file. */
+  protected get canOpen(): boolean {
+    return this.canDownload || isStored(this.file);
+  }
+
+  ngOnChanges(changes: SimpleChanges<CoreFileComponent>): void {
+    if (changes.file) {
+      this.observer?.off();
+      this.observer = undefined;
+      this.state = undefined;
+      this.loadFileBasicData();
+      void this.followState();
+    }
+  }
+
+  ngOnDestroy(): void {
+    this.observer?.off();
+    this.file = undefined;
+  }
+
+  /**
+   * Downloads the file, or downloads it again.
+   *
+   * @param openAfterDownload Whether to open it then. A file that is up to date is opened at once.
+   */
+  async download(event?: Event, openAfterDownload = false): Promise<void> {
+    event?.preventDefault();
+    event?.stopPropagation();
+    const { file } = this;
+    if (!file || !this.canOpen || this.isDownloading) {
+      return;
+    }
+
+    this.isDownloading = true;
+    try {
+      if (isStored(file)) {
+        await this.utils.openFile(file.toURL());
+      } else if (openAfterDownload) {
+        await this.confirmSize(file);
+        await this.fileHelper.downloadAndOpenFile(file, this.component, this.componentId);
+      } else {
+        await this.downloadAgain(file);
+      }
+    } catch (error) {
+      await this.domUtils.showErrorModalDefault(error, 'core.errordownloading', true);
+    } finally {
+      this.isDownloading = false;
+    }
+  }
+
+  protected delete(event: Event): void {
+    event.preventDefault();
+    event.stopPropagation();
+    if (this.canDelete) {
+      this.onDelete.emit();
+    }
+  }
+
+  private loadFileBasicData(): void {
+    const file: (CoreWSFile & { name?: string }) | undefined = this.file;
+    if (!file) {
+      return;
+    }
+
+    this.fileName = file.filename || file.name || '';
+    this.fileIcon = file.mimetype
+      ? this.mimetypeUtils.getMimetypeIcon(file.mimetype)
+      : this.mimetypeUtils.getFileIcon(this.fileName);
+    this.fileSizeReadable = file.filesize! >= 0 ? this.textUtils.bytesToSize(file.filesize!, 2) : '';
+    this.timemodified = file.timemodified
+      ? this.timeUtils.userDate(file.timemodified * 1000, 'core.strftimedatetimeshort')
+      : '';
+  }
+
+  /** Keeps the state up to date, whoever downloads or deletes the file. */
+  private async followState(): Promise<void> {
+    const { file } = this;
+    const url = file && !isStored(file) && this.fileHelper.getFileUrl(file);
+    if (!url || this.fileHelper.shouldOpenInBrowser(file)) {
+      return;
+    }
+
+    try {
+      const eventName = await this.filepool.getFileEventNameByUrl(this.siteId, url);
+      if (file === this.file) {
+        this.observer = this.events.on(eventName, () => void this.updateState(file, url));
+      }
+    } catch {
+      // It can't be downloaded, and its state says so.
+    }
+    await this.updateState(file, url);
+  }
+
+  private async updateState(file: CoreWSFile, url: string): Promise<void> {
+    const request = ++this.stateRequests;
+    const state = await this.filepool.getFileStateByUrl(
+      this.siteId,
+      url,
+      this.fileHelper.getFileTimemodified(file),
+    );
+    if (request === this.stateRequests && file === this.file) {
+      this.state = state;
+    }
+  }
+
+  private async downloadAgain(file: CoreWSFile): Promise<void> {
+    const url = this.fileHelper.getFileUrl(file)!;
+
+    if (this.state === 'downloaded') {
+      // Without a connection the pool would be content with the copy that it has.
+      if (!this.app.isOnline()) {
+        throw this.translate.instant('core.networkerrormsg');
+      }
+      await this.filepool.invalidateFileByUrl(this.siteId, url);
+    } else {
+      await this.confirmSize(file);
+    }
+    await this.filepool.downloadUrl(
+      this.siteId,
+      url,
+      false,
+      this.component,
+      this.componentId,
+      this.fileHelper.getFileTimemodified(file),
+      undefined,
+      undefined,
+      file,
+    );
+  }
+
+  /** Asks before a big download. Fails when the user declines. */
+  private async confirmSize(file: CoreWSFile): Promise<void> {
+    if (this.state !== 'notdownloaded') {
+      return;
+    }
+
+    const size = await this.pluginFiles.getFileSize(file, this.siteId);
+    if (size) {
+      await this.domUtils.confirmDownloadSize({ size, total: true });
+    }
+  }
+}
+
+function isStored(file: CoreWSFile | StoredFile | undefined): file is StoredFile {
+  return !!file && 'offline' in file && file.offline;
 }

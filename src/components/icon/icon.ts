@@ -29,8 +29,9 @@ class IconPlaceElement extends HTMLElement {
   }
 
   placeIcon(): void {
-    if (this.icon && this.parentNode && this.previousSibling !== this.icon) {
-      this.before(this.icon);
+    // After it: what comes before this element is put right before it.
+    if (this.icon && this.parentNode && this.nextSibling !== this.icon) {
+      this.after(this.icon);
     }
   }
 }

@@ -1,15 +1,119 @@
-import { Component, EventEmitter, Input, Output } from '@angular/core';
+import {
+  Component,
+  ElementRef,
+  EventEmitter,
+  Input,
+  OnChanges,
+  OnDestroy,
+  Output,
+  SimpleChanges,
+  ViewChild,
+  inject,
+} from '@angular/core';
+import { NgTemplateOutlet } from '@angular/common';
+import { IonButton, IonInfiniteScroll, IonInfiniteScrollContent, IonSpinner } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 
-/** Loads more of a list when its end comes into view. */
-@Component({ selector: 'core-infinite-loading', template: '' })
-export class CoreInfiniteLoadingComponent {
+/** How long a new part of a list takes to push the end out of view, in milliseconds. */
+const RENDER_TIME = 400;
+
+/** Tells the framework that a load has ended. */
+type InfiniteScroll = Pick<HTMLIonInfiniteScrollElement, 'complete'>;
+
+/** Loads more of a list when its end comes into view, or when the user asks for it. */
+@Component({
+  selector: 'core-infinite-loading',
+  templateUrl: './infinite-loading.html',
+  styleUrl: './infinite-loading.scss',
+  imports: [
+    IonButton,
+    IonInfiniteScroll,
+    IonInfiniteScrollContent,
+    IonSpinner,
+    NgTemplateOutlet,
+    TranslatePipe,
+  ],
+})
+export class CoreInfiniteLoadingComponent implements OnChanges, OnDestroy {
   /** Whether there is more to load. */
   @Input({ transform: isTrueOrOne }) enabled = false;
-  /** Whether the last load failed. */
+  /** Whether the last load failed. The user then decides when to try again. */
   @Input({ transform: isTrueOrOne }) error = false;
   /** "top" for a list that grows upwards. */
   @Input() position: 'top' | 'bottom' = 'bottom';
-  /** Asks for more. The page calls the function when it is done, also after a failure. */
+  /** Asks the page for more. The page calls the function when it is done, also after a failure. */
   @Output() readonly action = new EventEmitter<() => void>();
+
+  protected loadingMore = false;
+  /** Whatever started the load by scrolling. */
+  protected infiniteScroll?: InfiniteScroll;
+
+  @ViewChild('topbutton') private readonly topButton?: ElementRef<HTMLElement>;
+  @ViewChild('infinitescroll', { read: ElementRef }) private readonly scrollTrigger?: ElementRef<HTMLElement>;
+  @ViewChild('bottombutton') private readonly bottomButton?: ElementRef<HTMLElement>;
+  @ViewChild('spinnercontainer') private readonly spinnerContainer?: ElementRef<HTMLElement>;
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+  private readonly timers = new Set<ReturnType<typeof setTimeout>>();
+
+  ngOnChanges(changes: SimpleChanges<CoreInfiniteLoadingComponent>): void {
+    if (changes.enabled && this.enabled && this.position === 'bottom') {
+      this.later(() => this.checkScroll(), RENDER_TIME);
+    }
+  }
+
+  ngOnDestroy(): void {
+    this.timers.forEach(timer => clearTimeout(timer));
+  }
+
+  loadMore(infiniteScroll?: InfiniteScroll): void {
+    if (this.loadingMore) {
+      return;
+    }
+
+    this.infiniteScroll = infiniteScroll;
+    this.loadingMore = true;
+    this.action.emit(() => this.complete());
+  }
+
+  complete(): void {
+    if (this.position === 'top') {
+      // The trigger is still in view and would fire again at once.
+      this.later(() => this.completeLoadMore(), RENDER_TIME);
+    } else {
+      this.completeLoadMore();
+    }
+  }
+
+  /** Pixels. Pages use it to hold the scroll position when items come in above. */
+  getHeight(): number {
+    return [this.topButton, this.scrollTrigger, this.bottomButton, this.spinnerContainer].reduce(
+      (height, block) =>
+        height + (block ? this.domUtils.getElementHeight(block.nativeElement, true, true, true) : 0),
+      0,
+    );
+  }
+
+  private completeLoadMore(): void {
+    this.loadingMore = false;
+    void this.infiniteScroll?.complete();
+    this.infiniteScroll = undefined;
+    this.later(() => this.checkScroll(), 0);
+  }
+
+  /** A list that is shorter than the screen never scrolls: lets the trigger look again. */
+  private async checkScroll(): Promise<void> {
+    const scroller = await this.element.closest('ion-content')?.getScrollElement();
+    scroller?.dispatchEvent(new Event('scroll'));
+  }
+
+  private later(action: () => unknown, time: number): void {
+    const timer = setTimeout(() => {
+      this.timers.delete(timer);
+      action();
+    }, time);
+    this.timers.add(timer);
+  }
 }

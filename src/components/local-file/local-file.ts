@@ -1,16 +1,186 @@
-import { Component, EventEmitter, Input, Output } from '@angular/core';
-import { CoreFileEntry } from '@providers/file';
+import {
+  Component,
+  ElementRef,
+  EventEmitter,
+  Input,
+  OnChanges,
+  Output,
+  SimpleChanges,
+  ViewChild,
+  inject,
+} from '@angular/core';
+import { IonButton, IonIcon, IonInput, IonItem, IonLabel } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreAutoFocusDirective } from '@directives/auto-focus';
+import { CoreSupressEventsDirective } from '@directives/suppress-events';
+import { CoreFileFileEntry, CoreFileProvider } from '@providers/file';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 
-/** A file in the folder of the app. */
-@Component({ selector: 'core-local-file', template: '' })
-export class CoreLocalFileComponent {
-  @Input() file?: any;
+/** A file on the device, in the folder of the app. */
+@Component({
+  selector: 'core-local-file',
+  templateUrl: './local-file.html',
+  styleUrl: './local-file.scss',
+  imports: [
+    CoreAutoFocusDirective,
+    CoreSupressEventsDirective,
+    IonButton,
+    IonIcon,
+    IonInput,
+    IonItem,
+    IonLabel,
+    TranslatePipe,
+  ],
+})
+export class CoreLocalFileComponent implements OnChanges {
+  @Input() file?: CoreFileFileEntry;
   /** Whether the file can be renamed and deleted. */
   @Input({ transform: isTrueOrOne }) manage = false;
-  /** Whether a tap is reported and doesn't open the file. */
+  /** Whether a tap is told to the page, if it listens, and doesn't open the file. */
   @Input({ transform: isTrueOrOne }) overrideClick = false;
+  /** The file is gone from the device. */
   @Output() readonly onDelete = new EventEmitter<void>();
-  @Output() readonly onRename = new EventEmitter<{ file: CoreFileEntry }>();
+  /** The file has another name, and so another entry. */
+  @Output() readonly onRename = new EventEmitter<{ file: CoreFileFileEntry }>();
   @Output() readonly onClick = new EventEmitter<void>();
+
+  protected fileName = '';
+  protected fileIcon = '';
+  protected fileExtension = '';
+  protected size = '';
+  protected timemodified = '';
+  protected editMode = false;
+  protected newFileName = '';
+
+  @ViewChild('nameForm') private readonly formElement?: ElementRef<HTMLFormElement>;
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly fileProvider = inject(CoreFileProvider);
+  private readonly mimetypeUtils = inject(CoreMimetypeUtilsProvider);
+  private readonly sites = inject(CoreSitesProvider);
+  private readonly textUtils = inject(CoreTextUtilsProvider);
+  private readonly timeUtils = inject(CoreTimeUtilsProvider);
+  private readonly utils = inject(CoreUtilsProvider);
+  /** Below the app's base folder, unless the file lies outside it. */
+  private relativePath = '';
+
+  ngOnChanges(changes: SimpleChanges<CoreLocalFileComponent>): void {
+    if (changes.file && this.file) {
+      this.loadFile(this.file);
+    }
+  }
+
+  protected async fileClicked(event: Event): Promise<void> {
+    if (this.editMode || !this.file) {
+      return;
+    }
+
+    event.preventDefault();
+    event.stopPropagation();
+    if (this.overrideClick && this.onClick.observed) {
+      this.onClick.emit();
+
+      return;
+    }
+
+    try {
+      await this.utils.openFile(this.file.toURL());
+    } catch (error) {
+      await this.domUtils.showErrorModal(error);
+    }
+  }
+
+  protected activateEdit(event: Event): void {
+    event.preventDefault();
+    event.stopPropagation();
+    this.editMode = true;
+    this.newFileName = this.file!.name;
+  }
+
+  protected async changeName(newName: string, event: Event): Promise<void> {
+    event.preventDefault();
+    event.stopPropagation();
+    const oldName = this.file!.name;
+    // A name that holds a path would move the file.
+    const name = this.textUtils.removeSpecialCharactersForFiles(newName.trim());
+    if (/^\.*$/.test(name)) {
+      // Nothing that a file could be called: the field stays open.
+      return;
+    }
+    if (name === oldName) {
+      this.editMode = false;
+
+      return;
+    }
+
+    const loading = this.domUtils.showModalLoading();
+    try {
+      const { directory } = this.fileProvider.getFileAndDirectoryFromPath(this.relativePath);
+      const newPath = this.textUtils.concatenatePaths(directory, name);
+      // Some devices don't tell "A.txt" from "a.txt".
+      const isOther = name.toLowerCase() !== oldName.toLowerCase();
+      if (isOther && (await this.utils.promiseWorks(this.fileProvider.getFile(newPath)))) {
+        await this.domUtils.showErrorModal('core.errorfileexistssamename', true);
+
+        return;
+      }
+
+      const file = await this.fileProvider.moveFile(this.relativePath, newPath);
+      this.domUtils.triggerFormSubmittedEvent(this.formElement, false, this.sites.getCurrentSiteId());
+      this.editMode = false;
+      this.file = file;
+      this.loadFile(file);
+      this.onRename.emit({ file });
+    } catch {
+      await this.domUtils.showErrorModal('core.errorrenamefile', true);
+    } finally {
+      void loading.dismiss();
+    }
+  }
+
+  protected async deleteFile(event: Event): Promise<void> {
+    event.preventDefault();
+    event.stopPropagation();
+    if (await this.utils.promiseFails(this.domUtils.showDeleteConfirm('core.confirmdeletefile'))) {
+      return;
+    }
+
+    try {
+      await this.fileProvider.removeFile(this.relativePath);
+      this.onDelete.emit();
+    } catch {
+      await this.domUtils.showErrorModal('core.errordeletefile', true);
+    }
+  }
+
+  private loadFile(file: CoreFileFileEntry): void {
+    this.fileName = file.name;
+    this.fileIcon = this.mimetypeUtils.getFileIcon(file.name);
+    this.fileExtension = this.mimetypeUtils.getFileExtension(file.name) ?? '';
+    this.relativePath = this.fileProvider.removeBasePath(file.toURL()) ?? file.fullPath;
+    this.size = '';
+    this.timemodified = '';
+    void this.loadDetails(file);
+  }
+
+  private async loadDetails(file: CoreFileFileEntry): Promise<void> {
+    try {
+      const { size, modificationTime } = await this.fileProvider.getMetadata(file);
+      if (file !== this.file) {
+        return;
+      }
+
+      this.size = size >= 0 ? this.textUtils.bytesToSize(size, 2) : '';
+      this.timemodified = modificationTime
+        ? this.timeUtils.userDate(modificationTime.getTime(), 'core.strftimedatetimeshort')
+        : '';
+    } catch {
+      // The row does without them.
+    }
+  }
 }

@@ -1,14 +1,98 @@
-import { Component, EventEmitter, Input, Output } from '@angular/core';
+import {
+  Component,
+  ElementRef,
+  EventEmitter,
+  Input,
+  OnDestroy,
+  Output,
+  ViewChild,
+  inject,
+} from '@angular/core';
+import { IonButton, IonIcon, IonTextarea } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreConstants } from '@core/constants';
+import { CoreAutoFocusDirective } from '@directives/auto-focus';
+import { CoreAutoRowsDirective } from '@directives/auto-rows';
+import { CoreSupressEventsDirective } from '@directives/suppress-events';
+import { CoreAppProvider } from '@providers/app';
+import { CoreConfigProvider } from '@providers/config';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 
 /** The box at the foot of a conversation where a message is written and sent. */
-@Component({ selector: 'core-send-message-form', template: '' })
-export class CoreSendMessageFormComponent {
+@Component({
+  selector: 'core-send-message-form',
+  templateUrl: './send-message-form.html',
+  styleUrl: './send-message-form.scss',
+  imports: [
+    CoreAutoFocusDirective,
+    CoreAutoRowsDirective,
+    CoreSupressEventsDirective,
+    IonButton,
+    IonIcon,
+    IonTextarea,
+    TranslatePipe,
+  ],
+})
+export class CoreSendMessageFormComponent implements OnDestroy {
   @Input() message?: string;
   @Input() placeholder = '';
+  /** Whether the keyboard opens with the page. */
   @Input({ transform: isTrueOrOne }) showKeyboard = false;
   @Input({ transform: isTrueOrOne }) sendDisabled = false;
-  /** The message, ready to be sent. */
+  /** The message as HTML: what was typed, with a "<br>" for each new line. */
   @Output() readonly onSubmit = new EventEmitter<string>();
+  /** The box has another height. */
   @Output() readonly onResize = new EventEmitter<void>();
+
+  @ViewChild('messageForm') private readonly formElement?: ElementRef<HTMLFormElement>;
+  private readonly app = inject(CoreAppProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly sites = inject(CoreSitesProvider);
+  private readonly textUtils = inject(CoreTextUtilsProvider);
+  /** Whether the Enter key sends. Off until the setting has been read. */
+  private sendOnEnter = false;
+  private readonly observer = inject(CoreEventsProvider).on<{ sendOnEnter: boolean }>(
+    CoreEventsProvider.SEND_ON_ENTER_CHANGED,
+    data => (this.sendOnEnter = data.sendOnEnter),
+    this.sites.getCurrentSiteId(),
+  );
+
+  constructor() {
+    void inject(CoreConfigProvider)
+      .get(CoreConstants.SETTINGS_SEND_ON_ENTER, !this.app.isMobile())
+      .then(sendOnEnter => (this.sendOnEnter = !!sendOnEnter));
+  }
+
+  ngOnDestroy(): void {
+    this.observer.off();
+  }
+
+  protected submitForm(event: Event): void {
+    event.preventDefault();
+    event.stopPropagation();
+    const text = this.message?.trim();
+    if (!text || this.sendDisabled) {
+      return;
+    }
+
+    this.message = '';
+    this.domUtils.triggerFormSubmittedEvent(this.formElement, false, this.sites.getCurrentSiteId());
+    this.onSubmit.emit(this.textUtils.replaceNewLines(this.textUtils.escapeHTML(text), '<br>'));
+  }
+
+  protected enterClicked(event: Event, other?: 'control' | 'meta'): void {
+    // The Enter that ends the choice of a character, in some languages, isn't one.
+    if (this.sendDisabled || (event as KeyboardEvent).isComposing) {
+      return;
+    }
+
+    const sendKey = this.app.isMac() ? 'meta' : 'control';
+    if (this.sendOnEnter ? !other : !this.app.isMobile() && other === sendKey) {
+      this.submitForm(event);
+    }
+  }
 }

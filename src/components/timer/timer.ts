@@ -1,14 +1,83 @@
-import { Component, EventEmitter, Input, Output } from '@angular/core';
+import {
+  ChangeDetectorRef,
+  Component,
+  ElementRef,
+  EventEmitter,
+  Input,
+  NgZone,
+  OnDestroy,
+  OnInit,
+  Output,
+  ViewChild,
+  inject,
+} from '@angular/core';
+import { IonIcon, IonItem, IonLabel } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreSecondsToHMSPipe } from '@pipes/seconds-to-hms';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
 
 /** Counts down to a point in time. */
-@Component({ selector: 'core-timer', template: '' })
-export class CoreTimerComponent {
-  /** Unix time in seconds. */
+@Component({
+  selector: 'core-timer',
+  templateUrl: './timer.html',
+  styleUrl: './timer.scss',
+  imports: [CoreSecondsToHMSPipe, IonIcon, IonItem, IonLabel, TranslatePipe],
+})
+export class CoreTimerComponent implements OnInit, OnDestroy {
+  /** Unix time in seconds. Read once, at the start. */
   @Input() endTime?: number | string;
   @Input() timerText?: string;
-  /** What the classes of the last seconds begin with. */
+  /** What the classes of the last 100 seconds begin with; the seconds left follow. */
   @Input() timeLeftClass?: string;
   /** "center" or "right". */
   @Input() align?: string;
   @Output() readonly finished = new EventEmitter<void>();
+
+  /** Seconds; absent before the first tick. */
+  timeLeft?: number;
+
+  @ViewChild('container', { static: true, read: ElementRef })
+  private readonly container!: ElementRef<HTMLElement>;
+  private readonly changeDetector = inject(ChangeDetectorRef);
+  private readonly timeUtils = inject(CoreTimeUtilsProvider);
+  private readonly zone = inject(NgZone);
+  private timer?: ReturnType<typeof setInterval>;
+
+  ngOnInit(): void {
+    const end = Math.round(Number(this.endTime));
+    if (end) {
+      // Outside the zone, so that only this view is refreshed and not the whole screen.
+      this.zone.runOutsideAngular(() => (this.timer = setInterval(() => this.tick(end), 200)));
+    }
+  }
+
+  ngOnDestroy(): void {
+    clearInterval(this.timer);
+  }
+
+  private tick(end: number): void {
+    const timeLeft = end - this.timeUtils.timestamp();
+    if (timeLeft === this.timeLeft) {
+      return;
+    }
+
+    const previous = this.timeLeft;
+    this.timeLeft = timeLeft;
+    if (timeLeft < 0) {
+      clearInterval(this.timer);
+      this.zone.run(() => this.finished.emit());
+    } else if (timeLeft < 100) {
+      this.markSecond(timeLeft, previous);
+    }
+    this.changeDetector.detectChanges();
+  }
+
+  /** Lets style sheets follow the last seconds. */
+  private markSecond(second: number, previous?: number): void {
+    const prefix = this.timeLeftClass || 'core-timer-timeleft-';
+    const { classList } = this.container.nativeElement;
+
+    classList.remove(prefix + previous);
+    classList.add(prefix + second);
+  }
 }
