@@ -1,6 +1,6 @@
 import { Directive, Input, inject } from '@angular/core';
 import { CoreFileHelperProvider } from '@providers/file-helper';
-import { CoreWSFile } from '@providers/filepool';
+import { CoreWSFile } from '@providers/ws';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 /** Opens a file of the site with a tap, and downloads it first if need be. */

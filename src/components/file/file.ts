@@ -15,7 +15,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreFileFileEntry } from '@providers/file';
 import { CoreFileHelperProvider } from '@providers/file-helper';
-import { CoreDownloadStatus, CoreFilepoolProvider, CoreWSFile } from '@providers/filepool';
+import { CoreDownloadStatus, CoreFilepoolProvider } from '@providers/filepool';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -24,6 +24,7 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
+import { CoreWSFile } from '@providers/ws';
 
 /** A file that waits on the device to be sent. */
 type StoredFile = CoreFileFileEntry & { offline: true };

@@ -1,7 +1,9 @@
 import { NgComponentOutlet } from '@angular/common';
-import { Component, Provider, Type } from '@angular/core';
+import { Component, Type, inject } from '@angular/core';
 import { IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
+import { TranslateService } from '@ngx-translate/core';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
+import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { FilesSection } from './files';
 import { FormsSection } from './forms';
 import { ListsSection } from './lists';
@@ -39,6 +41,17 @@ export class CoreGalleryPage {
   protected readonly sections = Object.entries(SECTIONS).filter(([name]) =>
     `${location.hash}/`.startsWith('#gallery/' + (location.hash.includes('/') ? `${name}/` : '')),
   );
+
+  protected ready = false;
+
+  constructor() {
+    // Reads its tables, for the icons of files.
+    inject(CoreMimetypeUtilsProvider);
+    // The parts take their texts when they are made.
+    inject(TranslateService)
+      .get('core.ok')
+      .subscribe(() => (this.ready = true));
+  }
 
   protected toggleScheme(): void {
     document.body.classList.toggle('scheme-dark');
