@@ -32,15 +32,15 @@ export class CoreDbProvider {
 
   /** Completes when the tables are gone. A later `getDB` starts with an empty database. */
   async deleteDB(name: string): Promise<void> {
-    const db = this.dbInstances[name];
+    const db = this.getDB(name);
     delete this.dbInstances[name];
-    if (this.client) {
-      await this.client.remove(name);
+    if (db instanceof SQLiteDBMock) {
+      await db.remove();
 
       return;
     }
     // The phone refuses to delete a database that is open.
-    await db?.close().catch(() => undefined);
+    await db.close().catch(() => undefined);
     await this.sqlite.deleteDatabase({ name, location: 'default' });
   }
 

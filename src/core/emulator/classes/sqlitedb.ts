@@ -4,6 +4,8 @@ import type { SqliteClient } from './sqlite-client';
 
 /** A local database outside the phone. Its statements queue until the engine is there, so it is usable at once. */
 export class SQLiteDBMock extends SQLiteDB {
+  private isRemoved = false;
+
   constructor(
     name: string,
     private readonly client: SqliteClient,
@@ -17,19 +19,39 @@ export class SQLiteDBMock extends SQLiteDB {
   override async open(): Promise<void> {}
 
   override async execute(sql: string, params?: unknown[]): Promise<SQLiteDBResult> {
-    const { columns, rows, insertId } = await this.client.run(this.name, [sql, params as SqlValue[]]);
+    const { columns, rows, insertId } = await this.getClient().run(this.name, [sql, params as SqlValue[]]);
 
     return { rows: new ResultRows(columns, rows), insertId };
   }
 
   override async executeBatch(statements: SQLiteDBStatement[]): Promise<void> {
-    await this.client.runBatch(
+    await this.getClient().runBatch(
       this.name,
       statements.map(statement => (typeof statement === 'string' ? [statement] : statement) as SqlStatement),
     );
   }
 
+  /** Deletes the database. This object is of no use afterwards. */
+  async remove(): Promise<void> {
+    this.isRemoved = true;
+    try {
+      await this.client.remove(this.name);
+    } catch (error) {
+      this.isRemoved = false;
+      throw error;
+    }
+  }
+
   protected override async init(): Promise<void> {}
+
+  /** Late statements are refused: they would bring a deleted database back. */
+  private getClient(): SqliteClient {
+    if (this.isRemoved) {
+      throw new Error(`The database ${this.name} was deleted`);
+    }
+
+    return this.client;
+  }
 }
 
 class ResultRows {
