@@ -10,14 +10,14 @@ ensurePackages();
 const { buildAssets } = await import('./build-assets.mjs');
 const { run } = await import('./lib/steps.mjs');
 const { serveApp } = await import('./lib/app-server.mjs');
-const { startDevSite } = await import('./lib/dev-site.mjs');
+const { SITE_SETTING, startDevSite } = await import('./lib/dev-site.mjs');
 
 // The site stands below the app's own address, since some of its pages can only be shown in the app that way.
 const siteUrl = `http://localhost:${APP_PORT}/site/`;
 
 await buildAssets();
 const site = await startDevSite({ port: SITE_PORT });
-await run('ng', ['build', '--configuration', 'development', '--define', `ORVANE_SITE_URL='/site/'`]);
+await run('ng', ['build', '--configuration', 'development', '--define', SITE_SETTING]);
 await serveApp({ port: APP_PORT, sitePort: SITE_PORT });
 
 console.log(`

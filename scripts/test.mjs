@@ -9,7 +9,8 @@ const { buildAssets } = await import('./build-assets.mjs');
 const { checkTexts } = await import('./check-texts.mjs');
 const { checkStartSize } = await import('./lib/start-size.mjs');
 const { ensureBrowser } = await import('./lib/browser.mjs');
-const { SITE_SETTING, runJourneys } = await import('./journeys.mjs');
+const { runJourneys } = await import('./journeys.mjs');
+const { SITE_SETTING } = await import('./lib/dev-site.mjs');
 const { run, step } = await import('./lib/steps.mjs');
 
 process.env.CHROME_BIN = ensureBrowser();

@@ -2,12 +2,15 @@ import { build } from 'esbuild';
 import { resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
-/** Builds the development site and starts it. */
-export async function startDevSite(options) {
-  const outfile = '.cache/dev-site.mjs';
+const OUTFILE = '.cache/dev-site.mjs';
+
+/** What the app is built with to find the development site: below its own address, where its server shows it. */
+export const SITE_SETTING = `ORVANE_SITE_URL='/site/'`;
+
+export async function buildDevSite() {
   await build({
     entryPoints: ['dev-site/main.ts'],
-    outfile,
+    outfile: OUTFILE,
     bundle: true,
     platform: 'node',
     format: 'esm',
@@ -15,7 +18,12 @@ export async function startDevSite(options) {
     tsconfig: 'tsconfig.json',
     logLevel: 'warning',
   });
-  const { startDevSite: start } = await import(`${pathToFileURL(resolve(outfile)).href}?${Date.now()}`);
+}
+
+/** Builds the development site and starts it. */
+export async function startDevSite(options) {
+  await buildDevSite();
+  const { startDevSite: start } = await import(pathToFileURL(resolve(OUTFILE)).href);
 
   return start(options);
 }
