@@ -79,6 +79,17 @@ describe('the file service', () => {
     expect(await files.getUniqueNameInFolder('missing', 'a%3Fb.xyz', 'txt')).toBe('a_b.xyz');
   });
 
+  it('keeps what is written while the temporary folder is cleared', async () => {
+    await files.writeFile('tmp/h5p/old', '');
+    const cleared = files.clearTmpFolder();
+    await files.writeFile('tmp/h5p/new', '');
+    await cleared;
+
+    expect(await names('tmp/h5p')).toEqual(['new']);
+    await files.clearTmpFolder();
+    await files.clearTmpFolder();
+  });
+
   it('removes only the files that nobody uses', async () => {
     const [used] = await Promise.all(['a', 'b', 'c'].map(name => files.writeFile(`pool/${name}`, '')));
     await files.removeUnusedFiles('pool', [used, {}]);

@@ -220,7 +220,8 @@ export class CoreLocalNotificationsProvider {
     if (this.canDisableSound() && !(await this.config.get(CoreConstants.SETTINGS_NOTIFICATION_SOUND, 1))) {
       notification.sound = null;
     }
-    this.device.schedule(notification);
+    // Otherwise iOS shows nothing while the app is open.
+    this.device.schedule({ foreground: true, ...notification });
   }
 
   /** Finds the notification of another feature or site that has the same id. */

@@ -30,6 +30,7 @@ export abstract class CoreFileFolders {
   protected basePath = '';
   protected isHTMLAPI = false;
   private initialized = false;
+  private tmpFolderCleared?: Promise<void>;
 
   /** Settles when the base folder is known. */
   async init(): Promise<void> {
@@ -227,9 +228,10 @@ export abstract class CoreFileFolders {
     await this.device.removeFile(directory, name);
   }
 
-  /** Never fails. */
+  /** Never fails. Whoever writes to the folder meanwhile waits until it is empty. */
   async clearTmpFolder(): Promise<void> {
-    await this.removeDir(CoreFileFolders.TMPFOLDER).catch(() => undefined);
+    this.tmpFolderCleared = this.removeDir(CoreFileFolders.TMPFOLDER).catch(() => undefined);
+    await this.tmpFolderCleared;
   }
 
   /** Removes what lies in a folder and isn't listed. Never fails. */
@@ -251,6 +253,9 @@ export abstract class CoreFileFolders {
     await this.init();
     base ??= this.basePath;
     const [name, ...rest] = this.relativePath(path).split('/');
+    if (name === CoreFileFolders.TMPFOLDER) {
+      await this.tmpFolderCleared;
+    }
     if (!rest.length) {
       this.logger.debug(`Create ${isDirectory ? 'dir' : 'file'} ${name} in ${base}`);
 
