@@ -1,10 +1,11 @@
-import type { TranslateService } from '@ngx-translate/core';
-import type { CoreAppProvider } from '@providers/app';
-import type { CoreLoggerInstance, CoreLoggerProvider } from '@providers/logger';
-import type { CoreSitesProvider } from '@providers/sites';
-import type { CoreSyncProvider } from '@providers/sync';
-import type { CoreTextUtilsProvider } from '@providers/utils/text';
-import type { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { inject } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { CoreAppProvider } from '@providers/app';
+import { CoreLoggerInstance, CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreSyncProvider } from '@providers/sync';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
 
 /**
  * Base of the services that send work done offline. It sees to it that an item is synchronised once at a time, and
@@ -134,4 +135,20 @@ export class CoreSyncBaseProvider {
   private getSiteId(siteId?: string): string {
     return siteId || this.sitesProvider.getCurrentSiteId();
   }
+}
+
+/**
+ * What a service of the app hands to the base behind its component: `super('CoreUserSync', ...injectSyncServices())`.
+ * Scripts of sites, which are made outside injection, pass the same by hand.
+ */
+export function injectSyncServices() {
+  return [
+    inject(CoreLoggerProvider),
+    inject(CoreSitesProvider),
+    inject(CoreAppProvider),
+    inject(CoreSyncProvider),
+    inject(CoreTextUtilsProvider),
+    inject(TranslateService),
+    inject(CoreTimeUtilsProvider),
+  ] as const;
 }
