@@ -35,7 +35,10 @@ declare global {
   }
 }
 
-/** The phone's own device services. */
+/**
+ * The phone's own device services. The phone also fires `backbutton` on the document, and addresses of local files in a
+ * scheme of its own begin with "orvanefile:".
+ */
 export interface CorePhoneBridge {
   badge: CoreDeviceBadge;
   camera: CoreDeviceCamera;
