@@ -7,7 +7,7 @@ export async function logIn(page: Page, username: string, password = username): 
 }
 
 export async function typeCredentials(page: Page, username: string, password = username): Promise<void> {
-  await page.getByPlaceholder('User name').fill(username);
+  await page.getByPlaceholder('Username').fill(username);
   await page.getByPlaceholder('Password').fill(password);
   await page.getByRole('button', { name: 'Log in', exact: true }).click();
 }
