@@ -1,2 +1,7 @@
 /** Names the module that only the app of the enterprise edition has. None: this is the standard app. */
 export const YV_PROVIDER: { name: string } | null = null;
+
+/** Whether this is the app of the enterprise edition. */
+export function isCalderinApp(provider: { name: string } | null = YV_PROVIDER): boolean {
+  return provider?.name === 'AddonBlockProgramsOverviewModule';
+}

@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import type { CoreSite, CoreSiteConfig, CoreSiteInfo, CoreSiteRequestPreSets } from '@classes/site';
 import { CORE_SITE_SCHEMA } from '@classes/site/schema';
 import type { SQLiteDB, SQLiteDBTableSchema } from '@classes/sqlitedb';
-import { YV_PROVIDER } from '@app/edition';
+import { isCalderinApp } from '@app/edition';
 import { CoreConfigConstants } from '../configconstants';
 import { CoreAppProvider } from './app';
 import { CoreEventsProvider } from './events';
@@ -21,6 +21,7 @@ import {
   getReleaseNumber,
 } from './sites/versions';
 import { CoreSitesFactoryProvider } from './sites-factory';
+import { allPromises } from './utils/async';
 import { CoreDomUtilsProvider } from './utils/dom';
 import { md5 } from './utils/text/md5';
 import { addressBelongsToSite, isSiteRootAddress } from './utils/url/ownership';
@@ -121,6 +122,7 @@ export class CoreSitesProvider {
   /** Every site has one object, which all parts of the app share. */
   private readonly sites: Record<string, CoreSite> = {};
   private readonly loadingSites: Record<string, Promise<CoreSite>> = {};
+  private readonly renewals: Record<string, Promise<CoreSite>> = {};
   private currentSite?: CoreSite;
 
   constructor() {
@@ -177,35 +179,13 @@ export class CoreSitesProvider {
       }
 
       const siteId = this.createSiteID(info.siteurl, info.username);
-      const stored = await this.getSite(siteId).catch(() => undefined);
-      const site = stored ?? candidate;
-      if (stored) {
-        this.failForImpostor(siteUrl, stored);
-        stored.setToken(token);
-        stored.setPrivateToken(privateToken);
-        stored.setInfo(info);
-      } else {
-        candidate.setId(siteId);
-        candidate.setInfo(info);
-        await this.schemas.applyAll(candidate);
-      }
-      site.setOAuthId(oauthId);
+      // Logins of the same user wait for each other: they must end with one site object.
+      const earlier = this.renewals[siteId]?.catch(() => undefined);
+      this.renewals[siteId] = Promise.resolve(earlier).then(() =>
+        this.keepSite(siteId, candidate, info, oauthId),
+      );
+      const site = await this.renewals[siteId];
 
-      const config = await this.getSiteConfig(site).catch(error => {
-        // A site that is known already goes on with the configuration it has.
-        if (!stored) {
-          throw error;
-        }
-
-        return undefined;
-      });
-      if (config) {
-        site.setConfig(config);
-      }
-      site.setLoggedOut(false);
-      await this.addSite(siteId, siteUrl, token, info, privateToken, config, oauthId);
-
-      this.sites[siteId] = site;
       if (login) {
         this.currentSite = site;
       }
@@ -224,11 +204,11 @@ export class CoreSitesProvider {
   }
 
   isValidOrvaneVersion(info?: CoreSiteInfo): CoreSiteVersionCheck {
-    return checkSiteVersion(info, !!YV_PROVIDER);
+    return checkSiteVersion(info, isCalderinApp());
   }
 
   validateCalderinVersion(info: CoreSiteInfo): CoreSiteVersionCheck {
-    return checkSiteEdition(info, !!YV_PROVIDER);
+    return checkSiteEdition(info, isCalderinApp());
   }
 
   getReleaseNumber(rawRelease?: string): string {
@@ -297,7 +277,7 @@ export class CoreSitesProvider {
     try {
       if (site) {
         const mustLogIn = Number(site.getStoredConfig('tool_mobile_forcelogout')) === 1;
-        await Promise.all([
+        await allPromises([
           mustLogIn && this.setSiteLoggedOut(site.getId()!, true),
           this.store.forgetCurrent(),
         ]);
@@ -316,11 +296,12 @@ export class CoreSitesProvider {
     const site = await this.getSite(siteId);
     await site.deleteDB();
 
-    delete this.sites[siteId];
-    this.schemas.forget(siteId);
+    // Until its row is gone, whoever asks for the site gets this object, which knows that it was deleted.
     await this.store
       .remove(siteId)
       .catch(error => this.logger.error('The row of a deleted site could not be removed', error));
+    delete this.sites[siteId];
+    this.schemas.forget(siteId);
     await site.deleteFolder();
     this.events.trigger(CoreEventsProvider.SITE_DELETED, site, siteId);
   }
@@ -549,7 +530,7 @@ export class CoreSitesProvider {
 
   /** Brings the tables of a schema to its version in every site. */
   registerSiteSchema(schema: CoreSiteSchema): void {
-    this.schemas.register(schema, Object.keys(this.sites));
+    this.schemas.register(schema);
   }
 
   /** Applies all schemas to a site's database. */
@@ -600,7 +581,7 @@ export class CoreSitesProvider {
           new Promise<true>(resolve => setTimeout(() => resolve(true), patience)),
         ])
       : true;
-    if (!inTime) {
+    if (!inTime || !this.isCurrentSite(siteId)) {
       return false;
     }
     await this.login(siteId);
@@ -650,16 +631,55 @@ export class CoreSitesProvider {
     await this.schemas
       .applyAll(site)
       .catch(error => this.logger.error(`Some tables of site ${siteId} could not be made`, error));
-    this.sites[siteId] = site;
 
-    return site;
+    return (this.sites[siteId] ??= site);
+  }
+
+  /** Stores the site that a user has logged in to, or renews the session of the stored one. */
+  private async keepSite(
+    siteId: string,
+    candidate: CoreSite,
+    info: CoreSiteInfo,
+    oauthId?: number,
+  ): Promise<CoreSite> {
+    const stored = await this.getSite(siteId).catch(() => undefined);
+    if (stored) {
+      this.renewSession(stored, candidate);
+    } else {
+      candidate.setId(siteId);
+    }
+    const site = stored ?? candidate;
+    site.setInfo(info);
+    site.setOAuthId(oauthId);
+    if (!stored) {
+      await this.schemas.applyAll(site);
+    }
+
+    const config = await this.getSiteConfig(site).catch(error => {
+      // A site that is known already goes on with the configuration it has.
+      if (!stored) {
+        throw error;
+      }
+
+      return undefined;
+    });
+    if (config) {
+      site.setConfig(config);
+    }
+    await this.addSite(siteId, site.getURL(), site.getToken(), info, site.getPrivateToken(), config, oauthId);
+
+    return (this.sites[siteId] ??= site);
   }
 
   /** A server may claim to be any site. Only one that was reached at a site's own address may renew its session. */
-  private failForImpostor(siteUrl: string, stored: CoreSite): void {
-    if (!addressBelongsToSite(siteUrl, [stored.getURL(), stored.getInfo()?.siteurl])) {
+  private renewSession(stored: CoreSite, candidate: CoreSite): void {
+    if (!isSiteRootAddress(candidate.getURL(), stored.getRootUrls())) {
       throw this.translate.instant('core.login.siteclaimsother', { $a: stored.getURL() });
     }
+    stored.siteUrl = candidate.getURL();
+    stored.setToken(candidate.getToken());
+    stored.setPrivateToken(candidate.getPrivateToken());
+    stored.setLoggedOut(false);
   }
 
   private getDownloadLink(config: CoreSitePublicConfig | CoreSiteConfig = {}): string {

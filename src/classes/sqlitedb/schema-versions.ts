@@ -11,20 +11,18 @@ export interface VersionedSchema {
   tables?: SQLiteDBTableSchema[];
 }
 
-/** Keeps the tables of a database at the versions that their owners ask for. */
+/** Keeps the tables of a database at the versions that their owners ask for. A database has one such keeper. */
 export class SchemaVersions {
-  private readonly tableReady: Promise<unknown>;
+  /** Versions by owner, read at once: most starts have nothing to do for any of them. */
+  private readonly applied: Promise<Map<string, number>>;
 
   constructor(
     private readonly db: SQLiteDB,
     private readonly logger: CoreLoggerInstance,
   ) {
-    this.tableReady = db.createTable(TABLE, [
-      { name: 'name', type: 'TEXT', primaryKey: true },
-      { name: 'version', type: 'INTEGER' },
-    ]);
+    this.applied = this.readVersions();
     // Whoever applies a schema is told.
-    this.tableReady.catch(() => undefined);
+    this.applied.catch(() => undefined);
   }
 
   /**
@@ -36,10 +34,9 @@ export class SchemaVersions {
     { name, version, tables }: VersionedSchema,
     migrate?: (oldVersion: number) => unknown,
   ): Promise<void> {
-    await this.tableReady;
     // A failing read is not "never applied": a migration from nothing would run over existing data.
-    const [row] = await this.db.getRecords<{ version: number }>(TABLE, { name });
-    const oldVersion = row?.version ?? 0;
+    const applied = await this.applied;
+    const oldVersion = applied.get(name) ?? 0;
     if (oldVersion >= version) {
       return;
     }
@@ -52,5 +49,16 @@ export class SchemaVersions {
     }
     await migrate?.(oldVersion);
     await this.db.insertRecord(TABLE, { name, version });
+    applied.set(name, version);
+  }
+
+  private async readVersions(): Promise<Map<string, number>> {
+    await this.db.createTable(TABLE, [
+      { name: 'name', type: 'TEXT', primaryKey: true },
+      { name: 'version', type: 'INTEGER' },
+    ]);
+    const rows = await this.db.getAllRecords<{ name: string; version: number }>(TABLE);
+
+    return new Map(rows.map(({ name, version }) => [name, version]));
   }
 }

@@ -100,12 +100,13 @@ export class CoreSiteChecker {
     siteUrl: string,
     username: string,
     password: string,
-    service = this.determineService(siteUrl),
+    service?: string,
     retry?: boolean,
   ): Promise<CoreSiteUserToken> {
     if (!this.app.isOnline()) {
       throw this.translate.instant('core.networkerrormsg');
     }
+    service ||= this.determineService(siteUrl);
     const loginUrl = `${siteUrl}/login/token.php`;
     const answer = await this.ws
       .postForm<CoreSiteTokenAnswer | null>(loginUrl, { username, password, service })
@@ -123,7 +124,7 @@ export class CoreSiteChecker {
     if (answer.errorcode === 'requirecorrectaccess' && !retry) {
       return this.getUserToken(this.urlUtils.addOrRemoveWWW(siteUrl), username, password, service, true);
     }
-    if (answer.errorcode === 'missingparam' && (await this.isRedirected(loginUrl))) {
+    if (answer.errorcode === 'missingparam' && (await this.utils.checkRedirect(loginUrl))) {
       throw { error: this.translate.instant('core.login.sitehasredirect') };
     }
     throw answer.errorcode ? { error: answer.error, errorcode: answer.errorcode } : answer.error;
@@ -176,7 +177,7 @@ export class CoreSiteChecker {
         return undefined;
       }
       if (error.errorcode === 'codingerror') {
-        const text = (await this.isRedirected(url))
+        const text = (await this.utils.checkRedirect(url))
           ? this.translate.instant('core.login.sitehasredirect')
           : this.cannotConnect();
         throw { ...error, error: text, critical: true };
@@ -207,10 +208,6 @@ export class CoreSiteChecker {
 
   private isBrowserLogin(code: number): boolean {
     return code === CoreConstants.LOGIN_SSO_CODE || code === CoreConstants.LOGIN_SSO_INAPP_CODE;
-  }
-
-  private isRedirected(url: string): Promise<boolean> {
-    return this.utils.checkRedirect(url).catch(() => false);
   }
 
   private cannotConnect(): string {

@@ -1,14 +1,17 @@
-import { CoreSite } from '@classes/site';
+import type { CoreSite } from '@classes/site';
 import type { SQLiteDB } from '@classes/sqlitedb';
 import { SchemaVersions } from '@classes/sqlitedb/schema-versions';
 import type { CoreLoggerInstance } from '../logger';
 import type { CoreSiteSchema } from '../sites';
+import { executeOrderedPromises } from '../utils/async';
 
-/** The database of a site as schema work sees it. */
-interface SchemaWork {
+/** The database of a site, as schema work and as everybody else sees it. */
+interface SiteDatabase {
   db: SQLiteDB;
+  /** Its statements wait for the pending work. */
+  gated: SQLiteDB;
   versions: SchemaVersions;
-  /** Completes when the tables that are asked for so far are there. */
+  /** Completes when the tables that were asked for so far are there. */
   pending: Promise<void>;
 }
 
@@ -19,7 +22,8 @@ interface SchemaWork {
 export class CoreSiteSchemas {
   /** In the order of their registration. */
   private readonly schemas = new Map<string, CoreSiteSchema>();
-  private readonly databases = new Map<string, SchemaWork>();
+  /** By site. */
+  private readonly databases = new Map<string, SiteDatabase>();
 
   constructor(private readonly logger: CoreLoggerInstance) {}
 
@@ -28,66 +32,69 @@ export class CoreSiteSchemas {
   }
 
   /** Registers a schema and brings its tables into the sites that are loaded. */
-  register(schema: CoreSiteSchema, siteIds: Iterable<string>): void {
+  register(schema: CoreSiteSchema): void {
     this.schemas.set(schema.name, schema);
-    for (const siteId of siteIds) {
-      // Whoever uses the tables meets the failure.
-      this.apply(siteId, [schema]).catch(() => undefined);
+    for (const [siteId, database] of this.databases) {
+      this.apply(siteId, database, [schema]).catch(error =>
+        this.logger.error(`The tables of ${schema.name} could not be made for site ${siteId}`, error),
+      );
     }
   }
 
-  /** Gives the site's database a gate, and applies all schemas behind it. */
+  /** Puts the gate before the site's database, and applies all schemas behind it. */
   async applyAll(site: CoreSite): Promise<void> {
-    this.guard(site);
-    await this.apply(site.getId()!, this.getSchemas());
+    const siteId = site.getId()!;
+    const database = this.databases.get(siteId) ?? this.open(site.getDb());
+    this.databases.set(siteId, database);
+    site.db = database.gated;
+    await this.apply(siteId, database, this.getSchemas());
   }
 
   forget(siteId: string): void {
     this.databases.delete(siteId);
   }
 
-  private guard(site: CoreSite): void {
-    const siteId = site.getId()!;
-    if (this.databases.has(siteId)) {
-      return;
-    }
-    const db = site.getDb();
-    const entry = { db, versions: new SchemaVersions(db, this.logger), pending: Promise.resolve() };
-    this.databases.set(siteId, entry);
+  private open(db: SQLiteDB): SiteDatabase {
+    // Every other operation of a database leads to one of these two.
+    const gated: SQLiteDB = Object.assign(Object.create(db), {
+      execute: async (...args: Parameters<SQLiteDB['execute']>) => {
+        await database.pending;
 
-    site.db = new Proxy(entry.db, {
-      get: (db, name) => {
-        const member = Reflect.get(db, name);
+        return db.execute(...args);
+      },
+      executeBatch: async (...args: Parameters<SQLiteDB['executeBatch']>) => {
+        await database.pending;
 
-        return typeof member === 'function'
-          ? async (...args: unknown[]) => {
-              await entry.pending;
-
-              return member.apply(db, args);
-            }
-          : member;
+        return db.executeBatch(...args);
       },
     });
+    const database = {
+      db,
+      gated,
+      versions: new SchemaVersions(db, this.logger),
+      pending: Promise.resolve(),
+    };
+
+    return database;
   }
 
-  private apply(siteId: string, schemas: CoreSiteSchema[]): Promise<void> {
-    const entry = this.databases.get(siteId);
-    if (!entry) {
-      return Promise.resolve();
-    }
-    const work = entry.pending.then(async () => {
-      let failure: unknown;
-      for (const schema of schemas.filter(item => !item.siteId || item.siteId === siteId)) {
-        await entry.versions
-          .apply(schema, oldVersion => schema.migrate?.(entry.db, oldVersion, siteId))
-          .catch(error => (failure ??= error));
-      }
-      if (failure) {
-        throw failure;
-      }
-    });
+  /** Applies every schema that it can, then fails with the first failure. */
+  private apply(siteId: string, database: SiteDatabase, schemas: CoreSiteSchema[]): Promise<void> {
+    const work = database.pending.then(() =>
+      executeOrderedPromises(
+        schemas
+          .filter(schema => !schema.siteId || schema.siteId === siteId)
+          .map(schema => ({
+            func: () =>
+              database.versions.apply(schema, oldVersion =>
+                schema.migrate?.(database.db, oldVersion, siteId),
+              ),
+            blocking: true,
+          })),
+      ),
+    );
     // A feature whose tables could not be made must not lock the others out.
-    entry.pending = work.catch(() => undefined);
+    database.pending = work.catch(() => undefined);
 
     return work;
   }

@@ -55,7 +55,11 @@ export class CoreSiteStore {
   }
 
   async remove(id: string): Promise<void> {
-    await (await this.getDb()).deleteRecords(SITES_TABLE, { id });
+    const db = await this.getDb();
+    await Promise.all([
+      db.deleteRecords(SITES_TABLE, { id }),
+      db.deleteRecords(CURRENT_SITE_TABLE, { siteId: id }),
+    ]);
   }
 
   /** Fails when the site isn't stored. */
