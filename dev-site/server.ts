@@ -118,7 +118,8 @@ async function callWithToken({ request, answer, state, root }: Exchange): Promis
     const result = callFunction(wsfunction, params, { state, root, user });
     if (state.controls.loseAnswerOf.includes(wsfunction)) {
       state.controls.loseAnswerOf = state.controls.loseAnswerOf.filter(name => name !== wsfunction);
-      answer.destroy();
+      // Without a beginning of the answer, browsers send the call again by themselves.
+      answer.writeHead(200, { 'Content-Length': 100 }).write('{', () => answer.destroy());
 
       return;
     }

@@ -2,6 +2,7 @@ import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { createServer, request } from 'node:http';
 import { extname, join, normalize } from 'node:path';
+import { pipeline } from 'node:stream';
 
 const TYPES = {
   '.css': 'text/css',
@@ -60,7 +61,8 @@ function handOn(incoming, answer, port) {
   const headers = { ...incoming.headers, 'x-forwarded-prefix': '/site' };
   const onward = request({ port, method, headers, path: url.slice('/site'.length) }, reply => {
     answer.writeHead(reply.statusCode, reply.headers);
-    reply.pipe(answer);
+    // A line that the site drops is dropped here too.
+    pipeline(reply, answer, () => {});
   });
   onward.on('error', () => answer.destroy());
   answer.on('close', () => onward.destroy());
