@@ -21,7 +21,7 @@ import {
   getReleaseNumber,
 } from './sites/versions';
 import { CoreSitesFactoryProvider } from './sites-factory';
-import { allPromises } from './utils/async';
+import { allPromises, promiseWorks } from './utils/async';
 import { CoreDomUtilsProvider } from './utils/dom';
 import { md5 } from './utils/text/md5';
 import { addressBelongsToSite, isSiteRootAddress } from './utils/url/ownership';
@@ -341,14 +341,13 @@ export class CoreSitesProvider {
     config?: CoreSitePublicConfig | CoreSiteConfig,
     siteId = this.getCurrentSiteId(),
   ): Promise<void> {
-    const required = config?.['tool_mobile_minimumversion'];
-    if (!required || !(convertVersionName(required) > convertVersionName(CoreConfigConstants.versionname))) {
+    if (!needsNewerApp(config)) {
       return;
     }
 
     this.domUtils
       .showConfirm(
-        this.translate.instant('core.updaterequireddesc', { $a: required }),
+        this.translate.instant('core.updaterequireddesc', { $a: config!['tool_mobile_minimumversion'] }),
         this.translate.instant('core.updaterequired'),
         this.translate.instant('core.download'),
         this.translate.instant(siteId ? 'core.mainmenu.logout' : 'core.cancel'),
@@ -574,17 +573,21 @@ export class CoreSitesProvider {
       return false;
     }
 
-    const mayEnter = this.askForObjections(site, pageName, params);
-    const inTime = patience
-      ? await Promise.race([
-          mayEnter,
-          new Promise<true>(resolve => setTimeout(() => resolve(true), patience)),
-        ])
-      : true;
-    if (!inTime || !this.isCurrentSite(siteId)) {
+    const objection = this.findObjection(site, pageName, params);
+    const object =
+      patience && (await Promise.race([objection, new Promise<void>(done => setTimeout(done, patience))]));
+    // The user may have gone elsewhere in the meantime.
+    if (!this.isCurrentSite(siteId)) {
       return false;
     }
+    if (object) {
+      await object();
+
+      return false;
+    }
+
     await this.login(siteId);
+    void objection.then(lateObject => this.isCurrentSite(siteId) && lateObject?.());
     this.updateSiteInfo(siteId).catch(error =>
       this.logger.debug('A site was refused after its refresh', error),
     );
@@ -592,35 +595,21 @@ export class CoreSitesProvider {
     return true;
   }
 
-  /** Whether the site accepts the session and this app. When it doesn't, whoever has to know has been told. */
-  private async askForObjections(
+  /** What has to happen when the site doesn't accept the session or this app. Nothing when it does, or is silent. */
+  private async findObjection(
     site: CoreSite,
     pageName?: string,
     params?: CorePageParams,
-  ): Promise<boolean> {
+  ): Promise<(() => unknown) | undefined> {
     const siteId = site.getId()!;
-    const needsNewLogin = await site.checkIfLocalMobileInstalledAndNotUsed().then(
-      () => true,
-      () => false,
-    );
-    if (!this.isCurrentSite(siteId)) {
-      return false;
+    if (await promiseWorks(site.checkIfLocalMobileInstalledAndNotUsed())) {
+      return () => this.events.trigger(CoreEventsProvider.SESSION_EXPIRED, { pageName, params }, siteId);
     }
-    if (needsNewLogin) {
-      this.events.trigger(CoreEventsProvider.SESSION_EXPIRED, { pageName, params }, siteId);
-
-      return false;
-    }
-
     const config = await site.getPublicConfig().catch(() => undefined);
-    if (!this.isCurrentSite(siteId)) {
-      return false;
-    }
 
-    return this.checkRequiredMinimumVersion(config, siteId).then(
-      () => true,
-      () => false,
-    );
+    return needsNewerApp(config)
+      ? () => promiseWorks(this.checkRequiredMinimumVersion(config, siteId))
+      : undefined;
   }
 
   private async makeStoredSite(siteId: string): Promise<CoreSite> {
@@ -708,3 +697,9 @@ const VERSION_ERRORS: { [Result in CoreSiteVersionCheck]?: [string, string, obje
     { $a: '3.1' },
   ],
 };
+
+function needsNewerApp(config?: CoreSitePublicConfig | CoreSiteConfig): boolean {
+  const required = config?.['tool_mobile_minimumversion'];
+
+  return !!required && convertVersionName(required) > convertVersionName(CoreConfigConstants.versionname);
+}
