@@ -8,6 +8,7 @@ ensurePackages();
 
 // These lean on the packages.
 const { buildAssets } = await import('./build-assets.mjs');
+const { listAppFiles } = await import('./lib/app-files.mjs');
 const { run } = await import('./lib/steps.mjs');
 const { serveApp } = await import('./lib/app-server.mjs');
 const { SITE_SETTING, startDevSite } = await import('./lib/dev-site.mjs');
@@ -18,6 +19,7 @@ const siteUrl = `http://localhost:${APP_PORT}/site/`;
 await buildAssets();
 const site = await startDevSite({ port: SITE_PORT });
 await run('ng', ['build', '--configuration', 'development', '--define', SITE_SETTING]);
+await listAppFiles();
 await serveApp({ port: APP_PORT, sitePort: SITE_PORT });
 
 console.log(`

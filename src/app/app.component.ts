@@ -1,7 +1,9 @@
 import { Component, NgZone, OnInit, ViewChild, inject } from '@angular/core';
 import { IonApp } from '@ionic/angular/ion-app';
+import { TranslatePipe } from '@ngx-translate/core';
 import { take } from 'rxjs';
 import { CoreNavComponent } from '@components/nav/nav';
+import { CoreDbProvider } from '@providers/db';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavigator } from '@providers/navigator';
 import { CoreCustomURLSchemesProvider } from '@providers/urlschemes';
@@ -12,11 +14,14 @@ import { addVersionClass, removeVersionClass } from './version-classes';
 /** The root of everything on screen: one stack of pages, and what opens above it. */
 @Component({
   selector: 'core-app-root',
-  template: '<ion-app><core-nav [root]="rootPage" /></ion-app>',
-  imports: [CoreNavComponent, IonApp],
+  templateUrl: 'app.component.html',
+  styleUrl: 'app.component.scss',
+  imports: [CoreNavComponent, IonApp, TranslatePipe],
 })
 export class OrvaneMobileApp implements OnInit {
   readonly rootPage = 'CoreLoginInitPage';
+  /** Whether another window uses the app's data: this one can do nothing then. */
+  isOpenElsewhere = false;
 
   @ViewChild(CoreNavComponent, { static: true }) private readonly stack!: CoreNavComponent;
   private readonly events = inject(CoreEventsProvider);
@@ -26,6 +31,7 @@ export class OrvaneMobileApp implements OnInit {
 
   constructor() {
     inject(CoreSessionWiring).start();
+    inject(CoreDbProvider).openElsewhere?.subscribe(() => (this.isOpenElsewhere = true));
     // The device calls this with an address that opens the app, or a file that is shared with it.
     window.handleOpenURL = url => this.zone.run(() => this.openUrl(url));
   }
@@ -46,6 +52,10 @@ export class OrvaneMobileApp implements OnInit {
   /** Closes the topmost modal, popover or dialog. Answers whether one was open. */
   closeModal(): Promise<boolean> {
     return this.navigator.closeTopOverlay();
+  }
+
+  protected tryAgain(): void {
+    location.reload();
   }
 
   private openUrl(url: string): void {

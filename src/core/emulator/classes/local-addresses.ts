@@ -10,6 +10,11 @@ export function localAddressesReady(): Promise<void> {
   return ready;
 }
 
+/** Lets the browser keep the app's own files, so that the app opens without a connection. */
+export function keepAppFiles(): void {
+  navigator.serviceWorker?.controller?.postMessage('keep');
+}
+
 async function startServiceWorker(): Promise<void> {
   const workers = navigator.serviceWorker;
   const controlled = new Promise(resolve =>

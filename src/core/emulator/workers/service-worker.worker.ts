@@ -1,25 +1,32 @@
 import { LOCAL_FILES_FOLDER, STORAGE_FOLDER, localPath } from '@classes/local-path';
+import { AppFiles } from './app-files';
 
-// Gives local files ordinary addresses, so that pages can load them with everything that they refer to.
+// Gives local files ordinary addresses, so that pages can load them with everything that they refer to, and answers for
+// the app's own files where there is no connection.
 
 declare const self: ServiceWorkerGlobalScope;
 
 const base = new URL(LOCAL_FILES_FOLDER, self.registration.scope);
+const appFiles = new AppFiles(self.registration.scope);
 
 self.addEventListener('install', event => {
   void self.skipWaiting();
-  keepOutOfTheWay(event);
+  raceWithNetwork(event);
 });
 
 self.addEventListener('activate', event => event.waitUntil(self.clients.claim()));
 
-// A page that was reloaded past its caches has no service worker until it is claimed again.
-self.addEventListener('message', event => event.waitUntil(self.clients.claim()));
+self.addEventListener('message', event => {
+  // A page that was reloaded past its caches has no service worker until it is claimed again.
+  event.waitUntil(event.data === 'keep' ? appFiles.update().catch(() => undefined) : self.clients.claim());
+});
 
 self.addEventListener('fetch', event => {
   const { origin, pathname } = new URL(event.request.url);
   if (origin === base.origin && pathname.startsWith(base.pathname)) {
     event.respondWith(answer(event.request, localPath(pathname.slice(base.pathname.length))));
+  } else if (appFiles.includes(event.request)) {
+    event.respondWith(appFiles.answer(event.request));
   }
 });
 
@@ -74,11 +81,11 @@ function parseRange(header: string | null, size: number): [number, number] | und
   return last ? [Math.max(size - Number(last), 0), size] : undefined;
 }
 
-/** Lets every other request go straight to the network, where the browser can do that without asking this script. */
-function keepOutOfTheWay(event: ExtendableEvent & { addRoutes?: (rules: object) => Promise<void> }) {
+/** Asks the network at the same time, where the browser can do that: this script takes a moment to start. */
+function raceWithNetwork(event: ExtendableEvent & { addRoutes?: (rules: object) => Promise<void> }) {
   const routes = event.addRoutes?.({
     condition: { not: { urlPattern: { pathname: `${base.pathname}*` } } },
-    source: 'network',
+    source: 'race-network-and-fetch-handler',
   });
   if (routes) {
     event.waitUntil(routes.catch(() => undefined));

@@ -1,0 +1,101 @@
+interface AppFileList {
+  version: string;
+  /** Addresses, seen from the app's own. */
+  files: string[];
+}
+
+const CACHE = 'app';
+/** The build writes it. Without it nothing is kept. */
+const LIST = 'app-files.json';
+/** How long the network may take before a kept file goes in its place, in milliseconds. */
+const PATIENCE = 400;
+/** How long a slow line isn't asked again. */
+const SLOW_TIME = 10_000;
+const PARALLEL_DOWNLOADS = 6;
+
+/** Keeps the app's own files in the browser, so that the app opens and all its pages load without a connection. */
+export class AppFiles {
+  private slowUntil = 0;
+
+  /** @param scope The app's own address. */
+  constructor(private readonly scope: string) {}
+
+  /** Whether the request may be for a file of the app. */
+  includes({ method, url }: Request): boolean {
+    return method === 'GET' && url.startsWith(this.scope);
+  }
+
+  async answer(request: Request): Promise<Response> {
+    const kept = await this.find(request);
+    if (!kept) {
+      return fetch(request);
+    }
+    if (isLasting(request.url) || Date.now() < this.slowUntil) {
+      return kept;
+    }
+
+    const patience = new Promise<Response>(resolve =>
+      setTimeout(() => {
+        this.slowUntil = Date.now() + SLOW_TIME;
+        resolve(kept);
+      }, PATIENCE),
+    );
+    const answer = fetch(request).then(
+      response => (response.ok ? response : kept),
+      () => kept,
+    );
+
+    return Promise.race([answer, patience]);
+  }
+
+  /** Fetches what is new since the last time. The files of the version before stay: its page may still be open. */
+  async update(): Promise<void> {
+    const answer = await fetch(this.absolute(LIST), { cache: 'no-store' });
+    if (!answer.ok) {
+      return;
+    }
+    const cache = await caches.open(CACHE);
+    const before: AppFileList | undefined = await (await cache.match(this.absolute(LIST)))?.json();
+    const { version, files }: AppFileList = await answer.clone().json();
+    if (before?.version === version) {
+      return;
+    }
+
+    const needed = new Set([LIST, ...files, ...(before?.files ?? [])].map(file => this.absolute(file)));
+    for (const request of await cache.keys()) {
+      if (!needed.has(request.url)) {
+        await cache.delete(request);
+      }
+    }
+    await this.download(cache, [...files]);
+    // Written last: an interrupted download begins again.
+    await cache.put(this.absolute(LIST), answer);
+  }
+
+  private async download(cache: Cache, files: string[]): Promise<void> {
+    const work = async (): Promise<void> => {
+      for (let file = files.shift(); file !== undefined; file = files.shift()) {
+        const url = this.absolute(file);
+        if (!isLasting(url) || !(await cache.match(url))) {
+          await cache.add(new Request(url, { cache: 'no-cache' }));
+        }
+      }
+    };
+    await Promise.all(Array.from({ length: PARALLEL_DOWNLOADS }, work));
+  }
+
+  private async find(request: Request): Promise<Response | undefined> {
+    const isFrontPage = request.mode === 'navigate' && request.url.split(/[?#]/)[0] === this.scope;
+
+    return caches.match(isFrontPage ? this.absolute('index.html') : request, { cacheName: CACHE });
+  }
+
+  private absolute(file: string): string {
+    return new URL(file, this.scope).href;
+  }
+}
+
+/** Names with a hash in them never change their content. */
+function isLasting(url: string): boolean {
+  return /-[A-Z0-9]{8}\.\w+$/.test(url);
+}
