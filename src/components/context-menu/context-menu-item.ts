@@ -24,7 +24,7 @@ export class CoreContextMenuItemComponent implements OnInit, OnChanges, OnDestro
   @Input({ transform: isTrueOrOne }) iconSlash = false;
   /** Accessible name of the icon before the text. */
   @Input() ariaDescription?: string;
-  /** Accessible name of the entry. */
+  /** Accessible name of the entry. Its text when absent. */
   @Input() ariaAction?: string;
   /** Link to open, for an entry without an action. */
   @Input() href?: string;
@@ -51,7 +51,6 @@ export class CoreContextMenuItemComponent implements OnInit, OnChanges, OnDestro
 
   ngOnInit(): void {
     this.hasAction = this.action.observed;
-    this.ariaAction ??= this.content;
     if (this.hasAction) {
       this.href = '';
     }

@@ -12,6 +12,8 @@ import type { CoreContextMenuItemComponent } from './context-menu-item';
   selector: 'core-context-menu-popover',
   templateUrl: './context-menu-popover.html',
   styleUrl: './context-menu-popover.scss',
+  // The popover itself has the focus first.
+  host: { '(document:keydown)': 'moveFocus($event)' },
   imports: [
     CoreFormatTextDirective,
     CoreIconComponent,
@@ -24,7 +26,7 @@ import type { CoreContextMenuItemComponent } from './context-menu-item';
 export class CoreContextMenuPopoverComponent {
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
   private readonly params = inject(CoreNavParams);
-  private readonly popover = inject<CoreModalRef<CoreContextMenuItemComponent>>(CoreModalRef);
+  private readonly overlay = inject<CoreModalRef<CoreContextMenuItemComponent>>(CoreModalRef);
 
   protected readonly title = this.params.get<string | undefined>('title');
   /** The menu's own array: entries come, go and change while the menu is open. */
@@ -32,7 +34,7 @@ export class CoreContextMenuPopoverComponent {
   protected readonly uniqueId = this.params.get<string>('id');
 
   closeMenu(item?: CoreContextMenuItemComponent): void {
-    void this.popover.dismiss(item);
+    void this.overlay.dismiss(item);
   }
 
   /** Answers whether the entry can be used now. */

@@ -43,12 +43,9 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
     }
 
     const header = await this.searchHeader();
-    if (this.destroyed) {
-      return;
-    }
     if (header) {
-      this.placeButtons(header);
-    } else {
+      await this.placeButtons(header);
+    } else if (!this.destroyed) {
       this.logger.warn('Header not found.');
     }
   }
@@ -68,13 +65,18 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
     this.showHideAllElements();
   }
 
-  private placeButtons(header: Element): void {
+  private async placeButtons(header: Element): Promise<void> {
     const side = ['start', 'end'].find(name => this.element.hasAttribute(name));
     const selector = side ? `ion-buttons[slot="${side}"], ion-buttons[${side}]` : 'ion-buttons';
     const group = header.querySelector(selector);
     if (!group) {
       this.logger.warn(`The header has no group of buttons "${selector}".`);
 
+      return;
+    }
+
+    await isDrawn(group);
+    if (this.destroyed) {
       return;
     }
 
@@ -143,5 +145,12 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
     } else {
       this.mergedContextMenu?.restoreMergedItems();
     }
+  }
+}
+
+/** The framework sorts the content of its elements anew when it draws them for the first time. */
+async function isDrawn(element: Element): Promise<void> {
+  for (let frames = 0; frames < 5 && !element.classList.contains('hydrated'); frames++) {
+    await new Promise(resolve => requestAnimationFrame(resolve));
   }
 }

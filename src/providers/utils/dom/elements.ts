@@ -24,7 +24,13 @@ export function replaceClassesInElement(element: Element, map: Record<string, st
 /** Moves all children, texts too, to the end of another element or to its start. Gives what was moved. */
 export function moveChildren(oldParent: Element, newParent: Element, prepend?: boolean): Node[] {
   const children = [...oldParent.childNodes];
-  newParent[prepend ? 'prepend' : 'append'](...children);
+  // Not `prepend`: elements of the framework have one of their own, which fails.
+  const next = prepend ? newParent.firstChild : null;
+  if (next) {
+    next.before(...children);
+  } else {
+    newParent.append(...children);
+  }
 
   return children;
 }
