@@ -35,7 +35,7 @@ export class CoreContextMenuItemComponent implements OnInit, OnChanges, OnDestro
   /** Whether the menu closes with a click on the entry. True when absent. */
   @Input() closeOnClick?: boolean | string;
   /** The highest one comes first. */
-  @Input() priority?: number;
+  @Input({ transform: (value: unknown) => Number(value) || 1 }) priority = 1;
   @Input() badge?: string;
   @Input() badgeClass?: string;
   @Input({ transform: isTrueOrOne }) hidden = false;
@@ -57,7 +57,6 @@ export class CoreContextMenuItemComponent implements OnInit, OnChanges, OnDestro
     this.captureLink = this.href ? this.getBooleanValue(this.captureLink, false) : false;
     this.autoLogin ||= 'check';
     this.closeOnClick = this.getBooleanValue(this.closeOnClick, true);
-    this.priority = Number(this.priority) || 1;
 
     if (!this.destroyed) {
       this.ctxtMenu.addItem(this);

@@ -129,7 +129,7 @@ export class CoreContextMenuComponent implements OnInit, OnDestroy {
 
   private update(): void {
     this.hideMenu = this.items.every(item => item.hidden);
-    this.items.sort((a, b) => b.priority! - a.priority!);
+    this.items.sort((a, b) => b.priority - a.priority);
   }
 }
 
