@@ -23,7 +23,7 @@ await step('Missing texts', checkTexts);
 await step('Format', () => run('prettier', ['--check', '--log-level', 'warn', '.']));
 await step('Lint', () => run('eslint', ['.']));
 await step('Types', async () => {
-  for (const project of ['tsconfig.tools.json', 'tsconfig.workers.json']) {
+  for (const project of ['tsconfig.tools.json', 'tsconfig.workers.json', 'bench/tsconfig.json']) {
     await run('tsc', ['-p', project]);
   }
 });

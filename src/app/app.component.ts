@@ -1,7 +1,7 @@
 import { Component, NgZone, OnInit, ViewChild, inject } from '@angular/core';
 import { IonApp } from '@ionic/angular/ion-app';
 import { TranslatePipe } from '@ngx-translate/core';
-import { take } from 'rxjs';
+import { first } from 'rxjs';
 import { CoreNavComponent } from '@components/nav/nav';
 import { CoreDbProvider } from '@providers/db';
 import { CoreEventsProvider } from '@providers/events';
@@ -38,7 +38,9 @@ export class OrvaneMobileApp implements OnInit {
 
   ngOnInit(): void {
     this.navigator.setRootStack(this.stack);
-    this.stack.viewDidEnter.pipe(take(1)).subscribe(() => markStart('firstPageShown'));
+    this.stack.viewDidEnter
+      .pipe(first(({ name }) => name !== this.rootPage))
+      .subscribe(() => markStart('firstPageShown'));
   }
 
   addVersionClass(release: string): void {

@@ -1,3 +1,6 @@
+/** The first page that the user can do something with. */
+export const FIRST_PAGE_SHOWN = 'start: first page shown';
+
 /**
  * The stages of a start, in their order. Each leaves a mark in the browser's performance timeline, so that anyone can
  * see where the time goes.
@@ -8,7 +11,7 @@ const START_MARKS = {
   platformReady: 'start: platform ready',
   sessionRestored: 'start: session restored',
   ready: 'start: processes over',
-  firstPageShown: 'start: first page shown',
+  firstPageShown: FIRST_PAGE_SHOWN,
 } as const;
 
 export function markStart(stage: keyof typeof START_MARKS): void {

@@ -1,0 +1,135 @@
+// Measures how fast the built app starts and how fast it works with its stored data. An empty page made with the same
+// frameworks, measured in the same run, tells what of it is the machine's share.
+import { ensurePackages } from './lib/packages.mjs';
+
+ensurePackages();
+
+// These lean on the packages.
+const { mkdtemp, rm } = await import('node:fs/promises');
+const { tmpdir } = await import('node:os');
+const { basename, join } = await import('node:path');
+const { chromium } = await import('playwright');
+const { buildAssets } = await import('./build-assets.mjs');
+const { serveApp } = await import('./lib/app-server.mjs');
+const { ensureBrowser } = await import('./lib/browser.mjs');
+const { SITE_SETTING, startDevSite } = await import('./lib/dev-site.mjs');
+const { run, step } = await import('./lib/steps.mjs');
+
+/** The name that the app and the empty page give to the moment in which the user can begin. */
+const FIRST_PAGE_SHOWN = 'start: first page shown';
+const RUNS = 5;
+
+await buildAssets();
+const site = await startDevSite();
+const app = await openPage('src/app/main.ts', 'tsconfig.app.json');
+const empty = await openPage('bench/empty.ts', 'bench/tsconfig.json');
+const measures = await openPage('bench/measures.ts', 'bench/tsconfig.json');
+const table = [];
+
+await step('Starts', async () => {
+  table.push(['cold start', await coldStart(app), await coldStart(empty)]);
+  table.push(['warm start with a stored session', await warmStart(app, logIn), await warmStart(empty)]);
+});
+await step('Stored data', async () => {
+  const results = await inProfile(async page => {
+    await page.goto(measures);
+
+    return page.evaluate('measure()');
+  });
+  table.push(...Object.entries(results));
+});
+
+console.log(`\n${line('', 'app', 'empty page')}`);
+table.forEach(row => console.log(line(...row)));
+process.exit();
+
+/** Builds an entry for production and serves it. */
+async function openPage(entry, project) {
+  const folder = `dist/bench/${basename(entry, '.ts')}`;
+  await step(`Build of ${entry}`, () =>
+    run(
+      'ng',
+      [
+        'build',
+        '--browser',
+        entry,
+        '--ts-config',
+        project,
+        '--output-path',
+        folder,
+        '--define',
+        SITE_SETTING,
+      ],
+      { stdio: ['ignore', 'ignore', 'inherit'] },
+    ),
+  );
+  const server = await serveApp({ folder: `${folder}/browser`, port: 0, sitePort: site.port });
+
+  return `http://localhost:${server.address().port}/`;
+}
+
+/** A browser that has never seen the page. */
+function coldStart(url) {
+  return median(() => inProfile(page => startTime(page, url)));
+}
+
+function warmStart(url, prepare) {
+  return inProfile(async page => {
+    await startTime(page, url);
+    await prepare?.(page);
+
+    return median(() => startTime(page, url));
+  });
+}
+
+async function logIn(page) {
+  const [username, password] = [0, 1].map(index => page.locator('ion-input input').nth(index));
+  await username.fill('student');
+  await password.fill('student');
+  await password.press('Enter');
+  await page.locator('ion-tab-bar, core-ion-tabs').first().waitFor();
+}
+
+/** Milliseconds from the navigation to the first page that the user can do something with. */
+async function startTime(page, url) {
+  await page.goto('about:blank');
+  await page.goto(url);
+  const mark = await page.waitForFunction(
+    `performance.getEntriesByName('${FIRST_PAGE_SHOWN}')[0]?.startTime`,
+  );
+
+  return mark.jsonValue();
+}
+
+/** Works in a browser with a lasting profile: the storage of a private window is many times slower. */
+async function inProfile(work) {
+  const folder = await mkdtemp(join(tmpdir(), 'orvane-bench-'));
+  const context = await chromium.launchPersistentContext(folder, { executablePath: ensureBrowser() });
+  try {
+    return await work(context.pages()[0] ?? (await context.newPage()));
+  } finally {
+    await context.close();
+    await rm(folder, { recursive: true, force: true });
+  }
+}
+
+async function median(measure) {
+  const times = [];
+  for (let i = 0; i < RUNS; i++) {
+    times.push(await measure());
+  }
+
+  return times.sort((a, b) => a - b)[Math.floor(RUNS / 2)];
+}
+
+function line(name, ...values) {
+  return name.padEnd(44) + values.map(value => write(value).padStart(14)).join('');
+}
+
+function write(value) {
+  if (typeof value !== 'number') {
+    return value;
+  }
+
+  return Number.isInteger(value) ? String(value) : `${value.toFixed(value < 10 ? 2 : 0)} ms`;
+}
