@@ -1,7 +1,7 @@
 import { Component, NgZone, OnInit, ViewChild, inject } from '@angular/core';
 import { IonApp } from '@ionic/angular/ion-app';
 import { TranslatePipe } from '@ngx-translate/core';
-import { first } from 'rxjs';
+import { filter, take } from 'rxjs';
 import { CoreNavComponent } from '@components/nav/nav';
 import { CoreDbProvider } from '@providers/db';
 import { CoreEventsProvider } from '@providers/events';
@@ -39,7 +39,10 @@ export class OrvaneMobileApp implements OnInit {
   ngOnInit(): void {
     this.navigator.setRootStack(this.stack);
     this.stack.viewDidEnter
-      .pipe(first(({ name }) => name !== this.rootPage))
+      .pipe(
+        filter(({ name }) => name !== this.rootPage),
+        take(1),
+      )
       .subscribe(() => markStart('firstPageShown'));
   }
 
