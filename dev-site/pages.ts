@@ -26,6 +26,11 @@ export const PAGES: Record<string, (query: URLSearchParams, root: string, state:
        <button onclick="recaptchaexpiredcallback()">Let the answer expire</button>`,
     ),
   '/admin/tool/mobile/launch.php': launchPage,
+  '/admin/tool/mobile/autologin.php': query =>
+    page(
+      'You are logged in',
+      `<p>The app wanted to show you this: ${escape(query.get('urltogo') ?? '')}</p>`,
+    ),
   '/auth/oauth2/login.php': (_query, root) => page('Varnholt account', `<p>Log in at ${root}.</p>`),
 };
 
@@ -53,6 +58,10 @@ export function returnAddress(state: SiteState, username: string, root: string, 
   const text = [signature, token, privateToken].join(RETURN_SEPARATOR);
 
   return `orvanemobile://token=${Buffer.from(text).toString('base64')}`;
+}
+
+function escape(text: string): string {
+  return text.replace(/[&<"]/g, character => `&#${character.charCodeAt(0)};`);
 }
 
 function page(title: string, body: string): string {

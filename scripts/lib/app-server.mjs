@@ -25,7 +25,7 @@ const TYPES = {
 export async function serveApp({ folder = 'dist/app/browser', port, sitePort }) {
   const server = createServer((incoming, answer) => {
     const { pathname } = new URL(incoming.url, 'http://localhost');
-    if (sitePort && pathname.startsWith('/site/')) {
+    if (sitePort && /^\/site(\/|$)/.test(pathname)) {
       handOn(incoming, answer, sitePort);
     } else {
       void sendFile(join(folder, normalize(decodeURIComponent(pathname))), answer);
@@ -59,7 +59,7 @@ async function sendFile(path, answer) {
 function handOn(incoming, answer, port) {
   const { method, url } = incoming;
   const headers = { ...incoming.headers, 'x-forwarded-prefix': '/site' };
-  const onward = request({ port, method, headers, path: url.slice('/site'.length) }, reply => {
+  const onward = request({ port, method, headers, path: url.slice('/site'.length) || '/' }, reply => {
     answer.writeHead(reply.statusCode, reply.headers);
     // A line that the site drops is dropped here too.
     pipeline(reply, answer, () => {});

@@ -63,7 +63,8 @@ export class CoreLinkDirective implements OnInit {
   }
 
   private async clicked(event: Event): Promise<void> {
-    const href = this.element.getAttribute('href');
+    // The framework's own elements have the address as a property only.
+    const href = this.element.getAttribute('href') ?? (this.element as HTMLAnchorElement).href;
     if (event.defaultPrevented || !href) {
       return;
     }
