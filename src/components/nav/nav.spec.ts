@@ -151,6 +151,22 @@ describe('a stack of pages', () => {
     expect(log).toEqual(['enter 1', 'leave inner', 'destroy inner']);
   });
 
+  it('takes the focus along, and back to where it was, but from nobody else', async () => {
+    await open('1');
+    const button = stack.getActive()!.element!.appendChild(document.createElement('button'));
+    const field = document.body.appendChild(document.createElement('input'));
+    button.focus();
+    await open('2');
+    expect(stack.getActive()?.element?.contains(document.activeElement)).toBe(true);
+    await stack.pop();
+    expect(document.activeElement).toBe(button);
+
+    field.focus();
+    await open('3');
+    expect(document.activeElement).toBe(field);
+    field.remove();
+  });
+
   it('gives the data of a modal to whoever opened it, unless its page wants to stay', async () => {
     const modal = await navigator.openModal('TestPage', { id: 'modal' });
     await vi.waitFor(() => expect(log).toEqual(['enter modal']));

@@ -268,13 +268,19 @@ export class CoreNavComponent extends CoreNavStack implements AfterViewInit, OnC
       return false;
     }
 
+    const previous = this.getActive();
+    // Elsewhere, in a dialog or another pane, somebody may be typing.
+    const hadFocus = previous?.keepFocus() ?? false;
     this.nextViews = nextViews;
     const completed = await this.zone.runOutsideAngular(() => run(this.navRef.nativeElement));
 
     if (completed) {
       this.views = nextViews;
       this.getActive()?.element?.classList.toggle('can-go-back', this.canGoBack());
-    } else if (!this.getActive()?.entered) {
+      if (hadFocus && this.getActive() !== previous) {
+        this.getActive()?.focus();
+      }
+    } else if (!previous?.entered) {
       // A page that was dragged and let go has been told that it leaves, and the one below that it enters.
       nextViews.at(-1)?.fire('ionViewWillLeave', 'ionViewDidLeave');
       this.setShown(true);

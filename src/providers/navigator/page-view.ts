@@ -30,6 +30,8 @@ export class PageView implements CorePageEntry {
   /** Whether it was told that it has entered, and not yet that it leaves. */
   entered = false;
   private ref?: ComponentRef<any>;
+  /** Where the focus was when the page was covered. */
+  private lastFocused?: HTMLElement;
 
   constructor(
     readonly name: string,
@@ -85,6 +87,32 @@ export class PageView implements CorePageEntry {
       changes.detectChanges();
     } else {
       changes.detach();
+    }
+  }
+
+  /** Notes where the focus is before the page is covered. Answers whether it is here, or nowhere. */
+  keepFocus(): boolean {
+    const focused = document.activeElement as HTMLElement;
+    if (this.element?.contains(focused)) {
+      this.lastFocused = focused;
+    }
+
+    return focused === document.body || focused === this.lastFocused;
+  }
+
+  /** Takes the focus, so that readers and keyboards go on here, but opens no soft keyboard for that. */
+  focus(): void {
+    const { element, lastFocused } = this;
+    if (!element || element.contains(document.activeElement)) {
+      return;
+    }
+
+    const canReturn = lastFocused?.isConnected && !lastFocused.matches('input, textarea, [contenteditable]');
+    const target = canReturn ? lastFocused : (element.querySelector<HTMLElement>('ion-content') ?? element);
+    target.focus({ preventScroll: true });
+    if (document.activeElement !== target) {
+      target.tabIndex = -1;
+      target.focus({ preventScroll: true });
     }
   }
 

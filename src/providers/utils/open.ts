@@ -130,8 +130,9 @@ export class CoreOpener {
     if (shell || this.app.isMobile()) {
       window.open(url, '_system');
     } else {
-      // A plain browser takes "_system" for the name of one tab, which each page would take from the one before.
-      window.open(url, '_blank', 'noopener');
+      // A plain browser takes "_system" for the name of one tab, which each page would take from the one before. What
+      // opens another program needs no tab at all.
+      window.open(url, /^(mailto|tel|geo|maps):/i.test(url) ? '_self' : '_blank', 'noopener');
     }
   }
 

@@ -87,16 +87,17 @@ export class CoreDialogs {
   async prompt(
     message: string,
     title: string | undefined,
-    placeholder = this.translate.instant('core.login.password'),
+    placeholder: string | undefined,
     type: string,
   ): Promise<string> {
+    const label = placeholder || this.translate.instant('core.login.password');
     const alert = await this.open(title, await this.format(message), {
       inputs: [
         {
           name: 'promptinput',
           type: type as 'text',
-          placeholder,
-          attributes: { 'aria-label': placeholder },
+          placeholder: label,
+          attributes: { 'aria-label': label },
         },
       ],
       buttons: this.answerButtons(),
@@ -112,11 +113,13 @@ export class CoreDialogs {
   private async openAlert(
     title: CoreDialogTitle,
     message: string,
-    buttonText = this.translate.instant('core.ok'),
+    buttonText: string | undefined,
     autocloseTime = 0,
     whenClosed: () => void,
   ): Promise<CoreAlert> {
-    const alert = await this.open(title, message, { buttons: [buttonText] });
+    const alert = await this.open(title, message, {
+      buttons: [buttonText || this.translate.instant('core.ok')],
+    });
     if (autocloseTime > 0) {
       setTimeout(() => void alert.dismiss(), autocloseTime);
     }
@@ -166,13 +169,10 @@ export class CoreDialogs {
     }
   }
 
-  private answerButtons(
-    okText = this.translate.instant('core.ok'),
-    cancelText = this.translate.instant('core.cancel'),
-  ): AlertButton[] {
+  private answerButtons(okText?: string, cancelText?: string): AlertButton[] {
     return [
-      { text: cancelText, role: 'cancel' },
-      { text: okText, role: 'ok' },
+      { text: cancelText || this.translate.instant('core.cancel'), role: 'cancel' },
+      { text: okText || this.translate.instant('core.ok'), role: 'ok' },
     ];
   }
 

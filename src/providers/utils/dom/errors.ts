@@ -37,15 +37,15 @@ export function getErrorMessage(
   withDebug: boolean,
 ): string | null {
   const ownText = getOwnErrorText(error);
-  const text = ownText ?? JSON.stringify(error) ?? '';
-  if (error?.coreCanceled || text === DONT_SHOW_ERROR) {
+  const text = ownText ?? writeRecord(error);
+  if (error === undefined || error === null || error.coreCanceled || text === DONT_SHOW_ERROR) {
     return null;
   }
 
   // References hide secrets, so they are decoded before.
   const [message, debuginfo, backtrace] = maskSecrets(
     decodeHTML(translate(text)),
-    ...[error?.debuginfo, error?.backtrace].map(part =>
+    ...[error.debuginfo, error.backtrace].map(part =>
       withDebug && ownText !== undefined && part ? decodeHTML(String(part)) : '',
     ),
   );
@@ -53,4 +53,13 @@ export function getErrorMessage(
   return [message, escapeHTML(debuginfo), replaceNewLines(escapeHTML(backtrace), '<br>')]
     .filter((part, index) => part || !index)
     .join('<br><br>');
+}
+
+/** The JSON text of a failure, or what else can be said of one that has none. */
+export function writeRecord(error: unknown): string {
+  try {
+    return JSON.stringify(error);
+  } catch {
+    return String(error);
+  }
 }
