@@ -1,4 +1,4 @@
-import { SchoolUser } from './school';
+import type { SchoolUser } from './school/people';
 import { serveSite } from './server';
 import { SiteState } from './state';
 
@@ -6,6 +6,7 @@ export type { Controls } from './state';
 
 export interface DevSite {
   port: number;
+  /** The accounts to try the site with; their passwords are their user names. */
   users: SchoolUser[];
   /** What the site knows, and how it misbehaves. */
   state: SiteState;
@@ -19,7 +20,7 @@ export async function startDevSite({ port = 0 }: { port?: number } = {}): Promis
 
   return {
     port: actualPort,
-    users: state.users,
+    users: state.users.filter(({ note }) => note),
     state,
     stop: () =>
       new Promise(resolve => {

@@ -1,72 +1,218 @@
 import { createHash } from 'node:crypto';
 import { RETURN_SEPARATOR } from '../src/core/login/site-functions';
+import { Exchange, sendPage } from './exchange';
+import { readForm } from './forms';
+import { STANDARD_SERVICE, fullName } from './functions/site';
+import type { SchoolUser } from './school/people';
 import type { SiteState } from './state';
 
-/** The few pages of the site that the app sends people to. Each gets the query of its address. */
-export const PAGES: Record<string, (query: URLSearchParams, root: string, state: SiteState) => string> = {
-  '/': () => page('Varnholt Pelmar College', '<p>This is the development site. The app is the way in.</p>'),
-  '/policy.html': () =>
-    page('Site policy', '<p>Be kind, cite your sources, and keep your password to yourself.</p>'),
-  '/login/change_password.php': () =>
-    page(
-      'Change your password',
-      `<form method="post"><label>New password <input type="password" name="password" required></label>
-       <label>User name <input name="username" required></label><button>Save</button></form>`,
-    ),
-  '/login/forgot_password.php': () => page('Forgotten password', '<p>Ask the help desk.</p>'),
-  '/login/verify_age_location.php': () =>
-    page('Age and place', '<p>Younger people need a parent for this.</p>'),
-  '/user/edit.php': () => page('Your profile', '<p>Complete your profile here.</p>'),
-  '/webservice/recaptcha.php': () =>
-    page(
-      'Security question',
-      `<p>Are you a person?</p>
-       <button onclick="recaptchacallback('right')">Yes</button>
-       <button onclick="recaptchacallback('wrong')">No</button>
-       <button onclick="recaptchaexpiredcallback()">Let the answer expire</button>`,
-    ),
-  '/admin/tool/mobile/launch.php': launchPage,
-  '/admin/tool/mobile/autologin.php': query =>
-    page(
-      'You are logged in',
-      `<p>The app wanted to show you this: ${escape(query.get('urltogo') ?? '')}</p>`,
-    ),
-  '/auth/oauth2/login.php': (_query, root) => page('Varnholt account', `<p>Log in at ${root}.</p>`),
+/** Somebody opens a page in a browser. */
+interface Visit {
+  query: URLSearchParams;
+  /** What was typed on the page, when its form comes back. */
+  form?: Record<string, string>;
+  root: string;
+  /** The page's own address. */
+  address: string;
+  state: SiteState;
+  /** Whoever is logged in to the site itself. */
+  user?: SchoolUser;
+}
+
+interface Page {
+  title: string;
+  /** Markup. */
+  body: string;
+  /** Where the browser goes on to at once. */
+  redirect?: string;
+  /** Who is logged in from now on. */
+  login?: SchoolUser;
+}
+
+/** The few pages of the site that people are sent to. */
+export const PAGES: Record<string, (visit: Visit) => Page> = {
+  '/': ({ user }) => ({
+    title: 'Varnholt Pelmar College',
+    body: `<p>This is the development site. The app is the way in.</p>
+      <p>${user ? `You are logged in as ${escape(fullName(user))}.` : 'You are not logged in.'}</p>`,
+  }),
+  '/policy.html': () => ({
+    title: 'Site policy',
+    body: '<p>Be kind, cite your sources, and keep your password to yourself.</p>',
+  }),
+  '/login/index.php': visit =>
+    withLogin(visit, 'Log in', user => ({ title: 'Welcome', body: '', redirect: visit.root, login: user })),
+  '/login/change_password.php': visit => forUser(visit, changePassword),
+  '/login/forgot_password.php': setForgottenPassword,
+  '/login/confirm.php': ({ query, state }) => {
+    const user = state.useKey(query.get('token'));
+    delete user?.unconfirmed;
+
+    return user
+      ? { title: 'Welcome', body: '<p>Your account is ready. Log in with the app.</p>' }
+      : UNKNOWN_LINK;
+  },
+  '/login/verify_age_location.php': () => ({
+    title: 'Age and place',
+    body: '<p>Younger people need a parent for this.</p>',
+  }),
+  '/user/edit.php': visit => forUser(visit, completeProfile),
+  '/webservice/recaptcha.php': () => ({
+    title: 'Security question',
+    body: `<p>Are you a person?</p>
+      <button onclick="recaptchacallback('right')">Yes</button>
+      <button onclick="recaptchacallback('wrong')">No</button>
+      <button onclick="recaptchaexpiredcallback()">Let the answer expire</button>`,
+  }),
+  '/admin/tool/mobile/launch.php': visit =>
+    withLogin(visit, visit.query.has('oauthsso') ? 'Varnholt account' : 'Log in', user => {
+      const address = returnAddress(visit, user);
+
+      return {
+        title: 'Back to the app',
+        body: `<p>You are logged in.</p><a id="back" href="${address}">Go on in the app</a>`,
+      };
+    }),
+  '/admin/tool/mobile/autologin.php': ({ query, state, root }) => {
+    const user = state.useKey(query.get('key'));
+    const target = query.get('urltogo') ?? '';
+
+    return user && String(user.id) === query.get('userid')
+      ? { title: 'Welcome', body: '', redirect: target.startsWith(`${root}/`) ? target : root, login: user }
+      : UNKNOWN_LINK;
+  },
+  '/dev/mail': ({ state }) => ({
+    title: 'Messages that the site has sent',
+    body: state.mails
+      .map(({ to, subject, link }) => `<p>To ${escape(to)}: <a href="${link}">${subject}</a></p>`)
+      .join(''),
+  }),
 };
 
-/** The end of a browser login: everybody is a user whose name stands in the address, or the student. */
-function launchPage(query: URLSearchParams, root: string, state: SiteState): string {
-  const username = query.get('username') ?? 'student';
-  const user = state.users.find(one => one.username === username);
-  if (!user) {
-    return page('Unknown user', '<p>Nobody is known by this name.</p>');
-  }
-  const address = returnAddress(state, username, root, query.get('passport') ?? '');
+const UNKNOWN_LINK: Page = { title: 'Sorry', body: '<p>This link is not valid any more.</p>' };
 
-  return page(
-    'Back to the app',
-    `<p>You are logged in.</p><a id="back" href="${address}">Go on in the app</a>`,
+const NEW_PASSWORD = '<label>New password <input type="password" name="newpassword" required></label>';
+
+export async function showPage({ request, answer, state, url, path, root }: Exchange): Promise<void> {
+  const token = /session=(\w+)/.exec(request.headers.cookie ?? '')?.[1];
+  const { title, body, redirect, login } = PAGES[path]({
+    query: url.searchParams,
+    form: request.method === 'POST' ? (await readForm(request)).fields : undefined,
+    root,
+    address: url.href,
+    state,
+    user: state.userOfToken(token),
+  });
+  if (login) {
+    const session = state.openSession(login, 'browser');
+    answer.setHeader('Set-Cookie', `session=${session.token}; Path=/; HttpOnly`);
+  }
+  if (redirect) {
+    answer.writeHead(303, { Location: redirect }).end();
+
+    return;
+  }
+
+  sendPage(
+    answer,
+    `<!doctype html><html lang="en"><meta charset="utf-8">
+<meta name="viewport" content="width=device-width"><title>${title}</title>
+<style>body{font:1rem/1.5 system-ui;max-width:40rem;margin:2rem auto;padding:0 1rem}label{display:block}</style>
+<h1>${title}</h1>${body}</html>`,
   );
 }
 
-export function returnAddress(state: SiteState, username: string, root: string, passport: string): string {
-  const user = state.users.find(one => one.username === username)!;
-  const { token, privateToken } = state.openSession(user);
+/** Asks for user name and password, then goes on. */
+function withLogin({ form, state }: Visit, title: string, goOn: (user: SchoolUser) => Page): Page {
+  const user = state.findUser(form?.['username']);
+  if (user && user.password === form?.['password']) {
+    return goOn(user);
+  }
+
+  return {
+    title,
+    body: `${form ? '<p role="alert">Wrong user name or password.</p>' : ''}
+      <form method="post"><label>User name <input name="username" required></label>
+      <label>Password <input type="password" name="password" required></label><button>Log in</button></form>`,
+  };
+}
+
+/** Shows a page that only users see. */
+function forUser(visit: Visit, show: (user: SchoolUser, form?: Visit['form']) => Page): Page {
+  return visit.user
+    ? show(visit.user, visit.form)
+    : withLogin(visit, 'Log in', login => ({ title: '', body: '', redirect: visit.address, login }));
+}
+
+function changePassword(user: SchoolUser, form: Visit['form']): Page {
+  if (form?.['newpassword']) {
+    setPassword(user, form['newpassword']);
+
+    return { title: 'Saved', body: '<p>Your new password is in force. Go back to the app.</p>' };
+  }
+
+  return {
+    title: 'Change your password',
+    body: `<form method="post">${NEW_PASSWORD}<button>Save</button></form>`,
+  };
+}
+
+/** Opened by the link in a message. The key is used up when the new password comes back. */
+function setForgottenPassword({ query, form, state }: Visit): Page {
+  if (!query.has('token')) {
+    return { title: 'Forgotten password', body: '<p>Ask the help desk.</p>' };
+  }
+  if (!form) {
+    return {
+      title: 'Your new password',
+      body: `<form method="post">${NEW_PASSWORD}<button>Save</button></form>`,
+    };
+  }
+  const user = state.useKey(query.get('token'));
+  if (!user) {
+    return UNKNOWN_LINK;
+  }
+  setPassword(user, form['newpassword']);
+
+  return { title: 'Saved', body: '<p>Log in with your new password.</p>' };
+}
+
+function setPassword(user: SchoolUser, password: string): void {
+  user.password = password;
+  if (user.unfinished === 'forcepasswordchangenotice') {
+    delete user.unfinished;
+  }
+}
+
+function completeProfile(user: SchoolUser, form: Visit['form']): Page {
+  if (form?.['city']) {
+    user.city = form['city'];
+    if (user.unfinished === 'usernotfullysetup') {
+      delete user.unfinished;
+    }
+
+    return { title: 'Saved', body: '<p>Your profile is complete. Go back to the app.</p>' };
+  }
+
+  return {
+    title: 'Your profile',
+    body: `<form method="post"><label>City <input name="city" value="${escape(user.city)}" required></label>
+      <button>Save</button></form>`,
+  };
+}
+
+/** Carries the result of a browser login to the app. */
+function returnAddress({ query, root, state }: Visit, user: SchoolUser): string {
+  const service = (state.controls.extension && query.get('service')) || STANDARD_SERVICE;
+  const { token, privateToken } = state.openSession(user, service);
   const signature = createHash('md5')
-    .update(root + passport)
+    .update(root + (query.get('passport') ?? ''))
     .digest('hex');
   const text = [signature, token, privateToken].join(RETURN_SEPARATOR);
 
-  return `orvanemobile://token=${Buffer.from(text).toString('base64')}`;
+  return `${query.get('urlscheme') ?? 'orvanemobile'}://token=${Buffer.from(text).toString('base64')}`;
 }
 
 function escape(text: string): string {
-  return text.replace(/[&<"]/g, character => `&#${character.charCodeAt(0)};`);
-}
-
-function page(title: string, body: string): string {
-  return `<!doctype html><html lang="en"><meta charset="utf-8">
-<meta name="viewport" content="width=device-width"><title>${title}</title>
-<style>body{font:1rem/1.5 system-ui;max-width:40rem;margin:2rem auto;padding:0 1rem}label{display:block}</style>
-<h1>${title}</h1>${body}</html>`;
+  return text.replace(/[&<>"]/g, char => `&#${char.charCodeAt(0)};`);
 }

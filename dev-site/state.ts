@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto';
-import type { CoreSitePublicConfig } from '../src/providers/site-functions';
-import { COURSES, SchoolCourse, SchoolUser, USERS } from './school';
-import type { UploadedFile } from './forms';
+import type { CoreLocalMobileCheckAnswer, CoreSitePublicConfig } from '../src/providers/site-functions';
+import { FileStore } from './files/store';
+import { COURSES, SchoolCourse, SchoolModule } from './school/courses';
+import { SchoolUser, USERS } from './school/people';
 
 /** How the site misbehaves. Every field can be set while it runs. */
 export interface Controls {
@@ -15,17 +16,27 @@ export interface Controls {
   busy: number;
   /** Functions whose next call takes effect, but whose answer gets lost on its way. */
   loseAnswerOf: string[];
+  /** Functions that answer with a page of markup. */
+  garble: string[];
   /** Functions that are refused, with the error code of the refusal. */
   refuse: Record<string, string>;
   /** Functions that the site doesn't have. */
   without: string[];
+  /** Whether the site runs the oldest release that the app knows, which lacks the newer functions. */
+  oldRelease: boolean;
   /** Settings that replace those of the public configuration. */
   config: Partial<CoreSitePublicConfig>;
+  /** Settings for the app that go to logged-in users, beside the usual ones. */
+  settings: Record<string, string>;
+  /** What the server extension answers to the app's first question. The site has none while this is absent. */
+  extension?: CoreLocalMobileCheckAnswer;
+  /** Bytes that an uploaded file may have. */
+  maxUpload: number;
   /** Bytes a second that files are sent with; 0 for no limit. */
   fileSpeed: number;
   /** Bytes after which the line drops in the middle of a file; 0 for never. */
   cutFilesAfter: number;
-  /** Raised to make every file of the site a newer one. */
+  /** Raised to make every file of the school a newer one. */
   fileRevision: number;
 }
 
@@ -35,9 +46,13 @@ const GOOD_CONTROLS: Controls = {
   silent: false,
   busy: 0,
   loseAnswerOf: [],
+  garble: [],
   refuse: {},
   without: [],
+  oldRelease: false,
   config: {},
+  settings: {},
+  maxUpload: 50 * 1024 * 1024,
   fileSpeed: 0,
   cutFilesAfter: 0,
   fileRevision: 1,
@@ -45,38 +60,58 @@ const GOOD_CONTROLS: Controls = {
 
 export interface Session {
   userId: number;
+  /** The service that the token is for. */
+  service: string;
   token: string;
   privateToken: string;
 }
 
+/** A message that the site has sent to somebody. */
+export interface Mail {
+  to: string;
+  subject: string;
+  /** The address that the reader is asked to open. */
+  link: string;
+}
+
 /** Everything that the running site knows. */
 export class SiteState {
-  controls = structuredClone(GOOD_CONTROLS);
-  users: SchoolUser[] = structuredClone(USERS);
-  courses: SchoolCourse[] = structuredClone(COURSES);
-  sessions: Session[] = [];
-  drafts = new Map<number, UploadedFile[]>();
+  controls!: Controls;
+  users!: SchoolUser[];
+  courses!: SchoolCourse[];
+  sessions!: Session[];
+  files!: FileStore;
+  mails!: Mail[];
+  /** One-time keys, each with the user that it stands for. */
+  keys!: Map<string, number>;
   /** The functions called, in their order. */
-  calls: string[] = [];
+  calls!: string[];
   private lastId = 1000;
+
+  constructor() {
+    this.reset();
+  }
 
   reset(): void {
     this.controls = structuredClone(GOOD_CONTROLS);
     this.users = structuredClone(USERS);
     this.courses = structuredClone(COURSES);
     this.sessions = [];
-    this.drafts.clear();
+    this.files = new FileStore();
+    this.mails = [];
+    this.keys = new Map();
     this.calls = [];
   }
 
   control(controls: Partial<Controls>): void {
     Object.assign(this.controls, controls);
+    this.files.revision = this.controls.fileRevision;
   }
 
-  /** A user has one token until it is taken away. */
-  openSession({ id: userId }: SchoolUser): Session {
-    const known = this.sessions.find(session => session.userId === userId);
-    const session = known ?? { userId, token: newKey(), privateToken: newKey() + newKey() };
+  /** A user has one token for each service until it is taken away. */
+  openSession({ id: userId }: SchoolUser, service: string): Session {
+    const known = this.sessions.find(one => one.userId === userId && one.service === service);
+    const session = known ?? { userId, service, token: newKey(), privateToken: newKey() + newKey() };
     if (!known) {
       this.sessions.push(session);
     }
@@ -86,19 +121,71 @@ export class SiteState {
 
   /** Ends the sessions of one user, or of all. */
   expireTokens(username?: string): void {
-    const user = this.users.find(one => one.username === username);
+    const user = this.findUser(username);
     this.sessions = username ? this.sessions.filter(({ userId }) => userId !== user?.id) : [];
   }
 
+  findSession(token: string | undefined): Session | undefined {
+    return this.sessions.find(one => one.token === token);
+  }
+
   userOfToken(token: string | undefined): SchoolUser | undefined {
-    const session = this.sessions.find(one => one.token === token);
+    const session = this.findSession(token);
 
     return session && this.users.find(({ id }) => id === session.userId);
+  }
+
+  findUser(username: string | null | undefined): SchoolUser | undefined {
+    return this.users.find(one => one.username === username);
+  }
+
+  findModule(cmid: number): { course: SchoolCourse; module: SchoolModule } | undefined {
+    for (const course of this.courses) {
+      const module = course.sections.flatMap(({ modules }) => modules).find(one => one.cmid === cmid);
+      if (module) {
+        return { course, module };
+      }
+    }
+
+    return undefined;
+  }
+
+  /** Makes a key that can be used once in the place of a login. */
+  makeKey({ id }: SchoolUser): string {
+    const key = newKey();
+    this.keys.set(key, id);
+
+    return key;
+  }
+
+  useKey(key: string | null | undefined): SchoolUser | undefined {
+    const userId = this.keys.get(key ?? '');
+    this.keys.delete(key ?? '');
+
+    return this.users.find(({ id }) => id === userId);
   }
 
   newId(): number {
     return ++this.lastId;
   }
+}
+
+/**
+ * What a feature keeps of its own while the site runs: made on first use, and again after every reset.
+ *
+ * @returns Gives it for a site.
+ */
+export function featureState<T>(create: (state: SiteState) => T): (state: SiteState) => T {
+  // Every reset brings new courses.
+  const kept = new WeakMap<object, T>();
+
+  return state => {
+    if (!kept.has(state.courses)) {
+      kept.set(state.courses, create(state));
+    }
+
+    return kept.get(state.courses)!;
+  };
 }
 
 function newKey(): string {

@@ -1,0 +1,50 @@
+import type { CoreWSServerError } from '../src/providers/site-functions';
+import type { SchoolUser } from './school/people';
+import type { SiteState } from './state';
+
+export interface CallContext {
+  state: SiteState;
+  /** The site's address, as the caller reaches it. */
+  root: string;
+}
+
+export interface UserCallContext extends CallContext {
+  /** Whoever holds the token. */
+  user: SchoolUser;
+  /** The service that the token is for. */
+  service: string;
+}
+
+/** Parameters as they arrive: numbers, and yes or no, have become texts. */
+export type Sent<T> = T extends number | boolean
+  ? string
+  : T extends object
+    ? { [Name in keyof T]: Sent<T[Name]> }
+    : T;
+
+/** Functions by name. Each gets its parameters, and who asks. */
+export type UserFunctions = Record<string, (params: any, context: UserCallContext) => unknown>;
+
+/** Functions that need no token. */
+export type PublicFunctions = Record<string, (params: any, context: CallContext) => unknown>;
+
+/** The answer with which a function says no. */
+export class Refusal extends Error {
+  constructor(
+    readonly errorcode: string,
+    message: string,
+    readonly exception = 'site_exception',
+  ) {
+    super(message);
+  }
+}
+
+/** Also tells of faults in the functions themselves. */
+export function describeRefusal(error: unknown): CoreWSServerError {
+  if (!(error instanceof Refusal)) {
+    process.stderr.write(`${(error as Error).stack}\n`);
+  }
+  const { exception = 'error', errorcode = 'codingerror', message } = error as Refusal;
+
+  return { exception, errorcode, message };
+}

@@ -1,0 +1,28 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { SiteState } from './state';
+
+/** One request on its way through the site. */
+export interface Exchange {
+  request: IncomingMessage;
+  answer: ServerResponse;
+  state: SiteState;
+  url: URL;
+  /** Within the site. */
+  path: string;
+  /** The site's address, as the caller reaches it. */
+  root: string;
+}
+
+export type Script = (exchange: Exchange) => Promise<void> | void;
+
+export function sendJson(answer: ServerResponse, value: unknown): void {
+  send(answer, 'application/json', JSON.stringify(value ?? null));
+}
+
+export function sendPage(answer: ServerResponse, page: string): void {
+  send(answer, 'text/html; charset=utf-8', page);
+}
+
+function send(answer: ServerResponse, type: string, text: string): void {
+  answer.writeHead(200, { 'Content-Type': type }).end(text);
+}

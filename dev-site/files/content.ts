@@ -1,0 +1,73 @@
+import { strToU8, zipSync } from 'fflate';
+import { createHash } from 'node:crypto';
+import { makePdf } from './pdf';
+import { makePicture } from './picture';
+import { makeTone } from './tone';
+
+export interface SiteFile {
+  type: string;
+  content: Buffer;
+}
+
+/** A maker gets a title, and a seed that sets one file apart from the others. */
+const MAKERS: Record<string, [type: string, make: (title: string, seed: Buffer) => Buffer]> = {
+  csv: ['text/csv', () => Buffer.from('Year,Port,Price\n1340,Alexandria,12\n1341,Venice,19\n')],
+  docx: [
+    'application/vnd.openxmlformats-officedocument.wordprocessingml.document',
+    title => archive(wordDocument(title)),
+  ],
+  html: [
+    'text/html',
+    title =>
+      Buffer.from(`<!doctype html><meta charset="utf-8"><title>${title}</title><h1>${title}</h1>
+<p>Water passes through a membrane towards the saltier side.</p><img src="osmosis.png" alt="A beaker">`),
+  ],
+  pdf: ['application/pdf', title => makePdf(title)],
+  png: ['image/png', (_title, seed) => makePicture([seed[0], seed[1], seed[2]])],
+  txt: ['text/plain', title => Buffer.from(`${title}\n`)],
+  wav: ['audio/wav', (_title, seed) => makeTone(220 + seed[0])],
+  zip: [
+    'application/zip',
+    title => archive({ 'readme.txt': title, 'week 1/exercise.txt': 'Show that f is continuous.' }),
+  ],
+};
+
+/** Makes the file that belongs to a name: the same content every time, another one for each revision. */
+export function makeFile(name: string, revision = 1): SiteFile {
+  const seed = createHash('md5').update(`${name}${revision}`).digest();
+  // Pictures of people have names without an extension.
+  const extension = /^f\d$/.test(name) ? 'png' : (name.split('.').at(-1) ?? '');
+  const maker = MAKERS[extension];
+  if (maker) {
+    const [type, make] = maker;
+
+    return { type, content: make(`${name}, revision ${revision}`, seed) };
+  }
+  // "big-5.bin" has five megabytes.
+  const megabytes = Number(/^big-(\d+)/.exec(name)?.[1] ?? 0);
+
+  return {
+    type: 'application/octet-stream',
+    content: megabytes ? Buffer.alloc(megabytes * 1024 * 1024, seed) : seed,
+  };
+}
+
+function archive(files: Record<string, string>): Buffer {
+  const entries = Object.entries(files).map(([path, text]) => [path, strToU8(text)]);
+
+  // A fixed time keeps the archive the same each time.
+  return Buffer.from(zipSync(Object.fromEntries(entries), { mtime: '2026-01-01T00:00:00Z' }));
+}
+
+/** The least that word processors open. */
+function wordDocument(text: string): Record<string, string> {
+  const head = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>';
+  const formats = 'http://schemas.openxmlformats.org';
+  const documentType = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml';
+
+  return {
+    '[Content_Types].xml': `${head}<Types xmlns="${formats}/package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Override PartName="/word/document.xml" ContentType="${documentType}"/></Types>`,
+    '_rels/.rels': `${head}<Relationships xmlns="${formats}/package/2006/relationships"><Relationship Id="rId1" Type="${formats}/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/></Relationships>`,
+    'word/document.xml': `${head}<w:document xmlns:w="${formats}/wordprocessingml/2006/main"><w:body><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:body></w:document>`,
+  };
+}

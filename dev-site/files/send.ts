@@ -1,0 +1,58 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { Refusal, describeRefusal } from '../call';
+import { Exchange, sendJson } from '../exchange';
+import { accessKey } from '../functions/site';
+
+/** Addresses of files. Only those of the theme need neither a token nor, in the address itself, the user's key. */
+const FILE_ADDRESS =
+  /^\/(?:(?<theme>theme|pix)\/|(?:webservice\/)?pluginfile\.php(?=\/)|tokenpluginfile\.php\/(?<key>\w+))(?<path>\/?.+)$/;
+
+export function isFileAddress(path: string): boolean {
+  return FILE_ADDRESS.test(path);
+}
+
+export async function sendFile({ answer, request, url, state, path }: Exchange): Promise<void> {
+  const { theme, key, path: filePath } = FILE_ADDRESS.exec(path)!.groups!;
+  const isAllowed =
+    theme ||
+    state.userOfToken(url.searchParams.get('token') ?? undefined) ||
+    state.users.some(user => accessKey(user) === key);
+  if (!isAllowed) {
+    return sendJson(answer, describeRefusal(new Refusal('invalidtoken', 'Invalid token')));
+  }
+
+  const { type, content } = state.files.get(decodeURIComponent(filePath));
+  const [, from, to] = /bytes=(\d+)-(\d*)/.exec(request.headers.range ?? '') ?? [];
+  const part = content.subarray(Number(from ?? 0), to ? Number(to) + 1 : undefined);
+  answer.writeHead(from ? 206 : 200, {
+    'Content-Type': type,
+    'Content-Length': part.length,
+    'Accept-Ranges': 'bytes',
+    ...(from && {
+      'Content-Range': `bytes ${from}-${Number(from) + part.length - 1}/${content.length}`,
+    }),
+  });
+  if (request.method === 'HEAD') {
+    answer.end();
+  } else {
+    await sendSlowly({ answer, state }, part);
+  }
+}
+
+async function sendSlowly(
+  { answer, state }: Pick<Exchange, 'answer' | 'state'>,
+  content: Buffer,
+): Promise<void> {
+  const { fileSpeed, cutFilesAfter } = state.controls;
+  const step = fileSpeed ? Math.ceil(fileSpeed / 10) : 256 * 1024;
+  for (let position = 0; position < content.length && !answer.destroyed; position += step) {
+    if (cutFilesAfter && position >= cutFilesAfter) {
+      answer.destroy();
+
+      return;
+    }
+    answer.write(content.subarray(position, position + step));
+    await wait(fileSpeed ? 100 : 0);
+  }
+  answer.end();
+}

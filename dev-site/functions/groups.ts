@@ -1,0 +1,58 @@
+import {
+  CoreActivityAllowedGroupsAnswer,
+  CoreActivityAllowedGroupsParams,
+  CoreActivityGroupModeAnswer,
+  CoreActivityGroupModeParams,
+  CoreUserGroupsInCourseAnswer,
+  CoreUserGroupsInCourseParams,
+  GET_ACTIVITY_GROUP_MODE,
+  GET_USER_GROUPS_IN_COURSE,
+} from '../../src/providers/site-functions';
+import { Refusal, Sent, UserFunctions } from '../call';
+import type { SchoolCourse, SchoolModule } from '../school/courses';
+import type { SiteState } from '../state';
+
+export const GROUP_FUNCTIONS: UserFunctions = {
+  core_group_get_activity_allowed_groups: (
+    { cmid, userid }: Sent<CoreActivityAllowedGroupsParams>,
+    { state },
+  ): CoreActivityAllowedGroupsAnswer => {
+    const { course } = getModule(state, cmid);
+    const isTeacher = course.teachers.includes(Number(userid));
+
+    return {
+      groups: isTeacher ? course.groups.map(toGroup) : groupsOf(course, userid),
+      canaccessallgroups: isTeacher,
+    };
+  },
+  [GET_ACTIVITY_GROUP_MODE]: (
+    { cmid }: Sent<CoreActivityGroupModeParams>,
+    { state },
+  ): CoreActivityGroupModeAnswer => ({ groupmode: getModule(state, cmid).module.groupmode }),
+  [GET_USER_GROUPS_IN_COURSE]: (
+    { courseid, userid }: Sent<CoreUserGroupsInCourseParams>,
+    { state },
+  ): CoreUserGroupsInCourseAnswer => ({
+    groups: state.courses
+      .filter(({ id }) => id === Number(courseid))
+      .flatMap(course => groupsOf(course, userid)),
+  }),
+};
+
+/** The module that a parameter names. */
+export function getModule(state: SiteState, cmid: string): { course: SchoolCourse; module: SchoolModule } {
+  const found = state.findModule(Number(cmid));
+  if (!found) {
+    throw new Refusal('invalidcoursemodule', 'This activity does not exist.');
+  }
+
+  return found;
+}
+
+function groupsOf(course: SchoolCourse, userId: string): { id: number; name: string }[] {
+  return course.groups.filter(({ members }) => members.includes(Number(userId))).map(toGroup);
+}
+
+function toGroup({ id, name }: SchoolCourse['groups'][number]): { id: number; name: string } {
+  return { id, name };
+}

@@ -1,0 +1,134 @@
+import {
+  CALL_EXTERNAL_FUNCTIONS,
+  CoreCallExternalFunctionsAnswer,
+  CoreCallExternalFunctionsParams,
+  CoreSiteInfo,
+} from '../../src/providers/site-functions';
+import {
+  CallContext,
+  PublicFunctions,
+  Refusal,
+  Sent,
+  UserCallContext,
+  UserFunctions,
+  describeRefusal,
+} from '../call';
+import { GROUP_FUNCTIONS } from './groups';
+import { LOGIN_FUNCTIONS, PUBLIC_LOGIN_FUNCTIONS } from './login';
+import { EXTENDED_SERVICE, PUBLIC_SITE_FUNCTIONS, SITE_FUNCTIONS, describeSite } from './site';
+
+// Each feature has a file here, and a line in one or both of these tables.
+
+const PUBLIC_FUNCTIONS: PublicFunctions = {
+  ...PUBLIC_SITE_FUNCTIONS,
+  ...PUBLIC_LOGIN_FUNCTIONS,
+};
+
+const USER_FUNCTIONS: UserFunctions = {
+  core_webservice_get_site_info: (_params, context): CoreSiteInfo => ({
+    ...describeSite(context),
+    functions: listFunctions(context).map(name => ({ name, version: '2020061500' })),
+  }),
+  [CALL_EXTERNAL_FUNCTIONS]: callSeveral,
+  ...SITE_FUNCTIONS,
+  ...LOGIN_FUNCTIONS,
+  ...GROUP_FUNCTIONS,
+};
+
+/** What the oldest release lacks. */
+const NEWER_FUNCTIONS = [CALL_EXTERNAL_FUNCTIONS];
+
+/** What can be called by users whose account isn't ready yet. */
+const ALWAYS_ALLOWED = [
+  'core_webservice_get_site_info',
+  'core_user_agree_site_policy',
+  'tool_mobile_get_autologin_key',
+  'tool_mobile_get_config',
+];
+
+const UNFINISHED_MESSAGES = {
+  forcepasswordchangenotice: 'You must change your password to proceed.',
+  usernotfullysetup: 'Your account is not fully set up yet.',
+  sitepolicynotagreed: 'You have not agreed to the site policy.',
+};
+
+/** The server extension offers functions under names of its own too. */
+const PREFIX = `${EXTENDED_SERVICE}_`;
+
+/** Something goes wrong after the call has taken effect. */
+export class Mishap {
+  constructor(readonly kind: 'lost' | 'garbled') {}
+}
+
+export function callPublicFunction(name: string, params: object, context: CallContext): unknown {
+  return call(name, PUBLIC_FUNCTIONS[name], params, context);
+}
+
+export function callFunction(name: string, params: object, context: UserCallContext): unknown {
+  const { user, service } = context;
+  const ownName = service === EXTENDED_SERVICE ? name.replace(PREFIX, '') : name;
+  const run = { ...PUBLIC_FUNCTIONS, ...USER_FUNCTIONS }[ownName];
+  if (user.unfinished && !ALWAYS_ALLOWED.includes(ownName) && !(ownName in PUBLIC_FUNCTIONS)) {
+    throw new Refusal(user.unfinished, UNFINISHED_MESSAGES[user.unfinished]);
+  }
+
+  return call(ownName, run, params, context);
+}
+
+function call<Context extends CallContext>(
+  name: string,
+  run: ((params: object, context: Context) => unknown) | undefined,
+  params: object,
+  context: Context,
+): unknown {
+  const { calls, controls } = context.state;
+  calls.push(name);
+  if (!run || isMissing(name, context)) {
+    throw new Refusal('invalidrecord', `Can't find the function ${name}.`, 'dml_missing_record_exception');
+  }
+  if (controls.refuse[name]) {
+    throw new Refusal(controls.refuse[name], 'The site was told to refuse this.');
+  }
+
+  const answer = run(params, context);
+  if (controls.loseAnswerOf.includes(name)) {
+    controls.loseAnswerOf = controls.loseAnswerOf.filter(one => one !== name);
+    throw new Mishap('lost');
+  }
+  if (controls.garble.includes(name)) {
+    throw new Mishap('garbled');
+  }
+
+  return answer;
+}
+
+function callSeveral(
+  { requests }: Sent<CoreCallExternalFunctionsParams>,
+  context: UserCallContext,
+): CoreCallExternalFunctionsAnswer {
+  return {
+    responses: requests.map(({ methodname, args }) => {
+      try {
+        return { error: false, data: callFunction(methodname, JSON.parse(args), context) };
+      } catch (error) {
+        if (error instanceof Mishap) {
+          throw error;
+        }
+
+        return { error: true, exception: describeRefusal(error) };
+      }
+    }),
+  };
+}
+
+function listFunctions(context: UserCallContext): string[] {
+  const names = Object.keys({ ...PUBLIC_FUNCTIONS, ...USER_FUNCTIONS }).filter(
+    name => !isMissing(name, context),
+  );
+
+  return context.service === EXTENDED_SERVICE ? [...names, ...names.map(name => PREFIX + name)] : names;
+}
+
+function isMissing(name: string, { state: { controls } }: CallContext): boolean {
+  return controls.without.includes(name) || (controls.oldRelease && NEWER_FUNCTIONS.includes(name));
+}

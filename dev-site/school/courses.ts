@@ -1,0 +1,171 @@
+import { STUDENTS, TEACHERS } from './people';
+
+export interface SchoolCourse {
+  id: number;
+  shortname: string;
+  fullname: string;
+  /** With markup. */
+  summary: string;
+  teachers: number[];
+  students: number[];
+  groups: { id: number; name: string; members: number[] }[];
+  sections: SchoolSection[];
+}
+
+export interface SchoolSection {
+  id: number;
+  name: string;
+  /** With markup. */
+  summary: string;
+  modules: SchoolModule[];
+}
+
+export interface SchoolModule {
+  /** The course module id. */
+  cmid: number;
+  /** The id among the modules of its kind. */
+  instance: number;
+  /** The kind: "quiz", "forum", "resource"… */
+  modname: string;
+  name: string;
+  /** With markup. */
+  description: string;
+  /** 0 none, 1 separate, 2 visible groups. */
+  groupmode: number;
+  /** Names of the files that it hands out: see `makeFile` for the kinds that the site can make. */
+  files: string[];
+}
+
+export const COURSES: SchoolCourse[] = [
+  {
+    // The site's front page is a course too.
+    ...course(1, 'Varnholt', 'Varnholt Pelmar College', 'The college by the sea.', []),
+    students: [],
+    sections: [
+      section(1, 'News', '', [
+        module(11, 'forum', 'Site news'),
+        module(12, 'resource', 'Campus map', { files: ['campus-map.png'] }),
+      ]),
+    ],
+  },
+  {
+    ...course(
+      2,
+      'BIO-1',
+      'Biology: the living cell',
+      'From membranes to <strong>mitosis</strong>, with a laboratory afternoon each week.',
+      STUDENTS,
+    ),
+    groups: [
+      { id: 11, name: 'Morning laboratory', members: [3, 6, 9, 10, 13, 15] },
+      { id: 12, name: 'Evening laboratory', members: [5, 7, 8, 11, 12, 14, 16] },
+    ],
+    sections: [
+      section(20, 'General', '<p>Start here. Questions go to the forum.</p>', [
+        module(100, 'forum', 'Announcements'),
+        module(103, 'label', 'Wear a coat in the laboratory', {
+          description: '<h4>Laboratory rules</h4><p>Wear a coat, and <em>never</em> eat at the bench.</p>',
+        }),
+        module(104, 'forum', 'Questions & answers', { groupmode: 2 }),
+        module(105, 'glossary', 'Words of the cell'),
+      ]),
+      section(21, 'Membranes', '<p>What a cell lets in, and what it keeps out.</p>', [
+        module(101, 'assign', 'Laboratory report', {
+          groupmode: 1,
+          description: '<p>Describe what you saw in the osmosis experiment, in 300 words.</p>',
+          files: ['report-template.docx'],
+        }),
+        module(102, 'resource', 'Reading: membranes', { files: ['membranes.pdf'] }),
+        module(106, 'quiz', 'Check yourself: membranes'),
+        module(107, 'page', 'How osmosis works', { files: ['index.html', 'osmosis.png'] }),
+        module(108, 'folder', 'Microscope pictures', {
+          files: ['onion-1.png', 'onion-2.png', 'Soğan zarı #3.png', 'notes.txt'],
+        }),
+        module(109, 'choice', 'Which day suits you for the laboratory?'),
+      ]),
+      section(22, 'Mitosis', '', [
+        module(110, 'lesson', 'The phases of mitosis'),
+        module(111, 'h5pactivity', 'Drag the chromosomes'),
+        module(112, 'workshop', 'Review a classmate’s drawing', { groupmode: 1 }),
+        module(113, 'scorm', 'Virtual microscope'),
+        module(114, 'feedback', 'How was this unit?'),
+      ]),
+    ],
+  },
+  {
+    ...course(
+      3,
+      'HIS-2',
+      'History of the Mediterranean',
+      'Trade, empires and everyday life around one sea. البحر المتوسط',
+      STUDENTS.slice(0, 10),
+    ),
+    groups: [{ id: 21, name: 'Debate team', members: [3, 5, 10] }],
+    sections: [
+      section(30, 'General', '', [
+        module(200, 'forum', 'Announcements'),
+        module(202, 'book', 'Ports and ships'),
+        module(203, 'chat', 'Office hour'),
+      ]),
+      section(31, 'Sources', '<p>Read two before the debate.</p>', [
+        module(201, 'forum', 'Debate', { groupmode: 2 }),
+        module(204, 'resource', 'A merchant’s letter, read aloud', { files: ['letter.wav'] }),
+        module(205, 'url', 'Maritime museum'),
+        module(206, 'data', 'Our collection of sources'),
+        module(207, 'wiki', 'Timeline', { groupmode: 1 }),
+        module(208, 'imscp', 'Atlas of trade routes'),
+        module(209, 'resource', 'Prices of grain', { files: ['prices.csv'] }),
+      ]),
+    ],
+  },
+  {
+    ...course(
+      4,
+      'MAT-3',
+      'Mathematics: functions and limits',
+      'Weekly exercises, \\(\\lim_{x\\to0}\\).',
+      [3],
+    ),
+    sections: [
+      section(40, 'General', '', [
+        module(301, 'assign', 'Weekly exercises', { files: ['exercises.zip'] }),
+        module(302, 'quiz', 'Limits'),
+        module(303, 'survey', 'How do you like to learn?'),
+        module(304, 'lti', 'Function plotter'),
+      ]),
+    ],
+  },
+];
+
+function course(
+  id: number,
+  shortname: string,
+  fullname: string,
+  summary: string,
+  students: number[],
+): SchoolCourse {
+  return {
+    id,
+    shortname,
+    fullname,
+    summary: `<p>${summary}</p>`,
+    teachers: TEACHERS,
+    students,
+    groups: [],
+    sections: [],
+  };
+}
+
+function section(id: number, name: string, summary: string, modules: SchoolModule[]): SchoolSection {
+  return { id, name, summary, modules };
+}
+
+function module(
+  cmid: number,
+  modname: string,
+  name: string,
+  more: Partial<Pick<SchoolModule, 'description' | 'groupmode' | 'files'>> = {},
+): SchoolModule {
+  // Sites count each kind on its own, so that the two ids of a module are seldom equal.
+  return { cmid, instance: cmid + 4000, modname, name, description: '', groupmode: 0, files: [], ...more };
+}

@@ -1,0 +1,159 @@
+import {
+  CoreSiteTokenAnswer,
+  CoreUploadAnswer,
+  UPLOAD_FILE_FIELD,
+  UPLOAD_SCRIPT,
+} from '../src/providers/site-functions';
+import { Refusal, describeRefusal } from './call';
+import { Exchange, Script, sendJson, sendPage } from './exchange';
+import { draftFolder } from './files/store';
+import { readBody, readForm } from './forms';
+import { Mishap, callFunction, callPublicFunction } from './functions';
+import { EXTENDED_SERVICE, STANDARD_SERVICE } from './functions/site';
+import type { Controls, SiteState } from './state';
+
+/** What programs talk to. */
+export const SERVICES: Record<string, Script> = {
+  '/login/token.php': async ({ request, answer, state }) =>
+    sendJson(answer, giveToken((await readForm(request)).fields, state)),
+  '/local/mobile/check.php': checkExtension,
+  '/webservice/rest/server.php': callWithToken,
+  '/lib/ajax/service.php': callWithoutToken,
+  '/lib/ajax/service-nologin.php': callWithoutToken,
+  [UPLOAD_SCRIPT]: takeUpload,
+  '/dev/control': control,
+};
+
+function giveToken(
+  { username, password, service }: Record<string, string>,
+  state: SiteState,
+): CoreSiteTokenAnswer {
+  const refuse = (errorcode: string, error: string): CoreSiteTokenAnswer => ({ error, errorcode });
+  if (!username) {
+    return refuse('missingparam', 'A required parameter (username) was missing');
+  }
+  if (state.controls.maintenance) {
+    return refuse('sitemaintenance', 'The site is under maintenance.');
+  }
+  const user = state.findUser(username);
+  if (user?.password !== password) {
+    return refuse('invalidlogin', 'Invalid login, please try again');
+  }
+  if (user.unconfirmed) {
+    return refuse('usernotconfirmed', 'Follow the link in the message that we have sent you first.');
+  }
+  if (service !== STANDARD_SERVICE && !(service === EXTENDED_SERVICE && state.controls.extension)) {
+    return refuse('servicenotavailable', 'This service does not exist.');
+  }
+  const { token, privateToken } = state.openSession(user, service);
+
+  return { token, privatetoken: privateToken };
+}
+
+function checkExtension({ answer, state }: Exchange): void {
+  if (state.controls.extension) {
+    sendJson(answer, state.controls.extension);
+  } else {
+    answer.writeHead(404).end();
+  }
+}
+
+async function callWithToken({ request, answer, state, root }: Exchange): Promise<void> {
+  const { wsfunction, wstoken, ...params } = (await readForm(request)).fields;
+  if (state.controls.busy > 0) {
+    state.controls.busy--;
+    answer.writeHead(429).end();
+
+    return;
+  }
+
+  await answerCall(answer, () => {
+    const session = state.findSession(wstoken);
+    const user = state.userOfToken(wstoken);
+    if (!session || !user) {
+      throw new Refusal('invalidtoken', 'Invalid token - token not found', 'webservice_access_exception');
+    }
+    if (state.controls.maintenance) {
+      throw new Refusal('sitemaintenance', 'The site is under maintenance.');
+    }
+
+    return callFunction(wsfunction, params, { state, root, user, service: session.service });
+  });
+}
+
+async function callWithoutToken({ request, answer, state, root, url }: Exchange): Promise<void> {
+  const text = (await readBody(request)).toString() || (url.searchParams.get('args') ?? '[]');
+  const calls = JSON.parse(text) as { methodname: string; args: object }[];
+
+  await answerCall(answer, () =>
+    calls.map(({ methodname, args }) => {
+      try {
+        return { error: false, data: callPublicFunction(methodname, args, { state, root }) };
+      } catch (error) {
+        if (error instanceof Mishap) {
+          throw error;
+        }
+
+        return { error: true, exception: describeRefusal(error) };
+      }
+    }),
+  );
+}
+
+async function answerCall(answer: Exchange['answer'], run: () => unknown): Promise<void> {
+  try {
+    sendJson(answer, run());
+  } catch (error) {
+    if (!(error instanceof Mishap)) {
+      sendJson(answer, describeRefusal(error));
+    } else if (error.kind === 'lost') {
+      answer.destroy();
+    } else {
+      sendPage(answer, '<h1>Something went wrong</h1>');
+    }
+  }
+}
+
+async function takeUpload({ request, answer, state }: Exchange): Promise<void> {
+  const { fields, files } = await readForm(request);
+
+  await answerCall(answer, (): CoreUploadAnswer => {
+    const file = files[UPLOAD_FILE_FIELD];
+    const user = state.userOfToken(fields['token']);
+    if (!user) {
+      throw new Refusal('invalidtoken', 'Invalid token - token not found', 'webservice_access_exception');
+    }
+    if (!file) {
+      throw new Refusal('nofile', 'No file has come.');
+    }
+    if (file.content.length > state.controls.maxUpload) {
+      throw new Refusal('maxbytes', 'The file is too big.');
+    }
+
+    const itemid = Number(fields['itemid']) || state.newId();
+    const { filename, filesize } = state.files.describe(
+      state.files.add(draftFolder(user.id, itemid), file),
+      '',
+    );
+
+    return { itemid, filename: filename!, filepath: '/', filesize };
+  });
+}
+
+/** Changes how the site misbehaves (see `Controls`), and answers what it knows. */
+async function control({ request, answer, state }: Exchange): Promise<void> {
+  const text = (await readBody(request)).toString();
+  const { reset, expireTokens, ...controls } = JSON.parse(text || '{}') as Partial<Controls> & {
+    reset?: boolean;
+    /** A user name, or true for everybody. */
+    expireTokens?: boolean | string;
+  };
+  if (reset) {
+    state.reset();
+  }
+  if (expireTokens) {
+    state.expireTokens(typeof expireTokens === 'string' ? expireTokens : undefined);
+  }
+  state.control(controls);
+  sendJson(answer, { controls: state.controls, calls: state.calls, mails: state.mails });
+}
