@@ -48,6 +48,7 @@ export class CoreAutoRowsDirective implements AfterViewInit, DoCheck, OnDestroy 
 
   protected resize(): void {
     const field = this.element.querySelector('textarea') ?? this.element;
+    this.text = this.element.value;
 
     // The scroll height never falls below the height.
     field.style.height = '1px';
