@@ -14,6 +14,8 @@ import { useOwnIcons } from '@components/icon/icon-set';
 import { phoneBridge } from '@core/emulator/shells';
 import { OrvaneMobileApp } from './app.component';
 import { AppModule } from './app.module';
+import { createPageLoader } from './page-loader';
+import { CorePageLoader } from './pages';
 import { createTranslateLoader } from './translate-loader';
 
 useOwnIcons();
@@ -34,6 +36,7 @@ bootstrapApplication(OrvaneMobileApp, {
       fallbackLang: 'en',
       loader: provideTranslateLoader(() => createTranslateLoader(inject(HttpClient))),
     }),
+    { provide: CorePageLoader, useFactory: createPageLoader },
     // After the framework's own initializer, whose platform the features ask about.
     provideAppInitializer(() => void inject(AppModule)),
   ],
