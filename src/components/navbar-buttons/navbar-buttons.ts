@@ -67,7 +67,10 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
 
   private async placeButtons(header: Element): Promise<void> {
     const side = ['start', 'end'].find(name => this.element.hasAttribute(name));
-    const selector = side ? `ion-buttons[slot="${side}"], ion-buttons[${side}]` : 'ion-buttons';
+    // The group of the back button stands in every header.
+    const selector = side
+      ? `ion-buttons[slot="${side}"], ion-buttons[${side}]`
+      : 'ion-buttons:not(:has(ion-back-button))';
     const group = header.querySelector(selector);
     if (!group) {
       this.logger.warn(`The header has no group of buttons "${selector}".`);
