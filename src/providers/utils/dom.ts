@@ -63,7 +63,7 @@ export interface CoreFormActionData {
   siteId?: string;
 }
 
-const INSTANCE_ID_ATTRIBUTE = 'core-instance-id';
+const INSTANCE_ID_ATTR_NAME = 'core-instance-id';
 
 /** Errors that get the sign of a lost connection in place of a title. */
 const CONNECTION_ERRORS = ['core.networkerrormsg', 'core.fileuploader.errormustbeonlinetoupload'];
@@ -363,18 +363,18 @@ export class CoreDomUtilsProvider {
   /** Makes a component findable by its element. Answers the id to remove it by. */
   storeInstanceByElement(element: Element, instance: any): string {
     const id = String(this.lastInstanceId++);
-    element.setAttribute(INSTANCE_ID_ATTRIBUTE, id);
+    element.setAttribute(INSTANCE_ID_ATTR_NAME, id);
     this.instances.set(id, instance);
 
     return id;
   }
 
   getInstanceByElement(element: Element): any {
-    return this.instances.get(element.getAttribute(INSTANCE_ID_ATTRIBUTE) ?? '');
+    return this.instances.get(element.getAttribute(INSTANCE_ID_ATTR_NAME) ?? '');
   }
 
   removeInstanceByElement(element: Element): void {
-    this.removeInstanceById(element.getAttribute(INSTANCE_ID_ATTRIBUTE) ?? '');
+    this.removeInstanceById(element.getAttribute(INSTANCE_ID_ATTR_NAME) ?? '');
   }
 
   removeInstanceById(id: string): void {
