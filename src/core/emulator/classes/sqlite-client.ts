@@ -1,13 +1,20 @@
 import { Subject } from 'rxjs';
 import { promiseDefer, CorePromiseDefer } from '@providers/utils/async';
 import {
+  LASTING,
   OPEN_ELSEWHERE,
   SqlAnswer,
   SqlRequest,
   SqlResult,
   SqlStatement,
-  SqlStorage,
 } from '../workers/sqlite-protocol';
+
+declare global {
+  interface Window {
+    /** The worker of the lasting databases, started by the app's front page. */
+    orvaneDatabases?: Worker;
+  }
+}
 
 type Unnumbered<T> = T extends unknown ? Omit<T, 'id'> : never;
 
@@ -22,13 +29,11 @@ export class SqliteClient {
   private isBusy = false;
   private lastId = 0;
 
-  /** @param folder Where the databases are kept. Without one they live in memory, for tests. */
-  constructor(folder?: string) {
-    this.worker = new Worker(new URL('workers/sqlite.js', document.baseURI), { type: 'module' });
+  /** @param isLasting Whether the databases are kept, and don't live in memory, for tests. */
+  constructor(isLasting = false) {
+    this.worker = (isLasting && window.orvaneDatabases) || startWorker(isLasting);
     this.worker.onmessage = ({ data }: MessageEvent<SqlAnswer[]>) => this.receive(data);
     this.worker.onerror = event => this.fail(event.message || 'The database worker could not be started');
-    const storage: SqlStorage = { folder, engine: new URL('assets/sqlite3.wasm', document.baseURI).href };
-    this.worker.postMessage(storage);
   }
 
   run(db: string, statement: SqlStatement): Promise<SqlResult> {
@@ -96,4 +101,10 @@ export class SqliteClient {
     this.isBusy = false;
     waiting.forEach(({ reject }) => reject(new Error(message)));
   }
+}
+
+function startWorker(isLasting: boolean): Worker {
+  const address = new URL(`workers/sqlite.js${isLasting ? `?${LASTING}` : ''}`, document.baseURI);
+
+  return new Worker(address, { type: 'module' });
 }

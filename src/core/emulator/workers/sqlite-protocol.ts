@@ -19,13 +19,8 @@ export interface SqlResult {
 
 export type SqlAnswer = { id: number; result?: SqlResult } | { id: number; error: string };
 
-/** How the worker keeps its databases; it is told once, before the first request. */
-export interface SqlStorage {
-  /** The folder of the browser's private storage that holds them. None: they live in memory, for tests. */
-  folder?: string;
-  /** Address of the engine. */
-  engine: string;
-}
+/** In the worker's address: the databases are kept in the browser's private storage, and not in memory. */
+export const LASTING = 'lasting';
 
 /** The failure of every statement while another window of the app uses the databases. */
 export const OPEN_ELSEWHERE = 'The databases are open in another window';

@@ -5,15 +5,17 @@ import sqlite3InitModule, {
   Sqlite3Static,
 } from '@sqlite.org/sqlite-wasm';
 import {
+  LASTING,
   OPEN_ELSEWHERE,
   SqlAnswer,
   SqlRequest,
   SqlResult,
   SqlStatement,
-  SqlStorage,
   SqlValue,
 } from './sqlite-protocol';
 
+/** The folder of the browser's private storage that holds the databases. */
+const FOLDER = '.orvane-databases';
 /** How long the window before a reload may take to let the databases go, in milliseconds. */
 const RELEASE_TIME = 3000;
 /** How many prepared statements each database keeps. */
@@ -31,16 +33,12 @@ interface OpenDatabase {
 let sqlite3: Sqlite3Static;
 let pool: SAHPoolUtil | undefined;
 const databases = new Map<string, OpenDatabase>();
-let ready: Promise<void> | undefined;
 
-self.onmessage = async ({ data }: MessageEvent<SqlStorage | SqlRequest[]>) => {
-  if (!Array.isArray(data)) {
-    ready = start(data);
-    // Whoever asks something is told.
-    ready.catch(() => undefined);
+const ready = start(new URL(self.location.href).searchParams.has(LASTING));
+// Whoever asks something is told.
+ready.catch(() => undefined);
 
-    return;
-  }
+self.onmessage = async ({ data }: MessageEvent<SqlRequest[]>) => {
   let answers: SqlAnswer[];
   try {
     await ready;
@@ -52,16 +50,17 @@ self.onmessage = async ({ data }: MessageEvent<SqlStorage | SqlRequest[]>) => {
   self.postMessage(answers);
 };
 
-async function start({ folder, engine }: SqlStorage): Promise<void> {
+async function start(isLasting: boolean): Promise<void> {
+  const engine = new URL('../assets/sqlite3.wasm', self.location.href).href;
   const loading = loadEngine({ locateFile: () => engine, print: () => {}, printErr: () => {} });
-  if (!folder) {
+  if (!isLasting) {
     sqlite3 = await loading;
 
     return;
   }
-  await holdLock(`databases ${folder}`);
+  await holdLock(FOLDER);
   sqlite3 = await loading;
-  pool = await sqlite3.installOpfsSAHPoolVfs({ directory: folder, name: folder, initialCapacity: 8 });
+  pool = await sqlite3.installOpfsSAHPoolVfs({ directory: FOLDER, name: FOLDER, initialCapacity: 8 });
 }
 
 /** Only one window may use the files. The lock ends with the worker. */

@@ -1,5 +1,6 @@
 import { Component, OnInit, inject } from '@angular/core';
 import { IonContent, IonSpinner } from '@ionic/angular';
+import { loadPage } from '@app/pages';
 import { CoreAppProvider } from '@providers/app';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreLoggerProvider } from '@providers/logger';
@@ -30,12 +31,20 @@ export class CoreLoginInitPage implements OnInit {
   private readonly sites = inject(CoreSitesProvider);
 
   async ngOnInit(): Promise<void> {
+    this.loadNextPages();
     await this.init.ready();
     try {
       await this.goOn();
     } catch (error) {
       this.logger.error('The app cannot open its first page', error);
       await this.loginHelper.goToLoginStart();
+    }
+  }
+
+  /** The files of the page that comes next load while the app gets ready. */
+  private loadNextPages(): void {
+    for (const name of ['CoreMainMenuPage', 'CoreMainMenuMorePage', 'CoreLoginCredentialsPage']) {
+      loadPage(name).catch(() => undefined);
     }
   }
 
