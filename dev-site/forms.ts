@@ -67,7 +67,7 @@ function readParts(body: Buffer, boundary: string): Form {
       entries.push([name, content.toString()]);
     } else {
       const type = /content-type:\s*(\S+)/i.exec(head)?.[1] ?? 'application/octet-stream';
-      files[name] = { filename: decodeURIComponent(filename), type, content: Buffer.from(content) };
+      files[name] = { filename: filename.replaceAll('%22', '"'), type, content: Buffer.from(content) };
     }
     start = end;
   }

@@ -2,7 +2,8 @@ import type { SchoolUser } from './school/people';
 import { serveSite } from './server';
 import { SiteState } from './state';
 
-export type { Controls } from './state';
+export { answerTests } from './server';
+export type { Controls } from './controls';
 
 export interface DevSite {
   port: number;

@@ -4,7 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { isFileAddress, sendFile } from './files/send';
 import { PAGES, showPage } from './pages';
 import { SERVICES } from './services';
-import type { SiteState } from './state';
+import { SiteState } from './state';
 
 /** Where the app's own server shows the site. */
 const APP_PREFIX = '/site';
@@ -12,17 +12,43 @@ const APP_PREFIX = '/site';
 /** Serves the site on a port; 0 takes a free one. */
 export async function serveSite(state: SiteState, port: number): Promise<{ server: Server; port: number }> {
   const server = createServer((request, answer) => {
-    handle(state, request, answer).catch(error => {
-      process.stderr.write(`${(error as Error).stack}\n`);
-      answer.destroy();
-    });
+    const prefix = request.headers['x-forwarded-prefix'] === APP_PREFIX ? APP_PREFIX : '';
+    respond(state, prefix, request, answer);
   });
   await new Promise<void>((resolve, reject) => server.once('error', reject).listen(port, resolve));
 
   return { server, port: (server.address() as AddressInfo).port };
 }
 
-async function handle(state: SiteState, request: IncomingMessage, answer: ServerResponse): Promise<void> {
+const testSites = new Map<string, SiteState>();
+
+/** Answers what unit tests ask below `APP_PREFIX`. The first folder there names a site that only one test knows. */
+export function answerTests(request: IncomingMessage, answer: ServerResponse): void {
+  const [, name, path] = /^(\/[^/]+)(.*)$/.exec(request.url ?? '') ?? [];
+  if (!name) {
+    answer.writeHead(404).end();
+
+    return;
+  }
+  const state = testSites.get(name) ?? new SiteState();
+  testSites.set(name, state);
+  request.url = path || '/';
+  respond(state, APP_PREFIX + name, request, answer);
+}
+
+function respond(state: SiteState, prefix: string, request: IncomingMessage, answer: ServerResponse): void {
+  handle(state, prefix, request, answer).catch(error => {
+    process.stderr.write(`${(error as Error).stack}\n`);
+    answer.destroy();
+  });
+}
+
+async function handle(
+  state: SiteState,
+  prefix: string,
+  request: IncomingMessage,
+  answer: ServerResponse,
+): Promise<void> {
   answer.setHeader('Access-Control-Allow-Origin', '*');
   answer.setHeader('Access-Control-Allow-Headers', '*');
   answer.setHeader('Access-Control-Expose-Headers', 'Content-Length, Content-Range');
@@ -32,7 +58,6 @@ async function handle(state: SiteState, request: IncomingMessage, answer: Server
     return;
   }
 
-  const prefix = request.headers['x-forwarded-prefix'] === APP_PREFIX ? APP_PREFIX : '';
   const root = `http://${request.headers.host}${prefix}`;
   const url = new URL(`${root}${request.url}`);
   const path = url.pathname.slice(prefix.length);

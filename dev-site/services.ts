@@ -5,12 +5,13 @@ import {
   UPLOAD_SCRIPT,
 } from '../src/providers/site-functions';
 import { Refusal, describeRefusal } from './call';
+import type { ControlAnswer, ControlRequest } from './controls';
 import { Exchange, Script, sendJson, sendPage } from './exchange';
 import { draftFolder } from './files/store';
 import { readBody, readForm } from './forms';
 import { Mishap, callFunction, callPublicFunction } from './functions';
 import { EXTENDED_SERVICE, STANDARD_SERVICE } from './functions/site';
-import type { Controls, SiteState } from './state';
+import type { SiteState } from './state';
 
 /** What programs talk to. */
 export const SERVICES: Record<string, Script> = {
@@ -107,11 +108,18 @@ async function answerCall(answer: Exchange['answer'], run: () => unknown): Promi
     if (!(error instanceof Mishap)) {
       sendJson(answer, describeRefusal(error));
     } else if (error.kind === 'lost') {
-      answer.destroy();
+      loseAnswer(answer);
     } else {
       sendPage(answer, '<h1>Something went wrong</h1>');
     }
   }
+}
+
+/** Breaks off after the head: browsers would silently repeat a request that got no answer at all. */
+function loseAnswer(answer: Exchange['answer']): void {
+  answer.writeHead(200, { 'Content-Length': 1 });
+  answer.flushHeaders();
+  setTimeout(() => answer.destroy(), 20);
 }
 
 async function takeUpload({ request, answer, state }: Exchange): Promise<void> {
@@ -140,20 +148,16 @@ async function takeUpload({ request, answer, state }: Exchange): Promise<void> {
   });
 }
 
-/** Changes how the site misbehaves (see `Controls`), and answers what it knows. */
 async function control({ request, answer, state }: Exchange): Promise<void> {
   const text = (await readBody(request)).toString();
-  const { reset, expireTokens, ...controls } = JSON.parse(text || '{}') as Partial<Controls> & {
-    reset?: boolean;
-    /** A user name, or true for everybody. */
-    expireTokens?: boolean | string;
-  };
+  const { reset, expireTokens, ...controls } = JSON.parse(text || '{}') as ControlRequest;
   if (reset) {
     state.reset();
   }
   if (expireTokens) {
-    state.expireTokens(typeof expireTokens === 'string' ? expireTokens : undefined);
+    state.expireTokens(expireTokens === true ? undefined : expireTokens);
   }
   state.control(controls);
-  sendJson(answer, { controls: state.controls, calls: state.calls, mails: state.mails });
+  const { calls, mails } = state;
+  sendJson(answer, { controls: state.controls, calls, mails } satisfies ControlAnswer);
 }

@@ -7,6 +7,7 @@ const OUTFILE = '.cache/dev-site.mjs';
 /** What the app is built with to find the development site: below its own address, where its server shows it. */
 export const SITE_SETTING = `ORVANE_SITE_URL='/site/'`;
 
+/** Builds the development site. */
 export async function buildDevSite() {
   await build({
     entryPoints: ['dev-site/main.ts'],
@@ -18,12 +19,11 @@ export async function buildDevSite() {
     tsconfig: 'tsconfig.json',
     logLevel: 'warning',
   });
+
+  return import(pathToFileURL(resolve(OUTFILE)).href);
 }
 
 /** Builds the development site and starts it. */
 export async function startDevSite(options) {
-  await buildDevSite();
-  const { startDevSite: start } = await import(pathToFileURL(resolve(OUTFILE)).href);
-
-  return start(options);
+  return (await buildDevSite()).startDevSite(options);
 }

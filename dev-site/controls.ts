@@ -1,0 +1,79 @@
+import type { CoreLocalMobileCheckAnswer, CoreSitePublicConfig } from '../src/providers/site-functions';
+
+/** How the site misbehaves. Every field can be set while it runs. */
+export interface Controls {
+  /** The site says that it is under maintenance. */
+  maintenance: boolean;
+  /** Milliseconds before every answer. */
+  delay: number;
+  /** Requests are taken and never answered. */
+  silent: boolean;
+  /** How many of the next calls are told that the site is too busy. */
+  busy: number;
+  /** Functions whose next call takes effect, but whose answer gets lost on its way. */
+  loseAnswerOf: string[];
+  /** Functions that answer with a page of markup. */
+  garble: string[];
+  /** Functions that are refused, with the error code of the refusal. */
+  refuse: Record<string, string>;
+  /** Functions that the site doesn't have. */
+  without: string[];
+  /** Whether the site runs the oldest release that the app knows, which lacks the newer functions. */
+  oldRelease: boolean;
+  /** Settings that replace those of the public configuration. */
+  config: Partial<CoreSitePublicConfig>;
+  /** Settings for the app that go to logged-in users, beside the usual ones. */
+  settings: Record<string, string>;
+  /** What the server extension answers to the app's first question. The site has none while this is absent. */
+  extension?: CoreLocalMobileCheckAnswer;
+  /** Bytes that an uploaded file may have. */
+  maxUpload: number;
+  /** Bytes a second that files are sent with; 0 for no limit. */
+  fileSpeed: number;
+  /** Bytes after which the line drops in the middle of a file; 0 for never. */
+  cutFilesAfter: number;
+  /** Raised to make every file of the school a newer one. */
+  fileRevision: number;
+}
+
+export const GOOD_CONTROLS: Controls = {
+  maintenance: false,
+  delay: 0,
+  silent: false,
+  busy: 0,
+  loseAnswerOf: [],
+  garble: [],
+  refuse: {},
+  without: [],
+  oldRelease: false,
+  config: {},
+  settings: {},
+  maxUpload: 50 * 1024 * 1024,
+  fileSpeed: 0,
+  cutFilesAfter: 0,
+  fileRevision: 1,
+};
+
+/** What the script "/dev/control" takes: settings to change, and things to do. */
+export type ControlRequest = Partial<Controls> & {
+  /** Whether the site forgets everything first. */
+  reset?: boolean;
+  /** Ends the sessions of one user, or with true of everybody. */
+  expireTokens?: boolean | string;
+};
+
+/** What "/dev/control" answers. */
+export interface ControlAnswer {
+  controls: Controls;
+  /** The functions called, in their order. */
+  calls: string[];
+  mails: Mail[];
+}
+
+/** A message that the site has sent to somebody. */
+export interface Mail {
+  to: string;
+  subject: string;
+  /** The address that the reader is asked to open. */
+  link: string;
+}

@@ -1,0 +1,13 @@
+import { buildDevSite } from './scripts/lib/dev-site.mjs';
+
+const { answerTests } = await buildDevSite();
+
+/** Unit tests find the development site below /site/: see `TestServer`. */
+export default {
+  plugins: [
+    {
+      name: 'development-site',
+      configureServer: ({ middlewares }) => void middlewares.use('/site', answerTests),
+    },
+  ],
+};
