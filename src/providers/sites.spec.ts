@@ -101,6 +101,16 @@ describe('a login', () => {
     expect(await sites.getStoredCurrentSiteId()).toBe(siteId);
   });
 
+  it('that fails says nothing of the session that there is', async () => {
+    await sites.newSite(A, 'ada');
+    trouble['core_webservice_get_site_info'] = { errorcode: 'invalidtoken', message: 'No' };
+    heard = [];
+    TestBed.inject(CoreAppProvider).startSSOAuthentication();
+
+    await expect(sites.newSite(A, 'bob')).rejects.toMatchObject({ errorcode: 'invalidtoken' });
+    expect(heard).toEqual([]);
+  });
+
   it('can leave the current site alone', async () => {
     await sites.newSite(A, 'ada', '', false);
     expect(heard).toEqual(['site_added, no current site']);

@@ -200,7 +200,10 @@ export class CoreSiteRequests {
     const problem = isTokenRefused ? SESSION_EXPIRED : LOGIN_PROBLEMS.get(error.errorcode);
     if (problem) {
       const eventData = problem.event === CoreEventsProvider.USER_DELETED ? { params: data } : {};
-      this.events.trigger(problem.event, eventData, this.site.id);
+      // A failed attempt at a new login says nothing of the sessions that there are.
+      if (this.site.id) {
+        this.events.trigger(problem.event, eventData, this.site.id);
+      }
       error.message = this.translate.instant(problem.message);
       if (problem.isFinal) {
         throw error;
@@ -228,7 +231,8 @@ export class CoreSiteRequests {
     if (!retrying && this.site.token !== wsPreSets.wsToken) {
       return true;
     }
-    if (!this.app.isSSOAuthenticationOngoing()) {
+    // A site without id is the one that is being logged in to: it would wait for itself.
+    if (!this.site.id || !this.app.isSSOAuthenticationOngoing()) {
       return false;
     }
     await this.app.waitForSSOAuthentication();

@@ -1,7 +1,7 @@
 import type { CoreLoggerInstance } from '@providers/logger';
 import type { SQLiteDB, SQLiteDBTableSchema } from '../sqlitedb';
 
-const TABLE = 'schema_versions';
+export const SCHEMA_VERSIONS_TABLE = 'schema_versions';
 
 /** Tables of one owner, with the version they are at. */
 export interface VersionedSchema {
@@ -48,16 +48,16 @@ export class SchemaVersions {
       await this.db.createTablesFromSchema(tables);
     }
     await migrate?.(oldVersion);
-    await this.db.insertRecord(TABLE, { name, version });
+    await this.db.insertRecord(SCHEMA_VERSIONS_TABLE, { name, version });
     applied.set(name, version);
   }
 
   private async readVersions(): Promise<Map<string, number>> {
-    await this.db.createTable(TABLE, [
+    await this.db.createTable(SCHEMA_VERSIONS_TABLE, [
       { name: 'name', type: 'TEXT', primaryKey: true },
       { name: 'version', type: 'INTEGER' },
     ]);
-    const rows = await this.db.getAllRecords<{ name: string; version: number }>(TABLE);
+    const rows = await this.db.getAllRecords<{ name: string; version: number }>(SCHEMA_VERSIONS_TABLE);
 
     return new Map(rows.map(({ name, version }) => [name, version]));
   }
