@@ -26,19 +26,16 @@ describe('core-show-password', () => {
     fixture.autoDetectChanges();
     const element: HTMLElement = fixture.nativeElement;
     await vi.waitUntil(() => element.querySelectorAll('input').length === 2);
-    const types = async () => {
-      // The framework's field passes its type on when it is drawn.
-      await new Promise(resolve => setTimeout(resolve, 50));
-
-      return [...element.querySelectorAll('input')].map(({ type }) => type);
-    };
+    // The framework's field passes its type on when it is drawn.
+    const expectTypes = (...types: string[]) =>
+      vi.waitFor(() => expect([...element.querySelectorAll('input')].map(({ type }) => type)).toEqual(types));
     const [first] = element.querySelectorAll('ion-button');
 
-    expect(await types()).toEqual(['password', 'text']);
+    await expectTypes('password', 'text');
     first.click();
-    expect(await types()).toEqual(['text', 'text']);
+    await expectTypes('text', 'text');
     first.click();
-    expect(await types()).toEqual(['password', 'text']);
+    await expectTypes('password', 'text');
     expect(fixture.componentInstance.submitted).toBe(false);
   });
 });

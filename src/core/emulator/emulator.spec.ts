@@ -124,7 +124,9 @@ describe('device services', () => {
     const on = (message: string, listener: () => void) => (listeners[message] = listener);
     window.orvaneDesktop = { versions: { shell: '1.0' }, on } as unknown as CoreDesktopShell;
     const registerProcess = vi.fn();
-    TestBed.overrideProvider(CoreInitDelegate, { useValue: { registerProcess } });
+    TestBed.overrideProvider(CoreInitDelegate, {
+      useValue: { registerProcess, ready: () => new Promise(() => {}) },
+    });
     TestBed.inject(CoreEmulatorModule);
     expect(registerProcess).toHaveBeenCalledWith(TestBed.inject(CoreEmulatorHelperProvider));
 
