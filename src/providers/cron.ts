@@ -64,6 +64,8 @@ export class CoreCronDelegate {
   private readonly handlers: Record<string, CoreCronHandler> = {};
   /** The end of the last run in the queue. */
   private queuePromise: Promise<unknown> = Promise.resolve();
+  /** When each handler ran last, in milliseconds: without it, a database that fails would make them run on end. */
+  private readonly lastRuns = new Map<string, number>();
   private readonly dbReady = this.app.createTablesFromSchema(SCHEMA).catch(() => undefined);
 
   constructor() {
@@ -144,7 +146,7 @@ export class CoreCronDelegate {
       .getField(TABLE, 'value', { id })
       .catch(() => 0);
 
-    return parseInt(value, 10) || 0;
+    return Math.max(parseInt(value, 10) || 0, this.lastRuns.get(name) ?? 0);
   }
 
   handlerUsesNetwork(name: string): boolean {
@@ -236,6 +238,7 @@ export class CoreCronDelegate {
   }
 
   private async setLastExecutionTime(name: string): Promise<void> {
+    this.lastRuns.set(name, Date.now());
     await this.dbReady;
     await this.app
       .getDB()

@@ -4,6 +4,7 @@ import { IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar } fr
 import { TranslateService } from '@ngx-translate/core';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { ContentSection } from './content';
 import { FilesSection } from './files';
 import { FormsSection } from './forms';
 import { ListsSection } from './lists';
@@ -16,6 +17,7 @@ const SECTIONS: Record<string, Type<unknown>> = {
   states: StatesSection,
   widgets: WidgetsSection,
   menus: MenusSection,
+  content: ContentSection,
   files: FilesSection,
   forms: FormsSection,
   lists: ListsSection,

@@ -16,6 +16,7 @@ import type { NavOptions } from '@ionic/core';
 import { Subject } from 'rxjs';
 import { CorePageLoader } from '@app/pages';
 import { pageTransition } from '@classes/transitions';
+import { CoreLoggerProvider } from '@providers/logger';
 import { PageView, PageViews } from '@providers/navigator/page-view';
 import { CoreNavOptions, CoreNavStack, CorePageEntry, CorePageParams } from '@providers/navigator/stack';
 
@@ -43,6 +44,7 @@ export class CoreNavComponent extends CoreNavStack implements AfterViewInit, OnC
   private readonly navRef!: ElementRef<HTMLIonNavElement>;
   private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly zone = inject(NgZone);
+  private readonly logger = inject(CoreLoggerProvider).getInstance('CoreNavComponent');
   private readonly loadPage = inject(CorePageLoader);
   private readonly parent = inject(CoreNavStack, { optional: true, skipSelf: true });
   private readonly innerStacks = new Set<CoreNavComponent>();
@@ -205,7 +207,8 @@ export class CoreNavComponent extends CoreNavStack implements AfterViewInit, OnC
       this.pendingChanges--;
       this.host.classList.toggle('core-nav-busy', this.pendingChanges > 0);
     });
-    this.lastChange = result.catch(() => undefined);
+    // Nobody may be waiting for the result, and a page that can't be drawn leaves an empty screen.
+    this.lastChange = result.catch(error => this.logger.error('The pages could not be changed', error));
 
     return result;
   }

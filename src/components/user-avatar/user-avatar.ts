@@ -1,4 +1,5 @@
 import { Component, Input, OnChanges, OnDestroy, SimpleChanges, inject } from '@angular/core';
+import { defineCustomElement as defineAvatar } from '@ionic/core/components/ion-avatar.js';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserProfilePictureUpdatedData, CoreUserProvider } from '@core/user/providers/user';
@@ -24,6 +25,8 @@ export interface CoreUserAvatarRecord {
   /** Unix time in seconds. */
   lastaccess?: number;
 }
+
+defineAvatar();
 
 const DEFAULT_PICTURE = 'assets/img/user-avatar.png';
 

@@ -25,7 +25,7 @@ import {
   TitleCasePipe,
   UpperCasePipe,
 } from '@angular/common';
-import { Type, ɵɵsetNgModuleScope as setNgModuleScope } from '@angular/core';
+import { Directive, Type, ɵɵsetNgModuleScope as setNgModuleScope } from '@angular/core';
 import {
   CheckboxControlValueAccessor,
   CheckboxRequiredValidator,
@@ -63,7 +63,6 @@ import {
   IonAccordionGroup,
   IonActionSheet,
   IonAlert,
-  IonAvatar,
   IonBackButton,
   IonBackdrop,
   IonBadge,
@@ -148,7 +147,16 @@ import {
   IonToggle,
   IonToolbar,
 } from '@ionic/angular';
+import { defineCustomElement as defineAvatar } from '@ionic/core/components/ion-avatar.js';
 import { TranslateDirective, TranslatePipe } from '@ngx-translate/core';
+
+/** In place of the library's component: an element takes only one, and `core-user-avatar` is one. */
+@Directive({ selector: 'ion-avatar' })
+class AvatarElement {
+  constructor() {
+    defineAvatar();
+  }
+}
 
 const formParts: Type<unknown>[] = [
   CheckboxControlValueAccessor,
@@ -219,7 +227,7 @@ export const LIBRARY_PARTS: readonly Type<unknown>[] = [
   IonAccordionGroup,
   IonActionSheet,
   IonAlert,
-  IonAvatar,
+  AvatarElement,
   IonBackButton,
   IonBackdrop,
   IonBadge,
