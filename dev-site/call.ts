@@ -1,6 +1,6 @@
 import type { CoreWSServerError } from '../src/providers/site-functions';
 import type { SchoolUser } from './school/people';
-import type { SiteState } from './state';
+import type { Session, SiteState } from './state';
 
 export interface CallContext {
   state: SiteState;
@@ -11,8 +11,7 @@ export interface CallContext {
 export interface UserCallContext extends CallContext {
   /** Whoever holds the token. */
   user: SchoolUser;
-  /** The service that the token is for. */
-  service: string;
+  session: Session;
 }
 
 /** Parameters as they arrive: numbers, and yes or no, have become texts. */

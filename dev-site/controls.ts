@@ -20,9 +20,12 @@ export interface Controls {
   without: string[];
   /** Whether the site runs the oldest release that the app knows, which lacks the newer functions. */
   oldRelease: boolean;
-  /** Settings that replace those of the public configuration. */
+  /** Settings that replace those of the public configuration, such as `tool_mobile_minimumversion`. */
   config: Partial<CoreSitePublicConfig>;
-  /** Settings for the app that go to logged-in users, beside the usual ones. */
+  /**
+   * Settings for the app that go to logged-in users, beside the usual ones. "NoDelegate_CoreOffline" among
+   * `tool_mobile_disabledfeatures` forbids offline use.
+   */
   settings: Record<string, string>;
   /** What the server extension answers to the app's first question. The site has none while this is absent. */
   extension?: CoreLocalMobileCheckAnswer;

@@ -78,7 +78,7 @@ async function callWithToken({ request, answer, state, root }: Exchange): Promis
       throw new Refusal('sitemaintenance', 'The site is under maintenance.');
     }
 
-    return callFunction(wsfunction, params, { state, root, user, service: session.service });
+    return callFunction(wsfunction, params, { state, root, user, session });
   });
 }
 

@@ -10,6 +10,8 @@ export interface Session {
   service: string;
   token: string;
   privateToken: string;
+  /** Whether nothing has been asked with it since the last login. */
+  isNew?: boolean;
 }
 
 /** Everything that the running site knows. */
@@ -53,6 +55,7 @@ export class SiteState {
     if (!known) {
       this.sessions.push(session);
     }
+    session.isNew = true;
 
     return session;
   }

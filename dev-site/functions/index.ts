@@ -40,7 +40,6 @@ const NEWER_FUNCTIONS = [CALL_EXTERNAL_FUNCTIONS];
 
 /** What can be called by users whose account isn't ready yet. */
 const ALWAYS_ALLOWED = [
-  'core_webservice_get_site_info',
   'core_user_agree_site_policy',
   'tool_mobile_get_autologin_key',
   'tool_mobile_get_config',
@@ -65,10 +64,13 @@ export function callPublicFunction(name: string, params: object, context: CallCo
 }
 
 export function callFunction(name: string, params: object, context: UserCallContext): unknown {
-  const { user, service } = context;
-  const ownName = service === EXTENDED_SERVICE ? name.replace(PREFIX, '') : name;
+  const { user, session } = context;
+  const ownName = session.service === EXTENDED_SERVICE ? name.replace(PREFIX, '') : name;
   const run = { ...PUBLIC_FUNCTIONS, ...USER_FUNCTIONS }[ownName];
-  if (user.unfinished && !ALWAYS_ALLOWED.includes(ownName) && !(ownName in PUBLIC_FUNCTIONS)) {
+  // The app's first question after a login is answered in any case: without it, there is no login.
+  const isAllowed = session.isNew || ALWAYS_ALLOWED.includes(ownName) || ownName in PUBLIC_FUNCTIONS;
+  session.isNew = false;
+  if (user.unfinished && !isAllowed) {
     throw new Refusal(user.unfinished, UNFINISHED_MESSAGES[user.unfinished]);
   }
 
@@ -126,7 +128,9 @@ function listFunctions(context: UserCallContext): string[] {
     name => !isMissing(name, context),
   );
 
-  return context.service === EXTENDED_SERVICE ? [...names, ...names.map(name => PREFIX + name)] : names;
+  return context.session.service === EXTENDED_SERVICE
+    ? [...names, ...names.map(name => PREFIX + name)]
+    : names;
 }
 
 function isMissing(name: string, { state: { controls } }: CallContext): boolean {
