@@ -149,6 +149,14 @@ describe('a login', () => {
     expect([site.getURL(), site.getPrivateToken()]).toEqual([A, 'private']);
   });
 
+  it('at the real site takes over what an impostor has stored', async () => {
+    servers['https://evil.example'] = makeServer(A);
+    await sites.newSite('https://evil.example', 'ada');
+    const siteId = await sites.newSite(A, 'ada', 'private');
+
+    expect((await sites.getSite(siteId)).getURL()).toBe(A);
+  });
+
   it.each([
     ['an old site', { version: '2016052299', release: '3.0.4' }, 'invalidorvaneversion'],
     [

@@ -11,10 +11,19 @@ import { CoreEventsProvider } from './events';
 import { CoreLoggerProvider } from './logger';
 import type { CorePageParams } from './navigator';
 import type { CoreSitePublicConfig } from './site-functions';
+import { getDownloadLink, needsNewerApp } from './sites/app-version';
 import { CoreSiteChecker } from './sites/check';
+import { CoreSitesReadingStrategy, getReadingStrategyPreSets } from './sites/reading-strategy';
 import { CoreSiteSchemas } from './sites/schemas';
 import { CoreSiteStore } from './sites/store';
 import { CURRENT_SITE_TABLE, SITES_TABLE } from './sites/tables';
+import type {
+  CoreSiteCheckResult,
+  CoreSiteListEntry,
+  CoreSiteSchema,
+  CoreSiteUserToken,
+  CoreSiteVersionError,
+} from './sites/types';
 import {
   CoreSiteVersionCheck,
   checkSiteEdition,
@@ -29,80 +38,8 @@ import { md5 } from './utils/text/md5';
 import { addressBelongsToSite, isSiteRootAddress } from './utils/url/ownership';
 import { CoreUtilsProvider } from './utils/utils';
 
-/** Tables that a feature keeps in the database of every site. */
-export interface CoreSiteSchema {
-  name: string;
-  /** From 1 on; raised with every change of the tables. */
-  version: number;
-  tables: SQLiteDBTableSchema[];
-  /** Runs after the tables were made. `oldVersion` is 0 for a site that never had the schema. */
-  migrate?(db: SQLiteDB, oldVersion: number, siteId: string): Promise<void>;
-  /** Tables that the user may empty. */
-  canBeCleared?: string[];
-  /** The only site that has these tables. */
-  siteId?: string;
-}
-
-/** A stored site as lists show it. */
-export interface CoreSiteListEntry {
-  id: string;
-  siteUrl: string;
-  siteName: string;
-  fullName: string;
-  avatar?: string;
-}
-
-/** What is known of an address that was checked. */
-export interface CoreSiteCheckResult {
-  /** The address to use from now on. */
-  siteUrl: string;
-  /** How the user must log in: 2 in the system's browser, 3 in a browser inside the app, else in the app. */
-  code: number;
-  /** Translation key of a remark for the user. */
-  warning?: string;
-  /** The service to ask tokens for. */
-  service: string;
-  config?: CoreSitePublicConfig;
-}
-
-export interface CoreSiteCheckError {
-  /** For the user. */
-  error?: string;
-  errorcode?: string;
-  /** Whether trying the other protocol is pointless. */
-  critical?: boolean;
-}
-
-export interface CoreSiteUserToken {
-  token: string;
-  /** Where the token came from. */
-  siteUrl: string;
-  privateToken?: string;
-}
-
-/** The data of the event "session_expired". */
-export interface CoreSessionExpiredData {
-  siteId?: string;
-  /** The page to open after the new login. */
-  pageName?: string;
-  params?: CorePageParams;
-}
-
-/** Why a site and this app don't fit together. */
-export interface CoreSiteVersionError {
-  error: string;
-  errorcode: string;
-  loggedout: true;
-}
-
-export enum CoreSitesReadingStrategy {
-  /** Stored answers of any age, never the network. */
-  OnlyCache,
-  /** Stored answers of any age before the network. */
-  PreferCache,
-  /** The usual rules. */
-  PreferNetwork,
-}
+export type * from './sites/types';
+export { CoreSitesReadingStrategy };
 
 /** How long a site that the user has chosen may take to object before it is entered all the same, in milliseconds. */
 const ENTRY_PATIENCE = 1000;
@@ -128,7 +65,7 @@ export class CoreSitesProvider {
   /** Every site has one object, which all parts of the app share. */
   private readonly sites: Record<string, CoreSite> = {};
   private readonly loadingSites: Record<string, Promise<CoreSite>> = {};
-  private readonly renewals: Record<string, Promise<CoreSite>> = {};
+  private readonly pendingLogins: Record<string, Promise<CoreSite>> = {};
   private currentSite?: CoreSite;
 
   constructor() {
@@ -186,11 +123,11 @@ export class CoreSitesProvider {
 
       const siteId = this.createSiteID(info.siteurl, info.username);
       // Logins of the same user wait for each other: they must end with one site object.
-      const earlier = this.renewals[siteId]?.catch(() => undefined);
-      this.renewals[siteId] = Promise.resolve(earlier).then(() =>
+      const earlier = this.pendingLogins[siteId]?.catch(() => undefined);
+      this.pendingLogins[siteId] = Promise.resolve(earlier).then(() =>
         this.keepSite(siteId, candidate, info, oauthId),
       );
-      const site = await this.renewals[siteId];
+      const site = await this.pendingLogins[siteId];
 
       if (login !== false) {
         this.currentSite = site;
@@ -360,7 +297,7 @@ export class CoreSitesProvider {
         this.translate.instant(leftSiteId ? 'core.mainmenu.logout' : 'core.cancel'),
       )
       .then(
-        () => this.utils.openInBrowser(this.getDownloadLink(config)),
+        () => this.utils.openInBrowser(getDownloadLink(config!, this.app)),
         () => undefined,
       );
     if (leftSiteId) {
@@ -517,14 +454,7 @@ export class CoreSitesProvider {
   }
 
   getReadingStrategyPreSets(strategy?: CoreSitesReadingStrategy): CoreSiteRequestPreSets {
-    switch (strategy) {
-      case CoreSitesReadingStrategy.PreferCache:
-        return { omitExpires: true };
-      case CoreSitesReadingStrategy.OnlyCache:
-        return { omitExpires: true, forceOffline: true };
-      default:
-        return {};
-    }
+    return getReadingStrategyPreSets(strategy);
   }
 
   /** Kept for older callers. */
@@ -677,22 +607,6 @@ export class CoreSitesProvider {
     stored.setPrivateToken(candidate.getPrivateToken());
     stored.setLoggedOut(false);
   }
-
-  private getDownloadLink(config: CoreSitePublicConfig | CoreSiteConfig = {}): string {
-    const {
-      tool_mobile_androidappid: android,
-      tool_mobile_iosappid: ios,
-      tool_mobile_setuplink: setup,
-    } = config;
-    if (this.app.isAndroid() && android) {
-      return `market://details?id=${android}`;
-    }
-    if (this.app.isIOS() && ios) {
-      return `itms-apps://itunes.apple.com/app/id${ios}`;
-    }
-
-    return setup || CoreConfigConstants.downloadpages[this.app.isMobile() ? 'mobile' : 'desktop'];
-  }
 }
 
 const VERSION_ERRORS: { [Result in CoreSiteVersionCheck]?: [string, string, object?] } = {
@@ -704,9 +618,3 @@ const VERSION_ERRORS: { [Result in CoreSiteVersionCheck]?: [string, string, obje
     { $a: '3.1' },
   ],
 };
-
-function needsNewerApp(config?: CoreSitePublicConfig | CoreSiteConfig): boolean {
-  const required = config?.['tool_mobile_minimumversion'];
-
-  return !!required && convertVersionName(required) > convertVersionName(CoreConfigConstants.versionname);
-}

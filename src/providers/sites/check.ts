@@ -5,7 +5,7 @@ import { CoreConstants } from '@core/constants';
 import { CoreConfigConstants } from '../../configconstants';
 import { CoreAppProvider } from '../app';
 import { CoreSitePublicConfig, CoreSiteTokenAnswer } from '../site-functions';
-import type { CoreSiteCheckError, CoreSiteCheckResult, CoreSiteUserToken } from '../sites';
+import type { CoreSiteCheckError, CoreSiteCheckResult, CoreSiteUserToken } from './types';
 import { CoreSitesFactoryProvider } from '../sites-factory';
 import { getErrorMessageFromError } from '../utils/text/errors';
 import { CoreUrlUtilsProvider } from '../utils/url';

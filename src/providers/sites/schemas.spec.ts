@@ -2,7 +2,7 @@ import type { CoreSite } from '@classes/site';
 import type { SQLiteDB } from '@classes/sqlitedb';
 import { openTestDatabase } from '@testing/database';
 import { CoreLoggerProvider } from '../logger';
-import type { CoreSiteSchema } from '../sites';
+import type { CoreSiteSchema } from './types';
 import { CoreSiteSchemas } from './schemas';
 
 let schemas: CoreSiteSchemas;
