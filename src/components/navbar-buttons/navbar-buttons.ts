@@ -78,7 +78,7 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
       return;
     }
 
-    await isDrawn(group);
+    await untilDrawn(group);
     if (this.destroyed) {
       return;
     }
@@ -152,7 +152,7 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
 }
 
 /** The framework sorts the content of its elements anew when it draws them for the first time. */
-async function isDrawn(element: Element): Promise<void> {
+async function untilDrawn(element: Element): Promise<void> {
   for (let frames = 0; frames < 5 && !element.classList.contains('hydrated'); frames++) {
     await new Promise(resolve => requestAnimationFrame(resolve));
   }

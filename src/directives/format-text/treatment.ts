@@ -1,5 +1,6 @@
 import { ElementRef, Injector, Type } from '@angular/core';
 import { isLocalFileUrl } from '@classes/local-file-url';
+import { loadIconFont } from '@components/icon/icon-font';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreNavStack } from '@providers/navigator';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
@@ -48,6 +49,10 @@ export class ContentTreatment {
       container.querySelectorAll('audio, video, iframe, object, embed').forEach(media => {
         owner.addMediaAdaptClass(media);
       });
+    }
+
+    if (container.querySelector('.fa')) {
+      loadIconFont();
     }
 
     for (const form of container.querySelectorAll('form')) {

@@ -97,6 +97,8 @@ export class CoreOverlays {
     const ref = new OverlayRef();
     const popover = await this.popovers.create({
       ...options,
+      // The framework says that it is modal, and not what it is.
+      htmlAttributes: { role: 'dialog' },
       component,
       injector: this.injectorFor(ref, params),
     });
