@@ -1,5 +1,5 @@
 // Draws the icons of file types and the pictures of people without one anew, into the app's own files. To run by hand after a change here.
-import { mkdir } from 'node:fs/promises';
+import { mkdir, readFile } from 'node:fs/promises';
 import { chromium } from 'playwright';
 
 const OUT = 'src/assets/img';
@@ -127,25 +127,34 @@ function drawFile([colour, shape, label]) {
     </g>`;
 }
 
+/** What people see at the top of a browser: the help of the login shows it. */
+const ADDRESS_BAR = `
+  <rect x="1" y="1" width="278" height="42" rx="21" fill="#fff" stroke="#a0aec0" stroke-width="2"/>
+  <path fill="#5c6279" d="M18 20h12v11H18zM20 20v-3a4 4 0 0 1 8 0v3h-2v-3a2 2 0 0 0-4 0v3z"/>
+  <text x="40" y="28" font-size="16" fill="#1d2035" font-family="Liberation Sans, Arial, sans-serif">campus.example.edu</text>`;
+
 const browser = await chromium.launch({ executablePath: process.env.CHROME_BIN });
 // Twice the size of the name, for dense screens.
-const page = await browser.newPage({ viewport: { width: 64, height: 64 }, deviceScaleFactor: 2 });
+const page = await browser.newPage({ deviceScaleFactor: 2 });
 await mkdir(`${OUT}/files`, { recursive: true });
 
-const drawings = {
-  ...Object.fromEntries(Object.entries(FILES).map(([name, parts]) => [`files/${name}-64`, drawFile(parts)])),
-  ...Object.fromEntries(
-    Object.entries(FOLDERS).map(([name, path]) => [
-      `files/${name}-64`,
-      `<path fill="${COLOURS.folder}" d="${path}"/>`,
-    ]),
-  ),
-  ...Object.fromEntries(Object.entries(AVATARS).map(([name, people]) => [name, drawAvatar(people)])),
-};
-for (const [name, drawing] of Object.entries(drawings)) {
+async function save(name, drawing, width = 64, height = 64) {
+  await page.setViewportSize({ width, height });
   await page.setContent(
-    `<style>body{margin:0}svg{display:block}</style><svg width="64" height="64" viewBox="0 0 64 64">${drawing}</svg>`,
+    `<style>body{margin:0}svg{display:block}</style><svg width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">${drawing}</svg>`,
   );
   await page.screenshot({ path: `${OUT}/${name}.png`, omitBackground: true });
 }
+
+for (const [name, parts] of Object.entries(FILES)) {
+  await save(`files/${name}-64`, drawFile(parts));
+}
+for (const [name, path] of Object.entries(FOLDERS)) {
+  await save(`files/${name}-64`, `<path fill="${COLOURS.folder}" d="${path}"/>`);
+}
+for (const [name, people] of Object.entries(AVATARS)) {
+  await save(name, drawAvatar(people));
+}
+await save('login/faq_url', ADDRESS_BAR, 280, 44);
+await save('login_logo', await readFile(`${OUT}/icon.svg`, 'utf8'), 96, 96);
 await browser.close();

@@ -4,6 +4,7 @@ import { CoreOverlays } from './navigator/overlays';
 import type {
   CoreModalOptions,
   CoreModalRef,
+  CoreNavOptions,
   CoreNavStack,
   CorePageParams,
   CorePopoverOptions,
@@ -64,6 +65,23 @@ export class CoreNavigator {
   /** Closes the topmost modal, popover, alert or the like. Answers whether one was open. */
   closeTopOverlay(): Promise<boolean> {
     return this.overlays.closeTop();
+  }
+
+  /** Whether all open pages agree to go, also those in modals. */
+  async canLeaveAll(): Promise<boolean> {
+    return (await this.overlays.canCloseAll()) && (await this.rootStack?.canClose()) !== false;
+  }
+
+  /** Shows a page in the place of all others, also of those in modals, without asking them: their session is over. */
+  async replaceAll(
+    page: string,
+    params?: CorePageParams,
+    options?: CoreNavOptions,
+    stack: CoreNavStack = this.getRootStack(),
+  ): Promise<void> {
+    const overlays = this.overlays.getOpen();
+    await stack.setRoot(page, params, { ...options, force: true });
+    await this.overlays.close(overlays);
   }
 
   /**

@@ -5,13 +5,12 @@ import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate'
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
 import { CoreLoginSSOData } from '@core/login/providers/browser-login';
 import { CoreLoginHelperProvider } from '@core/login/providers/helper';
-import { CoreSitePluginsProvider } from '@core/siteplugins/providers/siteplugins';
 import { CoreAppProvider } from './app';
 import { CoreInitDelegate } from './init';
 import { CoreLoggerProvider } from './logger';
 import { CoreSitesFactoryProvider } from './sites-factory';
 import { CoreSitesProvider } from './sites';
-import { customAddressContent, customAddressForm } from './urlschemes/address';
+import { parseCustomAddress } from './urlschemes/address';
 import { CoreDomUtilsProvider } from './utils/dom';
 import { CoreTextUtilsProvider } from './utils/text';
 import { CoreUrlUtilsProvider } from './utils/url';
@@ -48,7 +47,6 @@ export class CoreCustomURLSchemesProvider {
   private readonly textUtils = inject(CoreTextUtilsProvider);
   private readonly links = inject(CoreContentLinksDelegate);
   private readonly translate = inject(TranslateService);
-  private readonly sitePlugins = inject(CoreSitePluginsProvider);
 
   /** When each address came last. They may hold tokens, so none stays longer than it serves. */
   private readonly lastUrls: Record<string, number> = {};
@@ -82,15 +80,15 @@ export class CoreCustomURLSchemesProvider {
   }
 
   isCustomURL(url: string): boolean {
-    return !!customAddressForm(url);
+    return !!parseCustomAddress(url);
   }
 
   isCustomURLToken(url: string): boolean {
-    return customAddressForm(url) === 'token';
+    return parseCustomAddress(url)?.form === 'token';
   }
 
   isCustomURLLink(url: string): boolean {
-    return customAddressForm(url) === 'link';
+    return parseCustomAddress(url)?.form === 'link';
   }
 
   /** Reads the return of a browser login. From here on the login is marked as going on. */
@@ -108,7 +106,7 @@ export class CoreCustomURLSchemesProvider {
 
     let text: string;
     try {
-      text = atob(customAddressContent(url));
+      text = atob(parseCustomAddress(url)!.content);
     } catch {
       this.logger.error('Error decoding parameter received for login SSO');
       throw undefined;
@@ -122,7 +120,7 @@ export class CoreCustomURLSchemesProvider {
     if (!this.isCustomURLLink(url)) {
       throw undefined;
     }
-    const { username, rest: link } = this.splitUsername(customAddressContent(url));
+    const { username, rest: link } = this.splitUsername(parseCustomAddress(url)!.content);
 
     const { site, siteIds } = await this.sites.isStoredRootURL(link, username);
     if (site) {
@@ -143,7 +141,7 @@ export class CoreCustomURLSchemesProvider {
     if (!this.isCustomURL(url)) {
       throw undefined;
     }
-    const { username, rest } = this.splitUsername(customAddressContent(url));
+    const { username, rest } = this.splitUsername(parseCustomAddress(url)!.content);
     const { token, privateToken, redirect } = this.urlUtils.extractUrlParams(rest);
     let siteUrl = rest.split('?')[0];
 
@@ -157,19 +155,13 @@ export class CoreCustomURLSchemesProvider {
 
   /** Whether the same address has just been treated: several parts of a system may deliver it. */
   private isRepeated(url: string): boolean {
-    const now = Date.now();
-    for (const [address, time] of Object.entries(this.lastUrls)) {
-      if (now - time >= REPEAT_TIME) {
-        delete this.lastUrls[address];
-      }
+    const isRepeated = Date.now() - (this.lastUrls[url] ?? 0) < REPEAT_TIME;
+    if (!isRepeated) {
+      this.lastUrls[url] = Date.now();
+      setTimeout(() => delete this.lastUrls[url], REPEAT_TIME);
     }
-    if (url in this.lastUrls) {
-      return true;
-    }
-    this.lastUrls[url] = now;
-    setTimeout(() => delete this.lastUrls[url], REPEAT_TIME);
 
-    return false;
+    return isRepeated;
   }
 
   private splitUsername(address: string): { username?: string; rest: string } {
@@ -178,7 +170,10 @@ export class CoreCustomURLSchemesProvider {
     return { username, rest: username ? address.replace(`${username}@`, '') : address };
   }
 
-  /** Enters the site that a browser login was for. A return that nobody asked for changes nothing. */
+  /**
+   * Enters the site that a browser login was for. A return that nobody asked for changes nothing, and a login that fails
+   * takes nobody out of a site that was open before.
+   */
   private async finishBrowserLogin(url: string): Promise<void> {
     let data: CoreLoginSSOData;
     try {
@@ -193,6 +188,7 @@ export class CoreCustomURLSchemesProvider {
       return;
     }
 
+    const previousSiteId = this.sites.getCurrentSiteId();
     try {
       await this.loginHelper.handleSSOLoginAuthentication(
         await this.completeSiteUrl(data.siteUrl),
@@ -203,7 +199,9 @@ export class CoreCustomURLSchemesProvider {
       await this.loginHelper.goToSiteInitialPage(undefined, data.pageName, data.pageParams);
     } catch (error) {
       this.loginHelper.treatUserTokenError(data.siteUrl, error);
-      await this.sites.logout();
+      if (this.sites.getCurrentSiteId() !== previousSiteId) {
+        await this.sites.logout();
+      }
     } finally {
       this.app.finishSSOAuthentication();
     }
@@ -300,15 +298,9 @@ export class CoreCustomURLSchemesProvider {
 
     if (this.sites.isLoggedIn()) {
       await this.domUtils.showConfirm(this.translate.instant('core.contentlinks.confirmurlothersite'));
-      if (!needsBrowser) {
-        if (this.sitePlugins.hasSitePluginsLoaded) {
-          // The logout starts the app anew, which then follows the stored redirect.
-          this.app.storeRedirect(CoreConstants.NO_SITE_ID, 'CoreLoginCredentialsPage', params);
-          await this.loginHelper.leaveSite();
-
-          return;
-        }
-        await this.loginHelper.leaveSite();
+      const next = { siteId: CoreConstants.NO_SITE_ID, page: 'CoreLoginCredentialsPage', params };
+      if (!needsBrowser && !(await this.loginHelper.leaveSite(next))) {
+        return;
       }
     }
     if (needsBrowser) {

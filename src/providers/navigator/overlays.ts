@@ -18,6 +18,8 @@ class OverlayRef extends CoreModalRef {
   element!: OverlayElement;
   /** The overlay's own stack of pages, in a modal that shows a page. */
   stack?: CoreNavComponent;
+  /** Whether its pages aren't asked any more. */
+  mustClose = false;
   private resolveDismissed!: (result: { data?: any; role?: string }) => void;
   readonly dismissed = new Promise<{ data?: any; role?: string }>(
     resolve => (this.resolveDismissed = resolve),
@@ -67,7 +69,7 @@ export class CoreOverlays {
   async openModal(
     page: string | Type<unknown>,
     params: CorePageParams = {},
-    { enterAnimation, leaveAnimation, ...options }: CoreModalOptions = {},
+    { enterAnimation, leaveAnimation, closedByPage, ...options }: CoreModalOptions = {},
   ): Promise<CoreModalRef> {
     const ref = new OverlayRef();
     const isPage = typeof page === 'string';
@@ -78,12 +80,14 @@ export class CoreOverlays {
 
     const modal = await this.modals.create({
       ...options,
+      ...(closedByPage && { backdropDismiss: false }),
       component: isPage ? ModalPageComponent : page,
       componentProps: isPage ? { page, params } : {},
       injector: this.injectorFor(ref, params),
       enterAnimation: modalTransition(enterAnimation).enter,
       leaveAnimation: modalTransition(leaveAnimation).leave,
-      canDismiss: async () => (await ref.stack?.canClose()) ?? true,
+      canDismiss: async (_data, role) =>
+        ref.mustClose || (!(closedByPage && role === 'backdrop') && ((await ref.stack?.canClose()) ?? true)),
     });
 
     return this.present(ref, modal);
@@ -125,10 +129,41 @@ export class CoreOverlays {
     return true;
   }
 
+  /** The open modals and popovers, the top one first. */
+  getOpen(): OverlayRef[] {
+    return this.getShown()
+      .map(overlay => this.refs.get(overlay))
+      .filter(ref => !!ref)
+      .reverse();
+  }
+
+  /** Whether the pages in all modals agree to go. */
+  async canCloseAll(): Promise<boolean> {
+    for (const { stack } of this.getOpen()) {
+      if (stack && !(await stack.canClose())) {
+        return false;
+      }
+    }
+
+    return true;
+  }
+
+  /** Closes modals and popovers without asking their pages. */
+  async close(overlays: readonly OverlayRef[]): Promise<void> {
+    for (const overlay of overlays) {
+      overlay.mustClose = true;
+      await overlay.dismiss();
+    }
+  }
+
   private getTop(): OverlayElement | undefined {
-    return Array.from(document.querySelectorAll<OverlayElement>(OVERLAYS.join()))
-      .filter(overlay => !overlay.classList.contains('overlay-hidden'))
-      .at(-1);
+    return this.getShown().at(-1);
+  }
+
+  private getShown(): OverlayElement[] {
+    return Array.from(document.querySelectorAll<OverlayElement>(OVERLAYS.join())).filter(
+      overlay => !overlay.classList.contains('overlay-hidden'),
+    );
   }
 
   private injectorFor(ref: CoreModalRef, params: CorePageParams): Injector {

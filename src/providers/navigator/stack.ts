@@ -74,6 +74,8 @@ export interface CoreModalOptions {
   cssClass?: string;
   /** Whether a tap beside the modal closes it. True when absent. */
   backdropDismiss?: boolean;
+  /** Whether only its own page closes it: neither a tap beside it nor the way back does. */
+  closedByPage?: boolean;
   /** Names of registered transitions. */
   enterAnimation?: string;
   leaveAnimation?: string;

@@ -144,11 +144,6 @@ export class CoreLoginBrowserProvider {
     };
   }
 
-  /** Whether a browser login was started that has not come back. */
-  async hasPendingLaunch(): Promise<boolean> {
-    return !!(await this.getLaunch());
-  }
-
   handleSSOLoginAuthentication(
     siteUrl: string,
     token: string,

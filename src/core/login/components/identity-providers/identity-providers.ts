@@ -1,5 +1,5 @@
 import { Component, Input, inject } from '@angular/core';
-import { IonButton, IonList, IonListHeader, IonLabel } from '@ionic/angular';
+import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreSitePublicConfig } from '@classes/site';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -10,7 +10,8 @@ import { CoreLoginHelperProvider } from '../../providers/helper';
 @Component({
   selector: 'core-login-identity-providers',
   templateUrl: 'identity-providers.html',
-  imports: [IonButton, IonLabel, IonList, IonListHeader, TranslatePipe],
+  styleUrl: 'identity-providers.scss',
+  imports: [IonButton, TranslatePipe],
 })
 export class CoreLoginIdentityProvidersComponent {
   private readonly loginHelper = inject(CoreLoginHelperProvider);

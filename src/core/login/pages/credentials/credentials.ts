@@ -7,9 +7,6 @@ import {
   IonHeader,
   IonInput,
   IonItem,
-  IonLabel,
-  IonList,
-  IonListHeader,
   IonTitle,
   IonToolbar,
 } from '@ionic/angular';
@@ -31,6 +28,7 @@ import { CoreLoginHelperProvider } from '../../providers/helper';
 @Component({
   selector: 'page-core-login-credentials',
   templateUrl: 'credentials.html',
+  styleUrl: '../login-pages.scss',
   imports: [
     CoreLoginIdentityProvidersComponent,
     CoreLoginSiteIdentityComponent,
@@ -40,9 +38,6 @@ import { CoreLoginHelperProvider } from '../../providers/helper';
     IonHeader,
     IonInput,
     IonItem,
-    IonLabel,
-    IonList,
-    IonListHeader,
     IonTitle,
     IonToolbar,
     ReactiveFormsModule,
@@ -167,7 +162,7 @@ export class CoreLoginCredentialsPage implements OnInit {
   }
 
   private async logInWithPassword(): Promise<void> {
-    if (!(await this.mayLeaveInTheClear())) {
+    if (!(await this.loginHelper.maySendPassword(this.siteUrl))) {
       return;
     }
     const { username, password } = this.credForm.getRawValue();
@@ -188,19 +183,6 @@ export class CoreLoginCredentialsPage implements OnInit {
     } finally {
       void modal.dismiss();
     }
-  }
-
-  /** A site that was reached without encryption gets the password only when the user knows that. */
-  private async mayLeaveInTheClear(): Promise<boolean> {
-    const { protocol, hostname } = new URL(this.siteUrl);
-    if (protocol === 'https:' || hostname === 'localhost' || hostname === '127.0.0.1') {
-      return true;
-    }
-
-    return this.domUtils.showConfirm(this.translate.instant('core.login.confirmunencrypted')).then(
-      () => true,
-      () => false,
-    );
   }
 
   private treatSiteConfig(): void {

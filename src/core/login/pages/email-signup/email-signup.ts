@@ -8,9 +8,6 @@ import {
   IonHeader,
   IonInput,
   IonItem,
-  IonItemDivider,
-  IonLabel,
-  IonList,
   IonRefresher,
   IonRefresherContent,
   IonSelect,
@@ -42,6 +39,7 @@ import {
 @Component({
   selector: 'page-core-login-email-signup',
   templateUrl: 'email-signup.html',
+  styleUrl: '../login-pages.scss',
   imports: [
     CoreLoginSiteIdentityComponent,
     IonButton,
@@ -51,9 +49,6 @@ import {
     IonHeader,
     IonInput,
     IonItem,
-    IonItemDivider,
-    IonLabel,
-    IonList,
     IonRefresher,
     IonRefresherContent,
     IonSelect,
@@ -127,6 +122,8 @@ export class CoreLoginEmailSignupPage implements OnInit {
   email2Errors: CoreFormErrorMessages = {};
   policyErrors: CoreFormErrorMessages = {};
   namefieldsErrors: Record<string, CoreFormErrorMessages> = {};
+
+  private isSending = false;
 
   constructor() {
     const messages = this.loginHelper.getErrorMessages.bind(this.loginHelper);
@@ -203,29 +200,26 @@ export class CoreLoginEmailSignupPage implements OnInit {
     event.stopPropagation();
     const isAnswered = !this.settings?.recaptchapublickey || !!this.captcha.recaptcharesponse;
     if (!this.signupForm.valid || !isAnswered) {
-      this.signupForm.markAllAsTouched();
-      this.signupForm.markAsDirty();
+      this.signupForm.markAllAsDirty();
       // The messages of the fields appear with the next rendering.
       setTimeout(() => {
-        if (!this.domUtils.scrollToInputError(this.content)) {
+        if (this.domUtils.scrollToInputError(this.content)) {
+          void this.signupFormElement?.nativeElement
+            .querySelector<HTMLIonInputElement>('ion-input.ng-invalid')
+            ?.setFocus();
+        } else {
           void this.domUtils.showErrorModal('core.errorinvalidform', true);
         }
       });
 
       return;
     }
-
-    const modal = this.domUtils.showModalLoading('core.sending', true);
-    try {
-      const answer = await this.ws.callAjax<SignupAnswer>('auth_email_signup_user', this.getSignupParams(), {
-        siteUrl: this.siteUrl,
-      });
-      await this.treatAnswer(answer);
-    } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, 'core.login.usernotaddederror', true);
-    } finally {
-      void modal.dismiss();
+    // Enter and a tap on the button may come together.
+    if (this.isSending) {
+      return;
     }
+    this.isSending = true;
+    await this.sendAccount().finally(() => (this.isSending = false));
   }
 
   /** Loads what the site wants to know of a new user. */
@@ -243,6 +237,23 @@ export class CoreLoginEmailSignupPage implements OnInit {
     } catch (error) {
       this.settings = undefined;
       void this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
+    }
+  }
+
+  private async sendAccount(): Promise<void> {
+    if (!(await this.loginHelper.maySendPassword(this.siteUrl))) {
+      return;
+    }
+    const modal = this.domUtils.showModalLoading('core.sending', true);
+    try {
+      const answer = await this.ws.callAjax<SignupAnswer>('auth_email_signup_user', this.getSignupParams(), {
+        siteUrl: this.siteUrl,
+      });
+      await this.treatAnswer(answer);
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'core.login.usernotaddederror', true);
+    } finally {
+      void modal.dismiss();
     }
   }
 

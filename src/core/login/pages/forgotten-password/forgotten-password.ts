@@ -2,13 +2,10 @@ import { Component, ElementRef, ViewChild, inject } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import {
   IonButton,
-  IonCard,
   IonContent,
   IonHeader,
   IonInput,
   IonItem,
-  IonItemDivider,
-  IonLabel,
   IonRadio,
   IonRadioGroup,
   IonTitle,
@@ -25,15 +22,13 @@ import { PasswordResetAnswer } from '../../site-functions';
 @Component({
   selector: 'page-core-login-forgotten-password',
   templateUrl: 'forgotten-password.html',
+  styleUrl: '../login-pages.scss',
   imports: [
     IonButton,
-    IonCard,
     IonContent,
     IonHeader,
     IonInput,
     IonItem,
-    IonItemDivider,
-    IonLabel,
     IonRadio,
     IonRadioGroup,
     IonTitle,

@@ -50,7 +50,7 @@ export class CoreLoginInitPage implements OnInit {
 
   private async goOn(): Promise<void> {
     const { siteId, page, params, timemodified } = this.app.getRedirect();
-    if (siteId && page && Date.now() - (timemodified ?? 0) < REDIRECT_LIFETIME) {
+    if (siteId && Date.now() - (timemodified ?? 0) < REDIRECT_LIFETIME) {
       // It serves once.
       this.app.storeRedirect('', '', {});
       await this.loginHelper.loadSiteAndPage(page, params, siteId);

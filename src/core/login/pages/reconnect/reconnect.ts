@@ -21,7 +21,7 @@ import { CoreLoginHelperProvider } from '../../providers/helper';
 @Component({
   selector: 'page-core-login-reconnect',
   templateUrl: 'reconnect.html',
-  styleUrl: 'reconnect.scss',
+  styleUrls: ['../login-pages.scss', 'reconnect.scss'],
   imports: [
     CoreLoginAccountAvatarComponent,
     CoreLoginIdentityProvidersComponent,
@@ -68,7 +68,6 @@ export class CoreLoginReconnectPage implements OnInit {
   });
 
   private isLoggingIn = false;
-  private isDone = false;
 
   async ngOnInit(): Promise<void> {
     if (this.siteConfig) {
@@ -77,26 +76,20 @@ export class CoreLoginReconnectPage implements OnInit {
     try {
       await this.loadSite();
     } catch {
-      this.cancel();
+      await this.sites.logout();
     }
-  }
-
-  /** Nobody goes back into a site without logging in. */
-  ionViewCanLeave(): boolean {
-    return this.isDone || !this.sites.isCurrentSite(this.site?.id ?? '');
   }
 
   getDataFromConfig(config: CoreSitePublicConfig): void {
     const disabledFeatures = this.loginHelper.getDisabledFeatures(config);
     this.identityProviders = this.loginHelper.getValidIdentityProviders(config, disabledFeatures);
-    this.showForgottenPassword = !this.loginHelper.isForgottenPasswordDisabled(config);
+    this.showForgottenPassword = !this.loginHelper.isForgottenPasswordDisabled(config, disabledFeatures);
   }
 
   cancel(event?: Event): void {
     event?.preventDefault();
     event?.stopPropagation();
-    this.isDone = true;
-    void this.sites.logout();
+    void this.loginHelper.leaveSite();
   }
 
   async login(event: Event): Promise<void> {
@@ -113,7 +106,6 @@ export class CoreLoginReconnectPage implements OnInit {
       const data = await this.sites.getUserToken(this.siteUrl, this.username, password);
       await this.sites.newSite(data.siteUrl, data.token, data.privateToken);
       this.domUtils.triggerFormSubmittedEvent(this.formElement, true);
-      this.isDone = true;
       await this.loginHelper.goToSiteInitialPage(undefined, this.pageName, this.pageParams);
     } catch (error) {
       this.loginHelper.treatUserTokenError(this.siteUrl, error);

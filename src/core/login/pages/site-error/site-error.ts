@@ -9,6 +9,7 @@ import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 @Component({
   selector: 'page-core-login-site-error',
   templateUrl: 'site-error.html',
+  styleUrl: '../login-pages.scss',
   imports: [
     IonButton,
     IonButtons,

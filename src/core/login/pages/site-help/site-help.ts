@@ -11,6 +11,7 @@ import { CoreConfigConstants } from '../../../../configconstants';
 @Component({
   selector: 'page-core-login-site-help',
   templateUrl: 'site-help.html',
+  styleUrl: '../login-pages.scss',
   imports: [
     IonButton,
     IonButtons,

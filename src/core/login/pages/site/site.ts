@@ -44,6 +44,7 @@ interface CoreLoginSiteIssue {
 @Component({
   selector: 'page-core-login-site',
   templateUrl: 'site.html',
+  styleUrl: '../login-pages.scss',
   imports: [
     FormsModule,
     IonButton,
@@ -159,24 +160,21 @@ export class CoreLoginSitePage {
     }
   }
 
-  /** People paste the address of whatever page they are on: when it leads nowhere, the site may lie above it. */
-  private async check(url: string): Promise<CoreSiteCheckResult> {
+  /**
+   * The name of a site for trying things out stands for its address. People also paste the address of whatever page they
+   * are on: when it leads nowhere, the site may lie above it.
+   */
+  private async check(typed: string): Promise<CoreSiteCheckResult> {
+    const url = this.sites.getDemoSiteData(typed.trim().toLowerCase())?.url ?? typed;
     try {
       return await this.sites.checkSite(url);
     } catch (error) {
-      const domain = CoreUrl.guessOrvaneDomain(url);
-      if (
-        !domain ||
-        domain ===
-          url
-            .trim()
-            .replace(/^https?:\/\//i, '')
-            .replace(/\/$/, '')
-      ) {
+      const above = CoreUrl.guessOrvaneDomain(url);
+      if (!above || url.trim().replace(/\/$/, '').endsWith(above)) {
         throw error;
       }
 
-      return this.sites.checkSite(domain).catch(() => {
+      return this.sites.checkSite(above).catch(() => {
         throw error;
       });
     }

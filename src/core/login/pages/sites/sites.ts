@@ -103,7 +103,10 @@ export class CoreLoginSitesPage implements OnInit {
     const options = { clean: true, singleLine: true, filter: false };
     const sitename = await this.filter.formatText(site.siteName, options, [], site.id);
     try {
-      await this.domUtils.showDeleteConfirm('core.login.confirmdeletesite', { sitename });
+      await this.domUtils.showDeleteConfirm('core.login.confirmdeletesite', {
+        sitename,
+        fullname: site.fullName,
+      });
     } catch {
       return;
     }

@@ -107,7 +107,7 @@ export class CoreMainMenuMorePage implements OnInit, OnDestroy {
   }
 
   logout(): void {
-    void this.sites.logout();
+    void this.loginHelper.leaveSite();
   }
 
   /** The tabs take the first entries; how many depends on the size of the window. */

@@ -1,0 +1,269 @@
+import type { Page } from '@playwright/test';
+import { expectAccessible } from './accessible';
+import { logIn, typeCredentials } from './app';
+import { expect, test } from './fixtures';
+
+const MENU = 'page-core-mainmenu';
+
+test('a first login goes through after a wrong password', async ({ page }) => {
+  await page.goto('/');
+  await expect(page.getByPlaceholder('Username')).toBeVisible();
+  await expectAccessible(page);
+
+  await typeCredentials(page, 'student', 'wrong');
+  await expect(page.getByRole('alertdialog')).toContainText('Invalid login');
+  await expectAccessible(page);
+  await page.getByRole('button', { name: 'OK' }).click();
+
+  // Nothing has to be typed again but the password.
+  await expect(page.getByPlaceholder('Username')).toHaveValue('student');
+  await typeCredentials(page, 'student');
+  await expect(page.locator(MENU)).toBeVisible();
+});
+
+test('a site in maintenance says so, and can be tried again', async ({ page, site }) => {
+  site.control({ maintenance: true });
+  await page.goto('/');
+  await expect(page.getByRole('alertdialog')).toContainText('We are back at noon.');
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expectAccessible(page);
+
+  site.control({ maintenance: false });
+  await page.getByRole('button', { name: 'Log in', exact: true }).click();
+  await typeCredentials(page, 'student');
+  await expect(page.locator(MENU)).toBeVisible();
+});
+
+test('a browser login comes back by its return address, once', async ({ page, site }) => {
+  site.control({ config: { typeoflogin: 2 } });
+  await page.goto('/');
+  const address = await logInThroughBrowser(page, 'Log in');
+
+  await comeBackWith(page, address);
+  await expect(page.locator(MENU)).toContainText('Deniz Aydın');
+
+  // Whoever has seen the address can't use it again, and harms nobody.
+  await page.waitForTimeout(3000);
+  await comeBackWith(page, address);
+  await expect(page.getByRole('alertdialog')).toContainText('This login was not started by the app');
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect(page.locator(MENU)).toContainText('Deniz Aydın');
+});
+
+test('an expired session leaves what was typed on the open page', async ({ page, site }) => {
+  await logIn(page, 'student');
+  await page.getByText('Preferences').click();
+  const draft = await addField(page);
+  await draft.fill('Half an answer');
+
+  site.expireTokens();
+  await callSite(page);
+  const dialog = page.locator('page-core-login-reconnect');
+  await expect(dialog).toContainText('Your session has ended.');
+  await expectAccessible(page);
+  // The way back leads nowhere.
+  await page.keyboard.press('Escape');
+
+  await dialog.getByPlaceholder('Password').fill('wrong');
+  await dialog.getByRole('button', { name: 'Log in', exact: true }).click();
+  await expect(page.getByRole('alertdialog')).toContainText('Invalid login');
+  await page.getByRole('button', { name: 'OK' }).click();
+
+  await dialog.getByPlaceholder('Password').fill('student');
+  await dialog.getByRole('button', { name: 'Log in', exact: true }).click();
+  await expect(dialog).toBeHidden();
+  await expect(draft).toBeVisible();
+  await expect(draft).toHaveValue('Half an answer');
+});
+
+test('two accounts are stored, switched and deleted', async ({ page }) => {
+  await logIn(page, 'student');
+  await page.getByText('Change site').click();
+  await page.getByRole('button', { name: 'Add' }).click();
+  await typeCredentials(page, 'teacher');
+  await expect(page.locator(MENU)).toContainText('Maren Holt');
+
+  await page.getByText('Change site').click();
+  await expectAccessible(page);
+  await page.getByText('Deniz Aydın').click();
+  await expect(page.locator(MENU)).toContainText('Deniz Aydın');
+
+  // The account is still open after a restart.
+  await page.reload();
+  await expect(page.locator(MENU)).toContainText('Deniz Aydın');
+
+  await page.getByText('Change site').click();
+  await page.getByRole('button', { name: 'Delete' }).click();
+  await expectAccessible(page);
+  await page.getByRole('listitem').filter({ hasText: 'Deniz Aydın' }).getByLabel('Delete').click();
+  await expect(page.getByRole('alertdialog')).toContainText('Deniz Aydın');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await expect(page.getByRole('alertdialog')).toBeHidden();
+  await expect(page.getByRole('heading')).toHaveText(['Maren Holt']);
+
+  await page.getByRole('button', { name: 'Delete' }).click();
+  await page.getByRole('listitem').getByLabel('Delete').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await expect(page.getByPlaceholder('Username')).toBeVisible();
+});
+
+test('a site that wants a new password gets it before the user goes on', async ({ page, context, site }) => {
+  await logIn(page, 'student');
+  await page.getByText('Preferences').click();
+  site.control({ refuse: { core_webservice_get_site_info: 'forcepasswordchangenotice' } });
+  await callSite(page);
+  await expect(page.getByText('You must change your password')).toBeVisible();
+  await expectAccessible(page);
+
+  const opened = context.waitForEvent('page');
+  await page.getByRole('button', { name: 'Change password' }).click();
+  const sitePage = await opened;
+  await sitePage.getByLabel('New password').fill('another one');
+  await sitePage.getByRole('button').click();
+  await sitePage.close();
+  expect(site.findUser('student')?.password).toBe('another one');
+
+  site.control({ refuse: {} });
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await expect(page.locator(MENU)).toContainText('Deniz Aydın');
+});
+
+test('a site policy is agreed to, or the site left', async ({ page, site }) => {
+  await logIn(page, 'student');
+  await page.getByText('Preferences').click();
+  site.control({ refuse: { core_webservice_get_site_info: 'sitepolicynotagreed' } });
+  await callSite(page);
+  await expect(page.frameLocator('iframe').getByText('Be kind')).toBeVisible();
+  await expectAccessible(page);
+
+  site.control({ refuse: {} });
+  await page.getByRole('button', { name: 'I understand and agree' }).click();
+  await expect(page.getByText('I understand and agree')).toBeHidden();
+  await expect(page.locator(MENU)).toContainText('Deniz Aydın');
+  expect(site.calls).toContain('core_user_agree_site_policy');
+
+  await page.getByText('Preferences').click();
+  site.control({ refuse: { core_webservice_get_site_info: 'sitepolicynotagreed' } });
+  await callSite(page);
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await expect(page.locator('page-core-login-sites')).toContainText('Deniz Aydın');
+  await expect(page.getByText('I understand and agree')).toBeHidden();
+});
+
+test('a forgotten password is asked for by name or address', async ({ page, site }) => {
+  await page.goto('/');
+  await page.getByPlaceholder('Username').fill('nobody');
+  await page.getByRole('button', { name: 'Forgotten' }).click();
+  const field = page.getByPlaceholder('Type your username');
+  await expect(field).toHaveValue('nobody');
+  await expectAccessible(page);
+  await page.getByRole('button', { name: 'Search' }).click();
+  await expect(page.getByRole('alertdialog')).toContainText('Nobody is known');
+  await page.getByRole('button', { name: 'OK' }).click();
+
+  const { email } = site.findUser('student')!;
+  await page.getByRole('radio', { name: 'Email address' }).click();
+  await field.fill(email);
+  await page.getByRole('button', { name: 'Search' }).click();
+  await expect(page.getByRole('alertdialog')).toContainText('We have sent you a message.');
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByPlaceholder('Password')).toBeVisible();
+  expect(site.mails).toMatchObject([{ to: email }]);
+});
+
+test('a new account needs an age, a security question and a confirmation', async ({ page, site }) => {
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Create a new account' }).click();
+  await tellAge(page, 20);
+  await expect(page.locator('ion-select')).toHaveText(/Country or region/);
+
+  const form = page.locator('page-core-login-email-signup');
+  const create = page.getByRole('button', { name: 'Create my account' });
+  await create.click();
+  await expect(page.getByText('Type your first name')).toBeVisible();
+  await expectAccessible(page);
+
+  const values = {
+    Username: 'mira',
+    Password: 'mira2026',
+    'Email address': 'mira@example.org',
+    'Email address (again)': 'Mira@example.org',
+    'First name': 'Mira',
+    'Last name': 'Lund',
+  };
+  for (const [name, value] of Object.entries(values)) {
+    await form.getByPlaceholder(name, { exact: true }).fill(value);
+  }
+  await expect(page.getByText('The two addresses differ.')).toBeVisible();
+  await page.getByPlaceholder('Email address (again)').fill('mira@example.org');
+  await page.getByRole('checkbox').click();
+
+  await create.click();
+  await expect(page.getByRole('alertdialog')).toContainText('invalid data');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('button', { name: 'Open', exact: true }).click();
+  await page.frameLocator('iframe').getByRole('button', { name: 'Yes' }).click();
+  await create.click();
+  await expect(page.getByRole('alertdialog')).toContainText('mira@example.org');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+
+  await typeCredentials(page, 'mira', 'mira2026');
+  await expect(page.getByRole('alertdialog')).toContainText('Follow the link');
+  await page.getByRole('button', { name: 'OK' }).click();
+  await page.request.get(site.mails[0].link);
+  await typeCredentials(page, 'mira', 'mira2026');
+  await expect(page.locator(MENU)).toContainText('Mira Lund');
+});
+
+test('people below the age of consent learn whom to ask', async ({ page }) => {
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Create a new account' }).click();
+  await tellAge(page, 12);
+  await expect(page.getByText('help@pelmar.varnholt.example')).toBeVisible();
+  await expectAccessible(page);
+});
+
+/** Logs in to the site's own pages, and gives the address that leads back to the app. */
+async function logInThroughBrowser(page: Page, button: string): Promise<string> {
+  await page.getByRole('button', { name: button, exact: true }).click();
+  const opened = page.context().waitForEvent('page');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  const sitePage = await opened;
+  await sitePage.getByLabel('User name').fill('student');
+  await sitePage.getByLabel('Password').fill('student');
+  await sitePage.getByRole('button').click();
+  const address = await sitePage.locator('#back').getAttribute('href');
+  await sitePage.close();
+
+  return address!;
+}
+
+/** A phone hands over the address that opens the app. */
+async function comeBackWith(page: Page, address: string): Promise<void> {
+  await page.evaluate(url => (window as any).handleOpenURL(url), address);
+}
+
+/** Lets the open preferences ask the site something. */
+async function callSite(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Synchronise now' }).click();
+}
+
+/** Puts a text field on the open page, in the place of a form that somebody is filling in. */
+async function addField(page: Page) {
+  await page.locator('page-core-site-preferences').evaluate(element => {
+    const field = document.createElement('textarea');
+    field.ariaLabel = 'Answer';
+    element.querySelector('ion-content')!.prepend(field);
+  });
+
+  return page.getByLabel('Answer', { exact: true });
+}
+
+async function tellAge(page: Page, age: number): Promise<void> {
+  await page.getByRole('spinbutton').fill(String(age));
+  await page.locator('ion-select').click();
+  await page.getByRole('radio', { name: 'Germany' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK', exact: true }).click();
+  await expectAccessible(page);
+  await page.getByRole('button', { name: 'Proceed' }).click();
+}
