@@ -10,6 +10,7 @@ import { CorePageName, links } from './page-names';
 const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>>> } = {
   CoreSplitViewPlaceholderPage: () => import('@components/split-view/placeholder/placeholder'),
   CoreContentLinksChooseSitePage: () => import('@core/contentlinks/pages/choose-site/choose-site'),
+  CoreEmulatorCaptureMediaPage: () => import('@core/emulator/pages/capture-media/capture-media'),
   CoreLoginChangePasswordPage: () => import('@core/login/pages/change-password/change-password'),
   CoreLoginCredentialsPage: () => import('@core/login/pages/credentials/credentials'),
   CoreLoginEmailSignupPage: () => import('@core/login/pages/email-signup/email-signup'),
@@ -48,7 +49,7 @@ export interface CoreLoadedPage {
 declare const ngDevMode: unknown;
 
 export async function loadPage(name: string): Promise<CoreLoadedPage> {
-  if (ngDevMode && location.hash.startsWith('#gallery')) {
+  if (ngDevMode && name === 'CoreLoginInitPage' && location.hash.startsWith('#gallery')) {
     return { component: (await import('@components/gallery/gallery')).CoreGalleryPage };
   }
 

@@ -1,0 +1,233 @@
+import { Component, ElementRef, NgZone, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
+import {
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonFooter,
+  IonHeader,
+  IonIcon,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreChronoComponent } from '@components/chrono/chrono';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreFileProvider } from '@providers/file';
+import { CoreModalRef, CoreNavParams } from '@providers/navigator';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import type { CoreCapturedFile } from '../../devices/media-capture';
+import type { CoreCaptureParams } from '../../providers/capture-helper';
+import { WaveDrawer } from './wave-drawer';
+
+/** What the phone's services say when the user gives up. */
+const CANCELED = 3;
+/** Whoever asked takes the file from here, into a folder where its name is free. */
+const FOLDER = `${CoreFileProvider.TMPFOLDER}/capture`;
+
+/** Takes a picture, or records sound or video, with the camera and microphone of the browser. */
+@Component({
+  selector: 'page-core-emulator-capture-media',
+  templateUrl: 'capture-media.html',
+  styleUrl: 'capture-media.scss',
+  imports: [
+    CoreChronoComponent,
+    CoreLoadingComponent,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonFooter,
+    IonHeader,
+    IonIcon,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+  ],
+})
+export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
+  private readonly params = inject(CoreNavParams).data as CoreCaptureParams;
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly file = inject(CoreFileProvider);
+  private readonly modal = inject(CoreModalRef);
+  private readonly zone = inject(NgZone);
+
+  @ViewChild('streamVideo') private readonly streamVideo?: ElementRef<HTMLVideoElement>;
+  @ViewChild('imgCanvas') private readonly imgCanvas?: ElementRef<HTMLCanvasElement>;
+  @ViewChild('streamAudio') private readonly streamAudio?: ElementRef<HTMLCanvasElement>;
+  @ViewChild('previewVideo') private readonly previewVideo?: ElementRef<HTMLVideoElement>;
+  @ViewChild('previewAudio') private readonly previewAudio?: ElementRef<HTMLAudioElement>;
+
+  readonly title = `core.capture${this.params.type}`;
+  readonly isImage = this.params.type === 'image';
+  readonly isAudio = this.params.type === 'audio';
+  readonly isVideo = this.params.type === 'video';
+  readonly maxTime = this.params.maxTime;
+  /** Whether the camera or microphone is running. */
+  readyToCapture = false;
+  isCapturing = false;
+  /** Whether there is a result that waits for a yes. */
+  hasCaptured = false;
+  resetChrono = false;
+  /** Address of the result, for its preview. */
+  previewUrl = '';
+
+  private stream?: MediaStream;
+  private recorder?: MediaRecorder;
+  private waves?: WaveDrawer;
+  private result?: Blob;
+  private isClosed = false;
+
+  async ngOnInit(): Promise<void> {
+    let stream: MediaStream;
+    try {
+      stream = await navigator.mediaDevices.getUserMedia({
+        video: !this.isAudio && { facingMode: this.params.facingMode ?? 'environment' },
+        audio: !this.isImage,
+      });
+    } catch {
+      void this.domUtils.showErrorModal(
+        this.isAudio ? 'core.emulator.nomicrophone' : 'core.emulator.nocamera',
+        true,
+      );
+      this.cancel();
+
+      return;
+    }
+    this.stream = stream;
+    if (this.isClosed) {
+      this.stopStream();
+
+      return;
+    }
+    this.showStream(stream);
+    this.readyToCapture = true;
+  }
+
+  ngOnDestroy(): void {
+    this.isClosed = true;
+    if (this.recorder?.state === 'recording') {
+      this.recorder.onstop = null;
+      this.recorder.stop();
+    }
+    this.waves?.stop();
+    this.stopStream();
+    URL.revokeObjectURL(this.previewUrl);
+  }
+
+  /** Takes the picture, begins a recording, or ends it. */
+  actionClicked(): void {
+    if (this.isCapturing) {
+      this.stopCapturing();
+    } else if (this.isImage) {
+      void this.takePicture();
+    } else {
+      this.startRecording();
+    }
+  }
+
+  stopCapturing(): void {
+    if (this.recorder?.state === 'recording') {
+      this.recorder.stop();
+    }
+  }
+
+  discard(): void {
+    this.previewVideo?.nativeElement.pause();
+    this.previewAudio?.nativeElement.pause();
+    void this.streamVideo?.nativeElement.play();
+    this.zone.runOutsideAngular(() => this.waves?.start());
+
+    this.hasCaptured = false;
+    this.isCapturing = false;
+    this.resetChrono = true;
+    this.result = undefined;
+    URL.revokeObjectURL(this.previewUrl);
+    this.previewUrl = '';
+  }
+
+  /** Keeps the result as a file. While that fails, the result stays here. */
+  async done(): Promise<void> {
+    if (!this.result) {
+      return;
+    }
+    const { extension, mimetype = this.result.type, returnDataUrl, type } = this.params;
+    if (returnDataUrl) {
+      await this.dismissWithData(await this.file.readFileData(this.result, CoreFileProvider.FORMATDATAURL));
+
+      return;
+    }
+
+    const loading = this.domUtils.showModalLoading();
+    try {
+      const name = await this.file.getUniqueNameInFolder(FOLDER, `${type}.${extension}`);
+      const fullPath = (await this.file.writeFile(`${FOLDER}/${name}`, this.result)).toURL();
+      const recording: CoreCapturedFile = { fullPath, name, type: mimetype.split(';')[0] };
+      await this.dismissWithData(this.isImage ? fullPath : [recording]);
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'core.emulator.errorsaving', true);
+    } finally {
+      void loading.dismiss();
+    }
+  }
+
+  cancel(): void {
+    void this.dismissWithError(CANCELED, 'Canceled.', 'Camera cancelled');
+  }
+
+  dismissWithData(data: unknown): Promise<boolean> {
+    return this.modal.dismiss(data, 'success');
+  }
+
+  /** Pictures and recordings fail in different forms, as on a phone. */
+  dismissWithError(code: number, message: string, cameraMessage: string): Promise<boolean> {
+    return this.modal.dismiss(this.isImage ? cameraMessage : { code, message });
+  }
+
+  private showStream(stream: MediaStream): void {
+    if (this.isAudio) {
+      this.waves = new WaveDrawer(stream, this.streamAudio!.nativeElement);
+      this.zone.runOutsideAngular(() => this.waves!.start());
+    } else {
+      this.streamVideo!.nativeElement.srcObject = stream;
+    }
+  }
+
+  private stopStream(): void {
+    this.stream?.getTracks().forEach(track => track.stop());
+  }
+
+  private async takePicture(): Promise<void> {
+    const video = this.streamVideo!.nativeElement;
+    const canvas = this.imgCanvas!.nativeElement;
+    canvas.width = video.videoWidth;
+    canvas.height = video.videoHeight;
+    canvas.getContext('2d')!.drawImage(video, 0, 0);
+    const picture = await new Promise<Blob | null>(resolve =>
+      canvas.toBlob(resolve, this.params.mimetype, this.params.quality),
+    );
+    if (picture) {
+      this.showResult(picture);
+    }
+  }
+
+  private startRecording(): void {
+    const parts: Blob[] = [];
+    const recorder = new MediaRecorder(this.stream!, { mimeType: this.params.mimetype });
+    recorder.ondataavailable = ({ data }) => parts.push(data);
+    recorder.onstop = () =>
+      this.zone.run(() => {
+        this.isCapturing = false;
+        this.showResult(new Blob(parts, { type: this.params.mimetype }));
+      });
+    recorder.start();
+    this.recorder = recorder;
+    this.isCapturing = true;
+    this.resetChrono = false;
+  }
+
+  private showResult(result: Blob): void {
+    this.result = result;
+    this.previewUrl = URL.createObjectURL(result);
+    this.hasCaptured = true;
+    this.streamVideo?.nativeElement.pause();
+  }
+}
