@@ -199,7 +199,7 @@ test('a new account needs an age, a security question and a confirmation', async
   await page.getByRole('checkbox').click();
 
   await create.click();
-  await expect(page.getByRole('alertdialog')).toContainText('invalid data');
+  await expect(page.getByRole('alertdialog')).toContainText('Fill in every required field');
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await page.getByRole('button', { name: 'Open', exact: true }).click();
   await page.frameLocator('iframe').getByRole('button', { name: 'Yes' }).click();

@@ -49,10 +49,12 @@ export class CoreLoginInitPage implements OnInit {
   }
 
   private async goOn(): Promise<void> {
-    const { siteId, page, params, timemodified } = this.app.getRedirect();
-    if (siteId && Date.now() - (timemodified ?? 0) < REDIRECT_LIFETIME) {
+    const { siteId, page, params, timemodified = 0 } = this.app.getRedirect();
+    if (siteId) {
       // It serves once.
       this.app.storeRedirect('', '', {});
+    }
+    if (siteId && Date.now() - timemodified < REDIRECT_LIFETIME) {
       await this.loginHelper.loadSiteAndPage(page, params, siteId);
     } else if (this.sites.isLoggedIn() && !this.loginHelper.isSiteLoggedOut()) {
       await this.loginHelper.goToSiteInitialPage();

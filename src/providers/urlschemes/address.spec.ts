@@ -1,0 +1,28 @@
+import { parseCustomAddress } from './address';
+
+const S = 'orvanemobile://';
+
+it.each([
+  ['https://campus.example', undefined],
+  ['', undefined],
+  [`${S}token=YWJj==/#/`, ['token', 'YWJj==']],
+  [`${S}token=a/b%3D%3D`, ['token', 'a/b==']],
+  [
+    `${S}link=https//campus.example/mod/quiz/view.php?id=3`,
+    ['link', 'https://campus.example/mod/quiz/view.php?id=3'],
+  ],
+  [`${S}link=https%3A%2F%2Fcampus.example%2Fmy%2F/`, ['link', 'https://campus.example/my/']],
+  [`${S}ada@campus.example/#`, ['plain', 'ada@campus.example']],
+  // What is encoded within a parameter stays its own.
+  [
+    `${S}campus.example?redirect=%2Fview.php%3Fd%3D3%26parent%3D5`,
+    ['plain', 'campus.example?redirect=%2Fview.php%3Fd%3D3%26parent%3D5'],
+  ],
+  // An address that arrives wholly encoded is decoded once.
+  [`${S}campus.example%3Fredirect%3D%252Fmy%2526`, ['plain', 'campus.example?redirect=%2Fmy%26']],
+  [`${S}100%`, ['plain', '100%']],
+])('reads "%s"', (address, expected) => {
+  const { form, content } = parseCustomAddress(address) ?? {};
+
+  expect(form && [form, content]).toEqual(expected);
+});
