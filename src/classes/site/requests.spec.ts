@@ -132,6 +132,13 @@ describe('writing', () => {
       { errorcode: 'invalidtoken' },
     ],
     [
+      'an expired token under its other name',
+      () => {
+        throw { errorcode: 'accessexception', message: 'Access: Invalid token - token expired' };
+      },
+      { errorcode: 'invalidtoken', message: 'core.lostconnection' },
+    ],
+    [
       'a password to change',
       () => {
         throw { errorcode: 'forcepasswordchangenotice', message: '' };

@@ -197,6 +197,11 @@ export class CoreSiteRequests {
       return this.request(method, data, { ...preSets, getFromCache: false }, true);
     }
 
+    if (isTokenRefused) {
+      // The other code counts as a refusal for good once its text has changed, and then work that waits is dropped.
+      error.errorcode = 'invalidtoken';
+    }
+
     const problem = isTokenRefused ? SESSION_EXPIRED : LOGIN_PROBLEMS.get(error.errorcode);
     if (problem) {
       const eventData = problem.event === CoreEventsProvider.USER_DELETED ? { params: data } : {};

@@ -256,10 +256,10 @@ export class CoreDomUtilsProvider {
   }
 
   /** Shows that work is going on, unless it ends at once. Dismiss it on every way out. */
-  showModalLoading(text?: string, needsTranslate = !text): CoreLoadingHandle {
-    const message = text || 'core.loading';
-
-    return this.progress.loading(needsTranslate ? this.translate.instant(message) : message);
+  showModalLoading(text?: string, needsTranslate?: boolean): CoreLoadingHandle {
+    return this.progress.loading(
+      text && !needsTranslate ? text : this.translate.instant(text || 'core.loading'),
+    );
   }
 
   /** Completes when a download may go ahead, after a question where its size calls for one. */

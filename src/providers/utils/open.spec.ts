@@ -83,6 +83,7 @@ describe('opening outside the app', () => {
     const open = vi.spyOn(window, 'open').mockReturnValue(null);
     for (const url of [
       'javascript:alert()',
+      ' java\nscript:alert()',
       'intent://x',
       'data:text/html,x',
       'https://a.b/',

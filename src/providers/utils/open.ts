@@ -15,6 +15,7 @@ import { CoreLoggerProvider } from '../logger';
 import { CoreWSProvider } from '../ws';
 import { CoreMimetypeUtilsProvider } from './mimetype';
 import { decodeURIComponentSafely } from './text/escape';
+import { getSchemeToFollow } from './url/kinds';
 
 /** What may leave the app: pages, mail, calls, maps. Any other scheme could make some program on the device act. */
 const OPENABLE_SCHEMES = [
@@ -112,7 +113,7 @@ export class CoreOpener {
   }
 
   private isOpenable(url: string): boolean {
-    const scheme = /^([a-z][a-z\d+.-]*):/i.exec(url)?.[1].toLowerCase();
+    const scheme = getSchemeToFollow(url);
     const isOpenable = !scheme || OPENABLE_SCHEMES.includes(scheme) || isLocalFileUrl(url);
     if (!isOpenable) {
       this.logger.warn(`An address with the scheme "${scheme}" is not opened`);

@@ -69,12 +69,15 @@ export function getElementXY(
   ];
 }
 
-/** Whether the middle of an element is above the scrolling element or below the window. */
-export function isElementOutsideOfScreen(scrollElement: Element, element: Element): boolean {
+/** Whether the middle of an element is above the scrolling element, or the window without one, or below the window. */
+export function isElementOutsideOfScreen(
+  scrollElement: Element | undefined | null,
+  element: Element,
+): boolean {
   const { top, bottom } = element.getBoundingClientRect();
   const middle = Math.round((top + bottom) / 2);
 
-  return middle > window.innerHeight || middle < scrollElement.getBoundingClientRect().top;
+  return middle > window.innerHeight || middle < (scrollElement?.getBoundingClientRect().top ?? 0);
 }
 
 function toPixels(size: string): number {

@@ -38,9 +38,15 @@ export function getUsernameFromUrl(url: string): string | undefined {
   return /^(?:[^?@/]*:\/\/)?([^@/|?]*)@/.exec(url)?.[1];
 }
 
+/** The scheme of an address as a browser reads it: in lower case, without white space and control characters. */
+export function getSchemeToFollow(url: string | undefined): string | undefined {
+  // eslint-disable-next-line no-control-regex
+  const address = (url ?? '').replace(/[\u0000-\u0020]/g, '').toLowerCase();
+
+  return getUrlScheme(address);
+}
+
 /** Whether following the address would run a script, or show a page that the address itself holds. */
 export function isScriptUrl(url: string | undefined): boolean {
-  // Browsers overlook white space and control characters in a scheme.
-  // eslint-disable-next-line no-control-regex
-  return /^(javascript|vbscript|data):/i.test((url ?? '').replace(/[\u0000-\u0020]/g, ''));
+  return ['javascript', 'vbscript', 'data'].includes(getSchemeToFollow(url) ?? '');
 }
