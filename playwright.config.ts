@@ -4,6 +4,7 @@ export default defineConfig({
   testDir: 'e2e',
   outputDir: 'test-results',
   timeout: 60_000,
+  fullyParallel: true,
   workers: process.env['ORVANE_WORKERS'] ? Number(process.env['ORVANE_WORKERS']) : 4,
   reporter: [['list'], ['json', { outputFile: '.cache/journeys.json' }]],
   use: {
