@@ -5,6 +5,7 @@ import { CoreDownloadStatus, CoreFilepoolOnProgress } from './filepool/downloads
 import { CoreFilepoolQueue } from './filepool/queue';
 import { CoreComponentId } from './filepool/records';
 import { CoreFilepoolPackageRecord, FILES_TABLE, LINKS_TABLE, PACKAGES_TABLE } from './filepool/tables';
+import { allPromises } from './utils/async';
 import { md5 } from './utils/text/md5';
 import { CoreWSFile } from './ws';
 
@@ -208,7 +209,7 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
     }
   }
 
-  /** Kept for site scripts: what a style sheet needs comes with the plugin's own files. */
+  /** Fetches the pictures and fonts that a style sheet of the site names. */
   async treatCSSCode(
     siteId: string,
     fileUrl: string,
@@ -221,9 +222,11 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
       .map(match => match[1])
       .filter(url => !url.startsWith('data:'))
       .map(url => new URL(url, fileUrl).href);
-    for (const url of new Set(urls)) {
-      await this.addToQueueByUrl(siteId, url, component, componentId, 0, undefined, undefined, {}, revision);
-    }
+    await allPromises(
+      [...new Set(urls)].map(url =>
+        this.addToQueueByUrl(siteId, url, component, componentId, 0, undefined, undefined, {}, revision),
+      ),
+    );
   }
 
   private downloadOrPrefetchPackage(
@@ -258,7 +261,7 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
           onProgress,
         );
       } catch (error) {
-        await this.setPackagePreviousStatus(siteId, component, componentId);
+        await this.setPackagePreviousStatus(siteId, component, componentId).catch(() => undefined);
         throw error;
       }
       await this.storePackageStatus(siteId, CoreConstants.DOWNLOADED, component, componentId, extra);

@@ -8,11 +8,18 @@ const URL_ATTRIBUTES = [/([?&])token=[^&#]*&?/g, /([?&])forcedownload=[^&#]*&?/g
 /** The longest readable part of a stored file's name. */
 const MAX_NAME_LENGTH = 60;
 
+/** The scripts of a site that ask who wants a file. */
+const FILE_SCRIPT = /\/(?:token)?pluginfile\.php(?=[/?])/;
+
 /**
  * The address of a file without the credentials of whoever asked for it. This form is stored: it outlives the token,
- * and tells nobody the key.
+ * and tells nobody the key. A token of another server belongs to the address and stays.
  */
 export function removeCredentials(url: string): string {
+  if (!FILE_SCRIPT.test(url)) {
+    return url;
+  }
+
   return url
     .replace(/\/tokenpluginfile\.php\/[^/]+\//, '/webservice/pluginfile.php/')
     .replace(/([?&])token=[^&#]*&?/g, '$1')

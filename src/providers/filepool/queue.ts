@@ -16,6 +16,7 @@ import {
   LINKS_TABLE,
   QUEUE_TABLE,
 } from './tables';
+import { Turns } from './turns';
 
 /** How many files of the queue are fetched side by side. */
 const PARALLEL_DOWNLOADS = 4;
@@ -37,6 +38,8 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
   private mustLookAgain = false;
   /** The files of the queue that are being fetched, by site and file id. */
   private readonly inProgress = new Set<string>();
+  /** Who may change an entry of the queue next. */
+  private readonly turns = new Turns();
 
   constructor() {
     super();
@@ -74,37 +77,39 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
       revision: revision || this.getRevisionFromUrl(url),
     };
 
+    let promise: Promise<void> | undefined;
     await this.dbReady;
-    const waiting = await this.getQueueRecord(siteId, fileId);
-    if (!waiting && (await this.hasGoodCopy(siteId, fileId, wanted, filePath))) {
+    await this.turns.take(entryKey({ siteId, fileId }), async () => {
+      const waiting = await this.getQueueRecord(siteId, fileId);
+      if (!waiting && (await this.hasGoodCopy(siteId, fileId, wanted, filePath))) {
+        if (component) {
+          await this.addFileLink(siteId, fileId, component, componentId);
+        }
+
+        return;
+      }
+      const links = readLinks(waiting);
       if (component) {
-        await this.addFileLink(siteId, fileId, component, componentId);
+        links.push({ component, componentId });
       }
 
-      return;
-    }
-    const links = readLinks(waiting);
-    if (component) {
-      links.push({ component, componentId });
-    }
-
-    // The promise comes first: the queue may be done with the file before the next line.
-    const promise = this.getQueuePromise(siteId, fileId, true, onProgress);
-    await this.app.getDB().insertRecord(QUEUE_TABLE, {
-      siteId,
-      fileId,
-      added: waiting?.added ?? Date.now(),
-      url: removeCredentials(fileUrl),
-      timemodified: Math.max(wanted.timemodified, waiting?.timemodified ?? 0),
-      revision: Math.max(wanted.revision, waiting?.revision ?? 0),
-      isexternalfile: wanted.isexternalfile ? 1 : 0,
-      repositorytype: wanted.repositorytype ?? null,
-      path: filePath ?? waiting?.path ?? null,
-      links: JSON.stringify(links),
-    } satisfies CoreFilepoolQueueRecord);
-    if (!waiting) {
-      this.notifyFileDownloading(siteId, fileId);
-    }
+      await this.app.getDB().insertRecord(QUEUE_TABLE, {
+        siteId,
+        fileId,
+        added: waiting?.added ?? Date.now(),
+        url: removeCredentials(url),
+        timemodified: Math.max(wanted.timemodified, waiting?.timemodified ?? 0),
+        revision: Math.max(wanted.revision, waiting?.revision ?? 0),
+        isexternalfile: wanted.isexternalfile ? 1 : 0,
+        repositorytype: wanted.repositorytype ?? null,
+        path: filePath ?? waiting?.path ?? null,
+        links: JSON.stringify(links),
+      } satisfies CoreFilepoolQueueRecord);
+      promise = this.getQueuePromise(siteId, fileId, true, onProgress);
+      if (!waiting) {
+        this.notifyFileDownloading(siteId, fileId);
+      }
+    });
     void this.processQueue();
 
     return promise;
@@ -282,52 +287,64 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
   }
 
   private async processEntry(entry: CoreFilepoolQueueRecord): Promise<void> {
-    const { siteId, fileId } = entry;
-    this.inProgress.add(entryKey(entry));
-    let error: unknown;
+    const key = entryKey(entry);
+    this.inProgress.add(key);
     try {
-      await this.downloadUrl(
-        siteId,
-        entry.url,
-        false,
-        undefined,
-        undefined,
-        entry.timemodified,
-        progress => this.getQueueOnProgress(siteId, fileId)?.(progress),
-        entry.path ?? undefined,
-        { isexternalfile: !!entry.isexternalfile, repositorytype: entry.repositorytype ?? undefined },
-        entry.revision,
-      );
-    } catch (failure) {
-      error = failure ?? DOWNLOAD_ERROR;
-    }
-
-    try {
-      if (!error) {
-        await this.finishEntry(entry);
-      } else if (this.app.isOnline()) {
-        this.logger.debug(`A file of the queue could not be downloaded: ${fileId}`);
-        await this.removeQueueEntry(siteId, fileId);
-        this.treatQueueDeferred(siteId, fileId, false, DOWNLOAD_ERROR);
-      }
+      const error = await this.fetchEntry(entry);
       // Without a connection the file goes on waiting: the queue starts again with the connection.
+      if (!error || this.app.isOnline()) {
+        await this.turns.take(key, () => this.endEntry(entry, error));
+      }
     } catch (failure) {
-      this.treatQueueDeferred(siteId, fileId, false, DOWNLOAD_ERROR);
+      this.treatQueueDeferred(entry.siteId, entry.fileId, false, DOWNLOAD_ERROR);
       this.logger.error('An entry of the download queue cannot be ended', failure);
     } finally {
-      this.inProgress.delete(entryKey(entry));
+      this.inProgress.delete(key);
       void this.processQueue();
     }
   }
 
-  private async finishEntry({ siteId, fileId }: CoreFilepoolQueueRecord): Promise<void> {
+  /** Gives what went wrong, if anything did. */
+  private async fetchEntry(entry: CoreFilepoolQueueRecord): Promise<unknown> {
+    const { siteId, fileId, isexternalfile, repositorytype, timemodified, revision } = entry;
+    try {
+      const site = await this.sites.getSite(siteId);
+      await this.getGoodCopy(
+        siteId,
+        fileId,
+        await site.checkAndFixPluginfileURL(removeCredentials(entry.url)),
+        {
+          isexternalfile: !!isexternalfile,
+          repositorytype: repositorytype ?? undefined,
+          timemodified,
+          revision,
+        },
+        false,
+        entry.path ?? undefined,
+        progress => this.getQueueOnProgress(siteId, fileId)?.(progress),
+      );
+
+      return undefined;
+    } catch (error) {
+      return error ?? DOWNLOAD_ERROR;
+    }
+  }
+
+  private async endEntry({ siteId, fileId }: CoreFilepoolQueueRecord, error: unknown): Promise<void> {
     // More instances may have asked for the file while it came.
-    const links = readLinks(await this.getQueueRecord(siteId, fileId));
-    await this.removeQueueEntry(siteId, fileId);
+    const links = error ? [] : readLinks(await this.getQueueRecord(siteId, fileId));
     for (const { component, componentId } of links) {
       await this.addFileLink(siteId, fileId, component, componentId);
     }
-    this.treatQueueDeferred(siteId, fileId, true);
+    await this.app.getDB().deleteRecords(QUEUE_TABLE, { siteId, fileId });
+
+    // Whoever follows the file asks for its state now: it must not be in the queue any more.
+    if (error) {
+      this.notifyFileDownloadError(siteId, fileId);
+    } else {
+      this.notifyFileDownloaded(siteId, fileId);
+    }
+    this.treatQueueDeferred(siteId, fileId, !error, DOWNLOAD_ERROR);
   }
 
   private async getQueueRecord(siteId: string, fileId: string): Promise<CoreFilepoolQueueRecord | undefined> {
@@ -337,13 +354,11 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
       .catch(() => undefined);
   }
 
-  private async removeQueueEntry(siteId: string, fileId: string): Promise<void> {
-    await this.app.getDB().deleteRecords(QUEUE_TABLE, { siteId, fileId });
-  }
-
   private async forgetQueueOfSite(siteId: string): Promise<void> {
     await this.dbReady;
+    const entries = await this.app.getDB().getRecords<CoreFilepoolQueueRecord>(QUEUE_TABLE, { siteId });
     await this.app.getDB().deleteRecords(QUEUE_TABLE, { siteId });
+    entries.forEach(({ fileId }) => this.treatQueueDeferred(siteId, fileId, false, DOWNLOAD_ERROR));
   }
 
   private async getRecordsByComponent(
@@ -372,7 +387,7 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
   }
 }
 
-function entryKey({ siteId, fileId }: CoreFilepoolQueueRecord): string {
+function entryKey({ siteId, fileId }: Pick<CoreFilepoolQueueRecord, 'siteId' | 'fileId'>): string {
   return `${siteId} ${fileId}`;
 }
 

@@ -124,7 +124,7 @@ export abstract class CoreFilepoolRecords {
   }
 
   async getFilePathByUrl(siteId: string, fileUrl: string): Promise<string> {
-    return this.getFilePath(siteId, await this.resolveFileId(siteId, fileUrl));
+    return this.getStoredPath(siteId, await this.resolveFileId(siteId, fileUrl));
   }
 
   async addFileToPool(
@@ -210,6 +210,16 @@ export abstract class CoreFilepoolRecords {
 
   notifyFileOutdated(siteId: string, fileId: string): void {
     this.notifyFile(siteId, fileId, { action: 'outdated' });
+  }
+
+  protected async getStoredPath(siteId: string, fileId: string): Promise<string> {
+    const record = await this.hasFileInPool(siteId, fileId).catch(() => undefined);
+
+    return this.pathOfRecord(siteId, fileId, record);
+  }
+
+  protected pathOfRecord(siteId: string, fileId: string, record?: CoreFilepoolFileRecord): string {
+    return record?.path || this.getFilePath(siteId, fileId, record?.extension ?? '');
   }
 
   protected async resolveFileId(siteId: string, fileUrl: string): Promise<string> {
