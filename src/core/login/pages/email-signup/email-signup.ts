@@ -203,11 +203,10 @@ export class CoreLoginEmailSignupPage implements OnInit {
       this.signupForm.markAllAsDirty();
       // The messages of the fields appear with the next rendering.
       setTimeout(() => {
-        if (this.domUtils.scrollToInputError(this.content)) {
-          void this.signupFormElement?.nativeElement
-            .querySelector<HTMLIonInputElement>('ion-input.ng-invalid')
-            ?.setFocus();
-        } else {
+        const field = this.signupFormElement?.nativeElement.querySelector('ion-input.ng-invalid');
+        if (field) {
+          void (field as HTMLIonInputElement).setFocus();
+        } else if (!this.domUtils.scrollToInputError(this.content)) {
           void this.domUtils.showErrorModal('core.errorinvalidform', true);
         }
       });

@@ -3,10 +3,6 @@ import { FormControl, FormGroup, ReactiveFormsModule, Validators, FormsModule } 
 import {
   IonButton,
   IonButtons,
-  IonCard,
-  IonCardContent,
-  IonCardHeader,
-  IonCardTitle,
   IonContent,
   IonHeader,
   IonInput,
@@ -44,15 +40,11 @@ interface CoreLoginSiteIssue {
 @Component({
   selector: 'page-core-login-site',
   templateUrl: 'site.html',
-  styleUrl: '../login-pages.scss',
+  styleUrls: ['../login-pages.scss', 'site.scss'],
   imports: [
     FormsModule,
     IonButton,
     IonButtons,
-    IonCard,
-    IonCardContent,
-    IonCardHeader,
-    IonCardTitle,
     IonContent,
     IonHeader,
     IonInput,
