@@ -129,7 +129,7 @@ export abstract class CoreFileFolders {
   }
 
   isFileInAppFolder(path: string): boolean {
-    return !!this.basePath && path.startsWith(this.basePath);
+    return !!this.basePath && path.startsWith(this.getBasePathInstant());
   }
 
   removeStartingSlash(path: string): string {

@@ -144,9 +144,11 @@ export class CoreFileUploaderProvider {
     return { fileName, mimeType: mediaFile.type || this.getTypeOfName(fileName), deleteAfterUpload: true };
   }
 
-  /** The files that wait in a feature's folder. */
+  /** The files that wait in a feature's folder, by name: devices list them in any order. */
   async getStoredFiles(folderPath: string): Promise<CoreStoredFile[]> {
-    return this.markOfflineFiles((await this.file.getDirectoryContents(folderPath)) as CoreFileFileEntry[]);
+    const entries = (await this.file.getDirectoryContents(folderPath)) as CoreFileFileEntry[];
+
+    return this.markOfflineFiles(entries.sort((a, b) => a.name.localeCompare(b.name)));
   }
 
   /** The attachment list that a feature has stored. */
@@ -186,7 +188,9 @@ export class CoreFileUploaderProvider {
   }
 
   markOfflineFiles(files: CoreFileFileEntry[]): CoreStoredFile[] {
-    return files.map(file => Object.assign(file, { offline: true as const, filename: file.name }));
+    files.forEach(file => Object.assign(file, { offline: true, filename: file.name }));
+
+    return files as CoreStoredFile[];
   }
 
   /** Reads a site's list of extensions, MIME types and names of groups. */
@@ -252,7 +256,7 @@ export class CoreFileUploaderProvider {
         ? file.toURL()
         : await this.filepool.downloadUrl(
             siteId,
-            file.fileurl!,
+            (file.fileurl || file.url)!,
             false,
             component,
             componentId,

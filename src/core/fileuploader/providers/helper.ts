@@ -5,6 +5,7 @@ import type { CoreTransferProgress } from '@core/emulator/devices/file-transfer'
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileFileEntry, CoreFileProvider } from '@providers/file';
 import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
 import { CorePromiseDefer, promiseDefer } from '@providers/utils/async';
 import { CoreDomUtilsProvider, CoreLoadingHandle } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -27,6 +28,7 @@ export class CoreFileUploaderHelperProvider {
   private readonly app = inject(CoreAppProvider);
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly file = inject(CoreFileProvider);
+  private readonly sites = inject(CoreSitesProvider);
   private readonly sources = inject(CoreFileUploaderDelegate);
   private readonly textUtils = inject(CoreTextUtilsProvider);
   private readonly translate = inject(TranslateService);
@@ -36,6 +38,8 @@ export class CoreFileUploaderHelperProvider {
   /** Whoever waits for the open picker. */
   private filePickerDeferred?: CorePromiseDefer<any>;
   private actionSheet?: HTMLIonActionSheetElement;
+  /** Whether a source is at work: a second tap must not start it again. */
+  private isSourceBusy = false;
 
   /** Uploads a file of the user's choice. */
   selectAndUploadFile(maxSize?: number, title?: string, mimetypes?: string[]): Promise<CoreUploadAnswer> {
@@ -74,7 +78,7 @@ export class CoreFileUploaderHelperProvider {
           icon: source.icon,
           cssClass: source.class,
           handler: () => {
-            if (source.action) {
+            if (source.action && !this.isSourceBusy) {
               void this.runSource(source, maxSize, upload, allowOffline, mimetypes);
             }
 
@@ -235,7 +239,7 @@ export class CoreFileUploaderHelperProvider {
     maxSize: number | undefined,
     checkSize: boolean,
     options: CoreFileUploaderOptions,
-    siteId?: string,
+    siteId = this.sites.getCurrentSiteId(),
   ): Promise<CoreUploadAnswer> {
     for (;;) {
       if (this.app.isOnline()) {
@@ -374,6 +378,8 @@ export class CoreFileUploaderHelperProvider {
     allowOffline?: boolean,
     mimetypes?: string[],
   ): Promise<void> {
+    const picker = this.filePickerDeferred;
+    this.isSourceBusy = true;
     try {
       if (!allowOffline && !this.app.isOnline()) {
         throw this.translate.instant('core.fileuploader.errormustbeonlinetoupload');
@@ -384,11 +390,17 @@ export class CoreFileUploaderHelperProvider {
         allowOffline,
         source.mimetypes ?? mimetypes,
       );
-      this.fileUploaded(treated ? result : await this.takeFile(path!, maxSize, upload));
+      const outcome = treated ? result : await this.takeFile(path!, maxSize, upload);
+      // The user may have closed the picker, and another one may be open for something else.
+      if (picker === this.filePickerDeferred) {
+        this.fileUploaded(outcome);
+      }
     } catch (error: any) {
       if (error && !error.coreCanceled) {
         void this.domUtils.showErrorModal(error);
       }
+    } finally {
+      this.isSourceBusy = false;
     }
   }
 
@@ -448,5 +460,5 @@ export class CoreFileUploaderHelperProvider {
 }
 
 function isLimited(maxSize: number | undefined): maxSize is number {
-  return maxSize !== undefined && maxSize !== -1;
+  return typeof maxSize === 'number' && maxSize !== -1;
 }

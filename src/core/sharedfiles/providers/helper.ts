@@ -81,7 +81,7 @@ export class CoreSharedFilesHelperProvider {
       throw error;
     }
 
-    return { path: file.toURL(), treated: false };
+    return { path: file.fullPath, treated: false };
   }
 
   removeSharedFile(entry: CoreFileEntry, isInbox?: boolean): Promise<void> {

@@ -43,13 +43,13 @@ export class CoreSharedFilesProvider {
     return md5(entry.name);
   }
 
-  getSiteSharedFilesDirPath(siteId = this.sites.getCurrentSiteId()): string {
-    return `${this.file.getSiteFolder(siteId)}/${CoreSharedFilesProvider.SHARED_FILES_FOLDER}`;
+  getSiteSharedFilesDirPath(siteId?: string): string {
+    return `${this.file.getSiteFolder(siteId || this.sites.getCurrentSiteId())}/${CoreSharedFilesProvider.SHARED_FILES_FOLDER}`;
   }
 
   /** The files and folders that fit one of the types. What has no known type fits always. */
   async getSiteSharedFiles(siteId?: string, path?: string, mimetypes?: string[]): Promise<CoreFileEntry[]> {
-    const folder = this.getSiteSharedFilesDirPath(siteId || undefined);
+    const folder = this.getSiteSharedFilesDirPath(siteId);
     const entries = await this.file
       .getDirectoryContents(path ? this.textUtils.concatenatePaths(folder, path) : folder)
       .catch(() => []);

@@ -8,5 +8,5 @@ export class CoreFileUploaderAudioHandler extends CoreFileUploaderRecordingHandl
   readonly priority = 1600;
   protected readonly kind = 'audio';
   protected readonly iosType = 'audio/wav';
-  protected readonly icon = 'mic';
+  protected readonly icon = 'microphone';
 }

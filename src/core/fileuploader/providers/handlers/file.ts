@@ -35,7 +35,7 @@ export class CoreFileUploaderFileHandler implements CoreFileUploaderHandler {
     return {
       title: isIOS ? 'core.fileuploader.more' : 'core.fileuploader.file',
       class: 'core-fileuploader-file-handler',
-      icon: isIOS ? 'ellipsis-horizontal' : 'folder',
+      icon: isIOS ? 'more' : 'folder',
       afterRender: (maxSize, upload, allowOffline, mimetypes) => {
         const button = document.querySelector<HTMLElement>('.core-fileuploader-file-handler');
         if (button) {
