@@ -70,3 +70,14 @@ it('fails every call when the exchange fails', async () => {
     Array(2).fill({ status: 'rejected', reason: { message: 'core.serverconnection' } }),
   );
 });
+
+it('sends each call by itself when the site refuses the exchange', async () => {
+  server.scripts['/webservice/rest/server.php'] = ({ body }) =>
+    body.wsfunction === 'tool_mobile_call_external_functions'
+      ? { exception: 'invalid_parameter_exception', errorcode: 'invalidparameter', message: 'Too long' }
+      : { saved: true };
+
+  expect(await Promise.all([site.write('save_thing'), site.write('save_thing')])).toEqual(
+    Array(2).fill({ saved: true }),
+  );
+});

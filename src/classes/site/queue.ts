@@ -8,6 +8,7 @@ import {
 } from '@providers/site-functions';
 import { CorePromiseDefer, promiseDefer } from '@providers/utils/async';
 import { clone } from '@providers/utils/utils/clone';
+import { isWebServiceError } from '@providers/utils/utils/errors';
 import { CoreWSCallPreSets, CoreWSProvider } from '@providers/ws';
 import type { CoreSite } from '../site';
 import { CoreSiteRequestPreSets } from './presets';
@@ -51,7 +52,7 @@ export class CoreSiteRequestQueue {
   async callOrEnqueueRequest(call: CoreSiteCall): Promise<any> {
     const canWait = this.app.isOnline() && this.site.wsAvailable(CALL_EXTERNAL_FUNCTIONS);
     if (call.preSets.skipQueue || !canWait) {
-      return this.ws.call(call.method, call.data, call.wsPreSets);
+      return this.send(call);
     }
 
     const waiting =
@@ -83,11 +84,14 @@ export class CoreSiteRequestQueue {
     this.requestQueueTimeout = undefined;
 
     if (calls.length === 1 && !this.forceWS) {
-      const [{ method, data, wsPreSets, deferred }] = calls;
-      deferred.resolve(this.ws.call(method, data, wsPreSets));
+      calls[0].deferred.resolve(this.send(calls[0]));
     } else {
       void this.sendTogether(calls);
     }
+  }
+
+  private send({ method, data, wsPreSets }: CoreSiteCall): Promise<any> {
+    return this.ws.call(method, data, wsPreSets);
   }
 
   private async sendTogether(calls: QueuedCall[]): Promise<void> {
@@ -105,8 +109,13 @@ export class CoreSiteRequestQueue {
         wsToken,
       }));
     } catch (error) {
-      // Each call gets a failure of its own, because the message is rewritten on the way.
-      calls.forEach(({ deferred }) => deferred.reject({ ...(error as object) }));
+      // A site that refuses the exchange has judged none of its calls. Taken for a refusal, that would end the work that
+      // a write carries.
+      const isRefused = isWebServiceError(error);
+      for (const call of calls) {
+        // Each call gets a failure of its own, because the message is rewritten on the way.
+        call.deferred.resolve(isRefused ? this.send(call) : Promise.reject({ ...(error as object) }));
+      }
 
       return;
     }
