@@ -53,6 +53,7 @@ const PUBLIC_NAMES: [selector: string, inputs: string, outputs?: string][] = [
   ['core-infinite-loading', 'enabled error position', 'action'],
   ['[core-user-avatar]', 'user profileUrl linkProfile fullname userId courseId checkOnline extraIcon'],
   ['core-style', 'css prefix'],
+  ['core-bs-tooltip', ''],
   ['[core-auto-focus]', 'core-auto-focus'],
   ['[core-download-file]', 'core-download-file component componentId'],
   ['[core-external-content]', 'siteId component componentId src href target-src poster', 'onLoad'],

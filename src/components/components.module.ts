@@ -1,4 +1,5 @@
 import { CoreAttachmentsComponent } from './attachments/attachments';
+import { CoreBSTooltipComponent } from './bs-tooltip/bs-tooltip';
 import { CoreChartComponent } from './chart/chart';
 import { CoreChronoComponent } from './chrono/chrono';
 import { CoreContextMenuComponent } from './context-menu/context-menu';
@@ -65,6 +66,7 @@ export {
   CoreInfiniteLoadingComponent,
   CoreUserAvatarComponent,
   CoreStyleComponent,
+  CoreBSTooltipComponent,
 };
 
 /**
@@ -104,4 +106,5 @@ export const CoreComponentsModule = [
   CoreInfiniteLoadingComponent,
   CoreUserAvatarComponent,
   CoreStyleComponent,
+  CoreBSTooltipComponent,
 ] as const;

@@ -75,6 +75,11 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
 
   async checkAndHandleExternalContent(): Promise<void> {
     const treatment = ++this.treatment;
+    if (this.element.localName !== 'a') {
+      // Until it is known where the file can be had, nothing is asked of the site, and no other picture stands for it.
+      this.element.removeAttribute('src');
+      this.element.removeAttribute('poster');
+    }
     const site = await this.sites.getSite(this.siteId).catch(() => undefined);
     const name = this.element.localName;
     const source = this.targetSrc || this.src;
@@ -98,20 +103,30 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
     if (!address || (attribute === 'href' && isScriptUrl(address))) {
       return;
     }
+    if (attribute === 'href') {
+      this.element.setAttribute('href', address);
+    }
 
     const url = await this.getLocalCopy(address, attribute, site);
     if (treatment !== this.treatment) {
       return;
     }
     if (this.element.localName === 'img') {
-      // Other sizes of a picture of the site have no local copies.
-      this.element.removeAttribute('srcset');
+      if (url !== address) {
+        this.removeOtherSizes();
+      }
       this.waitForLoad();
     }
     this.element.setAttribute(attribute, url);
     if (this.element.localName === 'source' && this.element.parentElement instanceof HTMLMediaElement) {
       this.element.parentElement.load();
     }
+  }
+
+  /** They have no local copies, and would be shown in its place. */
+  private removeOtherSizes(): void {
+    this.element.removeAttribute('srcset');
+    this.element.parentElement?.querySelectorAll('picture > source').forEach(source => source.remove());
   }
 
   private async replaceInStyle(treatment: number, site?: CoreSite): Promise<void> {

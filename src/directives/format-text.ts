@@ -24,7 +24,7 @@ import { CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
-import { cleanToElement } from '@providers/utils/text/clean';
+import { cleanHtml, cleanToElement } from '@providers/utils/text/clean';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 import type { CoreExternalContentDirective } from './external-content';
 import { ContentTreatment, addMediaAdaptClass, fitImage } from './format-text/treatment';
@@ -119,7 +119,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
   displayShowMore(): void {
     const more = document.createElement('div');
     more.className = 'core-show-more';
-    more.innerHTML = this.translate.instant('core.showmore');
+    more.innerHTML = cleanHtml(this.translate.instant('core.showmore'));
     more.tabIndex = 0;
     more.role = 'button';
     more.addEventListener('keydown', event => {

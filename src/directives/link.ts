@@ -63,8 +63,11 @@ export class CoreLinkDirective implements OnInit {
   }
 
   private async clicked(event: Event): Promise<void> {
-    // The framework's own elements have the address as a property only.
-    const href = this.element.getAttribute('href') ?? (this.element as HTMLAnchorElement).href;
+    // Drawings have a name of their own for it, and the framework's elements have it as a property only.
+    const href =
+      this.element.getAttribute('href') ??
+      this.element.getAttribute('xlink:href') ??
+      (this.element as HTMLAnchorElement).href;
     if (event.defaultPrevented || !href) {
       return;
     }

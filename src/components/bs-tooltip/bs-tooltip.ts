@@ -1,16 +1,20 @@
 import { Component, inject } from '@angular/core';
+import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreNavParams } from '@providers/navigator';
 
 /** Shows the tooltip of an element of a site's text, in a popover. */
 @Component({
   selector: 'core-bs-tooltip',
   template: `
-    @if (html) {
-      <div class="ion-padding" [innerHTML]="content"></div>
-    } @else {
-      <div class="ion-padding">{{ content }}</div>
-    }
+    <div class="ion-padding">
+      @if (html) {
+        <core-format-text [text]="content" />
+      } @else {
+        {{ content }}
+      }
+    </div>
   `,
+  imports: [CoreFormatTextDirective],
 })
 export class CoreBSTooltipComponent {
   private readonly params = inject(CoreNavParams);

@@ -44,7 +44,10 @@ export class CoreDynamicComponent<T = any> implements OnInit, OnChanges, DoCheck
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
   private readonly logger = inject(CoreLoggerProvider).getInstance('CoreDynamicComponent');
   private readonly nav = inject(CoreNavStack, { optional: true });
-  private readonly differ = inject(KeyValueDiffers).find({}).create<string, any>();
+  private readonly differs = inject(KeyValueDiffers).find({});
+
+  /** Starts anew with each instance, so that all of its inputs are new to it. */
+  private differ = this.differs.create<string, any>();
 
   instance?: any;
   lastComponent?: Type<T> | ComponentRef<T> | null;
@@ -98,6 +101,7 @@ export class CoreDynamicComponent<T = any> implements OnInit, OnChanges, DoCheck
 
       return false;
     }
+    this.differ = this.differs.create();
     this.setInputData();
 
     return true;

@@ -18,6 +18,7 @@ import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreNavStack } from '@providers/navigator';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
+import { isOnlineUrl } from '@providers/utils/iframe/frame';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { isScriptUrl } from '@providers/utils/url/kinds';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
@@ -69,7 +70,7 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
     this.width = this.domUtils.formatPixelsSize(this.iframeWidth) || '100%';
     this.height = this.domUtils.formatPixelsSize(this.iframeHeight) || '100%';
     // Pages on the device are there at once.
-    this.loading = !this.src || this.urlUtils.isHttpURL(this.src);
+    this.loading = !this.src || isOnlineUrl(this.src);
     this.iframeUtils.treatFrame(frame, false, this.splitView?.getMasterNav() ?? this.nav ?? undefined);
 
     if (this.loading) {

@@ -146,7 +146,7 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
   /** Shows a tab, unless it can't be selected. */
   selectTab(index: number): void {
     const tab = this.tabs[index] ?? this.tabs[0];
-    if (!tab || tab === this.selectedTab || !tab.enabled || !tab.show) {
+    if (!tab || tab === this.selectedTab || !isSelectable(tab)) {
       return;
     }
 
@@ -174,6 +174,14 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
       this.tabs = this.tabs.filter(other => other !== tab);
       this.selectHistory = this.selectHistory.filter(other => other !== tab);
       this.tabVisibilityChanged();
+      if (tab === this.firstSelectedTab) {
+        this.firstSelectedTab = undefined;
+      }
+      if (tab === this.selectedTab) {
+        this.selectedTab = undefined;
+        // Unless all of them go.
+        setTimeout(() => !this.isDestroyed && this.selectFirst(this.firstSelectedTab));
+      }
     }
   }
 
@@ -316,12 +324,7 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
     this.initialized = true;
     this.sortTabs();
 
-    const wanted = this.tabs[this.selectedIndex];
-    const first = wanted?.enabled && wanted.show ? wanted : this.tabs.find(tab => tab.enabled && tab.show);
-    if (first) {
-      this.firstSelectedTab = first;
-      this.selectTab(this.getIndex(first));
-    }
+    this.selectFirst(this.tabs[this.selectedIndex]);
 
     if (this.parentScrollable) {
       this.originalTabs?.nativeElement.classList.add('no-scroll');
@@ -330,6 +333,14 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
     }
     this.calculateSlides();
     setTimeout(() => this.calculateTabBarHeight());
+  }
+
+  private selectFirst(wanted?: CoreTabComponent): void {
+    const first = [wanted, ...this.tabs].find(tab => tab && isSelectable(tab));
+    if (first) {
+      this.firstSelectedTab = first;
+      this.selectTab(this.getIndex(first));
+    }
   }
 
   private stopPageScroll(): void {
@@ -347,16 +358,17 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
 
   /** Answers whether there was a tab to go back to. */
   private goBack(): boolean {
-    const previous = this.selectHistory.at(-2);
+    const previous = this.selectHistory.findLast(tab => tab !== this.selectedTab);
     if (previous) {
       this.selectHistory = this.selectHistory.filter(tab => tab !== previous && tab !== this.selectedTab);
       this.selectTab(this.getIndex(previous));
 
       return true;
     }
-    if (this.firstSelectedTab && this.selectedTab !== this.firstSelectedTab) {
+    const first = this.firstSelectedTab;
+    if (first && first !== this.selectedTab && isSelectable(first)) {
       this.selectHistory = [];
-      this.selectTab(this.getIndex(this.firstSelectedTab));
+      this.selectTab(this.getIndex(first));
 
       return true;
     }
@@ -409,4 +421,8 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
   private getDirection(): 'ltr' | 'rtl' {
     return this.platform.isRTL ? 'rtl' : 'ltr';
   }
+}
+
+function isSelectable({ enabled, show }: CoreTabComponent): boolean {
+  return enabled && show;
 }

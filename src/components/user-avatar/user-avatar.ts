@@ -1,4 +1,4 @@
-import { Component, Input, OnChanges, OnDestroy, SimpleChanges, inject } from '@angular/core';
+import { Component, Input, OnChanges, OnDestroy, inject } from '@angular/core';
 import { defineCustomElement as defineAvatar } from '@ionic/core/components/ion-avatar.js';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
@@ -72,8 +72,8 @@ export class CoreUserAvatarComponent implements OnChanges, OnDestroy {
   private personId?: number;
   private personCourseId?: number;
 
-  ngOnChanges(changes: SimpleChanges): void {
-    this.setFields(!!changes['user']);
+  ngOnChanges(): void {
+    this.setFields();
   }
 
   ngOnDestroy(): void {
@@ -110,7 +110,7 @@ export class CoreUserAvatarComponent implements OnChanges, OnDestroy {
   }
 
   /** What the page gives by itself wins over the record. */
-  private setFields(isNewPerson: boolean): void {
+  private setFields(): void {
     const user = this.user ?? {};
     const picture =
       this.profileUrl ||
@@ -118,15 +118,15 @@ export class CoreUserAvatarComponent implements OnChanges, OnDestroy {
       user.userprofileimageurl ||
       user.userpictureurl ||
       user.profileimageurlsmall;
-    const isSamePerson = this.personId === (this.userId || user.userid || user.id);
+    const personId = this.userId || user.userid || user.id;
     if (typeof picture === 'string' && picture) {
       this.avatarUrl = picture;
-    } else if (isNewPerson && !isSamePerson) {
+    } else if (!personId || personId !== this.personId) {
       this.avatarUrl = undefined;
     }
 
     this.personName = this.fullname || user.fullname || user.userfullname;
-    this.personId = this.userId || user.userid || user.id;
+    this.personId = personId;
     this.personCourseId = this.courseId || user.courseid;
   }
 }

@@ -2,6 +2,7 @@ import { ElementRef, Injector, Type } from '@angular/core';
 import { isLocalFileUrl } from '@classes/local-file-url';
 import { loadIconFont } from '@components/icon/icon-font';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { scopeStyles } from '@components/style/scope-styles';
 import { CoreNavStack } from '@providers/navigator';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { CoreExternalContentDirective } from '../external-content';
@@ -27,13 +28,18 @@ export class ContentTreatment {
   constructor(private readonly injector: Injector) {}
 
   treat(container: HTMLElement, owner: TextOwner): void {
-    for (const link of container.querySelectorAll('a')) {
+    for (const link of container.querySelectorAll('a[*|href], area[href]')) {
+      if (isLocalFileUrl(link.getAttribute('href'))) {
+        // Files on the device are none of the text's business, until one of them is the copy of a file of the site.
+        link.removeAttribute('href');
+      }
       const directive = this.createOn(CoreLinkDirective, link);
       directive.capture = true;
       directive.ngOnInit();
     }
 
     this.treatFrames(container);
+    scopeStyleSheets(container);
 
     for (const element of container.querySelectorAll(
       'a, img, audio, video, source, track, [style*="url("]',
@@ -56,8 +62,9 @@ export class ContentTreatment {
     }
 
     for (const form of container.querySelectorAll('form')) {
-      // The app itself must not go where a form is sent.
+      // The app itself must not go where a form is sent, nor be found from there.
       form.target = '_blank';
+      form.rel = 'noopener';
     }
   }
 
@@ -71,11 +78,6 @@ export class ContentTreatment {
     directive.href = address('href');
     directive.targetSrc = address('target-src');
     directive.poster = address('poster');
-    if (element.localName !== 'a') {
-      // Until it is known where the file can be had, nothing is asked of the site.
-      element.removeAttribute('src');
-      element.removeAttribute('poster');
-    }
     directive.ngAfterViewInit();
 
     return directive;
@@ -87,8 +89,8 @@ export class ContentTreatment {
     const frames = this.injector.get(CoreIframeUtilsProvider);
 
     for (const frame of container.querySelectorAll<HTMLIFrameElement>('iframe, frame, object, embed')) {
-      if (isLocalFileUrl(frame.getAttribute('src') ?? frame.getAttribute('data'))) {
-        // Files on the device are none of the text's business.
+      if (['src', 'data'].some(name => isLocalFileUrl(frame.getAttribute(name)))) {
+        // Its scripts would run as the app itself.
         frame.remove();
       } else {
         frames.treatFrame(frame, false, nav ?? undefined);
@@ -106,6 +108,13 @@ export class ContentTreatment {
       ],
     }).get(directive);
   }
+}
+
+/** The style sheets of a text are for the text, not for the app around it. */
+function scopeStyleSheets(container: HTMLElement): void {
+  const styles = [...container.querySelectorAll('style')];
+  styles.forEach(style => (style.textContent = scopeStyles(style.textContent ?? '')));
+  container.prepend(...styles);
 }
 
 export function addMediaAdaptClass(element: Element): void {

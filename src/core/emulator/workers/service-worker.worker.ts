@@ -39,6 +39,10 @@ async function answer(request: Request, path: string[]): Promise<Response> {
   if (file.type) {
     headers.set('Content-Type', file.type === 'text/plain' ? 'text/plain; charset=utf-8' : file.type);
   }
+  if (request.destination === 'document' && /html|xml/.test(file.type)) {
+    // Opened by itself, a page of somebody's must not find the app's storage. Packages are shown in frames.
+    headers.set('Content-Security-Policy', 'sandbox allow-scripts');
+  }
   const range = parseRange(request.headers.get('Range'), file.size);
   if (!range) {
     headers.set('Content-Length', String(file.size));

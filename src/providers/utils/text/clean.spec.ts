@@ -1,0 +1,49 @@
+import { cleanHtml, cleanToElement } from './clean';
+
+const SCRIPTS = [
+  '<script>run()</script>',
+  '<img src=x onerror="run()">',
+  '<a href="java&#10;script:run()">x</a>',
+  '<a href="data:text/html,<script>run()</script>">x</a>',
+  '<form action="javascript:run()"><button formaction="javascript:run()">x</button></form>',
+  '<iframe srcdoc="<script>run()</script>"></iframe>',
+  '<iframe src=" JavaScript:run()"></iframe>',
+  '<object data="javascript:run()"></object>',
+  '<embed src="data:text/html,run()">',
+  '<svg><script>run()</script><a xlink:href="javascript:run()"><text>x</text></a></svg>',
+  '<svg><animate attributeName="href" to="javascript:run()"/></svg>',
+  '<math><mtext></mtext><mglyph><style><!--</style><img title="--&gt;&lt;img src=x onerror=run()&gt;">',
+  '<link rel="import" href="run"><meta http-equiv="refresh" content="0;url=run"><base href="run">',
+];
+
+describe('texts of a site', () => {
+  it.each(SCRIPTS)('lose what could run: %s', html => {
+    const names = 'script, link, meta, base, [srcdoc], [formaction], [onerror]';
+    for (const element of [
+      cleanToElement(html),
+      new DOMParser().parseFromString(cleanHtml(html), 'text/html'),
+    ]) {
+      expect(element.querySelector(names)).toBeNull();
+      const addresses = [...element.querySelectorAll('*')].flatMap(({ attributes }) =>
+        [...attributes].map(({ value }) => value.replace(/\s/g, '').toLowerCase()),
+      );
+      expect(addresses.filter(value => /^(javascript|data):/.test(value))).toEqual([]);
+    }
+  });
+
+  it.each([
+    '<iframe src="https://video.example/1" width="560" allow="fullscreen" allowfullscreen="" sandbox="allow-scripts"></iframe>',
+    '<video controls="" poster="a.png" data-setup="{&quot;a&quot;:1}"><source src="a.mp4" type="video/mp4"><track src="a.vtt" kind="captions"></video>',
+    '<object data="https://site.example/a.pdf" type="application/pdf" width="50%"></object>',
+    '<a href="orvanemobile://link=https://site.example" target="_blank" class="btn" id="c3">x</a>',
+    '<img src="data:image/png;base64,AAAA" class="kelm_image_button_right" style="float: right;">',
+    '<input type="radio" name="q1:2_answer" value="0" checked="checked" data-x="1" aria-label="y">',
+    '<span class="nolink" lang="tr">ı</span><nolink>x</nolink><tex>x</tex>',
+  ])('keep what they need: %s', html => {
+    expect(cleanToElement(html).innerHTML).toBe(html);
+  });
+
+  it('take nobody out of the app from a dialog', () => {
+    expect(cleanHtml('<b>x</b><form action="https://x.example"><style>b {}</style></form>')).toBe('<b>x</b>');
+  });
+});
