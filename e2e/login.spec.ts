@@ -13,7 +13,7 @@ test('a first login goes through after a wrong password', async ({ page }) => {
   await typeCredentials(page, 'student', 'wrong');
   await expect(page.getByRole('alertdialog')).toContainText('Invalid login');
   await expectAccessible(page);
-  await page.getByRole('button', { name: 'OK' }).click();
+  await closeDialog(page);
 
   // Nothing has to be typed again but the password.
   await expect(page.getByPlaceholder('Username')).toHaveValue('student');
@@ -25,7 +25,7 @@ test('a site in maintenance says so, and can be tried again', async ({ page, sit
   site.control({ maintenance: true });
   await page.goto('/');
   await expect(page.getByRole('alertdialog')).toContainText('We are back at noon.');
-  await page.getByRole('button', { name: 'OK' }).click();
+  await closeDialog(page);
   await expectAccessible(page);
 
   site.control({ maintenance: false });
@@ -37,7 +37,8 @@ test('a site in maintenance says so, and can be tried again', async ({ page, sit
 test('a browser login comes back by its return address, once', async ({ page, site }) => {
   site.control({ config: { typeoflogin: 2 } });
   await page.goto('/');
-  const address = await logInThroughBrowser(page, 'Log in');
+  await page.getByRole('button', { name: 'Log in', exact: true }).click();
+  const address = await logInThroughBrowser(page);
 
   await comeBackWith(page, address);
   await expect(page.locator(MENU)).toContainText('Deniz Aydın');
@@ -46,7 +47,7 @@ test('a browser login comes back by its return address, once', async ({ page, si
   await page.waitForTimeout(3000);
   await comeBackWith(page, address);
   await expect(page.getByRole('alertdialog')).toContainText('This login was not started by the app');
-  await page.getByRole('button', { name: 'OK' }).click();
+  await closeDialog(page);
   await expect(page.locator(MENU)).toContainText('Deniz Aydın');
 });
 
@@ -67,13 +68,40 @@ test('an expired session leaves what was typed on the open page', async ({ page,
   await dialog.getByPlaceholder('Password').fill('wrong');
   await dialog.getByRole('button', { name: 'Log in', exact: true }).click();
   await expect(page.getByRole('alertdialog')).toContainText('Invalid login');
-  await page.getByRole('button', { name: 'OK' }).click();
+  await closeDialog(page);
 
   await dialog.getByPlaceholder('Password').fill('student');
   await dialog.getByRole('button', { name: 'Log in', exact: true }).click();
   await expect(dialog).toBeHidden();
   await expect(draft).toBeVisible();
   await expect(draft).toHaveValue('Half an answer');
+});
+
+test('a session that ended in the browser goes on there, or not at all', async ({ page, site }) => {
+  site.control({ config: { typeoflogin: 2 } });
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Log in', exact: true }).click();
+  await comeBackWith(page, await logInThroughBrowser(page));
+  await page.getByText('Preferences').click();
+  const draft = await addField(page);
+  await draft.fill('Half an answer');
+
+  // Whoever closes the browser finds the site again, and is asked again.
+  site.expireTokens();
+  await callSite(page);
+  await (await openSite(page)).close();
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await expect(page.getByRole('alertdialog')).toContainText('Your session has ended.');
+
+  await comeBackWith(page, await logInThroughBrowser(page));
+  await page.waitForTimeout(1000);
+  await expect(draft).toHaveValue('Half an answer');
+  await expect(page.getByRole('alertdialog')).toBeHidden();
+
+  site.expireTokens();
+  await callSite(page);
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
+  await expect(page.locator('page-core-login-sites')).toContainText('Deniz Aydın');
 });
 
 test('two accounts are stored, switched and deleted', async ({ page }) => {
@@ -159,14 +187,14 @@ test('a forgotten password is asked for by name or address', async ({ page, site
   await expectAccessible(page);
   await page.getByRole('button', { name: 'Search' }).click();
   await expect(page.getByRole('alertdialog')).toContainText('Nobody is known');
-  await page.getByRole('button', { name: 'OK' }).click();
+  await closeDialog(page);
 
   const { email } = site.findUser('student')!;
   await page.getByRole('radio', { name: 'Email address' }).click();
   await field.fill(email);
   await page.getByRole('button', { name: 'Search' }).click();
   await expect(page.getByRole('alertdialog')).toContainText('We have sent you a message.');
-  await page.getByRole('button', { name: 'OK' }).click();
+  await closeDialog(page);
   await expect(page.getByPlaceholder('Password')).toBeVisible();
   expect(site.mails).toMatchObject([{ to: email }]);
 });
@@ -200,16 +228,16 @@ test('a new account needs an age, a security question and a confirmation', async
 
   await create.click();
   await expect(page.getByRole('alertdialog')).toContainText('Fill in every required field');
-  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await closeDialog(page);
   await page.getByRole('button', { name: 'Open', exact: true }).click();
   await page.frameLocator('iframe').getByRole('button', { name: 'Yes' }).click();
   await create.click();
   await expect(page.getByRole('alertdialog')).toContainText('mira@example.org');
-  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await closeDialog(page);
 
   await typeCredentials(page, 'mira', 'mira2026');
   await expect(page.getByRole('alertdialog')).toContainText('Follow the link');
-  await page.getByRole('button', { name: 'OK' }).click();
+  await closeDialog(page);
   await page.request.get(site.mails[0].link);
   await typeCredentials(page, 'mira', 'mira2026');
   await expect(page.locator(MENU)).toContainText('Mira Lund');
@@ -223,12 +251,22 @@ test('people below the age of consent learn whom to ask', async ({ page }) => {
   await expectAccessible(page);
 });
 
-/** Logs in to the site's own pages, and gives the address that leads back to the app. */
-async function logInThroughBrowser(page: Page, button: string): Promise<string> {
-  await page.getByRole('button', { name: button, exact: true }).click();
+async function closeDialog(page: Page): Promise<void> {
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK', exact: true }).click();
+  await expect(page.getByRole('alertdialog')).toBeHidden();
+}
+
+/** Agrees to go to the site's own pages. */
+async function openSite(page: Page): Promise<Page> {
   const opened = page.context().waitForEvent('page');
-  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
-  const sitePage = await opened;
+  await closeDialog(page);
+
+  return opened;
+}
+
+/** Logs in there, and gives the address that leads back to the app. */
+async function logInThroughBrowser(page: Page): Promise<string> {
+  const sitePage = await openSite(page);
   await sitePage.getByLabel('User name').fill('student');
   await sitePage.getByLabel('Password').fill('student');
   await sitePage.getByRole('button').click();
@@ -263,7 +301,7 @@ async function tellAge(page: Page, age: number): Promise<void> {
   await page.getByRole('spinbutton').fill(String(age));
   await page.locator('ion-select').click();
   await page.getByRole('radio', { name: 'Germany' }).click();
-  await page.getByRole('alertdialog').getByRole('button', { name: 'OK', exact: true }).click();
+  await closeDialog(page);
   await expectAccessible(page);
   await page.getByRole('button', { name: 'Proceed' }).click();
 }

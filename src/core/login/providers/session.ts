@@ -114,7 +114,9 @@ export class CoreLoginSessionProvider {
 
     const launchUrl = result.config?.launchurl;
     if (this.loginHelper.isSSOLoginNeeded(result.code)) {
-      const mustAsk = this.loginHelper.shouldShowSSOConfirm(result.code);
+      // A plain browser opens a window only right after a click.
+      const isPlainBrowser = !this.app.isMobile() && !this.app.isDesktop();
+      const mustAsk = isPlainBrowser || this.loginHelper.shouldShowSSOConfirm(result.code);
       if (await this.leaveForBrowser(site, mustAsk)) {
         const { siteUrl, code, service } = result;
         await this.loginHelper.openBrowserForSSOLogin(siteUrl, code, service, launchUrl, pageName, params);

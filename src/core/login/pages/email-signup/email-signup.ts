@@ -25,7 +25,8 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSProvider } from '@providers/ws';
 import { CoreLoginSiteIdentityComponent } from '../../components/site-identity/site-identity';
-import { CoreFormErrorMessages, CoreLoginHelperProvider } from '../../providers/helper';
+import { CoreFormErrorMessages } from '../../providers/forms';
+import { CoreLoginHelperProvider } from '../../providers/helper';
 import {
   AgeVerificationAnswer,
   IsMinorAnswer,
