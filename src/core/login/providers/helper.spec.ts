@@ -28,6 +28,7 @@ beforeEach(() => {
   currentId = 'a';
   isMenuOpen = false;
   agrees = true;
+  const modals = new Set<{ dismiss: () => Promise<void> }>();
   let views: { name: string }[] = [{ name: 'CoreLoginSitesPage' }];
   const stack = { getViews: () => views, getActive: () => views.at(-1), viewDidEnter: new Subject() };
   const site = {
@@ -60,15 +61,27 @@ beforeEach(() => {
         useValue: {
           canLeaveAll: async () => agrees,
           replaceAll: async (name: string) => {
+            const closing = [...modals];
             views = [{ name }];
             log.push(`only ${name}`);
+            closing.forEach(modal => modal.dismiss());
           },
           openModal: async (name: string) => {
             log.push(`above ${name}`);
             let close: () => void;
             const dismissed = new Promise<void>(resolve => (close = resolve));
 
-            return { dismissed, dismiss: async () => (log.push(`close ${name}`), close()) };
+            const modal = {
+              dismissed,
+              dismiss: async () => {
+                log.push(`close ${name}`);
+                modals.delete(modal);
+                close();
+              },
+            };
+            modals.add(modal);
+
+            return modal;
           },
         },
       },
@@ -113,6 +126,16 @@ describe('the way into a site', () => {
       'above CoreLoginReconnectPage',
       'close CoreLoginReconnectPage',
     ]);
+  });
+
+  it('asks for a new login after a new password, when the old session ends with it', async () => {
+    await login.goToSiteInitialPage();
+    events.trigger(CoreEventsProvider.PASSWORD_CHANGE_FORCED, {}, 'a');
+    events.trigger(CoreEventsProvider.SESSION_EXPIRED, {}, 'a');
+    await vi.waitFor(() => expect(log.at(-1)).toBe('above CoreLoginChangePasswordPage'));
+    await login.passObstacle();
+
+    await vi.waitFor(() => expect(log.at(-1)).toBe('above CoreLoginReconnectPage'));
   });
 
   it('opens the pages of a site anew once it answers, unless something was typed there', async () => {

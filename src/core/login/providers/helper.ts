@@ -48,7 +48,7 @@ export class CoreLoginHelperProvider extends CoreLoginFormsProvider {
   /** Whether something was typed or chosen since that menu was opened. */
   private hasInput = false;
   /** The page between the user and the site, such as the one for logging in again. */
-  private obstacle?: Promise<CoreModalRef | undefined>;
+  private obstacle?: { page: string; modal: Promise<CoreModalRef | void>; closed: Promise<void> };
   private loginStart?: Promise<void>;
 
   constructor() {
@@ -140,27 +140,28 @@ export class CoreLoginHelperProvider extends CoreLoginFormsProvider {
 
   /**
    * Opens a page that stands between the user and the site. It lies above all that is open, which is there as it was
-   * when the user has got past it. There is one such page at a time.
+   * when the user has got past it. Another such page that is open comes first.
    */
   async openObstacle(page: string, params: CorePageParams): Promise<void> {
-    this.obstacle ??= this.navigator
+    const siteId = this.sites.getCurrentSiteId();
+    if (this.isObstacleOpen(page)) {
+      return;
+    }
+    await this.obstacle?.closed;
+    if (this.obstacle || !this.sites.isCurrentSite(siteId)) {
+      return;
+    }
+    const modal = this.navigator
       .openModal(page, params, { cssClass: 'core-modal-fullscreen', closedByPage: true })
-      .then(modal => {
-        void modal.dismissed.then(() => (this.obstacle = undefined));
-
-        return modal;
-      })
-      .catch(error => {
-        this.logger.error(`The page ${page} cannot be opened`, error);
-        this.obstacle = undefined;
-
-        return undefined;
-      });
-    await this.obstacle;
+      .catch(error => this.logger.error(`The page ${page} cannot be opened`, error));
+    const obstacle = { page, modal, closed: modal.then(ref => ref?.dismissed).then(() => undefined) };
+    this.obstacle = obstacle;
+    void obstacle.closed.then(() => this.obstacle === obstacle && (this.obstacle = undefined));
+    await modal;
   }
 
-  isObstacleOpen(): boolean {
-    return !!this.obstacle;
+  isObstacleOpen(page: string): boolean {
+    return this.obstacle?.page === page;
   }
 
   // The way into a site.
@@ -184,9 +185,12 @@ export class CoreLoginHelperProvider extends CoreLoginFormsProvider {
     url?: string,
   ): Promise<void> {
     const stack = navCtrl ?? this.app.getRootNavController();
+    const passed = this.obstacle;
+    // What the site refuses from now on may need such a page again.
+    this.obstacle = undefined;
     if (this.isMenuOfCurrentSite(stack)) {
       // The user has logged in again, and finds everything as it was.
-      await (await this.obstacle)?.dismiss();
+      await (await passed?.modal)?.dismiss();
       if (page) {
         this.loadPageInMainMenu(page, params);
       }

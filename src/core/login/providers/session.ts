@@ -80,7 +80,7 @@ export class CoreLoginSessionProvider {
       this.isBusy ||
       this.siteInBrowser ||
       this.app.isSSOAuthenticationOngoing() ||
-      this.loginHelper.isObstacleOpen()
+      this.loginHelper.isObstacleOpen('CoreLoginReconnectPage')
     ) {
       return;
     }

@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import { Component, ElementRef, OnInit, ViewChild, inject } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
 import {
@@ -15,6 +16,7 @@ import {
   IonTitle,
   IonToolbar,
 } from '@ionic/angular';
+import type { AutocompleteTypes } from '@ionic/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreComponentsModule } from '@components/components.module';
 import { CoreDirectivesModule } from '@directives/directives.module';
@@ -56,6 +58,7 @@ import {
     IonSelectOption,
     IonTitle,
     IonToolbar,
+    NgTemplateOutlet,
     ReactiveFormsModule,
     TranslatePipe,
     ...CoreComponentsModule,
@@ -116,6 +119,13 @@ export class CoreLoginEmailSignupPage implements OnInit {
     country: this.signUpCountryControl,
   });
 
+  /** What browsers can fill in. The second address is there to be typed. */
+  protected readonly autocomplete: { [field: string]: AutocompleteTypes | undefined } = {
+    username: 'username',
+    email: 'email',
+    firstname: 'given-name',
+    lastname: 'family-name',
+  };
   readonly captcha: { recaptcharesponse?: string } = {};
   usernameErrors: CoreFormErrorMessages = {};
   passwordErrors: CoreFormErrorMessages = {};
