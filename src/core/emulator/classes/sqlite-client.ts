@@ -1,7 +1,7 @@
 import { Subject } from 'rxjs';
 import { promiseDefer, CorePromiseDefer } from '@providers/utils/async';
 import {
-  LASTING,
+  IN_MEMORY,
   OPEN_ELSEWHERE,
   SqlAnswer,
   SqlRequest,
@@ -104,7 +104,7 @@ export class SqliteClient {
 }
 
 function startWorker(isLasting: boolean): Worker {
-  const address = new URL(`workers/sqlite.js${isLasting ? `?${LASTING}` : ''}`, document.baseURI);
+  const address = new URL('workers/sqlite.js', document.baseURI);
 
-  return new Worker(address, { type: 'module' });
+  return new Worker(address, { type: 'module', name: isLasting ? undefined : IN_MEMORY });
 }

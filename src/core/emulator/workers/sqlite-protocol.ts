@@ -19,8 +19,8 @@ export interface SqlResult {
 
 export type SqlAnswer = { id: number; result?: SqlResult } | { id: number; error: string };
 
-/** In the worker's address: the databases are kept in the browser's private storage, and not in memory. */
-export const LASTING = 'lasting';
+/** The name of a worker that doesn't keep its databases, for tests. Any other keeps them: nothing gets lost by mistake. */
+export const IN_MEMORY = 'memory';
 
 /** The failure of every statement while another window of the app uses the databases. */
 export const OPEN_ELSEWHERE = 'The databases are open in another window';

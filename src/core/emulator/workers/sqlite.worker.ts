@@ -5,7 +5,7 @@ import sqlite3InitModule, {
   Sqlite3Static,
 } from '@sqlite.org/sqlite-wasm';
 import {
-  LASTING,
+  IN_MEMORY,
   OPEN_ELSEWHERE,
   SqlAnswer,
   SqlRequest,
@@ -34,7 +34,7 @@ let sqlite3: Sqlite3Static;
 let pool: SAHPoolUtil | undefined;
 const databases = new Map<string, OpenDatabase>();
 
-const ready = start(new URL(self.location.href).searchParams.has(LASTING));
+const ready = start(self.name !== IN_MEMORY);
 // Whoever asks something is told.
 ready.catch(() => undefined);
 
