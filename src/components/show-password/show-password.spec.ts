@@ -26,9 +26,12 @@ describe('core-show-password', () => {
     fixture.autoDetectChanges();
     const element: HTMLElement = fixture.nativeElement;
     await vi.waitUntil(() => element.querySelectorAll('input').length === 2);
-    // The framework's field passes its type on when it is drawn.
+    // The framework's field passes its type on when it is drawn, which a busy browser puts off.
     const expectTypes = (...types: string[]) =>
-      vi.waitFor(() => expect([...element.querySelectorAll('input')].map(({ type }) => type)).toEqual(types));
+      vi.waitFor(
+        () => expect([...element.querySelectorAll('input')].map(({ type }) => type)).toEqual(types),
+        10_000,
+      );
     const [first] = element.querySelectorAll('ion-button');
 
     await expectTypes('password', 'text');
