@@ -21,13 +21,16 @@ export async function sendFile({ answer, request, url, state, path }: Exchange):
     return sendJson(answer, describeRefusal(new Refusal('invalidtoken', 'Invalid token')));
   }
 
-  const { type, content } = state.files.get(decodeURIComponent(filePath));
+  const { type, content, timemodified } = state.files.get(decodeURIComponent(filePath));
   const [, from, to] = /bytes=(\d+)-(\d*)/.exec(request.headers.range ?? '') ?? [];
   const part = content.subarray(Number(from ?? 0), to ? Number(to) + 1 : undefined);
   answer.writeHead(from ? 206 : 200, {
     'Content-Type': type,
     'Content-Length': part.length,
     'Accept-Ranges': 'bytes',
+    // Sites let browsers keep files for a while, also those that change.
+    'Cache-Control': request.method === 'HEAD' ? 'no-store' : 'private, max-age=3600',
+    'Last-Modified': new Date(timemodified * 1000).toUTCString(),
     ...(from && {
       'Content-Range': `bytes ${from}-${Number(from) + part.length - 1}/${content.length}`,
     }),

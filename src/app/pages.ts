@@ -47,9 +47,15 @@ export interface CoreLoadedPage {
 
 /** False in production builds. */
 declare const ngDevMode: unknown;
+declare const ORVANE_SITE_URL: string;
 
 export async function loadPage(name: string): Promise<CoreLoadedPage> {
-  if (ngDevMode && name === 'CoreLoginInitPage' && location.hash.startsWith('#gallery')) {
+  // Also in the build that journeys run through. Written out, so that other builds leave the gallery out.
+  if (
+    (ngDevMode || ORVANE_SITE_URL === '/site/') &&
+    name === 'CoreLoginInitPage' &&
+    location.hash.startsWith('#gallery')
+  ) {
     return { component: (await import('@components/gallery/gallery')).CoreGalleryPage };
   }
 

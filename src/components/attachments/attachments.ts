@@ -95,7 +95,8 @@ export class CoreAttachmentsComponent implements OnChanges {
         this.maxSize! > 0 ? this.maxSize! : -1,
         this.allowOffline,
         undefined,
-        this.fileTypes?.mimetypes,
+        // No types stand for all of them here; for the picker they would be none.
+        this.fileTypes?.mimetypes.length ? this.fileTypes.mimetypes : undefined,
       );
       (this.files ??= []).push(file);
     } catch (error) {

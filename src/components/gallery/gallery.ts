@@ -10,6 +10,7 @@ import { FormsSection } from './forms';
 import { ListsSection } from './lists';
 import { MenusSection } from './menus';
 import { StatesSection } from './states';
+import { TransfersSection } from './transfers';
 import { WidgetsSection } from './widgets';
 
 /** Each shows a family of screen parts in all their states. */
@@ -19,11 +20,12 @@ const SECTIONS: Record<string, Type<unknown>> = {
   menus: MenusSection,
   content: ContentSection,
   files: FilesSection,
+  transfers: TransfersSection,
   forms: FormsSection,
   lists: ListsSection,
 };
 
-/** All shared screen parts on one page. Development builds show it at "#gallery", one section at "#gallery/files". */
+/** All shared screen parts on one page. Development builds and the one for journeys show it at "#gallery", one section at "#gallery/files". */
 @Component({
   selector: 'page-core-gallery',
   templateUrl: './gallery.html',

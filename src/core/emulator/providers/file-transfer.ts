@@ -66,7 +66,8 @@ export class FileTransferObjectMock implements CoreFileTransferObject {
   ): Promise<CoreFileEntry> {
     return this.transfer(source, target, async signal => {
       const { url, headers } = this.takeCredentials(source, options.headers);
-      const response = await fetch(url, { headers, signal });
+      // The browser's own cache might give the version before, and would keep a second copy.
+      const response = await fetch(url, { headers, signal, cache: 'no-store' });
       if (!response.ok) {
         throw new AnswerError(response.status, await response.text());
       }

@@ -129,6 +129,7 @@ describe('an upload', () => {
         { filename: 'on site.txt', fileurl: `${site.getURL()}/pluginfile.php/21/mod_assign/intro/0/old.txt` },
         ...(await uploader.getStoredFiles(FOLDER)),
         await pick('new 100%.txt'),
+        { filename: 'Stored.txt', fileurl: `${site.getURL()}/pluginfile.php/21/mod_assign/intro/0/b.txt` },
       ],
       'mod_assign',
       7,
@@ -137,6 +138,7 @@ describe('an upload', () => {
     expect(await readDraft(itemId, 'on%20site.txt')).toBe('old.txt, revision 1\n');
     expect(await readDraft(itemId, 'stored.txt')).toBe('stored.txt');
     expect(await readDraft(itemId, 'new%20100%25.txt')).toBe('new 100%.txt');
+    expect(await readDraft(itemId, 'Stored(1).txt')).toBe('b.txt, revision 1\n');
     expect(await listFolder()).toEqual(['stored.txt']);
   });
 

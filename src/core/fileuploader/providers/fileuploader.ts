@@ -10,6 +10,7 @@ import {
 } from '@core/emulator/devices/media-capture';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileEntry, CoreFileFileEntry, CoreFileProvider } from '@providers/file';
+import { findFreeName } from '@providers/file/paths';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
@@ -251,7 +252,12 @@ export class CoreFileUploaderProvider {
     }
 
     let itemId = 0;
+    const names: string[] = [];
     for (const file of files) {
+      // Two files of one name can't stand side by side on the site.
+      const [, stem, extension = ''] = /^(.*?)(\.[^.]*)?$/s.exec(nameOf(file))!;
+      const name = findFreeName(stem, extension, names);
+      names.push(name);
       const uri = isLocal(file)
         ? file.toURL()
         : await this.filepool.downloadUrl(
@@ -264,7 +270,7 @@ export class CoreFileUploaderProvider {
           );
       const options = this.getFileUploadOptions(
         uri,
-        nameOf(file),
+        name,
         isLocal(file) ? undefined : file.mimetype,
         false,
         'draft',

@@ -15,6 +15,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreFileProvider } from '@providers/file';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import type { CoreCapturedFile } from '../../devices/media-capture';
 import type { CoreCaptureParams } from '../../providers/capture-helper';
 import { WaveDrawer } from './wave-drawer';
@@ -48,6 +49,7 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly file = inject(CoreFileProvider);
   private readonly modal = inject(CoreModalRef);
+  private readonly timeUtils = inject(CoreTimeUtilsProvider);
   private readonly zone = inject(NgZone);
 
   @ViewChild('streamVideo') private readonly streamVideo?: ElementRef<HTMLVideoElement>;
@@ -158,7 +160,9 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
 
     const loading = this.domUtils.showModalLoading();
     try {
-      const name = await this.file.getUniqueNameInFolder(FOLDER, `${type}.${extension}`);
+      // Recordings get their time when they are uploaded; pictures keep this name.
+      const stem = this.isImage ? `${type}_${this.timeUtils.readableTimestamp()}` : type;
+      const name = await this.file.getUniqueNameInFolder(FOLDER, `${stem}.${extension}`);
       const fullPath = (await this.file.writeFile(`${FOLDER}/${name}`, this.result)).toURL();
       const recording: CoreCapturedFile = { fullPath, name, type: mimetype.split(';')[0] };
       await this.dismissWithData(this.isImage ? fullPath : [recording]);

@@ -1,0 +1,182 @@
+import type { Page } from '@playwright/test';
+import { logIn } from './app';
+import { expectAccessible } from './accessible';
+import { expect, test } from './fixtures';
+
+test.use({
+  launchOptions: {
+    executablePath: process.env['CHROME_BIN'],
+    args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+  },
+});
+
+/** The part of the gallery that downloads and uploads with the open site. */
+async function openTransfers(page: Page): Promise<void> {
+  await logIn(page, 'student');
+  await expect(page.locator('page-core-mainmenu')).toBeVisible();
+  await page.goto('/#gallery/transfers');
+  await page.reload();
+  await expect(page.locator('core-file')).toHaveCount(3);
+}
+
+const fileRow = (page: Page, name: string) => page.locator('core-file').filter({ hasText: name });
+/** A picker or dialog that was answered takes a moment to go. */
+const settled = async (page: Page): Promise<void> => {
+  await expect(page.locator('ion-action-sheet, ion-alert, ion-modal')).toHaveCount(0);
+};
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+test('a file is downloaded, opens offline, becomes outdated, and gives its space back', async ({
+  page,
+  context,
+  site,
+}) => {
+  await openTransfers(page);
+  site.control({ fileSpeed: 4_000_000 });
+  await press(page, 'Download all');
+  await expect(page.getByRole('progressbar').last()).toHaveAttribute('aria-valuenow', /^[1-9]\d$/);
+  await expect(page.getByLabel('Downloaded')).toHaveCount(3);
+  await expect(page.getByText('5266946 bytes on this device')).toBeVisible();
+  await expectAccessible(page);
+
+  await context.setOffline(true);
+  await page.reload();
+  await expect(page.getByLabel('Downloaded')).toHaveCount(3);
+  const [window] = await Promise.all([page.waitForEvent('popup'), page.getByText('notes.txt').click()]);
+  await expect(window.locator('body')).toContainText('notes.txt, revision 1');
+  await window.close();
+
+  await context.setOffline(false);
+  site.control({ fileRevision: 2, fileSpeed: 0 });
+  await press(page, 'Look for newer files');
+  const notes = fileRow(page, 'notes.txt');
+  await notes.getByRole('button', { name: 'Refresh' }).click();
+  await expect(notes.getByLabel('Downloaded')).toBeVisible();
+  await expect(fileRow(page, 'letter.wav').getByRole('button', { name: 'Refresh' })).toBeVisible();
+
+  for (const name of ['notes.txt', 'letter.wav', 'big-5.bin']) {
+    await fileRow(page, name).getByRole('button', { name: 'Delete' }).click();
+    await expect(fileRow(page, name).getByRole('button', { name: 'Download' })).toBeVisible();
+  }
+  await expect(page.getByText('0 bytes on this device', { exact: false })).toHaveText(
+    'Downloads, 0 bytes on this device',
+  );
+});
+
+test('a download that is cut off says so, and can be tried again', async ({ page, site }) => {
+  await openTransfers(page);
+  site.control({ cutFilesAfter: 1_000_000 });
+  const big = fileRow(page, 'big-5.bin');
+  await big.getByRole('button', { name: 'Download' }).click();
+  await expect(page.getByRole('alertdialog')).toBeVisible();
+  await press(page, 'OK');
+
+  site.control({ cutFilesAfter: 0 });
+  await big.getByRole('button', { name: 'Download' }).click();
+  await expect(big.getByLabel('Downloaded')).toBeVisible();
+});
+
+test('a picture, recordings and a picked file arrive at the site', async ({ page, site }) => {
+  await openTransfers(page);
+  const capture = page.locator('page-core-emulator-capture-media');
+
+  await press(page, 'Upload a file');
+  await press(page, 'Take a picture');
+  await capture.getByRole('button', { name: 'Take a picture' }).click();
+  await press(page, 'Done');
+  await expect(page.getByText(/^Sent: image_\d{14}\.jpeg$/)).toBeVisible();
+  await settled(page);
+
+  for (const [title, file] of [
+    ['Record sound', /^Sent: audio_\d{14}\.weba$/],
+    ['Record a video', /^Sent: video_\d{14}\.webm$/],
+  ] as const) {
+    await press(page, 'Upload a file');
+    await press(page, title);
+    // The same button ends the recording.
+    const record = capture.getByRole('contentinfo').getByRole('button');
+    await record.click();
+    await expect(capture.getByRole('timer')).toContainText('01');
+    await record.click();
+    await press(page, 'Done');
+    await expect(page.getByText(file)).toBeVisible();
+    await settled(page);
+  }
+
+  await press(page, 'Upload a file');
+  await chooseFile(page, 'My notes #1.txt', 'Water');
+  await expect(page.getByText('Sent: My notes #1.txt')).toBeVisible();
+
+  const sent = site.files.list('').map(path => site.files.get(path));
+  expect(sent.map(({ type }) => type)).toEqual(['image/jpeg', 'audio/webm', 'video/webm', 'text/plain']);
+  expect(Math.min(...sent.slice(0, 3).map(({ content }) => content.length))).toBeGreaterThan(1000);
+  expect(sent[3].content.toString()).toBe('Water');
+});
+
+test('a large upload over mobile data is asked about, and tried again after a failure', async ({
+  page,
+  site,
+}) => {
+  await openTransfers(page);
+  await press(page, 'Change the connection');
+  site.control({ maxUpload: 1000 });
+  await press(page, 'Upload a file');
+  await chooseFile(page, 'film.bin', 'x'.repeat(1.5 * 1024 * 1024));
+  await expect(page.getByText('You are about to upload 1.5 MB.')).toBeVisible();
+  await press(page, 'OK');
+
+  await expect(page.getByText('The file is too big.')).toBeVisible();
+  site.control({ maxUpload: 10_000_000 });
+  await press(page, 'Retry');
+  await expect(page.getByText('Sent: film.bin')).toBeVisible();
+  expect(site.files.list('')).toHaveLength(1);
+});
+
+test('every way out of a capture stops the camera', async ({ page }) => {
+  await page.addInitScript(() => {
+    const { mediaDevices } = navigator;
+    const open = mediaDevices.getUserMedia.bind(mediaDevices);
+    mediaDevices.getUserMedia = async constraints => {
+      const stream = await open(constraints);
+      ((window as any).streams ??= []).push(stream);
+
+      return stream;
+    };
+  });
+  await openTransfers(page);
+  const capture = page.locator('page-core-emulator-capture-media');
+  const countRunning = () =>
+    page.evaluate(
+      () =>
+        (window as any).streams
+          .flatMap((stream: MediaStream) => stream.getTracks())
+          .filter(({ readyState }: MediaStreamTrack) => readyState === 'live').length,
+    );
+
+  const waysOut = [
+    () => capture.getByRole('button', { name: 'Cancel' }).click(),
+    () => page.keyboard.press('Escape'),
+    async () => {
+      await capture.getByRole('contentinfo').getByRole('button').click();
+      await page.keyboard.press('Escape');
+    },
+  ];
+  await press(page, 'Upload a file');
+  for (const leave of waysOut) {
+    await press(page, 'Record a video');
+    await expect(capture.getByRole('contentinfo')).toBeVisible();
+    expect(await countRunning()).toBe(2);
+    await leave();
+    await expect(capture).toBeHidden();
+    expect(await countRunning()).toBe(0);
+  }
+  // Giving up is no failure, and another source can be tried.
+  await expect(page.getByRole('alertdialog')).toBeHidden();
+  await expect(page.getByRole('button', { name: 'Choose a file' })).toBeVisible();
+});
+
+/** Picks a file of the device in the open picker. */
+async function chooseFile(page: Page, name: string, content: string): Promise<void> {
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, 'Choose a file')]);
+  await chooser.setFiles({ name, mimeType: '', buffer: Buffer.from(content) });
+}
