@@ -39,11 +39,15 @@ it('texts and style classes follow the current site and the connection', () => {
   expect(lang.loadCustomStrings).not.toHaveBeenCalled();
   events.trigger(CoreEventsProvider.LOGIN, {}, 'a');
   expect(lang.loadCustomStrings).toHaveBeenCalledExactlyOnceWith('core.home|Start|en');
-  expect(document.body.className).toBe('core-online version-3 version-3-9 version-3-9-1');
+  expect(document.body.className).toBe('version-3 version-3-9 version-3-9-1');
 
   app.isOnline.mockReturnValue(false);
   network.next();
   events.trigger(CoreEventsProvider.LOGOUT, {}, 'a');
   expect(lang.clearCustomStrings).toHaveBeenCalled();
   expect(document.body.className).toBe('core-offline');
+
+  app.isOnline.mockReturnValue(true);
+  network.next();
+  expect(document.body.className).toBe('core-online');
 });

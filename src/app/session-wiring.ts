@@ -56,9 +56,13 @@ export class CoreSessionWiring {
     addVersionClass(this.sites.getReleaseNumber(site?.getInfo()?.release ?? ''));
   }
 
+  /** Being online is worth a word only after having been offline. */
   private showConnection(): void {
-    const isOnline = this.app.isOnline();
-    document.body.classList.toggle('core-online', isOnline);
-    document.body.classList.toggle('core-offline', !isOnline);
+    const { classList } = document.body;
+    const isOffline = !this.app.isOnline();
+    if (isOffline !== classList.contains('core-offline')) {
+      classList.toggle('core-offline', isOffline);
+      classList.toggle('core-online', !isOffline);
+    }
   }
 }

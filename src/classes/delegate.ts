@@ -89,6 +89,7 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
   async updateHandlers(): Promise<void> {
     this.logger.debug('Updating handlers for current site.');
     const update = ++this.lastUpdate;
+    const siteId = this.sitesProvider.getCurrentSiteId();
     if (!this.isUpdating && this.handlersInitialized) {
       // Whoever asks from now on waits for this update.
       this.updateDefer = promiseDefer();
@@ -99,7 +100,10 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
     if (update === this.lastUpdate) {
       this.isUpdating = false;
       this.handlersInitialized = true;
-      this.updateData();
+      // Nobody may find the entries of a site that was left meanwhile.
+      if (siteId === this.sitesProvider.getCurrentSiteId()) {
+        this.updateData();
+      }
       this.updateDefer.resolve();
     }
   }

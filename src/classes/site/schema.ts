@@ -7,6 +7,7 @@ export const CONFIG_TABLE = 'core_site_config';
 export const CORE_SITE_SCHEMA: CoreSiteSchema = {
   name: 'CoreSitesProvider',
   version: 1,
+  canBeCleared: [WS_CACHE_TABLE],
   tables: [
     {
       name: WS_CACHE_TABLE,

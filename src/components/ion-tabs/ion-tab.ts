@@ -3,10 +3,8 @@ import {
   ElementRef,
   HostBinding,
   Input,
-  OnChanges,
   OnDestroy,
   OnInit,
-  SimpleChanges,
   ViewChild,
   inject,
 } from '@angular/core';
@@ -14,9 +12,6 @@ import { CoreNavOptions, CorePageParams } from '@providers/navigator';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 import { CoreNavComponent } from '../nav/nav';
 import { CoreIonTabsComponent } from './ion-tabs';
-
-/** How long a page waits while another one is still opening, in milliseconds. */
-const TRANSITION_WAIT = 250;
 
 let lastId = 0;
 
@@ -32,7 +27,7 @@ let lastId = 0;
   imports: [CoreNavComponent],
   host: { role: 'tabpanel' },
 })
-export class CoreIonTabComponent implements OnInit, OnChanges, OnDestroy {
+export class CoreIonTabComponent implements OnInit, OnDestroy {
   private readonly tabs = inject(CoreIonTabsComponent);
   readonly element: HTMLElement = inject(ElementRef).nativeElement;
 
@@ -65,32 +60,31 @@ export class CoreIonTabComponent implements OnInit, OnChanges, OnDestroy {
     this.tabs.add(this, true);
   }
 
-  ngOnChanges(changes: SimpleChanges): void {
-    // A stack that stands already keeps its pages when only the record of parameters is another one.
-    if (changes['root'] && !changes['root'].firstChange && this.nav && this.root) {
-      void this.nav.setRoot(this.root, this.rootParams);
-    }
-  }
-
   ngOnDestroy(): void {
     this.tabs.remove(this);
   }
 
-  /** Opens a page, unless the same one is on top already: on a slow device people tap twice. */
-  async push(page: string, params: CorePageParams = {}, options?: CoreNavOptions): Promise<void> {
-    if (!this.nav || this.nav.isTransitioning()) {
-      await new Promise(resolve => setTimeout(resolve, TRANSITION_WAIT));
+  async push(page: string, params?: CorePageParams, options?: CoreNavOptions): Promise<void> {
+    await (await this.getNav())?.push(page, params, options);
+  }
 
-      return this.push(page, params, options);
-    }
-    const top = this.nav.getActive();
-    if (top?.name !== page || JSON.stringify(top.params) !== JSON.stringify(params)) {
-      await this.nav.push(page, params, options);
-    }
+  /** Shows a page in the place of all others, as far as they agree to go. */
+  async setRoot(page: string, params?: CorePageParams): Promise<void> {
+    await (await this.getNav())?.setRoot(page, params);
   }
 
   setSelected(selected: boolean): void {
     this.isVisited ||= selected;
     this.nav?.setShown(selected);
+  }
+
+  private async getNav(): Promise<CoreNavComponent | undefined> {
+    if (!this.nav) {
+      this.isVisited = true;
+      // It is made with the next rendering.
+      await new Promise(resolve => setTimeout(resolve));
+    }
+
+    return this.nav;
   }
 }

@@ -71,6 +71,11 @@ export class CoreIonTabsComponent implements AfterViewInit, OnDestroy {
     return this.selected;
   }
 
+  /** The tab whose button the keyboard reaches; the arrow keys lead to the others. */
+  getFocusable(): CoreIonTabComponent | undefined {
+    return this.selected?.show ? this.selected : this._tabs.find(tab => tab.enabled && tab.show);
+  }
+
   /** Puts a tab into the bar, at the place that its element has among the others. */
   add(tab: CoreIonTabComponent, isInit?: boolean): void {
     if (!isInit) {
@@ -117,12 +122,14 @@ export class CoreIonTabsComponent implements AfterViewInit, OnDestroy {
     tab.setSelected(true);
   }
 
-  /** Selects the tab whose stack starts with a page. */
-  selectByRoot(page: string): void {
+  /** Selects the tab whose stack starts with a page. Answers whether there is one. */
+  selectByRoot(page: string): boolean {
     const tab = this._tabs.find(item => item.show && item.root === page);
     if (tab) {
       void this.select(tab);
     }
+
+    return !!tab;
   }
 
   /** Completes when the stack of the tab may go back to its start, and fails when the user wants to stay. */
@@ -156,7 +163,8 @@ export class CoreIonTabsComponent implements AfterViewInit, OnDestroy {
   }
 
   onKey(event: KeyboardEvent): void {
-    const step = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 }[event.key];
+    const forward = document.dir === 'rtl' ? -1 : 1;
+    const step = { ArrowRight: forward, ArrowDown: 1, ArrowLeft: -forward, ArrowUp: -1 }[event.key];
     const buttons = [...(event.currentTarget as HTMLElement).querySelectorAll<HTMLElement>('[role=tab]')];
     const next = step && buttons[buttons.indexOf(document.activeElement as HTMLElement) + step];
     if (next) {

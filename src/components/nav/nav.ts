@@ -102,29 +102,13 @@ export class CoreNavComponent extends CoreNavStack implements AfterViewInit, OnC
   }
 
   push(page: string, params?: CorePageParams, options?: CoreNavOptions): Promise<boolean> {
-    return this.insert(-1, page, params, options);
+    return this.enqueue(
+      async () => !this.isOnTop(page, params) && this.insertView(-1, page, params, options),
+    );
   }
 
-  insert(
-    index: number,
-    page: string,
-    params?: CorePageParams,
-    options: CoreNavOptions = {},
-  ): Promise<boolean> {
-    return this.enqueue(async () => {
-      const view = await this.createView(page, params);
-      const isOnTop = index < 0 || index >= this.views.length;
-      const position = isOnTop ? this.views.length : index;
-      const inserted = await this.change(this.views.toSpliced(position, 0, view), nav =>
-        nav.insertPages(position, [{ component: view as never }], toNavOptions(options)),
-      );
-
-      if (inserted && !isOnTop) {
-        this.pages.hide(view);
-      }
-
-      return inserted;
-    });
+  insert(index: number, page: string, params?: CorePageParams, options?: CoreNavOptions): Promise<boolean> {
+    return this.enqueue(() => this.insertView(index, page, params, options));
   }
 
   setRoot(page: string, params?: CorePageParams, options: CoreNavOptions = {}): Promise<boolean> {
@@ -211,6 +195,33 @@ export class CoreNavComponent extends CoreNavStack implements AfterViewInit, OnC
     this.lastChange = result.catch(error => this.logger.error('The pages could not be changed', error));
 
     return result;
+  }
+
+  /** On a slow device people tap twice, and want the page once. */
+  private isOnTop(page: string, params: CorePageParams = {}): boolean {
+    const top = this.getActive();
+
+    return top?.name === page && JSON.stringify(top.params) === JSON.stringify(params);
+  }
+
+  private async insertView(
+    index: number,
+    page: string,
+    params?: CorePageParams,
+    options: CoreNavOptions = {},
+  ): Promise<boolean> {
+    const view = await this.createView(page, params);
+    const isOnTop = index < 0 || index >= this.views.length;
+    const position = isOnTop ? this.views.length : index;
+    const inserted = await this.change(this.views.toSpliced(position, 0, view), nav =>
+      nav.insertPages(position, [{ component: view as never }], toNavOptions(options)),
+    );
+
+    if (inserted && !isOnTop) {
+      this.pages.hide(view);
+    }
+
+    return inserted;
   }
 
   private async createView(name: string, params: CorePageParams = {}): Promise<PageView> {

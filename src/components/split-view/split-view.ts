@@ -2,16 +2,19 @@ import {
   AfterViewInit,
   Component,
   DestroyRef,
+  ElementRef,
   HostBinding,
   Input,
   NgZone,
   OnDestroy,
-  OnInit,
   ViewChild,
   inject,
 } from '@angular/core';
+import { IonButton } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
-import { CoreNavStack, CorePageParams } from '@providers/navigator';
+import { CoreNavStack, CorePageEntry, CorePageParams } from '@providers/navigator';
+import { CoreIconComponent } from '../icon/icon';
 import { CoreNavComponent } from '../nav/nav';
 
 /** Widths from which on both panes fit, in pixels. */
@@ -28,9 +31,10 @@ const PLACEHOLDER = 'CoreSplitViewPlaceholderPage';
   selector: 'core-split-view',
   templateUrl: 'split-view.html',
   styleUrl: 'split-view.scss',
-  imports: [CoreNavComponent],
+  imports: [CoreIconComponent, CoreNavComponent, IonButton, TranslatePipe],
 })
-export class CoreSplitViewComponent implements OnInit, AfterViewInit, OnDestroy {
+export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
+  private readonly host: HTMLElement = inject(ElementRef).nativeElement;
   private readonly masterNav = inject(CoreNavStack);
   private readonly zone = inject(NgZone);
 
@@ -41,11 +45,13 @@ export class CoreSplitViewComponent implements OnInit, AfterViewInit, OnDestroy 
 
   /** Not set before the first report of the layout. */
   isEnabled?: boolean;
+  /** Whether a page beside the list covers it, since it can't be moved onto it. */
+  @HostBinding('class.core-split-view-covered') isCovered = false;
   readonly placeholder = PLACEHOLDER;
 
-  private masterPageName = '';
-  private masterPageIndex = 0;
   private pushOngoing = false;
+  /** Settles when the pages have arrived where they were last sent. */
+  private arrival: Promise<unknown> = Promise.resolve();
   /** The last page that was opened above the list. */
   private loadDetailPage?: { page: string; params?: CorePageParams };
   private ignoreSplitChanged = false;
@@ -62,13 +68,6 @@ export class CoreSplitViewComponent implements OnInit, AfterViewInit, OnDestroy 
   @HostBinding('class.core-split-view-on')
   get isSplit(): boolean {
     return !!this.isEnabled;
-  }
-
-  ngOnInit(): void {
-    const views = this.masterNav.getViews();
-    // The page is on its way onto the stack while it is made.
-    this.masterPageIndex = Math.max(0, views.length - 1);
-    this.masterPageName = views.at(-1)?.name ?? '';
   }
 
   ngAfterViewInit(): void {
@@ -107,12 +106,14 @@ export class CoreSplitViewComponent implements OnInit, AfterViewInit, OnDestroy 
 
     this.pushOngoing = true;
     try {
-      if (this.isEnabled) {
-        await this.detailNav!.setRoot(page, params);
-      } else {
+      if (!this.isEnabled) {
         this.loadDetailPage = { page, params };
-        await this.masterNav.push(page, params);
       }
+      const opening = this.isEnabled
+        ? this.detailNav!.setRoot(page, params)
+        : this.masterNav.push(page, params);
+      this.arrival = opening.catch(() => undefined);
+      await opening;
     } finally {
       this.pushOngoing = false;
     }
@@ -120,7 +121,7 @@ export class CoreSplitViewComponent implements OnInit, AfterViewInit, OnDestroy 
 
   emptyDetails(): void {
     this.loadDetailPage = undefined;
-    void this.detailNav?.setRoot(PLACEHOLDER);
+    void this.detailNav?.setRoot(PLACEHOLDER).then(isEmpty => (this.isCovered &&= !isEmpty));
   }
 
   onSplitPaneChanged(isOn: boolean): void {
@@ -128,18 +129,25 @@ export class CoreSplitViewComponent implements OnInit, AfterViewInit, OnDestroy 
       return;
     }
     this.isEnabled = isOn;
-    void (isOn ? this.activateSplitView() : this.deactivateSplitView());
+    this.isCovered = false;
+    this.arrival = this.arrival.then(() => this.movePages(isOn)).catch(() => undefined);
   }
 
   /** Takes an item page that lies on the list to its place beside it. */
   async activateSplitView(): Promise<void> {
+    const master = this.getMasterPage();
     const active = this.masterNav.getActive();
-    if (!active || this.masterNav.getPrevious(active)?.name !== this.masterPageName) {
+    if (
+      !master ||
+      !active ||
+      this.masterNav.getPrevious(active)?.name !== master.name ||
+      mayHoldWork(active)
+    ) {
       return;
     }
     const remembered = this.loadDetailPage;
     this.loadDetailPage = undefined;
-    if (active.name !== this.masterPageName) {
+    if (active.name !== master.name) {
       await this.masterNav.pop({ animate: false });
       await this.detailNav!.setRoot(active.name, active.params);
     } else if (remembered) {
@@ -150,8 +158,27 @@ export class CoreSplitViewComponent implements OnInit, AfterViewInit, OnDestroy 
   /** Puts the item page onto the list, so that the user goes on seeing it. */
   async deactivateSplitView(): Promise<void> {
     const detail = this.detailNav?.getActive();
-    if (detail && detail.name !== PLACEHOLDER) {
-      await this.masterNav.insert(this.masterPageIndex + 1, detail.name, detail.params, { animate: false });
+    if (!detail || detail.name === PLACEHOLDER) {
+      return;
+    }
+    if (mayHoldWork(detail)) {
+      this.isCovered = true;
+
+      return;
+    }
+    const index = this.masterNav.getViews().indexOf(this.getMasterPage()!) + 1;
+    await this.masterNav.insert(index, detail.name, detail.params, { animate: false });
+  }
+
+  /** The page that holds this component. While that page is being opened, its stack doesn't list it yet. */
+  private getMasterPage(): CorePageEntry | undefined {
+    return this.masterNav.getViews().find(view => view.element?.contains(this.host));
+  }
+
+  private async movePages(isOn: boolean): Promise<void> {
+    // The screen may have changed again meanwhile.
+    if (isOn === this.isEnabled) {
+      await (isOn ? this.activateSplitView() : this.deactivateSplitView());
     }
   }
 
@@ -173,4 +200,9 @@ export class CoreSplitViewComponent implements OnInit, AfterViewInit, OnDestroy 
         this.onSplitPaneChanged(this.query.matches);
       }
     });
+}
+
+/** Pages change places by being made anew, which would throw away what was typed on one that asks before it goes. */
+function mayHoldWork(page: CorePageEntry): boolean {
+  return !!page.instance?.ionViewCanLeave;
 }

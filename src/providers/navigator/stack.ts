@@ -43,6 +43,7 @@ export abstract class CoreNavStack {
   /** Whether a page is being loaded, opened or closed. */
   abstract isTransitioning(): boolean;
 
+  /** A page that is on top already, with the same parameters, isn't opened again. */
   abstract push(page: string, params?: CorePageParams, options?: CoreNavOptions): Promise<boolean>;
   abstract insert(
     index: number,

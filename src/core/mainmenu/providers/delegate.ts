@@ -60,7 +60,12 @@ export class CoreMainMenuDelegate extends CoreDelegate<CoreMainMenuHandler> {
   }
 
   override updateData(): void {
-    const entries = Object.values(this.enabledHandlers)
+    // Other sites can be updated while none is open.
+    if (!this.sitesProvider.getCurrentSiteId()) {
+      return;
+    }
+    const entries = Object.values(this.handlers)
+      .filter(handler => this.hasHandler(handler.name, true))
       .sort((a, b) => b.priority - a.priority)
       .map(handler =>
         Object.assign(handler.getDisplayData(), { name: handler.name, priority: handler.priority }),

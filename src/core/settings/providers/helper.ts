@@ -39,6 +39,8 @@ export class CoreSettingsHelper {
 
   private readonly syncPromises = new Map<string, Promise<void>>();
 
+  private lastSchemeChange = 0;
+
   constructor() {
     if (!CoreConfigConstants.forceColorScheme) {
       const adapt = (): void => {
@@ -136,8 +138,13 @@ export class CoreSettingsHelper {
     if (CoreConfigConstants.forceColorScheme) {
       this.setColorScheme(CoreConfigConstants.forceColorScheme);
     } else {
-      const scheme = this.reportsColorPreference() ? 'auto' : 'light';
-      this.setColorScheme(await this.config.get(CoreConstants.SETTINGS_COLOR_SCHEME, scheme));
+      const change = this.lastSchemeChange;
+      const initial = this.reportsColorPreference() ? 'auto' : 'light';
+      const scheme = await this.config.get(CoreConstants.SETTINGS_COLOR_SCHEME, initial);
+      // A site that allows only light colours may have been opened meanwhile.
+      if (change === this.lastSchemeChange) {
+        this.setColorScheme(scheme);
+      }
     }
   }
 
@@ -167,6 +174,7 @@ export class CoreSettingsHelper {
   }
 
   setColorScheme(colorScheme: string): void {
+    this.lastSchemeChange++;
     document.body.classList.remove(...SCHEMES.map(scheme => `scheme-${scheme}`));
     document.body.classList.add(`scheme-${colorScheme}`);
   }

@@ -5,12 +5,17 @@ import { CoreIonTabComponent } from '@components/ion-tabs/ion-tab';
 import { CoreIonTabsComponent } from '@components/ion-tabs/ion-tabs';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
-import { CoreNavParams, CoreNavStack, CorePageParams } from '@providers/navigator';
+import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
 import { CoreLoadPageMainMenuData } from '@core/login/providers/helper';
 import { CoreMainMenuDelegate, CoreMainMenuHandlerData } from '../../providers/delegate';
 import { CoreMainMenuProvider } from '../../providers/mainmenu';
+
+interface CoreMainMenuTab extends CoreMainMenuHandlerData {
+  /** Whether the tab has no place in the bar. */
+  hide?: boolean;
+}
 
 /** The root of a site that is open: its first entries as tabs, and More for all others. */
 @Component({
@@ -29,15 +34,13 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
   private readonly navCtrl = inject(CoreNavStack);
   private readonly params = inject(CoreNavParams);
 
-  tabs: CoreMainMenuHandlerData[] = [];
+  tabs: CoreMainMenuTab[] = [];
   loaded = false;
   showTabs = false;
   tabsPlacement: 'side' | 'bottom' = 'bottom';
-  /** The page in the hidden tab, which has no entry of its own. */
-  redirectPage?: string;
-  redirectParams?: CorePageParams;
 
   @ViewChild('mainTabs') private mainTabs?: CoreIonTabsComponent;
+  /** Shows the pages that come from elsewhere and have no tab of their own. */
   @ViewChild('hiddenTab') private hiddenTab?: CoreIonTabComponent;
 
   private readonly mainMenuId = this.app.getMainMenuId();
@@ -45,6 +48,7 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
   private entries: CoreMainMenuHandlerData[] = [];
   private pendingRedirect?: CoreLoadPageMainMenuData;
   private urlToOpen?: string;
+  private isOpen = false;
   private subscription?: Subscription;
   private redirectObserver?: CoreEventObserver;
 
@@ -71,7 +75,12 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
     });
     this.redirectObserver = this.events.on(
       CoreEventsProvider.LOAD_PAGE_MAIN_MENU,
-      (data: CoreLoadPageMainMenuData) => this.redirect(data),
+      (data: CoreLoadPageMainMenuData) => {
+        // The menu of a site that has been left may still be on its way out.
+        if (this.sites.getCurrentSiteId() === this.siteId) {
+          void this.redirect(data);
+        }
+      },
     );
     this.showTabs = true;
   }
@@ -85,32 +94,42 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
   @HostListener('window:resize')
   layOut(): void {
     this.tabsPlacement = this.menuProvider.getTabPlacement(this.navCtrl);
-    this.tabs = this.entries.slice(0, this.menuProvider.getTabCount());
+    const tabs: CoreMainMenuTab[] = this.entries.slice(0, this.menuProvider.getTabCount());
+    tabs.forEach(tab => (tab.hide = false));
+    // A tab that loses its place keeps its pages, and what was typed there, until there is room again. It stays where it
+    // stands among the others, because a stack of pages doesn't survive being moved.
+    this.tabs.forEach((tab, index) => {
+      if (!tabs.some(({ name }) => name === tab.name)) {
+        tab.hide = true;
+        tabs.splice(tabs.findIndex(({ name }) => name === this.tabs[index - 1]?.name) + 1, 0, tab);
+      }
+    });
+    this.tabs = tabs;
   }
 
+  /** Runs once, when the tabs are there. */
   private openWhatWaits(): void {
+    if (this.isOpen || this.subscription?.closed) {
+      return;
+    }
+    this.isOpen = true;
     if (this.pendingRedirect) {
-      this.redirect(this.pendingRedirect);
+      void this.redirect(this.pendingRedirect);
       this.pendingRedirect = undefined;
     }
     // Whoever hears that the menu is open may send it a page at once.
     this.app.setMainMenuOpen(this.mainMenuId, true);
     if (this.urlToOpen) {
-      void this.links.handleLink(this.urlToOpen, undefined, this.navCtrl);
+      void this.links.handleLink(this.urlToOpen);
       this.urlToOpen = undefined;
     }
   }
 
   /** Selects the tab that a page is the root of, or shows the page in the hidden tab. */
-  private redirect({ redirectPage, redirectParams }: CoreLoadPageMainMenuData): void {
-    const index = this.tabs.findIndex(tab => tab.page === redirectPage);
-    if (index >= 0) {
-      this.mainTabs?.selectByRoot(redirectPage);
-
-      return;
+  private async redirect({ redirectPage, redirectParams }: CoreLoadPageMainMenuData): Promise<void> {
+    if (!this.mainTabs?.selectByRoot(redirectPage) && this.hiddenTab) {
+      await this.mainTabs?.select(this.hiddenTab);
+      await this.hiddenTab.setRoot(redirectPage, redirectParams);
     }
-    this.redirectPage = redirectPage;
-    this.redirectParams = redirectParams;
-    setTimeout(() => this.hiddenTab && this.mainTabs?.select(this.hiddenTab));
   }
 }

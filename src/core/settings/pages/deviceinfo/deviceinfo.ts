@@ -72,8 +72,8 @@ export class CoreSettingsDeviceInfoPage implements OnInit, OnDestroy {
 
   private networkSubscription?: Subscription;
 
-  async ngOnInit(): Promise<void> {
-    await this.collect();
+  ngOnInit(): void {
+    void this.collect();
     this.networkSubscription = this.network.onchange().subscribe(() => void this.collect());
   }
 
