@@ -74,7 +74,17 @@ export class CoreFileHelperProvider {
     if (!this.isStateDownloaded(state) && !this.app.isOnline()) {
       throw this.translate.instant('core.networkerrormsg');
     }
-    const path = await this.filepool.downloadUrl(siteId, url, false, component, componentId, timemodified);
+    const path = await this.filepool.downloadUrl(
+      siteId,
+      url,
+      false,
+      component,
+      componentId,
+      timemodified,
+      undefined,
+      undefined,
+      { isexternalfile: file.isexternalfile, repositorytype: file.repositorytype },
+    );
     await this.utils.openFile(path);
   }
 

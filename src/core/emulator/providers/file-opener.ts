@@ -21,10 +21,9 @@ export class FileOpenerMock implements CoreDeviceFileOpener {
       return;
     }
     const entry = await this.file.resolveLocalFilesystemUrl(path);
-    if (!SHOWN_BY_BROWSERS.test(mimetype)) {
+    // A browser opens no window when the user's tap is long ago, as after a large download.
+    if (!SHOWN_BY_BROWSERS.test(mimetype) || !openWindow(entry.toURL())) {
       await save(entry);
-    } else if (!openWindow(entry.toURL())) {
-      throw new Error('The browser has not opened a window');
     }
   }
 }

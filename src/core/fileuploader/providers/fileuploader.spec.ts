@@ -3,6 +3,7 @@ import type { CoreSite } from '@classes/site';
 import type { CoreFileFileEntry } from '@providers/file';
 import { CoreFileProvider } from '@providers/file';
 import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { useTestFiles } from '@testing/files';
 import { logIn, useSchool } from '@testing/school';
@@ -50,12 +51,12 @@ describe('an attachment list that waits for a connection', () => {
   });
 
   it('stays as it was when a file cannot be kept', async () => {
-    const [a, gone] = [await pick('a.txt'), await pick('gone.txt')];
+    const [a, b, gone] = [await pick('a.txt'), await pick('b.txt'), await pick('gone.txt')];
     await uploader.storeFilesToUpload(FOLDER, [a]);
     await files.removeFileByFileEntry(gone);
 
-    await expect(uploader.storeFilesToUpload(FOLDER, [gone])).rejects.toBeTruthy();
-    expect(await listFolder()).toEqual(['a.txt']);
+    await expect(uploader.storeFilesToUpload(FOLDER, [b, gone])).rejects.toBeTruthy();
+    await vi.waitFor(async () => expect(await listFolder()).toEqual(['a.txt']));
   });
 
   it.each<[string, CoreAttachedFile[] | undefined, CoreAttachedFile[] | undefined, boolean]>([
@@ -140,6 +141,20 @@ describe('an upload', () => {
     expect(await readDraft(itemId, 'new%20100%25.txt')).toBe('new 100%.txt');
     expect(await readDraft(itemId, 'Stored(1).txt')).toBe('b.txt, revision 1\n');
     expect(await listFolder()).toEqual(['stored.txt']);
+  });
+
+  it('lets the user log in again when the session has ended', async () => {
+    const entry = await pick('a.txt');
+    const expired = vi.fn();
+    TestBed.inject(CoreEventsProvider).on(CoreEventsProvider.SESSION_EXPIRED, expired, site.getId());
+    await server.control({ expireTokens: true });
+    await expect(uploader.uploadFile(entry.toURL(), { fileName: 'a.txt' })).rejects.toBeTruthy();
+    await vi.waitUntil(() => expired.mock.calls.length);
+
+    await logIn('student', server);
+    expect(await uploader.uploadFile(entry.toURL(), { fileName: 'a.txt' })).toMatchObject({
+      filename: 'a.txt',
+    });
   });
 
   it('of no files asks nobody', async () => {

@@ -207,9 +207,15 @@ export class CoreFileUploaderProvider {
     const local = files.filter(isLocal);
     const folder = await this.file.createDir(folderPath);
     const kept = local.filter(({ fullPath }) => parentOf(fullPath) === folder.fullPath.replace(/\/$/, ''));
-    const added = [];
-    for (const file of local.filter(entry => !kept.includes(entry))) {
-      added.push({ wanted: file.name, copy: await this.copyInto(folderPath, file) });
+    const added: { wanted: string; copy: CoreFileFileEntry }[] = [];
+    try {
+      for (const file of local.filter(entry => !kept.includes(entry))) {
+        added.push({ wanted: file.name, copy: await this.copyInto(folderPath, file) });
+      }
+    } catch (error) {
+      // Whatever lies in the folder belongs to the list that was stored last.
+      this.clearTmpFiles(added.map(({ copy }) => copy));
+      throw error;
     }
 
     // What the user took out of the list goes only now that all the rest is safe.
@@ -232,7 +238,11 @@ export class CoreFileUploaderProvider {
     siteId?: string,
   ): Promise<CoreUploadAnswer> {
     const site = await this.sites.getSite(siteId);
-    const answer = await site.uploadFile(uri, options, onProgress);
+    const answer = await site.uploadFile(uri, options, onProgress).catch(error => {
+      // Unlike this failure, that of a call tells when the session has ended, and lets the user log in again.
+      void this.sites.updateSiteInfo(site.getId()!).catch(() => undefined);
+      throw error;
+    });
     if (options.deleteAfterUpload) {
       void this.file.removeExternalFile(uri).catch(() => undefined);
     }

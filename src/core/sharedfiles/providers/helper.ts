@@ -31,6 +31,8 @@ export class CoreSharedFilesHelperProvider {
   private readonly uploader = inject(CoreFileUploaderProvider);
   private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSharedFilesHelperProvider');
 
+  private hasSearched = false;
+
   /** Asks whether a file takes the place of the one that has its name. Gives the name to use. */
   async askRenameReplace(originalName: string, newName: string): Promise<string> {
     const alert = await this.alerts.create({
@@ -107,9 +109,14 @@ export class CoreSharedFilesHelperProvider {
   }
 
   private async findNewFile(): Promise<CoreFileFileEntry | undefined> {
+    const isFirstSearch = !this.hasSearched;
+    this.hasSearched = true;
     const entries = await this.file.getDirectoryContents(INBOX_FOLDER).catch(() => []);
     for (const entry of entries) {
-      if (entry.isFile && !(await this.sharedFiles.isMarkedAsTreated(this.sharedFiles.getFileId(entry)))) {
+      // A file that is still here after a start was offered, but the app was closed before the user could choose.
+      const isTreated =
+        !isFirstSearch && (await this.sharedFiles.isMarkedAsTreated(this.sharedFiles.getFileId(entry)));
+      if (entry.isFile && !isTreated) {
         this.logger.debug('Found new file', entry.name);
 
         return entry as CoreFileFileEntry;
