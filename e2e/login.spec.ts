@@ -148,8 +148,8 @@ test('a site that wants a new password gets it before the user goes on', async (
   const sitePage = await opened;
   await sitePage.getByLabel('New password').fill('another one');
   await sitePage.getByRole('button').click();
+  await expect.poll(() => site.findUser('student')?.password).toBe('another one');
   await sitePage.close();
-  expect(site.findUser('student')?.password).toBe('another one');
 
   site.control({ refuse: {} });
   await page.getByRole('button', { name: 'Continue' }).click();

@@ -9,6 +9,7 @@ import type {
   SignupParams,
   SignupSettings,
 } from '../../src/core/login/site-functions';
+import type { CoreWSWarning } from '../../src/providers/site-functions';
 import { CallContext, PublicFunctions, Sent, UserFunctions } from '../call';
 
 /** Below it, people need somebody else's consent. */
@@ -111,7 +112,7 @@ function signUp(params: Sent<SignupParams>, { state, root }: CallContext): Signu
 
 function findProblem(
   ...checks: [isFine: unknown, item: string, message: string][]
-): { item: string; itemid: number; warningcode: string; message: string } | undefined {
+): CoreWSWarning | undefined {
   const failed = checks.find(([isFine]) => !isFine);
 
   return failed && { item: failed[1], itemid: 0, warningcode: 'fielderror', message: failed[2] };

@@ -86,7 +86,7 @@ export interface CoreSitePublicConfig {
   launchurl?: string;
   logourl?: string;
   compactlogourl?: string;
-  identityproviders?: { name: string; iconurl: string; url: string }[];
+  identityproviders?: CoreSiteIdentityProvider[];
   forgottenpasswordurl?: string;
   /** Address of the site's own style sheet for the app. */
   mobilecssurl?: string;
@@ -103,6 +103,14 @@ export interface CoreSitePublicConfig {
   tool_mobile_iosappid?: string;
   tool_mobile_setuplink?: string;
   [setting: string]: any;
+}
+
+/** A way to log in with an account held elsewhere. */
+export interface CoreSiteIdentityProvider {
+  name: string;
+  iconurl: string;
+  /** Its parameter `id` is the provider's OAuth id. */
+  url: string;
 }
 
 /** Parameters and answer of "tool_mobile_get_autologin_key". */

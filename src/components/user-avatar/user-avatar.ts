@@ -9,6 +9,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { isFalseOrZero, isTrueOrOne } from '@providers/utils/utils/flags';
+import { showDefaultPicture } from './default-picture';
 
 /** The fields of a person that are read, of whichever function of the site the record comes from. */
 export interface CoreUserAvatarRecord {
@@ -27,8 +28,6 @@ export interface CoreUserAvatarRecord {
 }
 
 defineAvatar();
-
-const DEFAULT_PICTURE = 'assets/img/user-avatar.png';
 
 /** A person's picture. A tap opens the profile. */
 @Component({
@@ -67,6 +66,7 @@ export class CoreUserAvatarComponent implements OnChanges, OnDestroy {
     inject(CoreSitesProvider).getCurrentSiteId(),
   );
 
+  protected readonly showDefault = showDefaultPicture;
   avatarUrl?: string;
   protected personName?: string;
   private personId?: number;
@@ -100,13 +100,6 @@ export class CoreUserAvatarComponent implements OnChanges, OnDestroy {
     event.stopPropagation();
     const nav = this.splitView?.getMasterNav() ?? this.ownNav;
     void nav?.push('CoreUserProfilePage', { userId: this.personId, courseId: this.personCourseId });
-  }
-
-  protected showDefault(event: Event): void {
-    const image = event.target as HTMLImageElement;
-    if (!image.src.endsWith(DEFAULT_PICTURE)) {
-      image.src = DEFAULT_PICTURE;
-    }
   }
 
   /** What the page gives by itself wins over the record. */

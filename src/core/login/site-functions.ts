@@ -1,3 +1,5 @@
+import type { CoreWSWarning } from '../../providers/site-functions';
+
 /** The launch page of a site's browser login, where its public configuration names none. */
 export const LAUNCH_PAGE = '/admin/tool/mobile/launch.php';
 
@@ -24,7 +26,7 @@ export interface PasswordResetAnswer {
   status: string;
   /** The site's message for the user, with markup. */
   notice: string;
-  warnings?: { item?: string; itemid?: number; warningcode: string; message: string }[];
+  warnings?: CoreWSWarning[];
 }
 
 /** Parameters and answer of "core_auth_is_minor". */
@@ -83,11 +85,11 @@ export interface SignupParams {
 
 export interface SignupAnswer {
   success: boolean;
-  warnings?: { item?: string; itemid?: number; warningcode: string; message: string }[];
+  warnings?: CoreWSWarning[];
 }
 
 /** Chosen: "core_user_agree_site_policy" takes nothing. It runs with the user's token. */
 export interface AgreePolicyAnswer {
   status: boolean;
-  warnings?: { item?: string; itemid?: number; warningcode: string; message: string }[];
+  warnings?: CoreWSWarning[];
 }

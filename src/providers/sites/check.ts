@@ -65,7 +65,7 @@ export class CoreSiteChecker {
       throw { error: getErrorMessageFromError(error), critical: true } satisfies CoreSiteCheckError;
     });
     const service = answer.service || CoreConfigConstants.wsservice;
-    const needsExtension = this.isBrowserLogin(answer.code) && !answer.coreSupported;
+    const needsExtension = isBrowserLogin(answer.code) && !answer.coreSupported;
     const config = needsExtension ? undefined : await this.getConfig(site, url);
 
     // The checks may have found that the site lives at another address. It is asked for there from now on.
@@ -206,13 +206,14 @@ export class CoreSiteChecker {
       : undefined;
   }
 
-  private isBrowserLogin(code: number): boolean {
-    return code === CoreConstants.LOGIN_SSO_CODE || code === CoreConstants.LOGIN_SSO_INAPP_CODE;
-  }
-
   private cannotConnect(): string {
     return this.translate.instant('core.cannotconnect', { $a: CoreSite.MINIMUM_ORVANE_VERSION });
   }
+}
+
+/** Whether a site of this login type lets its users log in nowhere but in a browser. */
+export function isBrowserLogin(code: number): boolean {
+  return code === CoreConstants.LOGIN_SSO_CODE || code === CoreConstants.LOGIN_SSO_INAPP_CODE;
 }
 
 function withText(error: CoreSiteCheckError): CoreSiteCheckError | undefined {

@@ -5,20 +5,15 @@ import { CoreConstants } from '@core/constants';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CorePageParams } from '@providers/navigator';
+import { CoreSiteIdentityProvider } from '@providers/site-functions';
 import { CoreSitesProvider } from '@providers/sites';
+import { isBrowserLogin } from '@providers/sites/check';
+import { promiseFails } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { md5 } from '@providers/utils/text/md5';
 import { LAUNCH_PAGE, RETURN_SEPARATOR } from '../site-functions';
-
-/** A way to log in with an account held elsewhere. */
-export interface CoreSiteIdentityProvider {
-  name: string;
-  iconurl: string;
-  /** Its parameter `id` is the provider's OAuth id. */
-  url: string;
-}
 
 /** A browser login that came back and answers a launch of this app. */
 export interface CoreLoginSSOData {
@@ -52,7 +47,7 @@ export class CoreLoginBrowserProvider {
   protected readonly utils = inject(CoreUtilsProvider);
 
   isSSOLoginNeeded(code: number): boolean {
-    return code === CoreConstants.LOGIN_SSO_CODE || code === CoreConstants.LOGIN_SSO_INAPP_CODE;
+    return isBrowserLogin(code);
   }
 
   isSSOEmbeddedBrowser(code: number): boolean {
@@ -73,11 +68,8 @@ export class CoreLoginBrowserProvider {
     launchUrl?: string,
   ): Promise<void> {
     if (this.shouldShowSSOConfirm(code)) {
-      const confirmed = await this.domUtils
-        .showConfirm(this.translate.instant('core.login.logininsiterequired'))
-        .then(() => true)
-        .catch(() => false);
-      if (!confirmed) {
+      const question = this.translate.instant('core.login.logininsiterequired');
+      if (await promiseFails(this.domUtils.showConfirm(question))) {
         return;
       }
     }

@@ -10,6 +10,7 @@ import { CoreLoggerProvider } from '@providers/logger';
 import { CorePageEntry } from '@providers/navigator';
 import { CoreCustomURLSchemesProvider } from '@providers/urlschemes';
 import { CoreSessionExpiredData, CoreSiteCheckResult, CoreSitesProvider } from '@providers/sites';
+import { promiseFails } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -164,11 +165,7 @@ export class CoreLoginSessionProvider {
       const reason = site.isLoggedOut()
         ? 'core.login.loggedoutssodescription'
         : 'core.login.reconnectssodescription';
-      const confirmed = await this.domUtils
-        .showConfirm(this.translate.instant(reason))
-        .then(() => true)
-        .catch(() => false);
-      if (!confirmed) {
+      if (await promiseFails(this.domUtils.showConfirm(this.translate.instant(reason)))) {
         await this.loginHelper.leaveSite();
 
         return false;

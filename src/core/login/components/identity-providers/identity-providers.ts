@@ -2,8 +2,8 @@ import { Component, Input, inject } from '@angular/core';
 import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreSitePublicConfig } from '@classes/site';
+import { CoreSiteIdentityProvider } from '@providers/site-functions';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { CoreSiteIdentityProvider } from '../../providers/browser-login';
 import { CoreLoginHelperProvider } from '../../providers/helper';
 
 /** The accounts held elsewhere that a site takes for a login. */

@@ -16,12 +16,13 @@ import { CoreComponentsModule } from '@components/components.module';
 import { CoreDirectivesModule } from '@directives/directives.module';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { CoreSiteIdentityProvider } from '@providers/site-functions';
 import { CoreSiteCheckResult, CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreConfigConstants } from '../../../../configconstants';
 import { CoreLoginIdentityProvidersComponent } from '../../components/identity-providers/identity-providers';
+import { CoreLoginPasswordFieldComponent } from '../../components/password-field/password-field';
 import { CoreLoginSiteIdentityComponent } from '../../components/site-identity/site-identity';
-import { CoreSiteIdentityProvider } from '../../providers/browser-login';
 import { CoreLoginHelperProvider } from '../../providers/helper';
 
 /** The login to one site with a user name and a password. */
@@ -31,6 +32,7 @@ import { CoreLoginHelperProvider } from '../../providers/helper';
   styleUrl: '../login-pages.scss',
   imports: [
     CoreLoginIdentityProvidersComponent,
+    CoreLoginPasswordFieldComponent,
     CoreLoginSiteIdentityComponent,
     IonButton,
     IonButtons,

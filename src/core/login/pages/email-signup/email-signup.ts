@@ -26,6 +26,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSProvider } from '@providers/ws';
+import { CoreLoginPasswordFieldComponent } from '../../components/password-field/password-field';
 import { CoreLoginSiteIdentityComponent } from '../../components/site-identity/site-identity';
 import { CoreFormErrorMessages } from '../../providers/forms';
 import { CoreLoginHelperProvider } from '../../providers/helper';
@@ -44,6 +45,7 @@ import {
   templateUrl: 'email-signup.html',
   styleUrl: '../login-pages.scss',
   imports: [
+    CoreLoginPasswordFieldComponent,
     CoreLoginSiteIdentityComponent,
     IonButton,
     IonButtons,
@@ -160,10 +162,6 @@ export class CoreLoginEmailSignupPage implements OnInit {
   async refreshSettings(refresher: IonRefresher): Promise<void> {
     await this.fetchData();
     await refresher.complete();
-  }
-
-  escapeMail(text: string): string {
-    return this.textUtils.escapeForRegex(text);
   }
 
   showAuthInstructions(): void {

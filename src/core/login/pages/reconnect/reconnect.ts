@@ -1,17 +1,18 @@
 import { Component, ElementRef, OnInit, ViewChild, inject } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
-import { IonButton, IonContent, IonHeader, IonInput, IonItem, IonTitle, IonToolbar } from '@ionic/angular';
+import { IonButton, IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreSitePublicConfig } from '@classes/site';
-import { CoreLoginAccountAvatarComponent } from '@core/login/components/account-avatar/account-avatar';
 import { CoreComponentsModule } from '@components/components.module';
 import { CoreDirectivesModule } from '@directives/directives.module';
 import { CoreNavParams, CoreNavStack, CorePageParams } from '@providers/navigator';
+import { CoreSiteIdentityProvider } from '@providers/site-functions';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreLoginAccountAvatarComponent } from '../../components/account-avatar/account-avatar';
 import { CoreLoginIdentityProvidersComponent } from '../../components/identity-providers/identity-providers';
+import { CoreLoginPasswordFieldComponent } from '../../components/password-field/password-field';
 import { CoreLoginSiteIdentityComponent } from '../../components/site-identity/site-identity';
-import { CoreSiteIdentityProvider } from '../../providers/browser-login';
 import { CoreLoginHelperProvider } from '../../providers/helper';
 
 /**
@@ -25,12 +26,11 @@ import { CoreLoginHelperProvider } from '../../providers/helper';
   imports: [
     CoreLoginAccountAvatarComponent,
     CoreLoginIdentityProvidersComponent,
+    CoreLoginPasswordFieldComponent,
     CoreLoginSiteIdentityComponent,
     IonButton,
     IonContent,
     IonHeader,
-    IonInput,
-    IonItem,
     IonTitle,
     IonToolbar,
     ReactiveFormsModule,

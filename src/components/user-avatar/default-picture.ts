@@ -1,0 +1,10 @@
+/** The picture of people who have none. */
+export const DEFAULT_PICTURE = 'assets/img/user-avatar.png';
+
+/** For an image that couldn't be loaded. */
+export function showDefaultPicture({ target }: Event): void {
+  const image = target as HTMLImageElement;
+  if (!image.src.endsWith(DEFAULT_PICTURE)) {
+    image.src = DEFAULT_PICTURE;
+  }
+}
