@@ -34,6 +34,7 @@ import { CoreSettingsHelper, CoreSiteSpaceUsage } from '../../providers/helper';
 @Component({
   selector: 'page-core-site-preferences',
   templateUrl: 'site.html',
+  styleUrl: 'site.scss',
   imports: [
     IonBadge,
     IonButton,

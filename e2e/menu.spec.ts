@@ -1,0 +1,92 @@
+import type { Page } from '@playwright/test';
+import { expectAccessible } from './accessible';
+import { logIn } from './app';
+import { expect, test } from './fixtures';
+
+const SIZES = { phone: { width: 390, height: 844 }, tablet: { width: 1024, height: 768 } };
+
+for (const [device, viewport] of Object.entries(SIZES)) {
+  test(`from an empty ${device} to the logout`, async ({ page, context, site }) => {
+    test.setTimeout(120_000);
+    page.setDefaultTimeout(8_000);
+    await page.setViewportSize(viewport);
+    await logIn(page, 'student');
+    const menu = page.locator('page-core-mainmenu-more');
+    await expect(menu).toContainText('Deniz Aydın');
+    await expectAccessible(page);
+
+    await test.step('look round', async () => {
+      await menu.getByText('Preferences').click();
+      await expect(page.getByText('Stored answers')).toBeVisible();
+      await expectAccessible(page);
+      await goBack(page);
+
+      await menu.getByText('App settings').click();
+      for (const [entry, content] of [
+        ['Storage', 'Stored answers'],
+        ['Synchronisation', 'Synchronise on Wi-Fi only'],
+        ['About', 'Version'],
+        ['General', 'Text size'],
+      ]) {
+        await openSetting(page, entry);
+        await expect(page.getByText(content)).toBeVisible();
+        await expectAccessible(page);
+      }
+    });
+
+    await test.step('settings survive a restart', async () => {
+      await page.locator('ion-segment-button').last().click();
+      await page.locator('ion-select').filter({ hasText: 'Colours' }).click();
+      await page.getByRole('radio', { name: 'Dark' }).click();
+      await expectAccessible(page);
+
+      await page.reload();
+      await expect(menu).toContainText('Deniz Aydın');
+      await expect(page.locator('body')).toHaveClass(/scheme-dark/);
+      await expect(page.locator('html')).toHaveCSS('font-size', '24px');
+      await expectAccessible(page);
+    });
+
+    await test.step('go offline, start anew there, and come back', async () => {
+      await context.setOffline(true);
+      await expect(page.getByText('You are offline')).toBeVisible();
+      await expectAccessible(page);
+      await page.reload();
+      await expect(menu).toContainText('Deniz Aydın');
+      await menu.getByText('Preferences').click();
+      await expect(page.getByText('Stored answers')).toBeVisible();
+
+      await context.setOffline(false);
+      await expect(page.getByText('You are back online')).toBeVisible();
+      site.calls = [];
+      await page.getByRole('button', { name: 'Synchronise now' }).click();
+      await expect.poll(() => site.calls).toContain('core_webservice_get_site_info');
+      await goBack(page);
+    });
+
+    await test.step('change site, and log out where a site wants that', async () => {
+      await menu.getByText('Change site').click();
+      await page.getByText('Deniz Aydın').click();
+      site.control({ settings: { tool_mobile_forcelogout: '1' } });
+      await menu.getByText('Preferences').click();
+      await page.getByRole('button', { name: 'Synchronise now' }).click();
+      await goBack(page);
+      await menu.getByText('Log out').click();
+      await page.getByText('Deniz Aydın').click();
+      await expect(page.getByPlaceholder('Password')).toBeVisible();
+    });
+  });
+}
+
+async function goBack(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Back' }).last().click();
+}
+
+/** On a phone the last setting covers the list. */
+async function openSetting(page: Page, name: string): Promise<void> {
+  const entry = page.locator('page-core-app-settings').getByText(name, { exact: true });
+  if (!(await entry.isVisible())) {
+    await goBack(page);
+  }
+  await entry.click();
+}

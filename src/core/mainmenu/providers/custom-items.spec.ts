@@ -1,0 +1,25 @@
+import { parseCustomItems } from './custom-items';
+
+const SETTING = `
+Library|https://library.example|inappbrowser|en
+Kütüphane|https://library.example|inappbrowser|tr
+Canteen|https://canteen.example/menu|embedded||restaurant
+Nothing|javascript:alert(1)|app
+Half an entry|https://half.example
+Forum | https://forum.example | app | de,pt_br
+`;
+
+it.each([
+  ['en', ['Library', 'Canteen', 'Forum']],
+  ['tr', ['Kütüphane', 'Canteen', 'Forum']],
+  ['pt-br', ['Library', 'Canteen', 'Forum']],
+])('a site adds entries of its own, each once: %s', (language, labels) => {
+  const items = parseCustomItems(SETTING, language);
+  expect(items.map(({ label }) => label)).toEqual(labels);
+  expect(items[1]).toEqual({
+    label: 'Canteen',
+    url: 'https://canteen.example/menu',
+    type: 'embedded',
+    icon: 'restaurant',
+  });
+});
