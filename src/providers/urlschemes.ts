@@ -14,6 +14,7 @@ import { parseCustomAddress } from './urlschemes/address';
 import { CoreDomUtilsProvider } from './utils/dom';
 import { CoreTextUtilsProvider } from './utils/text';
 import { CoreUrlUtilsProvider } from './utils/url';
+import { isHttpURL } from './utils/url/kinds';
 import { addressBelongsToSite } from './utils/url/ownership';
 import { CoreUtilsProvider } from './utils/utils';
 
@@ -145,7 +146,7 @@ export class CoreCustomURLSchemesProvider {
     const { token, privateToken, redirect } = this.urlUtils.extractUrlParams(rest);
     let siteUrl = rest.split('?')[0];
 
-    if (!/^https?:\/\//.test(siteUrl)) {
+    if (!isHttpURL(siteUrl)) {
       const [siteId] = await this.sites.getSiteIdsFromUrl(siteUrl, true, username);
       siteUrl = siteId ? (await this.sites.getSite(siteId)).getURL() : siteUrl;
     }
@@ -208,12 +209,12 @@ export class CoreCustomURLSchemesProvider {
   }
 
   private async completeSiteUrl(siteUrl: string): Promise<string> {
-    return /^https?:\/\//.test(siteUrl) ? siteUrl : (await this.sites.checkSite(siteUrl)).siteUrl;
+    return isHttpURL(siteUrl) ? siteUrl : (await this.sites.checkSite(siteUrl)).siteUrl;
   }
 
   /** Opens what a link asks for, in the account it belongs to. */
   private async open(data: CoreCustomURLData, closeModal: () => void): Promise<void> {
-    const isAbsolute = /^https?:\/\//.test(data.redirect ?? '');
+    const isAbsolute = isHttpURL(data.redirect);
     if (isAbsolute && !addressBelongsToSite(data.redirect, data.siteUrl)) {
       throw this.translate.instant('core.contentlinks.errorredirectothersite');
     }

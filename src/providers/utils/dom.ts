@@ -10,6 +10,7 @@ import { CoreConfigProvider } from '../config';
 import { CoreEventsProvider } from '../events';
 import { CoreFilepoolProvider } from '../filepool';
 import { CoreLoggerProvider } from '../logger';
+import type { CoreWSFile } from '../ws';
 import { CoreAlert, CoreCanceledError, CoreDialogTitle, CoreDialogs } from './dom/dialogs';
 import { CoreDownloadQuestion } from './dom/download-question';
 import {
@@ -288,8 +289,8 @@ export class CoreDomUtilsProvider {
     return this.filepool().extractDownloadableFilesFromHtml(html);
   }
 
-  extractDownloadableFilesFromHtmlAsFakeFileObjects(html: string): { fileurl: string }[] {
-    return this.extractDownloadableFilesFromHtml(html).map(fileurl => ({ fileurl }));
+  extractDownloadableFilesFromHtmlAsFakeFileObjects(html: string): CoreWSFile[] {
+    return this.filepool().extractDownloadableFilesFromHtmlAsFakeFileObjects(html);
   }
 
   getElementHeight(

@@ -23,6 +23,7 @@ import {
   hasHTMLTags,
   highlightText,
   htmlIsBlank,
+  prepareForDisplay,
   shortenText,
 } from './text/html';
 import { keepLanguage } from './text/multilang';
@@ -135,18 +136,12 @@ export class CoreTextUtilsProvider {
     text: string,
     clean?: boolean,
     singleLine?: boolean,
-    shortenLength = 0,
+    shortenLength?: number,
     highlight?: string,
   ): Promise<string> {
-    let result = await this.treatMultilangTags(text);
-    if (clean) {
-      result = cleanTags(result, singleLine);
-    }
-    if (shortenLength > 0) {
-      result = shortenText(result, shortenLength);
-    }
+    const options = { clean, singleLine, shortenLength, highlight };
 
-    return highlight ? highlightText(result, highlight) : result;
+    return prepareForDisplay(await this.treatMultilangTags(text), options);
   }
 
   /** Keeps, of content in several languages, what is written in the user's. */

@@ -1,3 +1,4 @@
+import { isHttpURL } from '@providers/utils/url/kinds';
 import { CoreMainMenuCustomItem } from './mainmenu';
 
 const DEFAULT_ICONS: Record<string, string> = { embedded: 'browsers', inappbrowser: 'globe', app: 'open' };
@@ -11,7 +12,7 @@ export function parseCustomItems(setting: string, language: string): CoreMainMen
 
   for (const line of setting.split(/\r?\n/)) {
     const [label, url, type, languages = '', icon] = line.split('|').map(part => part.trim());
-    if (!label || !type || !/^https?:\/\//i.test(url ?? '')) {
+    if (!label || !type || !isHttpURL(url)) {
       continue;
     }
     const rank = rankLanguages(languages, language);

@@ -1,10 +1,8 @@
+import { CoreConstants } from '@core/constants';
 import { getErrorMessageFromError } from '../text/errors';
 import { escapeHTML } from '../text/escape';
 import { decodeHTML } from '../text/html';
 import { replaceNewLines } from '../text/plain';
-
-/** A failure that has been told already, or needs no telling. */
-const DONT_SHOW_ERROR = 'CoreDontShowError';
 
 const TOKEN = /token"?[=:|]"?(\w+)/g;
 const FILE_KEY = /\/tokenpluginfile\.php\/(\w+)/g;
@@ -38,7 +36,7 @@ export function getErrorMessage(
 ): string | null {
   const ownText = getOwnErrorText(error);
   const text = ownText ?? writeRecord(error);
-  if (error === undefined || error === null || error.coreCanceled || text === DONT_SHOW_ERROR) {
+  if (error === undefined || error === null || error.coreCanceled || text === CoreConstants.DONT_SHOW_ERROR) {
     return null;
   }
 

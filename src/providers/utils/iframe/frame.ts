@@ -1,4 +1,5 @@
 import { isLocalFileUrl } from '@classes/local-file-url';
+import { isHttpURL } from '../url/kinds';
 
 /** The elements that show another document. */
 export const FRAME_TAGS = ['iframe', 'frame', 'object', 'embed'];
@@ -27,7 +28,7 @@ export function loadInFrame(frame: CoreFrameElement, url: string): void {
 
 /** Whether an address needs a connection. */
 export function isOnlineUrl(url: string): boolean {
-  return /^https?:\/\//i.test(url) && !isLocalFileUrl(url);
+  return isHttpURL(url) && !isLocalFileUrl(url);
 }
 
 /** What can be reached of a frame's content: nothing but the window when it comes from another origin. */

@@ -60,6 +60,28 @@ export function formatHtmlLines(text: string): string {
   return hasHTMLTags(text) ? paragraph : replaceNewLines(paragraph, '<br>');
 }
 
+/** How a text is made ready to be shown: each step only where it is asked for. */
+export interface CoreTextDisplayOptions {
+  /** Whether the markup is removed. */
+  clean?: boolean;
+  /** Whether a cleaned text loses its new lines. */
+  singleLine?: boolean;
+  /** Visible characters; 0 for no limit. */
+  shortenLength?: number;
+  /** A searched text that is marked. */
+  highlight?: string;
+}
+
+export function prepareForDisplay(
+  html: string,
+  { clean, singleLine, shortenLength = 0, highlight }: CoreTextDisplayOptions,
+): string {
+  const text = clean ? cleanTags(html, singleLine) : html;
+  const visible = shortenLength > 0 ? shortenText(text, shortenLength) : text;
+
+  return highlight ? highlightText(visible, highlight) : visible;
+}
+
 /** Marks every occurrence of the searched text, whatever its case. */
 export function highlightText(html: unknown, search: string | undefined): string {
   if (!html || typeof html !== 'string') {

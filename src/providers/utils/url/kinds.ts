@@ -2,8 +2,8 @@ export function isAbsoluteURL(url: string): boolean {
   return /^[^:]{2,}:\/\/|^(?:tel|mailto|geo):/.test(url);
 }
 
-export function isHttpURL(url: string): boolean {
-  return /^https?:\/\/./i.test(url);
+export function isHttpURL(url: string | undefined): boolean {
+  return /^https?:\/\/./i.test(url ?? '');
 }
 
 /** Whether the address goes through one of the site's file scripts that take the user's token. */

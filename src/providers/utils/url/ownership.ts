@@ -1,3 +1,5 @@
+import { isHttpURL } from './kinds';
+
 /**
  * Whether an address belongs to a site that is known by one or more addresses (the stored one, the one the site
  * reports of itself). Host without "www.", port and whole path segments must agree; http or https doesn't matter,
@@ -26,7 +28,7 @@ export function isSiteRootAddress(address: string | undefined, siteUrls: SiteUrl
  * is reached by https gets them only over https.
  */
 export function mayReceiveCredentials(address: string | undefined, siteUrls: SiteUrls): boolean {
-  if (!address || !WEB_SCHEME.test(address) || !addressBelongsToSite(address, siteUrls)) {
+  if (!address || !isHttpURL(address) || !addressBelongsToSite(address, siteUrls)) {
     return false;
   }
 
@@ -35,15 +37,13 @@ export function mayReceiveCredentials(address: string | undefined, siteUrls: Sit
 
 type SiteUrls = string | readonly (string | undefined)[];
 
-const WEB_SCHEME = /^https?:\/\//i;
-
 // A host, perhaps with a port, at the very start: nothing that a browser would read as a scheme, path or user name.
 const HOST_FIRST = /^[^\s/\\:?#@]+(?::\d+)?(?:[/?#]|$)/;
 
 /** The browser's own parser decides what the host is, since it is also the one that will open the address. */
 function parseWebAddress(address: string | undefined): URL | null {
   const text = address?.trim() ?? '';
-  const url = WEB_SCHEME.test(text) ? text : HOST_FIRST.test(text) ? `https://${text}` : '';
+  const url = isHttpURL(text) ? text : HOST_FIRST.test(text) ? `https://${text}` : '';
 
   return URL.canParse(url) ? new URL(url) : null;
 }
