@@ -5,7 +5,7 @@ import { CoreInitDelegate } from '../init';
 import { allPromises } from '../utils/async';
 import { CoreWSFile } from '../ws';
 import { removeCredentials } from './addresses';
-import { CoreFilepoolDownloads, CoreFilepoolDownloadOptions, CoreFilepoolOnProgress } from './downloads';
+import { CoreFilepoolDownloads } from './downloads';
 import { pathInFolder } from './paths';
 import { CoreComponentId } from './records';
 import {
@@ -16,6 +16,7 @@ import {
   LINKS_TABLE,
   QUEUE_TABLE,
 } from './tables';
+import { CoreFilepoolDownloadOptions, CoreFilepoolOnProgress } from './transfers';
 import { Turns } from './turns';
 
 /** How many files of the queue are fetched side by side. */
