@@ -31,7 +31,7 @@ export class OrvaneMobileApp implements OnInit {
 
   constructor() {
     inject(CoreSessionWiring).start();
-    inject(CoreDbProvider).openElsewhere?.subscribe(() => (this.isOpenElsewhere = true));
+    this.waitForOtherWindow(inject(CoreDbProvider));
     // The device calls this with an address that opens the app, or a file that is shared with it.
     window.handleOpenURL = url => this.zone.run(() => this.openUrl(url));
   }
@@ -61,6 +61,13 @@ export class OrvaneMobileApp implements OnInit {
 
   protected tryAgain(): void {
     location.reload();
+  }
+
+  private waitForOtherWindow(databases: CoreDbProvider): void {
+    databases.openElsewhere?.pipe(take(1)).subscribe(() => {
+      this.isOpenElsewhere = true;
+      void databases.othersClosed().then(() => this.tryAgain());
+    });
   }
 
   private openUrl(url: string): void {

@@ -26,7 +26,8 @@ export class CoreSessionWiring {
   private readonly sites = inject(CoreSitesProvider);
 
   start(): void {
-    void this.applyDebugDisplay();
+    // Without it, errors are told in short.
+    this.applyDebugDisplay().catch(() => undefined);
 
     this.showConnection();
     this.network.onchange().subscribe(() => this.showConnection());

@@ -31,7 +31,8 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
 
   /** The checks that are under way, by site and handler. */
   private readonly updatePromises: Record<string, Record<string, Promise<void>>> = {};
-  private lastUpdate = 0;
+  /** Milliseconds since 1970, and never the same for two updates. */
+  protected lastUpdateHandlersStart = 0;
   /** Settles when the update that is under way has ended. */
   private updateDefer = promiseDefer();
   private isUpdating = false;
@@ -88,7 +89,8 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
 
   async updateHandlers(): Promise<void> {
     this.logger.debug('Updating handlers for current site.');
-    const update = ++this.lastUpdate;
+    const start = Math.max(Date.now(), this.lastUpdateHandlersStart + 1);
+    this.lastUpdateHandlersStart = start;
     const siteId = this.sitesProvider.getCurrentSiteId();
     if (!this.isUpdating && this.handlersInitialized) {
       // Whoever asks from now on waits for this update.
@@ -96,16 +98,18 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
     }
     this.isUpdating = true;
 
-    await Promise.all(Object.values(this.handlers).map(handler => this.updateHandler(handler)));
-    if (update === this.lastUpdate) {
+    await Promise.all(Object.values(this.handlers).map(handler => this.updateHandler(handler, start)));
+    if (this.isLastUpdateCall(start)) {
       this.isUpdating = false;
       this.handlersInitialized = true;
-      // Nobody may find the entries of a site that was left meanwhile.
-      if (siteId === this.sitesProvider.getCurrentSiteId()) {
-        this.updateData();
-      }
+      this.publish(siteId);
       this.updateDefer.resolve();
     }
+  }
+
+  /** Whether no update has started since the one that started at this time. */
+  protected isLastUpdateCall(time: number): boolean {
+    return !this.lastUpdateHandlersStart || time === this.lastUpdateHandlersStart;
   }
 
   /** Runs after the handlers have been decided, for registries that publish a list of them. */
@@ -139,21 +143,40 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
     return this.featurePrefix !== undefined && site.isFeatureDisabled(this.featurePrefix + handler.name);
   }
 
-  private execute<T>(handler: Handler | undefined, fnName: string, params: any[] = []): T | undefined {
+  /** Calls a function of a handler that was looked up, else of the default one. */
+  protected execute<T = any>(
+    handler: Handler | undefined,
+    fnName: string,
+    params: any[] = [],
+  ): T | undefined {
     const owner = [handler, this.defaultHandler].find(item => typeof (item as any)?.[fnName] === 'function');
 
     return (owner as any)?.[fnName](...params);
   }
 
+  private publish(siteId: string): void {
+    // Nobody may find the entries of a site that was left meanwhile.
+    if (siteId !== this.sitesProvider.getCurrentSiteId()) {
+      return;
+    }
+    try {
+      this.updateData();
+    } catch (error) {
+      this.logger.error('The handlers could not be published', error);
+    }
+  }
+
   private async decide(handler: Handler, siteId: string): Promise<void> {
     const site = this.sitesProvider.getCurrentSite();
     let isEnabled = false;
-    if (site && this.sitesProvider.isLoggedIn() && !this.isFeatureDisabled(handler, site)) {
-      try {
-        isEnabled = !!(await handler.isEnabled());
-      } catch {
-        // It stays off.
-      }
+    try {
+      isEnabled =
+        !!site &&
+        this.sitesProvider.isLoggedIn() &&
+        !this.isFeatureDisabled(handler, site) &&
+        !!(await handler.isEnabled());
+    } catch {
+      // It stays off.
     }
     if (this.sitesProvider.getCurrentSiteId() !== siteId) {
       return;

@@ -148,7 +148,7 @@ export class SQLiteDB {
     await Promise.all(tables.map(table => this.createTableFromSchema(table)));
   }
 
-  dropTable(name: string): Promise<SQLiteDBResult> {
+  async dropTable(name: string): Promise<SQLiteDBResult> {
     return this.execute(`DROP TABLE IF EXISTS ${assertIdentifier(name)}`);
   }
 
@@ -165,9 +165,14 @@ export class SQLiteDB {
     return (await this.execute(sql, params)).insertId!;
   }
 
-  /** Copies all rows of another table. */
-  async insertRecordsFrom(table: string, source: string): Promise<void> {
-    const records = await this.getAllRecords<Record<string, any>>(source);
+  /** Copies the rows of another table that match; without conditions, all. */
+  async insertRecordsFrom(
+    table: string,
+    source: string,
+    conditions?: SqlConditions | null,
+    fields = '*',
+  ): Promise<void> {
+    const records = await this.getRecords<Record<string, any>>(source, conditions, '', fields);
     if (records.length) {
       await this.executeBatch(records.map(record => this.getSqlInsertQuery(table, record)));
     }
@@ -189,7 +194,7 @@ export class SQLiteDB {
   }
 
   /** Without conditions, changes every row. */
-  updateRecords(
+  async updateRecords(
     table: string,
     data: Record<string, any>,
     conditions?: SqlConditions | null,
@@ -210,25 +215,25 @@ export class SQLiteDB {
     }
     const values = fields.map(field => `${field} = ?`).join(', ');
 
-    return this.execute(`UPDATE ${table} SET ${values} WHERE ${where}`, [
+    return this.execute(`UPDATE ${assertIdentifier(table)} SET ${values} WHERE ${where}`, [
       ...Object.values(data),
       ...whereParams,
     ]);
   }
 
   /** Without conditions, deletes every row. */
-  deleteRecords(table: string, conditions?: SqlConditions | null): Promise<SQLiteDBResult> {
+  async deleteRecords(table: string, conditions?: SqlConditions | null): Promise<SQLiteDBResult> {
     return conditions
       ? this.deleteRecordsSelect(table, ...whereClause(conditions))
       : this.deleteRecordsSelect(table);
   }
 
-  deleteRecordsList(table: string, field: string, values: any[]): Promise<SQLiteDBResult> {
+  async deleteRecordsList(table: string, field: string, values: any[]): Promise<SQLiteDBResult> {
     return this.deleteRecordsSelect(table, ...whereClauseList(field, values));
   }
 
-  deleteRecordsSelect(table: string, select = '', params?: any[]): Promise<SQLiteDBResult> {
-    return this.execute(`DELETE FROM ${table}${select && ` WHERE ${select}`}`, params);
+  async deleteRecordsSelect(table: string, select = '', params?: any[]): Promise<SQLiteDBResult> {
+    return this.execute(`DELETE FROM ${assertIdentifier(table)}${select && ` WHERE ${select}`}`, params);
   }
 
   // Reading one record.
@@ -237,7 +242,7 @@ export class SQLiteDB {
     return this.getRecordSelect(table, ...whereClause(conditions), fields);
   }
 
-  getRecordSelect<T = any>(table: string, select = '', params: any[] = [], fields = '*'): Promise<T> {
+  async getRecordSelect<T = any>(table: string, select = '', params: any[] = [], fields = '*'): Promise<T> {
     return this.getRecordSql(selectSql(fields, table, select), params);
   }
 
@@ -254,7 +259,7 @@ export class SQLiteDB {
     return this.getFieldSelect(table, field, ...whereClause(conditions));
   }
 
-  getFieldSelect<T = any>(table: string, field: string, select = '', params?: any[]): Promise<T> {
+  async getFieldSelect<T = any>(table: string, field: string, select = '', params?: any[]): Promise<T> {
     return this.getFieldSql(selectSql(field, table, select), params);
   }
 
@@ -303,7 +308,7 @@ export class SQLiteDB {
     return this.getRecordsSelect(table, ...whereClauseList(field, values), sort, fields, limitFrom, limitNum);
   }
 
-  getRecordsSelect<T = any>(
+  async getRecordsSelect<T = any>(
     table: string,
     select = '',
     params: any[] = [],
@@ -335,7 +340,12 @@ export class SQLiteDB {
     return this.countRecordsSelect(table, ...whereClause(conditions));
   }
 
-  countRecordsSelect(table: string, select = '', params?: any[], countItem = "COUNT('x')"): Promise<number> {
+  async countRecordsSelect(
+    table: string,
+    select = '',
+    params?: any[],
+    countItem = "COUNT('x')",
+  ): Promise<number> {
     return this.countRecordsSql(selectSql(countItem, table, select), params);
   }
 
@@ -372,5 +382,5 @@ export class SQLiteDB {
 }
 
 function selectSql(fields: string, table: string, select: string): string {
-  return `SELECT ${fields} FROM ${table}${select && ` WHERE ${select}`}`;
+  return `SELECT ${fields} FROM ${assertIdentifier(table)}${select && ` WHERE ${select}`}`;
 }

@@ -30,7 +30,8 @@ export class CoreConfigProvider {
     try {
       return (await this.app.getDB().getRecord<{ value: T }>(TABLE, { name })).value;
     } catch (error) {
-      if (defaultValue !== undefined) {
+      // Null means that there is none. A default in place of what cannot be read would soon be taken for the truth.
+      if (error === null && defaultValue !== undefined) {
         return defaultValue;
       }
       throw error;

@@ -32,6 +32,9 @@ export interface CoreCronHandler {
 
 const TABLE = 'cron';
 
+/** What a timer can hold, in milliseconds. A longer one would end at once. */
+const LONGEST_TIMER = 2 ** 31 - 1;
+
 const SCHEMA: CoreAppSchema = {
   name: 'CoreCronDelegate',
   version: 1,
@@ -89,12 +92,13 @@ export class CoreCronDelegate {
     this.startHandler(handler.name);
   }
 
-  /** Plans the runs of a handler. One that is planned already keeps its timer. */
+  /** Plans the runs of a handler. One that is waiting for its next run is planned anew, one that runs is left alone. */
   startHandler(name: string): void {
     const handler = this.handlers[name];
-    if (!handler || handler.running) {
+    if (!handler || (handler.running && !handler.timeout)) {
       return;
     }
+    this.clearTimer(handler);
     handler.running = true;
     // Handlers are registered before the session is there, and work on sites.
     void this.init.ready().then(() => this.planNextRun(handler));
@@ -108,8 +112,7 @@ export class CoreCronDelegate {
       this.logger.debug(`Cannot stop handler '${name}', it's not running.`);
     } else {
       handler.running = false;
-      clearTimeout(handler.timeout);
-      delete handler.timeout;
+      this.clearTimer(handler);
     }
   }
 
@@ -175,17 +178,27 @@ export class CoreCronDelegate {
     if (!handler.running) {
       return;
     }
-    clearTimeout(handler.timeout);
     // A clock that was set back must not put a run off for years.
-    const delay = Math.min(Math.max(due, 0), this.getHandlerInterval(handler));
-    handler.timeout = setTimeout(() => void this.runPeriodically(handler), delay);
+    this.planRun(handler, Math.min(Math.max(due, 0), this.getHandlerInterval(handler)));
+  }
+
+  private planRun(handler: CoreCronHandler, delay: number): void {
+    this.clearTimer(handler);
+    handler.timeout = setTimeout(() => void this.runPeriodically(handler), Math.min(delay, LONGEST_TIMER));
+  }
+
+  private clearTimer(handler: CoreCronHandler): void {
+    clearTimeout(handler.timeout);
+    delete handler.timeout;
   }
 
   private async runPeriodically(handler: CoreCronHandler): Promise<void> {
     delete handler.timeout;
     if (!(await this.mayRun(handler))) {
-      // A new connection starts it again.
-      this.stopHandler(handler.name);
+      // A new connection plans it anew. Where only the setting changes, it goes on at its next turn.
+      if (handler.running) {
+        this.planRun(handler, this.getHandlerInterval(handler));
+      }
 
       return;
     }
@@ -212,8 +225,10 @@ export class CoreCronDelegate {
       return false;
     }
     const isCostly = this.isHandlerSync(handler.name) && this.app.isNetworkAccessLimited();
+    const isOnlyOnWifi = (): Promise<unknown> =>
+      this.config.get<unknown>(CoreConstants.SETTINGS_SYNC_ONLY_ON_WIFI, true).catch(() => true);
 
-    return !isCostly || !(await this.config.get<unknown>(CoreConstants.SETTINGS_SYNC_ONLY_ON_WIFI, true));
+    return !isCostly || !(await isOnlyOnWifi());
   }
 
   /** Runs a handler after all that were asked for before it, none of which may hold it up for too long. */

@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { maskSecrets } from './utils/text/secrets';
 
 /** Writes lines under one name. No operation ever fails. */
 export interface CoreLoggerInstance {
@@ -25,7 +26,7 @@ export class CoreLoggerProvider {
       (...values: any[]) => {
         if (this.enabled) {
           // eslint-disable-next-line no-console
-          console[level](`${name}:`, ...values);
+          console[level](`${name}:`, ...values.map(withoutSecrets));
         }
       };
 
@@ -36,5 +37,24 @@ export class CoreLoggerProvider {
       debug: writer('debug'),
       error: writer('error'),
     };
+  }
+}
+
+/** Errors and records often quote an address, with its token. One that holds no secret stays what it is. */
+function withoutSecrets(value: unknown): unknown {
+  const text = textOf(value);
+  const [masked] = maskSecrets(text);
+
+  return masked === text ? value : masked;
+}
+
+function textOf(value: unknown): string {
+  try {
+    const text = value instanceof Error ? `${value.stack}\n` : '';
+
+    return typeof value === 'string' ? value : text + (JSON.stringify(value) ?? '');
+  } catch {
+    // It holds itself, or can't be read.
+    return '';
   }
 }

@@ -24,7 +24,7 @@ import {
   waitForImages,
   wrapElement,
 } from './dom/elements';
-import { getErrorMessage, getOwnErrorText, maskSecrets, writeRecord } from './dom/errors';
+import { getErrorMessage, getOwnErrorText, writeRecord } from './dom/errors';
 import { extractUrlsFromCSS, fixHtml, getHTMLElementAttribute, removeElementFromHtml } from './dom/html';
 import {
   formatPixelsSize,
@@ -129,7 +129,7 @@ export class CoreDomUtilsProvider {
   /** The message to show for an error, as HTML; null when nothing is to be shown. */
   getErrorMessage(error: CoreDisplayableError, needsTranslate?: boolean): string | null {
     if (this.debugDisplay && error && typeof error === 'object') {
-      this.logger.error('Error received:', ...maskSecrets(writeRecord(error)));
+      this.logger.error('Error received:', writeRecord(error));
     }
 
     return getErrorMessage(

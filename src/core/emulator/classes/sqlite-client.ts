@@ -28,6 +28,8 @@ export class SqliteClient {
   private outbox: SqlRequest[] = [];
   private isBusy = false;
   private lastId = 0;
+  /** Why the worker can't work. */
+  private failure?: Error;
 
   /** @param isLasting Whether the databases are kept, and don't live in memory, for tests. */
   constructor(isLasting = false) {
@@ -54,6 +56,9 @@ export class SqliteClient {
   }
 
   private request(request: Unnumbered<SqlRequest>): Promise<SqlResult | undefined> {
+    if (this.failure) {
+      return Promise.reject(this.failure);
+    }
     const id = ++this.lastId;
     const deferred = promiseDefer<SqlResult | undefined>();
     this.waiting.set(id, deferred);
@@ -94,12 +99,12 @@ export class SqliteClient {
     }
   }
 
+  /** The worker handles the errors of its work, so this one means that it isn't there. */
   private fail(message: string): void {
-    const waiting = [...this.waiting.values()];
+    this.failure = new Error(message);
+    this.waiting.forEach(({ reject }) => reject(this.failure));
     this.waiting.clear();
     this.outbox = [];
-    this.isBusy = false;
-    waiting.forEach(({ reject }) => reject(new Error(message)));
   }
 }
 

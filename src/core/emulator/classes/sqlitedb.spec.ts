@@ -1,3 +1,5 @@
+import { openTestDatabase } from '@testing/database';
+import { OPEN_ELSEWHERE } from '../workers/sqlite-protocol';
 import { SqliteClient } from './sqlite-client';
 import { SQLiteDBMock } from './sqlitedb';
 
@@ -11,4 +13,43 @@ it('late statements do not bring a deleted database back', async () => {
   await removal;
   await expect(new SQLiteDBMock('a', client).tableExists('notes')).rejects.toBeNull();
   client.close();
+});
+
+it('statements keep the values that they were given, and a wrong one fails alone', async () => {
+  const db = await openTestDatabase([{ name: 'notes', columns: [{ name: 'value' }] }]);
+  const values = [2 ** 60];
+  const writes = [values, [() => 1], [new Date()], ['text']].map(params =>
+    db.execute('INSERT INTO notes (value) VALUES (?)', params),
+  );
+  values[0] = 0;
+
+  expect((await Promise.allSettled(writes)).map(({ status }) => status)).toEqual([
+    'fulfilled',
+    'rejected',
+    'rejected',
+    'fulfilled',
+  ]);
+  expect(await db.getAllRecords('notes')).toEqual([{ value: 2 ** 60 }, { value: 'text' }]);
+  await db.execute('ALTER TABLE notes ADD COLUMN more DEFAULT 1');
+  expect(await db.getRecord('notes')).toEqual({ value: 2 ** 60, more: 1 });
+});
+
+it('what was written is there when the window closes at once, and a second window has to wait', async () => {
+  const name = 'closed-at-once';
+  const first = new SqliteClient(true);
+  const db = new SQLiteDBMock(name, first);
+  await db.execute('CREATE TABLE notes (value)');
+  const second = new SqliteClient(true);
+  const refused = new SQLiteDBMock(name, second).getAllRecords('notes');
+  await expect(refused).rejects.toThrow(OPEN_ELSEWHERE);
+  second.close();
+  await db.insertRecord('notes', { value: 'kept' });
+  first.close();
+
+  const later = new SqliteClient(true);
+  const reopened = new SQLiteDBMock(name, later);
+  expect(await reopened.getAllRecords('notes')).toEqual([{ value: 'kept' }]);
+  await reopened.remove();
+  await expect(new SQLiteDBMock(name, later).tableExists('notes')).rejects.toBeNull();
+  later.close();
 });

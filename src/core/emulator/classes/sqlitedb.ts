@@ -19,7 +19,7 @@ export class SQLiteDBMock extends SQLiteDB {
   override async open(): Promise<void> {}
 
   override async execute(sql: string, params?: unknown[]): Promise<SQLiteDBResult> {
-    const { columns, rows, insertId } = await this.getClient().run(this.name, [sql, params as SqlValue[]]);
+    const { columns, rows, insertId } = await this.getClient().run(this.name, toStatement([sql, params]));
 
     return { rows: new ResultRows(columns, rows), insertId };
   }
@@ -27,7 +27,7 @@ export class SQLiteDBMock extends SQLiteDB {
   override async executeBatch(statements: SQLiteDBStatement[]): Promise<void> {
     await this.getClient().runBatch(
       this.name,
-      statements.map(statement => (typeof statement === 'string' ? [statement] : statement) as SqlStatement),
+      statements.map(statement => toStatement(typeof statement === 'string' ? [statement] : statement)),
     );
   }
 
@@ -52,6 +52,25 @@ export class SQLiteDBMock extends SQLiteDB {
 
     return this.client;
   }
+}
+
+/**
+ * The values as they are now: the caller may change its list before they go out. One that can't be stored is refused
+ * here, since it would hold up everything that goes out with it.
+ */
+function toStatement([sql, params = []]: [sql: string, params?: unknown[]]): SqlStatement {
+  const wrong = params.find(value => !isStorable(value));
+  if (wrong) {
+    throw new Error(`A database can't store a value of the kind "${typeof wrong}"`);
+  }
+
+  return [sql, [...params] as SqlValue[]];
+}
+
+function isStorable(value: unknown): boolean {
+  return (
+    value === null || value instanceof Uint8Array || !['object', 'function', 'symbol'].includes(typeof value)
+  );
 }
 
 class ResultRows {

@@ -1,6 +1,6 @@
 import type { NgZone } from '@angular/core';
 import type { CoreFileProvider } from '@providers/file';
-import { maskSecrets } from '@providers/utils/dom/errors';
+import { maskSecrets } from '@providers/utils/text/secrets';
 import type { CoreFileEntry } from '../devices/file';
 import type {
   CoreDeviceFileTransfer,

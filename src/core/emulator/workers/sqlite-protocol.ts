@@ -24,3 +24,6 @@ export const IN_MEMORY = 'memory';
 
 /** The failure of every statement while another window of the app uses the databases. */
 export const OPEN_ELSEWHERE = 'The databases are open in another window';
+
+/** Holds the databases in the browser's private storage. The window that uses it has the lock of this name. */
+export const FOLDER = '.orvane-databases';

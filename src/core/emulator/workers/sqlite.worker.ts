@@ -5,6 +5,7 @@ import sqlite3InitModule, {
   Sqlite3Static,
 } from '@sqlite.org/sqlite-wasm';
 import {
+  FOLDER,
   IN_MEMORY,
   OPEN_ELSEWHERE,
   SqlAnswer,
@@ -14,8 +15,6 @@ import {
   SqlValue,
 } from './sqlite-protocol';
 
-/** The folder of the browser's private storage that holds the databases. */
-const FOLDER = '.orvane-databases';
 /** How long the window before a reload may take to let the databases go, in milliseconds. */
 const RELEASE_TIME = 3000;
 /** How many prepared statements each database keeps. */
@@ -25,6 +24,7 @@ const PREPARED_LIMIT = 100;
 const loadEngine = sqlite3InitModule as (options: object) => Promise<Sqlite3Static>;
 
 interface OpenDatabase {
+  name: string;
   db: Database;
   /** By their text, the one used longest ago first. */
   statements: Map<string, PreparedStatement>;
@@ -77,25 +77,20 @@ function holdLock(name: string): Promise<void> {
   });
 }
 
-/** Opening a file cannot wait for room in the pool, so the room comes first. Each database has a journal beside it. */
+/** Opening a file cannot wait for room in the pool, so the room comes first. A database may need two journals. */
 async function makeRoom(requests: SqlRequest[]): Promise<void> {
   const names = new Set(requests.map(({ db }) => db).filter(name => !databases.has(name)));
-  const missing = pool ? pool.getFileCount() + 2 * (names.size + databases.size) - pool.getCapacity() : 0;
-  if (missing > 0) {
-    await pool!.addCapacity(missing + 4);
+  if (pool && names.size) {
+    await pool.reserveMinimumCapacity(pool.getFileCount() + 3 * names.size);
   }
 }
 
-/**
- * Requests that came together and belong to one database share a transaction: writing to disk is what takes time.
- * Nobody is told of a success before it is there.
- */
 function answerAll(requests: SqlRequest[]): SqlAnswer[] {
   const answers: SqlAnswer[] = [];
   for (let index = 0; index < requests.length;) {
     const { db } = requests[index];
     let end = index + 1;
-    while (end < requests.length && requests[end].db === db && !('remove' in requests[end])) {
+    while (end < requests.length && requests[end].db === db && !isRemoval(requests[end - 1], requests[end])) {
       end++;
     }
     answers.push(...answerTogether(db, requests.slice(index, end)));
@@ -105,58 +100,74 @@ function answerAll(requests: SqlRequest[]): SqlAnswer[] {
   return answers;
 }
 
-function answerTogether(name: string, requests: SqlRequest[]): SqlAnswer[] {
-  const [first, ...others] = requests;
-  if ('remove' in first) {
-    const answer = attempt(first.id, () => remove(name));
-
-    return others.length ? [answer, ...answerTogether(name, others)] : [answer];
-  }
-  if (requests.length === 1 && 'statement' in first) {
-    return [attempt(first.id, () => run(open(name), first.statement))];
-  }
-
-  let database: OpenDatabase;
-  try {
-    database = open(name);
-    database.db.exec('BEGIN');
-  } catch (error) {
-    return requests.map(({ id }) => ({ id, error: errorText(error) }));
-  }
-  const answers = requests.map(request => attempt(request.id, () => runInTransaction(database, request)));
-  try {
-    database.db.exec('COMMIT');
-  } catch (error) {
-    rollBack(database);
-
-    return requests.map(({ id }) => ({ id, error: errorText(error) }));
-  }
-
-  return answers;
+function isRemoval(...requests: SqlRequest[]): boolean {
+  return requests.some(request => 'remove' in request);
 }
 
-function runInTransaction(database: OpenDatabase, request: SqlRequest): SqlResult | undefined {
+/**
+ * Requests that came together and belong to one database share a transaction: writing to disk is what takes time.
+ * Nobody is told of a success before it is there.
+ */
+function answerTogether(name: string, requests: SqlRequest[]): SqlAnswer[] {
+  if (requests.length > 1) {
+    try {
+      return runTogether(open(name), requests);
+    } catch {
+      // Nothing of it was kept, for example because the disk is full. Alone, some of them may still succeed.
+    }
+  }
+
+  return requests.map(request => attempt(request.id, () => runRequest(name, request)));
+}
+
+function runTogether(database: OpenDatabase, requests: SqlRequest[]): SqlAnswer[] {
+  return allOrNothing(database, 'together', () =>
+    requests.map(request => {
+      const answer = attempt(request.id, () => runRequest(database.name, request));
+      if (sqlite3.capi.sqlite3_get_autocommit(database.db)) {
+        throw new Error('A grave failure has undone the whole transaction');
+      }
+
+      return answer;
+    }),
+  );
+}
+
+function runRequest(name: string, request: SqlRequest): SqlResult | undefined {
+  if ('remove' in request) {
+    remove(name);
+
+    return undefined;
+  }
+  const database = open(name);
   if ('statement' in request) {
     return run(database, request.statement);
   }
-  if ('batch' in request) {
-    database.db.exec('SAVEPOINT batch');
-    try {
-      request.batch.forEach(statement => run(database, statement));
-    } catch (error) {
-      database.db.exec('ROLLBACK TO batch');
-      throw error;
-    } finally {
-      database.db.exec('RELEASE batch');
-    }
-  }
+  allOrNothing(database, 'batch', () => request.batch.forEach(statement => run(database, statement)));
 
   return undefined;
 }
 
-function attempt(id: number, work: () => SqlResult | undefined | void): SqlAnswer {
+/** The name lets one such piece of work stand inside another. */
+function allOrNothing<T>(database: OpenDatabase, name: string, work: () => T): T {
+  run(database, [`SAVEPOINT ${name}`]);
   try {
-    return { id, result: work() ?? undefined };
+    const result = work();
+    run(database, [`RELEASE ${name}`]);
+
+    return result;
+  } catch (error) {
+    // Otherwise the engine has undone it by itself.
+    if (!sqlite3.capi.sqlite3_get_autocommit(database.db)) {
+      database.db.exec(`ROLLBACK TO ${name}; RELEASE ${name}`);
+    }
+    throw error;
+  }
+}
+
+function attempt(id: number, work: () => SqlResult | undefined): SqlAnswer {
+  try {
+    return { id, result: work() };
   } catch (error) {
     return { id, error: errorText(error) };
   }
@@ -170,7 +181,7 @@ function run(database: OpenDatabase, [sql, params]: SqlStatement): SqlResult {
     }
     const rows: SqlValue[][] = [];
     while (statement.step()) {
-      rows.push(statement.get([]) as SqlValue[]);
+      rows.push((statement.get([]) as SqlValue[]).map(plainNumber));
     }
     const columns = statement.columnCount ? statement.getColumnNames() : [];
 
@@ -180,6 +191,11 @@ function run(database: OpenDatabase, [sql, params]: SqlStatement): SqlResult {
   } finally {
     statement.reset(true);
   }
+}
+
+/** Very large whole numbers come as another kind than they were stored with. */
+function plainNumber(value: SqlValue): SqlValue {
+  return typeof value === 'bigint' ? Number(value) : value;
 }
 
 function prepare({ db, statements }: OpenDatabase, sql: string): PreparedStatement {
@@ -199,7 +215,8 @@ function prepare({ db, statements }: OpenDatabase, sql: string): PreparedStateme
 function open(name: string): OpenDatabase {
   let database = databases.get(name);
   if (!database) {
-    database = { db: pool ? openFile(pool, name) : new sqlite3.oo1.DB(':memory:'), statements: new Map() };
+    const db = pool ? openFile(pool, name) : new sqlite3.oo1.DB(':memory:');
+    database = { name, db, statements: new Map() };
     databases.set(name, database);
   }
 
@@ -208,7 +225,8 @@ function open(name: string): OpenDatabase {
 
 function openFile(files: SAHPoolUtil, name: string): Database {
   const db = new files.OpfsSAHPoolDb(`/${name}`);
-  db.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = TRUNCATE; PRAGMA synchronous = NORMAL');
+  // The fastest journal of those that lose nothing when the power fails. Here it needs the exclusive lock first.
+  db.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL');
 
   return db;
 }
@@ -221,14 +239,8 @@ function remove(name: string): void {
     databases.delete(name);
   }
   pool?.unlink(`/${name}`);
-}
-
-function rollBack({ db }: OpenDatabase): void {
-  try {
-    db.exec('ROLLBACK');
-  } catch {
-    // The engine has done it by itself.
-  }
+  // One that was never closed leaves its journal, which must not meet a new database of the name.
+  pool?.unlink(`/${name}-wal`);
 }
 
 function errorText(error: unknown): string {

@@ -3,20 +3,7 @@ import { getErrorMessageFromError } from '../text/errors';
 import { escapeHTML } from '../text/escape';
 import { decodeHTML } from '../text/html';
 import { replaceNewLines } from '../text/plain';
-
-const TOKEN = /token"?[=:|]"?(\w+)/g;
-const FILE_KEY = /\/tokenpluginfile\.php\/(\w+)/g;
-
-/** Replaces tokens and access keys, wherever in the texts they stand. */
-export function maskSecrets(...texts: string[]): string[] {
-  const secrets = texts
-    .flatMap(text => [...text.matchAll(TOKEN), ...text.matchAll(FILE_KEY)])
-    .map(([, secret]) => secret)
-    // A secret may hold a shorter one.
-    .sort((a, b) => b.length - a.length);
-
-  return texts.map(text => secrets.reduce((masked, secret) => masked.replaceAll(secret, 'secret'), text));
-}
+import { maskSecrets } from '../text/secrets';
 
 /** The text of a failure, when it has one of its own. */
 export function getOwnErrorText(error: any): string | undefined {

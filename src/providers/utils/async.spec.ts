@@ -1,0 +1,44 @@
+import { allPromises, executeOrderedPromises, promiseDefer, timeoutPromise } from './async';
+
+it('waiting for all goes on after a failure', async () => {
+  const slow = promiseDefer();
+  let isOver = false;
+  const all = allPromises([Promise.reject(new Error('first')), slow.promise]).finally(() => (isOver = true));
+  const failure = expect(all).rejects.toThrow('first');
+  await new Promise(resolve => setTimeout(resolve));
+  expect(isOver).toBe(false);
+
+  slow.resolve();
+  await failure;
+});
+
+it('an ordered run waits only for what blocks, and for everything in the end', async () => {
+  const log: string[] = [];
+  const slow = promiseDefer();
+  const step = (name: string, blocking: boolean, result?: unknown) => ({
+    func: (...params: string[]) => {
+      log.push(...params);
+
+      return result;
+    },
+    params: [name],
+    blocking,
+  });
+  const run = executeOrderedPromises([
+    step('fails', true, Promise.reject(new Error('broken'))),
+    step('slow', false, slow.promise),
+    step('last', false),
+  ]).finally(() => log.push('over'));
+  const failure = expect(run).rejects.toThrow('broken');
+  await new Promise(resolve => setTimeout(resolve));
+  expect(log).toEqual(['fails', 'slow', 'last']);
+
+  slow.resolve();
+  await failure;
+  expect(log).toContain('over');
+});
+
+it('a time limit ends the waiting, not the work', async () => {
+  await expect(timeoutPromise(new Promise(() => {}), 5)).rejects.toEqual({ timeout: true });
+  expect(await timeoutPromise(Promise.resolve('done'), 5)).toBe('done');
+});
