@@ -3,11 +3,11 @@
 import { build } from 'esbuild';
 import { copyFile, cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { pathToFileURL } from 'node:url';
 import { countryTexts } from './lib/countries.mjs';
 import { findFiles } from './lib/files.mjs';
 import { collectLicenses } from './lib/licenses.mjs';
 import { mimeTables } from './lib/mime-tables.mjs';
+import { isMainFile } from './lib/steps.mjs';
 import { mergeTexts } from './lib/texts.mjs';
 
 const OUT = '.generated';
@@ -101,6 +101,6 @@ async function writeLicenses() {
   await writeFile(`${OUT}/assets/licenses.json`, JSON.stringify(await collectLicenses()));
 }
 
-if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
+if (isMainFile(import.meta.url)) {
   await buildAssets();
 }

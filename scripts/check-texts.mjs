@@ -1,7 +1,7 @@
 // Finds texts that the screens ask for and nobody has written, and texts that a complete language lacks.
 import { readFile } from 'node:fs/promises';
-import { pathToFileURL } from 'node:url';
 import { findFiles } from './lib/files.mjs';
+import { isMainFile } from './lib/steps.mjs';
 
 /** English stands in for every other language, and this edition greets its users in Turkish. */
 const COMPLETE = ['en', 'tr'];
@@ -58,7 +58,7 @@ function placeholders(text) {
   return [...new Set(text.match(/{{[^}]*}}/g)?.map(part => part.replace(/\s/g, '')))].sort().join();
 }
 
-if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
+if (isMainFile(import.meta.url)) {
   await checkTexts().catch(error => {
     console.error(error.message);
     process.exitCode = 1;

@@ -8,9 +8,8 @@ ensurePackages();
 
 // These lean on the packages.
 const { buildAssets } = await import('./build-assets.mjs');
-const { listAppFiles } = await import('./lib/app-files.mjs');
-const { run } = await import('./lib/steps.mjs');
 const { serveApp } = await import('./lib/app-server.mjs');
+const { buildApp } = await import('./lib/build-app.mjs');
 const { SITE_SETTING, startDevSite } = await import('./lib/dev-site.mjs');
 
 // The site stands below the app's own address, since some of its pages can only be shown in the app that way.
@@ -18,8 +17,7 @@ const siteUrl = `http://localhost:${APP_PORT}/site/`;
 
 await buildAssets();
 const site = await startDevSite({ port: SITE_PORT });
-await run('ng', ['build', '--configuration', 'development', '--define', SITE_SETTING]);
-await listAppFiles();
+await buildApp('--configuration', 'development', '--define', SITE_SETTING);
 await serveApp({ port: APP_PORT, sitePort: SITE_PORT });
 
 console.log(`

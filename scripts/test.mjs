@@ -7,7 +7,7 @@ ensurePackages();
 const { mkdir, readFile, rm, writeFile } = await import('node:fs/promises');
 const { buildAssets } = await import('./build-assets.mjs');
 const { checkTexts } = await import('./check-texts.mjs');
-const { listAppFiles } = await import('./lib/app-files.mjs');
+const { buildApp } = await import('./lib/build-app.mjs');
 const { checkStartSize } = await import('./lib/start-size.mjs');
 const { ensureBrowser } = await import('./lib/browser.mjs');
 const { runJourneys } = await import('./journeys.mjs');
@@ -30,8 +30,7 @@ await step('Types', async () => {
 
 const failures = [];
 await step('Unit tests', () => run('ng', ['test'])).catch(error => failures.push(error));
-await step('Production build', () => run('ng', ['build', '--define', SITE_SETTING, '--stats-json']));
-await step("List of the app's files", listAppFiles);
+await step('Production build', () => buildApp('--define', SITE_SETTING, '--stats-json'));
 await step('Size of the start', checkStartSize);
 await step('Journeys', () => runJourneys()).catch(error => failures.push(error));
 

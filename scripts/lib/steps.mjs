@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { pathToFileURL } from 'node:url';
 
 /** Runs a program of the project's packages to its end. Fails when the program does. */
 export function run(program, args = [], options = {}) {
@@ -22,4 +23,9 @@ export async function step(title, work) {
   console.log(`  (${((Date.now() - start) / 1000).toFixed(1)} s)`);
 
   return result;
+}
+
+/** Whether a script was started itself, and not imported by another. */
+export function isMainFile(url) {
+  return url === pathToFileURL(process.argv[1] ?? '').href;
 }
