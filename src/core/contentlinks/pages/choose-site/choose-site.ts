@@ -1,20 +1,8 @@
 import { Component, OnInit, inject } from '@angular/core';
-import {
-  IonContent,
-  IonHeader,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonListHeader,
-  IonTitle,
-  IonToolbar,
-  IonButton,
-  IonButtons,
-} from '@ionic/angular';
+import { IonContent, IonHeader, IonTitle, IonToolbar, IonButton, IonButtons } from '@ionic/angular';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { CoreComponentsModule } from '@components/components.module';
-import { CoreDirectivesModule } from '@directives/directives.module';
-import { CoreLoginAccountAvatarComponent } from '@core/login/components/account-avatar/account-avatar';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreLoginAccountListComponent } from '@core/login/components/account-list/account-list';
 import { CoreNavParams } from '@providers/navigator';
 import { CoreSiteListEntry, CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -27,20 +15,15 @@ import { CoreContentLinksHelperProvider } from '../../providers/helper';
   selector: 'page-core-content-links-choose-site',
   templateUrl: 'choose-site.html',
   imports: [
-    CoreLoginAccountAvatarComponent,
+    CoreLoadingComponent,
+    CoreLoginAccountListComponent,
     IonButton,
     IonButtons,
     IonContent,
     IonHeader,
-    IonItem,
-    IonLabel,
-    IonList,
-    IonListHeader,
     IonTitle,
     IonToolbar,
     TranslatePipe,
-    ...CoreComponentsModule,
-    ...CoreDirectivesModule,
   ],
 })
 export class CoreContentLinksChooseSitePage implements OnInit {

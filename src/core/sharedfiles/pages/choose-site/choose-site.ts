@@ -1,17 +1,8 @@
 import { Component, OnDestroy, OnInit, inject } from '@angular/core';
-import {
-  IonContent,
-  IonHeader,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonListHeader,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreComponentsModule } from '@components/components.module';
-import { CoreLoginAccountAvatarComponent } from '@core/login/components/account-avatar/account-avatar';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreLoginAccountListComponent } from '@core/login/components/account-list/account-list';
 import { CoreDirectivesModule } from '@directives/directives.module';
 import { CoreFileFileEntry, CoreFileProvider } from '@providers/file';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
@@ -25,17 +16,13 @@ import { CoreSharedFilesProvider } from '../../providers/sharedfiles';
   selector: 'page-core-shared-files-choose-site',
   templateUrl: 'choose-site.html',
   imports: [
-    CoreLoginAccountAvatarComponent,
+    CoreLoadingComponent,
+    CoreLoginAccountListComponent,
     IonContent,
     IonHeader,
-    IonItem,
-    IonLabel,
-    IonList,
-    IonListHeader,
     IonTitle,
     IonToolbar,
     TranslatePipe,
-    ...CoreComponentsModule,
     ...CoreDirectivesModule,
   ],
 })

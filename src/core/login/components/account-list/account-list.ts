@@ -1,0 +1,27 @@
+import { Component, EventEmitter, Input, Output } from '@angular/core';
+import { IonItem, IonLabel, IonList, IonListHeader } from '@ionic/angular';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import type { CoreSiteListEntry } from '@providers/sites';
+import { CoreLoginAccountAvatarComponent } from '../account-avatar/account-avatar';
+
+/** Asks for one of the accounts that are stored on the device. */
+@Component({
+  selector: 'core-login-account-list',
+  templateUrl: 'account-list.html',
+  imports: [
+    CoreFormatTextDirective,
+    CoreLoginAccountAvatarComponent,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonListHeader,
+  ],
+})
+export class CoreLoginAccountListComponent {
+  @Input({ required: true }) sites!: CoreSiteListEntry[];
+  @Input({ required: true }) question!: string;
+  /** What the account is for: an address, or the name of a file. */
+  @Input() subject = '';
+  /** Gives the id of the site. */
+  @Output() readonly chosen = new EventEmitter<string>();
+}
