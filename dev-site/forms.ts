@@ -6,7 +6,7 @@ export interface UploadedFile {
   content: Buffer;
 }
 
-export interface Form {
+interface Form {
   fields: Record<string, any>;
   files: Record<string, UploadedFile>;
 }
@@ -30,7 +30,7 @@ export async function readForm(request: IncomingMessage): Promise<Form> {
 }
 
 /** Turns `requests[0][methodname]=x` into lists and records. */
-export function nestFields(entries: Iterable<[string, string]>): Record<string, any> {
+function nestFields(entries: Iterable<[string, string]>): Record<string, any> {
   const fields: Record<string, any> = {};
   for (const [name, value] of entries) {
     const keys = name.split(/[[\]]+/).filter(key => key);

@@ -40,7 +40,7 @@ export const GROUP_FUNCTIONS: UserFunctions = {
 };
 
 /** The module that a parameter names. */
-export function getModule(state: SiteState, cmid: string): { course: SchoolCourse; module: SchoolModule } {
+function getModule(state: SiteState, cmid: string): { course: SchoolCourse; module: SchoolModule } {
   const found = state.findModule(Number(cmid));
   if (!found) {
     throw new Refusal('invalidcoursemodule', 'This activity does not exist.');

@@ -8,8 +8,8 @@ import {
   Output,
   inject,
 } from '@angular/core';
-import { isLocalFileUrl } from '@classes/local-file-url';
 import { CoreSite } from '@classes/site';
+import { isLocalFileUrl } from '@providers/file/local-url';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';

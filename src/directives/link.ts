@@ -1,7 +1,7 @@
 import { Directive, ElementRef, Input, OnInit, inject } from '@angular/core';
-import { isLocalFileUrl } from '@classes/local-file-url';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
+import { isLocalFileUrl } from '@providers/file/local-url';
 import { CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';

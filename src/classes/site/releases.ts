@@ -48,7 +48,7 @@ export function getNextMajorVersionNumber(release: string): number {
 }
 
 /** Splits "3.5.12" into "3.5" and 12. Gives nothing for a text without a number. */
-export function getMajorAndMinor(release: string): { major: string; minor: number } | undefined {
+function getMajorAndMinor(release: string): { major: string; minor: number } | undefined {
   const [, first, second = 0, third = 0] = /(\d+)(?:\.(\d+))?(?:\.(\d+))?/.exec(release) ?? [];
 
   return first ? { major: `${Number(first)}.${Number(second)}`, minor: Number(third) } : undefined;

@@ -1,8 +1,8 @@
 import { ElementRef, Injector, Type } from '@angular/core';
-import { isLocalFileUrl } from '@classes/local-file-url';
 import { loadIconFont } from '@components/icon/icon-font';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { scopeStyles } from '@components/style/scope-styles';
+import { isLocalFileUrl } from '@providers/file/local-url';
 import { CoreNavStack } from '@providers/navigator';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { CoreExternalContentDirective } from '../external-content';

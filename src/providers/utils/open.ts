@@ -1,6 +1,5 @@
 import { Injectable, NgZone, inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { isLocalFileUrl } from '@classes/local-file-url';
 import { CoreDeviceFileOpener } from '@core/emulator/devices/file-opener';
 import {
   CoreDeviceInAppBrowser,
@@ -11,6 +10,7 @@ import { CoreDesktopShell, desktopShell } from '@core/emulator/shells';
 import { CoreConfigConstants } from '../../configconstants';
 import { CoreAppProvider } from '../app';
 import { CoreEventsProvider } from '../events';
+import { isLocalFileUrl } from '../file/local-url';
 import { CoreLoggerProvider } from '../logger';
 import { CoreWSProvider } from '../ws';
 import { CoreMimetypeUtilsProvider } from './mimetype';

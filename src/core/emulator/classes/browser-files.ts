@@ -1,5 +1,5 @@
-import { localFilesBase } from '@classes/local-file-url';
-import { encodeLocalPath, localPath } from '@classes/local-path';
+import { encodeLocalPath, localPath } from '@providers/file/local-path';
+import { localFilesBase } from '@providers/file/local-url';
 import type {
   CoreFileData,
   CoreFileEntry,

@@ -1,4 +1,4 @@
-import { STORAGE_FOLDER } from '@classes/local-path';
+import { STORAGE_FOLDER } from '@providers/file/local-path';
 import { CoreFileErrorCode, fileError } from './file-error';
 import { inParallel } from './in-parallel';
 

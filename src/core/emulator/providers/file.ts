@@ -1,5 +1,5 @@
+import { localFilesBase } from '@providers/file/local-url';
 import { concatenatePaths } from '@providers/utils/text/plain';
-import { localFilesBase } from '@classes/local-file-url';
 import { resolveBrowserFile } from '../classes/browser-files';
 import { CoreFileErrorCode, fileError, toFileError } from '../classes/file-error';
 import { ReadMethod, readBlob } from '../classes/read-blob';

@@ -1,4 +1,4 @@
-import { LOCAL_FILES_FOLDER, STORAGE_FOLDER, localPath } from '@classes/local-path';
+import { LOCAL_FILES_FOLDER, STORAGE_FOLDER, localPath } from '@providers/file/local-path';
 import { AppFiles } from './app-files';
 
 // Gives local files ordinary addresses, so that pages can load them with everything that they refer to, and answers for

@@ -1,4 +1,4 @@
-import { isLocalFileUrl } from '@classes/local-file-url';
+import { isLocalFileUrl } from '../../file/local-url';
 import { isHttpURL } from '../url/kinds';
 
 /** The elements that show another document. */
