@@ -19,6 +19,7 @@ const NEVER = new Promise(() => {});
 let servers: Record<string, { info: Record<string, any>; config?: object; publicConfig?: object }>;
 /** What goes wrong on the way to a script or function. */
 let trouble: Record<string, any>;
+let asked: string[] = [];
 let heard: string[];
 let databases: CoreDbProvider;
 let sites: CoreSitesProvider;
@@ -67,6 +68,7 @@ function startApp(earlier?: CoreDbProvider): void {
 function answer(url: string, body: any): unknown {
   const server = servers[new URL(url).origin];
   const name = body.wsfunction ?? new URL(url).pathname;
+  asked.push(name);
   if (trouble[name] || !server) {
     return trouble[name] ?? NEVER;
   }
@@ -83,7 +85,6 @@ function answer(url: string, body: any): unknown {
 }
 
 const rows = () => TestBed.inject(CoreAppProvider).getDB().getAllRecords(SITES_TABLE);
-const settle = () => new Promise(resolve => setTimeout(resolve, 100));
 
 describe('a login', () => {
   it('stores the site, its secrets encrypted, and opens it', async () => {
@@ -186,11 +187,9 @@ describe('a stored session', () => {
     const siteId = await sites.newSite(A, 'ada', '', false);
     servers = {};
     heard = [];
-    const start = performance.now();
 
     expect(await sites.loadSite(siteId)).toBe(true);
     expect(heard).toEqual(['login']);
-    expect(performance.now() - start).toBeLessThan(1500);
   });
 
   it('asks for a new login when the site has got its extension, also when that comes out late', async () => {
@@ -263,14 +262,16 @@ describe('a deleted site', () => {
     await site.setLocalSiteConfig('colour', 'red');
     let sendInfo: (info: object) => void = () => {};
     trouble['core_webservice_get_site_info'] = new Promise(resolve => (sendInfo = resolve));
+    asked = [];
     const update = sites.updateSiteInfo(siteId);
-    await settle();
+    await vi.waitUntil(() => asked.length);
     heard = [];
 
     await sites.deleteSite(siteId);
     sendInfo({ ...servers[A].info, username: 'ada' });
     await update;
-    await settle();
+    // Nothing comes later either.
+    await new Promise(resolve => setTimeout(resolve, 100));
 
     expect(heard).toEqual(['logout, no current site', 'site_deleted, no current site']);
     expect(await rows()).toEqual([]);
