@@ -1,5 +1,4 @@
 import { inject } from '@angular/core';
-import { CoreConstants } from '@core/constants';
 import { CoreTransferProgress } from '@core/emulator/devices/file-transfer';
 import { CoreDbProvider } from '@providers/db';
 import { CoreFileProvider } from '@providers/file';
@@ -9,19 +8,15 @@ import {
   CoreSitePublicConfig,
   CoreUploadAnswer,
 } from '@providers/site-functions';
-import { treatDisabledFeatures } from '@providers/utils/text/disabled-features';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
-import { addressBelongsToSite } from '@providers/utils/url/ownership';
-import { addParamsToUrl } from '@providers/utils/url/params';
 import { CoreWSProvider, CoreWSUploadOptions } from '@providers/ws';
-import { CoreConfigConstants } from '../configconstants';
 import { CoreSiteAutoLogin } from './site/auto-login';
 import { CoreSiteCache } from './site/cache';
 import { CoreLocalMobileResponse, CoreSiteConfiguration } from './site/configuration';
 import { CoreSiteFileAccess } from './site/file-access';
 import { CoreSiteRequestPreSets } from './site/presets';
 import { CoreSiteRequestQueue } from './site/queue';
-import { isVersionGreaterEqualThan } from './site/releases';
+import { CoreSiteConfig, CoreSiteRecord } from './site/record';
 import { CoreSiteRequests } from './site/requests';
 import { CONFIG_TABLE, WS_CACHE_TABLE } from './site/schema';
 import type { SQLiteDB } from './sqlitedb';
@@ -29,17 +24,13 @@ import type { SQLiteDB } from './sqlitedb';
 export type { CoreSiteInfo, CoreSitePublicConfig } from '@providers/site-functions';
 export type { CoreLocalMobileResponse } from './site/configuration';
 export type { CoreSiteRequestPreSets } from './site/presets';
-
-/** The site's settings for the app, name to value. */
-export type CoreSiteConfig = Record<string, string>;
-
-const DISABLED_FEATURES = 'tool_mobile_disabledfeatures';
+export type { CoreSiteConfig } from './site/record';
 
 /**
- * One site as one user: what the site told about itself, the user's credentials, the site's own database, and the one
- * road to its web services. Made by `CoreSitesFactoryProvider`, inside an injection context.
+ * One site as one user: what is known of both, the site's own database, and the one road to its web services. Made by
+ * `CoreSitesFactoryProvider`, inside an injection context.
  */
-export class CoreSite {
+export class CoreSite extends CoreSiteRecord {
   /** Milliseconds that a call may wait for others to be sent with. */
   static readonly REQUEST_QUEUE_DELAY = 50;
   /** How many calls are sent without waiting any longer. */
@@ -55,10 +46,6 @@ export class CoreSite {
   static readonly WS_CACHE_TABLE = WS_CACHE_TABLE;
   static readonly CONFIG_TABLE = CONFIG_TABLE;
   static readonly MINIMUM_ORVANE_VERSION = '3.1';
-
-  oauthId?: number | null;
-  /** Absent while the site has no id. */
-  db?: SQLiteDB;
 
   private readonly dbProvider = inject(CoreDbProvider);
   private readonly file = inject(CoreFileProvider);
@@ -81,49 +68,9 @@ export class CoreSite {
   private readonly autoLogin = new CoreSiteAutoLogin(this);
   private readonly fileAccess = new CoreSiteFileAccess(this);
 
-  private offlineDisabled = false;
+  /** Absent while the site has no id. */
+  db = this.openDB();
   private deleted = false;
-
-  /**
-   * @param id Absent for a site that isn't stored.
-   * @param siteUrl Root address, without "/" at its end.
-   * @param config As `setConfig` left it.
-   */
-  constructor(
-    public id: string | undefined,
-    public siteUrl: string,
-    public token = '',
-    public infos?: CoreSiteInfo,
-    public privateToken = '',
-    public config?: CoreSiteConfig,
-    public loggedOut?: boolean,
-  ) {
-    if (infos) {
-      this.setInfo(infos);
-    }
-    this.calculateOfflineDisabled();
-    this.initDB();
-  }
-
-  getId(): string | undefined {
-    return this.id;
-  }
-
-  getURL(): string {
-    return this.siteUrl;
-  }
-
-  getToken(): string {
-    return this.token;
-  }
-
-  getPrivateToken(): string {
-    return this.privateToken;
-  }
-
-  getInfo(): CoreSiteInfo | undefined {
-    return this.infos;
-  }
 
   /** The site's own database. Only a site without id has none. */
   getDb(): SQLiteDB {
@@ -133,128 +80,12 @@ export class CoreSite {
   /** Gives the site its id, and with it its database. */
   setId(id: string): void {
     this.id = id;
-    this.initDB();
-  }
-
-  setToken(token: string): void {
-    this.token = token;
-  }
-
-  setPrivateToken(privateToken: string): void {
-    this.privateToken = privateToken;
-  }
-
-  isLoggedOut(): boolean {
-    return !!this.loggedOut;
-  }
-
-  setLoggedOut(loggedOut: boolean | number): void {
-    this.loggedOut = !!loggedOut;
-  }
-
-  /** The identity provider that the user logged in with. */
-  getOAuthId(): number | null | undefined {
-    return this.oauthId;
-  }
-
-  setOAuthId(id: number | null | undefined): void {
-    this.oauthId = id;
-  }
-
-  isOAuth(): boolean {
-    return this.oauthId !== null && this.oauthId !== undefined;
+    this.db = this.openDB();
   }
 
   /** Whether the site was deleted from the device: late answers to it touch nothing. */
   isDeleted(): boolean {
     return this.deleted;
-  }
-
-  setInfo(info: CoreSiteInfo): void {
-    this.infos = info;
-    if (info.functions) {
-      info.functionsByName = Object.fromEntries(info.functions.map(entry => [entry.name, entry]));
-    }
-  }
-
-  getUserId(): number | undefined {
-    return this.infos?.userid;
-  }
-
-  /** The course that is the site's front page. */
-  getSiteHomeId(): number {
-    return this.infos?.siteid || 1;
-  }
-
-  getSiteName(): string {
-    return CoreConfigConstants.sitename || this.infos?.sitename || '';
-  }
-
-  /** @param checkPrefix Whether the form of the function that the server extension offers counts too. */
-  wsAvailable(method: string, checkPrefix = true): boolean {
-    const functions = this.infos?.functionsByName ?? {};
-    const names = checkPrefix ? [method, CoreConstants.WS_PREFIX + method] : [method];
-
-    return names.some(name => Object.hasOwn(functions, name));
-  }
-
-  /** The name under which the site offers a function, if it does. Without information, any function may be there. */
-  getAvailableFunction(method: string): string | undefined {
-    if (!this.infos || this.wsAvailable(method, false)) {
-      return method;
-    }
-
-    return this.wsAvailable(method) ? CoreConstants.WS_PREFIX + method : undefined;
-  }
-
-  canAccessMyFiles(): boolean {
-    return !!this.infos && (this.infos.usercanmanageownfiles ?? true);
-  }
-
-  canDownloadFiles(): boolean {
-    return !!this.infos?.downloadfiles;
-  }
-
-  canUploadFiles(): boolean {
-    return !!this.infos?.uploadfiles;
-  }
-
-  /** @param whenUndefined The answer for a site that lists no advanced features. */
-  canUseAdvancedFeature(feature: string, whenUndefined = true): boolean {
-    if (!this.infos) {
-      return false;
-    }
-
-    return (
-      this.infos.advancedfeatures?.every(
-        ({ name, value }) => name !== feature || parseInt(String(value), 10) !== 0,
-      ) ?? whenUndefined
-    );
-  }
-
-  /** Rewrites the names of switched-off features in the record itself. */
-  setConfig(config: CoreSiteConfig | undefined): void {
-    if (config) {
-      config[DISABLED_FEATURES] = treatDisabledFeatures(config[DISABLED_FEATURES]);
-    }
-    this.config = config;
-    this.calculateOfflineDisabled();
-  }
-
-  /** Reads what is stored on the object, never the site. */
-  getStoredConfig(): CoreSiteConfig | undefined;
-  getStoredConfig(name: string): string | undefined;
-  getStoredConfig(name?: string): CoreSiteConfig | string | undefined {
-    return name ? this.config?.[name] : this.config;
-  }
-
-  isFeatureDisabled(name: string): boolean {
-    return !!this.config?.[DISABLED_FEATURES]?.split(',').includes(name);
-  }
-
-  /** Whether the site forbids offline use. */
-  isOfflineDisabled(): boolean {
-    return this.offlineDisabled;
   }
 
   /** A small setting of the app for this site. Without a default, a missing one fails. */
@@ -370,11 +201,6 @@ export class CoreSite {
     return this.configuration.checkLocalMobilePlugin(retrying);
   }
 
-  /** Whether the user's token belongs to the service of the server extension. */
-  checkIfAppUsesLocalMobile(): boolean {
-    return !!this.infos?.functions?.some(({ name }) => name.includes(CoreConstants.WS_PREFIX));
-  }
-
   /** Completes when the extension was installed after the user's token was made, else fails. */
   async checkIfLocalMobileInstalledAndNotUsed(): Promise<CoreLocalMobileResponse> {
     if (this.checkIfAppUsesLocalMobile()) {
@@ -422,11 +248,6 @@ export class CoreSite {
     return this.invalidateWsCacheForKey(this.getConfigCacheKey());
   }
 
-  /** Whether the site runs a release, or one of several point releases, or a later one. */
-  isVersionGreaterEqualThan(versions: string | string[]): boolean {
-    return isVersionGreaterEqualThan(parseInt(this.infos?.version ?? '', 10), versions);
-  }
-
   /** An address that logs the user in and goes on to `url`, or `url` itself. Never fails. */
   getAutoLoginUrl(url: string, showModal?: boolean): Promise<string> {
     return this.autoLogin.getAutoLoginUrl(url, showModal);
@@ -460,20 +281,6 @@ export class CoreSite {
     alertMessage?: string,
   ): Promise<any> {
     return this.autoLogin.openWithAutoLoginIfSameSite(inApp, url, options, alertMessage);
-  }
-
-  containsUrl(url: string | undefined): boolean {
-    return addressBelongsToSite(url, this.getRootUrls());
-  }
-
-  /** The addresses that the site goes by: the one it is reached at, and the one it reports of itself. */
-  getRootUrls(): (string | undefined)[] {
-    return [this.siteUrl, this.infos?.siteurl];
-  }
-
-  /** Parameters and anchor are appended as written. */
-  createSiteUrl(path: string, params?: Record<string, any>, anchor?: string): string {
-    return addParamsToUrl(this.siteUrl + path, params, anchor);
   }
 
   getDocsUrl(page?: string): Promise<string> {
@@ -510,18 +317,12 @@ export class CoreSite {
     );
   }
 
-  private calculateOfflineDisabled(): void {
-    this.offlineDisabled = this.isFeatureDisabled('NoDelegate_CoreOffline');
-  }
-
   private getConfigCacheKey(): string {
     return 'tool_mobile_get_config';
   }
 
-  private initDB(): void {
-    if (this.id) {
-      this.db = this.dbProvider.getDB(this.getDbName());
-    }
+  private openDB(): SQLiteDB | undefined {
+    return this.id ? this.dbProvider.getDB(this.getDbName()) : undefined;
   }
 
   private getDbName(): string {
