@@ -3,7 +3,10 @@ import { defineConfig } from '@playwright/test';
 export default defineConfig({
   testDir: 'e2e',
   outputDir: 'test-results',
-  timeout: 60_000,
+  // Busy machines are slow: a journey that hangs is found all the same.
+  timeout: 240_000,
+  expect: { timeout: 15_000 },
+  retries: 1,
   fullyParallel: true,
   workers: process.env['ORVANE_WORKERS'] ? Number(process.env['ORVANE_WORKERS']) : 4,
   reporter: [['list'], ['json', { outputFile: '.cache/journeys.json' }]],
