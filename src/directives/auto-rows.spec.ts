@@ -44,4 +44,20 @@ describe('core-auto-rows', () => {
     vi.advanceTimersByTime(300);
     expect([host.resizes, field.offsetHeight]).toEqual([3, line]);
   });
+
+  it('measures a text that was out of sight when it comes into sight', async () => {
+    vi.useRealTimers();
+    const fixture = TestBed.createComponent(Host);
+    const host = fixture.componentInstance;
+    host.text = 'a\nb\nc\nd\ne';
+    fixture.nativeElement.style.display = 'none';
+    fixture.detectChanges();
+    await new Promise(resolve => setTimeout(resolve, 400));
+    expect(host.resizes).toBe(0);
+
+    fixture.nativeElement.style.display = '';
+    await vi.waitUntil(() => host.resizes);
+    const field: HTMLTextAreaElement = fixture.nativeElement.querySelector('textarea');
+    expect(field.offsetHeight).toBeGreaterThan(60);
+  });
 });

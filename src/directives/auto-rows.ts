@@ -4,6 +4,7 @@ import {
   DoCheck,
   ElementRef,
   EventEmitter,
+  NgZone,
   OnDestroy,
   Output,
   inject,
@@ -21,12 +22,16 @@ export class CoreAutoRowsDirective implements AfterViewInit, DoCheck, OnDestroy 
   @Output() readonly onResize = new EventEmitter<void>();
 
   private readonly element: HTMLElement & { value?: string | null } = inject(ElementRef).nativeElement;
+  private readonly zone = inject(NgZone);
   private height = 0;
   private text = this.element.value;
   private timer?: ReturnType<typeof setTimeout>;
+  /** Tells when the field comes into sight, and when its lines get another length. */
+  private readonly observer = new ResizeObserver(() => this.resizeLater());
 
   ngAfterViewInit(): void {
     this.resizeLater();
+    this.observer.observe(this.element);
   }
 
   /** No event tells that a page has set the text itself. */
@@ -39,6 +44,7 @@ export class CoreAutoRowsDirective implements AfterViewInit, DoCheck, OnDestroy 
 
   ngOnDestroy(): void {
     clearTimeout(this.timer);
+    this.observer.disconnect();
   }
 
   protected resizeLater(): void {
@@ -53,11 +59,13 @@ export class CoreAutoRowsDirective implements AfterViewInit, DoCheck, OnDestroy 
     // The scroll height never falls below the height.
     field.style.height = '1px';
     const height = field.scrollHeight;
-    field.style.height = `${height}px`;
+    // Out of sight it has none: measured like that, it would have no room for a text later.
+    field.style.height = height ? `${height}px` : '';
 
-    if (height !== this.height) {
+    if (height && height !== this.height) {
       this.height = height;
-      this.onResize.emit();
+      // What the observer starts runs outside.
+      this.zone.run(() => this.onResize.emit());
     }
   }
 }

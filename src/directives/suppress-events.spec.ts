@@ -31,11 +31,14 @@ describe('core-suppress-events', () => {
     expect(['touchstart', 'touchmove', 'touchend'].map(name => send(name))).toEqual([false, false, false]);
     send('click', 0);
     expect(log).toEqual(['tap', 'tap', 'tap']);
+    // The mouse was pressed elsewhere.
+    send('mouseup');
+    expect(log).toHaveLength(3);
   });
 
   it('can leave some events alone', () => {
     const { send, log } = create(['mousedown']);
     expect(['mousedown', 'touchstart', 'click'].map(name => send(name))).toEqual([false, true, true]);
-    expect(log).toEqual(['outside']);
+    expect(log).toEqual(['tap', 'outside']);
   });
 });

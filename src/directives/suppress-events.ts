@@ -16,17 +16,13 @@ export class CoreSupressEventsDirective implements OnInit {
     for (const name of this.getEvents()) {
       this.element.addEventListener(name, event => this.stopBubble(event));
     }
-    this.element.addEventListener('mouseup', event => this.onClick.emit(event));
     this.element.addEventListener('touchend', event => {
       this.stopBubble(event);
       this.onClick.emit(event);
     });
-    this.element.addEventListener('click', event => {
-      // Only a press of a key gives a click without a pointer.
-      if (event.detail === 0) {
-        this.onClick.emit(event);
-      }
-    });
+    // Of the mouse and of the keyboard. A button of the mouse that is only let go here, as at the end of selecting a text,
+    // gives none.
+    this.element.addEventListener('click', event => this.onClick.emit(event));
   }
 
   private getEvents(): string[] {

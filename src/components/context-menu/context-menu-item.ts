@@ -9,7 +9,7 @@ import {
   SimpleChanges,
   inject,
 } from '@angular/core';
-import { isTrueOrOne } from '@providers/utils/utils/flags';
+import { isOn } from '@providers/utils/utils/flags';
 import { CoreContextMenuComponent } from './context-menu';
 
 /** One entry of the menu of a page. It shows nothing where it stands: the open menu shows it. */
@@ -21,7 +21,7 @@ export class CoreContextMenuItemComponent implements OnInit, OnChanges, OnDestro
   @Input() iconDescription?: string;
   /** Icon after the text. "spinner" says that the action is under way. */
   @Input() iconAction?: string;
-  @Input({ transform: isTrueOrOne }) iconSlash = false;
+  @Input({ transform: isOn }) iconSlash = false;
   /** Accessible name of the icon before the text. */
   @Input() ariaDescription?: string;
   /** Accessible name of the entry. Its text when absent. */
@@ -38,7 +38,7 @@ export class CoreContextMenuItemComponent implements OnInit, OnChanges, OnDestro
   @Input({ transform: (value: unknown) => Number(value) || 1 }) priority = 1;
   @Input() badge?: string;
   @Input() badgeClass?: string;
-  @Input({ transform: isTrueOrOne }) hidden = false;
+  @Input({ transform: isOn }) hidden = false;
   /** Gives a function that closes the menu, for an action that kept it open. */
   @Output() readonly action = new EventEmitter<() => void>();
   /** The entry has closed the menu. */

@@ -59,6 +59,11 @@ export class CoreContextMenuPopoverComponent {
 
   /** Arrows go through the entries, the Enter and space keys choose one. */
   protected moveFocus(event: KeyboardEvent): void {
+    if (!this.element.closest('ion-popover')?.contains(document.activeElement)) {
+      // An action that keeps the menu open may have opened a window above it.
+      return;
+    }
+
     const entries = [...this.element.querySelectorAll<HTMLElement>('[role="menuitem"]:not([hidden])')];
     const current = entries.indexOf(document.activeElement as HTMLElement);
     const target = {

@@ -151,6 +151,9 @@ describe('header buttons', () => {
         <button>inner</button>
         <core-context-menu>
           <core-context-menu-item content="Inner" />
+          @if (hasMore) {
+            <core-context-menu-item content="More" />
+          }
         </core-context-menu>
       </core-navbar-buttons>
     `,
@@ -158,6 +161,7 @@ describe('header buttons', () => {
   })
   class Inner {
     hidden = false;
+    hasMore = false;
   }
 
   @Component({
@@ -225,10 +229,15 @@ describe('header buttons', () => {
 
     page.inner!.hidden = true;
     await pass(0);
+    page.inner!.hasMore = true;
+    await pass(0);
     expect([buttons(), entries()]).toEqual([['outer'], []]);
     page.inner!.hidden = false;
     await pass(0);
-    expect([buttons(), entries()]).toEqual([['outer', 'inner'], ['Inner']]);
+    expect([buttons(), entries()]).toEqual([
+      ['outer', 'inner'],
+      ['Inner', 'More'],
+    ]);
 
     page.shown = '';
     await pass(0);

@@ -42,6 +42,8 @@ export class CoreContextMenuComponent implements OnInit, OnDestroy {
   private readonly instanceId = this.domUtils.storeInstanceByElement(inject(ElementRef).nativeElement, this);
   private readonly itemsMovedToParent: CoreContextMenuItemComponent[] = [];
   private parentContextMenu?: CoreContextMenuComponent;
+  /** Whether the other menu goes without the entries of this one for now. */
+  private areItemsHidden = false;
   private readonly changes = new Subject<void>();
   private readonly subscription = this.changes.pipe(auditTime(250)).subscribe(() => this.update());
 
@@ -58,8 +60,10 @@ export class CoreContextMenuComponent implements OnInit, OnDestroy {
 
   addItem(item: CoreContextMenuItemComponent): void {
     if (this.parentContextMenu) {
-      this.parentContextMenu.addItem(item);
       addOnce(this.itemsMovedToParent, item);
+      if (!this.areItemsHidden) {
+        this.parentContextMenu.addItem(item);
+      }
     } else if (addOnce(this.items, item)) {
       this.itemsChanged();
     }
@@ -97,12 +101,14 @@ export class CoreContextMenuComponent implements OnInit, OnDestroy {
 
   /** Takes the entries out of the other menu, until they are restored. */
   removeMergedItems(): void {
+    this.areItemsHidden = true;
     for (const item of this.parentContextMenu ? this.itemsMovedToParent : []) {
       this.parentContextMenu!.removeItem(item);
     }
   }
 
   restoreMergedItems(): void {
+    this.areItemsHidden = false;
     for (const item of this.parentContextMenu ? this.itemsMovedToParent : []) {
       this.parentContextMenu!.addItem(item);
     }

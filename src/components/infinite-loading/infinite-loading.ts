@@ -14,7 +14,7 @@ import { NgTemplateOutlet } from '@angular/common';
 import { IonButton, IonInfiniteScroll, IonInfiniteScrollContent, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { isTrueOrOne } from '@providers/utils/utils/flags';
+import { isOn } from '@providers/utils/utils/flags';
 
 /** How long a new part of a list takes to push the end out of view, in milliseconds. */
 const RENDER_TIME = 400;
@@ -38,9 +38,9 @@ type InfiniteScroll = Pick<HTMLIonInfiniteScrollElement, 'complete'>;
 })
 export class CoreInfiniteLoadingComponent implements OnChanges, OnDestroy {
   /** Whether there is more to load. */
-  @Input({ transform: isTrueOrOne }) enabled = false;
+  @Input({ transform: isOn }) enabled = false;
   /** Whether the last load failed. The user then decides when to try again. */
-  @Input({ transform: isTrueOrOne }) error = false;
+  @Input({ transform: isOn }) error = false;
   /** "top" for a list that grows upwards. */
   @Input() position: 'top' | 'bottom' = 'bottom';
   /** Asks the page for more. The page calls the function when it is done, also after a failure. */

@@ -61,12 +61,14 @@ describe('a file on the device', () => {
   it('takes no name that another file has, and no empty one', async () => {
     const { component, renamed, names, rename } = await create();
     await files.writeFile('folder/taken.txt', 'mine');
+    await files.writeFile('folder/My notes.txt', 'mine too');
     await rename('taken.txt');
-    expect(showErrorModal).toHaveBeenCalledExactlyOnceWith('core.errorfileexistssamename', true);
+    await rename('My notes.txt');
+    expect(showErrorModal.mock.calls).toEqual(Array(2).fill(['core.errorfileexistssamename', true]));
     await rename('  ');
     await rename('..');
     expect(component.editMode).toBe(true);
-    expect(await names()).toEqual(['my notes.txt', 'taken.txt']);
+    expect(await names()).toEqual(['My notes.txt', 'my notes.txt', 'taken.txt']);
     expect(renamed).toEqual([]);
   });
 

@@ -121,15 +121,16 @@ export class CoreLocalFileComponent implements OnChanges {
     const loading = this.domUtils.showModalLoading();
     try {
       const { directory } = this.fileProvider.getFileAndDirectoryFromPath(this.relativePath);
-      const newPath = this.textUtils.concatenatePaths(directory, name);
+      const entries = await this.fileProvider.getDirectoryContents(directory);
       // Some devices don't tell "A.txt" from "a.txt".
-      const isOther = name.toLowerCase() !== oldName.toLowerCase();
-      if (isOther && (await this.utils.promiseWorks(this.fileProvider.getFile(newPath)))) {
+      const isSame = (other: string) => other.toLowerCase() === name.toLowerCase();
+      if (entries.some(entry => entry.name !== oldName && isSame(entry.name))) {
         await this.domUtils.showErrorModal('core.errorfileexistssamename', true);
 
         return;
       }
 
+      const newPath = this.textUtils.concatenatePaths(directory, name);
       const file = await this.fileProvider.moveFile(this.relativePath, newPath);
       this.domUtils.triggerFormSubmittedEvent(this.formElement, false, this.sites.getCurrentSiteId());
       this.editMode = false;

@@ -2,7 +2,7 @@ import { Component, ElementRef, Input, OnDestroy, OnInit, inject } from '@angula
 import type { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { isTrueOrOne } from '@providers/utils/utils/flags';
+import { isOn } from '@providers/utils/utils/flags';
 
 /** Milliseconds. */
 const RETRY_TIME = 200;
@@ -19,7 +19,7 @@ const RETRIES = 5;
 export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
   static readonly BUTTON_HIDDEN_CLASS = 'core-navbar-button-hidden';
 
-  @Input({ transform: isTrueOrOne })
+  @Input({ transform: isOn })
   set hidden(value: boolean) {
     this.isHidden = value;
     this.showHideAllElements();

@@ -20,7 +20,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
-import { isTrueOrOne } from '@providers/utils/utils/flags';
+import { isOn, isTrueOrOne } from '@providers/utils/utils/flags';
 
 /** The box at the foot of a conversation where a message is written and sent. */
 @Component({
@@ -42,7 +42,7 @@ export class CoreSendMessageFormComponent implements OnDestroy {
   @Input() placeholder = '';
   /** Whether the keyboard opens with the page. */
   @Input({ transform: isTrueOrOne }) showKeyboard = false;
-  @Input({ transform: isTrueOrOne }) sendDisabled = false;
+  @Input({ transform: isOn }) sendDisabled = false;
   /** The message as HTML: what was typed, with a "<br>" for each new line. */
   @Output() readonly onSubmit = new EventEmitter<string>();
   /** The box has another height. */

@@ -8,6 +8,11 @@ export function isFalseOrZero(value: unknown): boolean {
   return value === false || value === 'false' || wholeNumber(value) === 0;
 }
 
+/** Whether a value that need not be a flag counts as one that is on, as an error or the length of a list does. */
+export function isOn(value: unknown): boolean {
+  return !!value && value !== 'false' && value !== '0';
+}
+
 function wholeNumber(value: unknown): number {
   return parseInt(String(value), 10);
 }
