@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { logIn } from './app';
+import { logIn, typeCredentials } from './app';
 import { expect, test } from './fixtures';
 
 const SIZES = { phone: { width: 390, height: 844 }, tablet: { width: 1024, height: 768 } };
@@ -22,6 +22,11 @@ for (const [device, viewport] of Object.entries(SIZES)) {
       await goBack(page);
 
       await menu.getByText('App settings').click();
+      const first = page.getByRole('button', { name: 'General' });
+      await expect(first).toBeVisible();
+      await page.getByRole('button', { name: 'Back' }).last().focus();
+      await page.keyboard.press('Tab');
+      await expect(first).toBeFocused();
       for (const [entry, content] of [
         ['Storage', 'Stored answers'],
         ['Synchronisation', 'Synchronise on Wi-Fi only'],
@@ -77,6 +82,22 @@ for (const [device, viewport] of Object.entries(SIZES)) {
     });
   });
 }
+
+test('a link that fits two accounts asks which one it is for', async ({ page }) => {
+  await logIn(page, 'student');
+  await page.getByText('Change site').click();
+  await page.getByRole('button', { name: 'Add' }).click();
+  await typeCredentials(page, 'teacher');
+  await page.getByText('Change site').click();
+  await expect(page.locator('page-core-login-sites')).toBeVisible();
+
+  const address = new URL('/site', page.url()).href;
+  await page.evaluate(url => (window as any).handleOpenURL(`orvanemobile://link=${url}`), address);
+  await expect(page.getByText('Which account should open this link?')).toBeVisible();
+  await expectAccessible(page);
+  await page.getByText('Deniz Aydın').click();
+  await expect(page.locator('page-core-mainmenu-more')).toContainText('Deniz Aydın');
+});
 
 async function goBack(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Back' }).last().click();

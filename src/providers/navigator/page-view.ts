@@ -112,6 +112,8 @@ export class PageView implements CorePageEntry {
     target.focus({ preventScroll: true });
     if (document.activeElement !== target) {
       target.tabIndex = -1;
+      // With it the keyboard would never reach what the element holds.
+      target.addEventListener('blur', () => target.removeAttribute('tabindex'), { once: true });
       target.focus({ preventScroll: true });
     }
   }

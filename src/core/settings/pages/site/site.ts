@@ -89,6 +89,10 @@ export class CoreSitePreferencesPage implements OnInit, OnDestroy {
       this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true),
     );
     this.loaded = true;
+    const chosen = this.handlers.find(({ page }) => page === this.selectedPage);
+    if (chosen) {
+      this.openHandler(chosen.page, chosen.params);
+    }
   }
 
   ngOnDestroy(): void {
