@@ -10,7 +10,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreSessionWiring } from './session-wiring';
 
 it('texts and style classes follow the current site and the connection', () => {
-  const app = { isOnline: vi.fn(() => true) };
+  const app = { isOnline: vi.fn(() => true), setStatusBarColor: vi.fn() };
   const lang = { loadCustomStrings: vi.fn(), clearCustomStrings: vi.fn(), clearSitePluginsStrings: vi.fn() };
   const network = new Subject<void>();
   const site = { getStoredConfig: () => 'core.home|Start|en', getInfo: () => ({ release: '3.9.1 (Build)' }) };

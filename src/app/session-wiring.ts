@@ -11,7 +11,7 @@ import { addVersionClass, removeVersionClass } from './version-classes';
 
 /**
  * Keeps what belongs to no feature in step with the session: the texts and style classes of the current site, the signs
- * of being online, and the wish to see debug information.
+ * of being online, the colours of the status bar, and the wish to see debug information.
  *
  * What ends or interrupts a session isn't treated here but with the login.
  */
@@ -29,6 +29,7 @@ export class CoreSessionWiring {
     // Without it, errors are told in short.
     this.applyDebugDisplay().catch(() => undefined);
 
+    this.app.setStatusBarColor();
     this.showConnection();
     this.network.onchange().subscribe(() => this.showConnection());
 
