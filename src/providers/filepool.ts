@@ -1,16 +1,15 @@
 import { Injectable } from '@angular/core';
-import { CoreConstants } from '@core/constants';
+import { CoreConstants, CoreDownloadStatus } from '@core/constants';
 import { CoreEventsProvider } from './events';
-import { CoreDownloadStatus } from './filepool/downloads';
 import { CoreFilepoolQueue } from './filepool/queue';
 import { CoreComponentId } from './filepool/records';
 import { CoreFilepoolPackageRecord, FILES_TABLE, LINKS_TABLE, PACKAGES_TABLE } from './filepool/tables';
 import type { CoreFilepoolOnProgress } from './filepool/transfers';
 import { allPromises } from './utils/async';
+import { extractUrlsFromCSS } from './utils/dom/html';
 import { md5 } from './utils/text/md5';
 import { CoreWSFile } from './ws';
 
-export type { CoreDownloadStatus } from './filepool/downloads';
 export type { CoreComponentId, CoreFilepoolFileEventData } from './filepool/records';
 export type {
   CoreFilepoolFileRecord,
@@ -220,10 +219,7 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
     componentId?: CoreComponentId,
     revision?: number,
   ): Promise<void> {
-    const urls = [...cssCode.matchAll(/url\(\s*["']?([^"')]+)["']?\s*\)/g)]
-      .map(match => match[1])
-      .filter(url => !url.startsWith('data:'))
-      .map(url => new URL(url, fileUrl).href);
+    const urls = extractUrlsFromCSS(cssCode).map(url => new URL(url, fileUrl).href);
     await allPromises(
       [...new Set(urls)].map(url =>
         this.addToQueueByUrl(siteId, url, component, componentId, 0, undefined, undefined, {}, revision),

@@ -1,7 +1,7 @@
 import { Component, EventEmitter, Input, Output } from '@angular/core';
 import { IonButton, IonIcon, IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreDownloadStatus } from '@providers/filepool';
+import { CoreDownloadStatus } from '@core/constants';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 
 /** Shows whether something is on the device, and lets the user download it or download it again. */

@@ -11,11 +11,12 @@ import {
 import { IonButton, IonIcon, IonItem, IonLabel } from '@ionic/angular';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
+import { CoreDownloadStatus } from '@core/constants';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreFileFileEntry } from '@providers/file';
 import { CoreFileHelperProvider } from '@providers/file-helper';
-import { CoreDownloadStatus, CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolProvider } from '@providers/filepool';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';

@@ -1,8 +1,16 @@
 /** How many files are worked on at a time. A browser can only keep so many open. */
-const PARALLEL = 16;
+const OPEN_FILES = 16;
 
-/** Works through a list, and starts nothing more after a failure. */
-export async function inParallel<T>(items: T[], work: (item: T) => Promise<void>): Promise<void> {
+/**
+ * Works through a list, and starts nothing more after a failure.
+ *
+ * @param limit How many items are worked on at a time.
+ */
+export async function inParallel<T>(
+  items: T[],
+  work: (item: T) => Promise<void>,
+  limit = OPEN_FILES,
+): Promise<void> {
   const remaining = [...items];
   const worker = async () => {
     for (let item = remaining.shift(); item; item = remaining.shift()) {
@@ -14,5 +22,5 @@ export async function inParallel<T>(items: T[], work: (item: T) => Promise<void>
       }
     }
   };
-  await Promise.all(Array.from({ length: PARALLEL }, worker));
+  await Promise.all(Array.from({ length: limit }, worker));
 }

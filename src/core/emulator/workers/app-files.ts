@@ -1,3 +1,5 @@
+import { inParallel } from '../classes/in-parallel';
+
 interface AppFileList {
   version: string;
   /** Addresses, seen from the app's own. */
@@ -67,21 +69,15 @@ export class AppFiles {
         await cache.delete(request);
       }
     }
-    await this.download(cache, [...files]);
+    await inParallel(files, file => this.keep(cache, this.absolute(file)), PARALLEL_DOWNLOADS);
     // Written last: an interrupted download begins again.
     await cache.put(this.absolute(LIST), answer);
   }
 
-  private async download(cache: Cache, files: string[]): Promise<void> {
-    const work = async (): Promise<void> => {
-      for (let file = files.shift(); file !== undefined; file = files.shift()) {
-        const url = this.absolute(file);
-        if (!isLasting(url) || !(await cache.match(url))) {
-          await cache.add(new Request(url, { cache: 'no-cache' }));
-        }
-      }
-    };
-    await Promise.all(Array.from({ length: PARALLEL_DOWNLOADS }, work));
+  private async keep(cache: Cache, url: string): Promise<void> {
+    if (!isLasting(url) || !(await cache.match(url))) {
+      await cache.add(new Request(url, { cache: 'no-cache' }));
+    }
   }
 
   private async find(request: Request): Promise<Response | undefined> {
