@@ -4,15 +4,9 @@ import type { CoreWSWarning } from '../../providers/site-functions';
 export const LAUNCH_PAGE = '/admin/tool/mobile/launch.php';
 
 /**
- * What a site hands back at the end of a browser login, as the decoded text of the return address. Chosen: three parts
- * joined by ":::". The signature is the MD5 digest of the site's own address followed by the passport of the launch.
+ * Stands between the parts of what a site hands back at the end of a browser login: a signature, the token and the
+ * private token. Chosen, as is the signature: the MD5 digest of the site's own address followed by the launch's passport.
  */
-export interface BrowserLoginReturn {
-  signature: string;
-  token: string;
-  privateToken: string;
-}
-
 export const RETURN_SEPARATOR = ':::';
 
 /** Parameters and answer of "core_auth_request_password_reset". */
