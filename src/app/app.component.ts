@@ -3,6 +3,7 @@ import { IonApp } from '@ionic/angular/ion-app';
 import { TranslatePipe } from '@ngx-translate/core';
 import { filter, take } from 'rxjs';
 import { CoreNavComponent } from '@components/nav/nav';
+import type { SqlProblem } from '@core/emulator/workers/sqlite-protocol';
 import { CoreDbProvider } from '@providers/db';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavigator } from '@providers/navigator';
@@ -20,8 +21,8 @@ import { addVersionClass, removeVersionClass } from './version-classes';
 })
 export class OrvaneMobileApp implements OnInit {
   readonly rootPage = 'CoreLoginInitPage';
-  /** Whether another window uses the app's data: this one can do nothing then. */
-  isOpenElsewhere = false;
+  /** What keeps the app from its data. It can do nothing then. */
+  storageProblem?: SqlProblem;
 
   @ViewChild(CoreNavComponent, { static: true }) private readonly stack!: CoreNavComponent;
   private readonly events = inject(CoreEventsProvider);
@@ -31,7 +32,7 @@ export class OrvaneMobileApp implements OnInit {
 
   constructor() {
     inject(CoreSessionWiring).start();
-    this.waitForOtherWindow(inject(CoreDbProvider));
+    this.tellStorageProblem(inject(CoreDbProvider));
     // The device calls this with an address that opens the app, or a file that is shared with it.
     window.handleOpenURL = url => this.zone.run(() => this.openUrl(url));
   }
@@ -63,10 +64,12 @@ export class OrvaneMobileApp implements OnInit {
     location.reload();
   }
 
-  private waitForOtherWindow(databases: CoreDbProvider): void {
-    databases.openElsewhere?.pipe(take(1)).subscribe(() => {
-      this.isOpenElsewhere = true;
-      void databases.othersClosed().then(() => this.tryAgain());
+  private tellStorageProblem(databases: CoreDbProvider): void {
+    databases.opened.catch((problem: SqlProblem) => {
+      this.storageProblem = problem;
+      if (problem === 'elsewhere') {
+        void databases.othersClosed().then(() => this.tryAgain());
+      }
     });
   }
 

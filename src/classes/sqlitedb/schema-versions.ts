@@ -53,11 +53,14 @@ export class SchemaVersions {
   }
 
   private async readVersions(): Promise<Map<string, number>> {
-    await this.db.createTable(SCHEMA_VERSIONS_TABLE, [
-      { name: 'name', type: 'TEXT', primaryKey: true },
-      { name: 'version', type: 'INTEGER' },
+    // Asked together, they take one round trip. The database answers in order.
+    const [, rows] = await Promise.all([
+      this.db.createTable(SCHEMA_VERSIONS_TABLE, [
+        { name: 'name', type: 'TEXT', primaryKey: true },
+        { name: 'version', type: 'INTEGER' },
+      ]),
+      this.db.getAllRecords<{ name: string; version: number }>(SCHEMA_VERSIONS_TABLE),
     ]);
-    const rows = await this.db.getAllRecords<{ name: string; version: number }>(SCHEMA_VERSIONS_TABLE);
 
     return new Map(rows.map(({ name, version }) => [name, version]));
   }

@@ -17,14 +17,19 @@ export function keepAppFiles(): void {
 
 async function startServiceWorker(): Promise<void> {
   const workers = navigator.serviceWorker;
+  const registration = workers.register(new URL('service-worker.js', document.baseURI));
+  if (workers.controller) {
+    // It answers already. Looking for a newer one may take seconds, and fails without a connection.
+    registration.catch(() => undefined);
+
+    return;
+  }
   const controlled = new Promise(resolve =>
     workers.addEventListener('controllerchange', resolve, { once: true }),
   );
-  await workers.register(new URL('service-worker.js', document.baseURI));
-  if (!workers.controller) {
-    (await workers.ready).active?.postMessage('claim');
-    await controlled;
-  }
+  await registration;
+  (await workers.ready).active?.postMessage('claim');
+  await controlled;
 }
 
 function timeout(milliseconds: number): Promise<void> {

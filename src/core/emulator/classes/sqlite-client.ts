@@ -1,9 +1,8 @@
-import { Subject } from 'rxjs';
 import { promiseDefer, CorePromiseDefer } from '@providers/utils/async';
 import {
   IN_MEMORY,
-  OPEN_ELSEWHERE,
   SqlAnswer,
+  SqlRefusal,
   SqlRequest,
   SqlResult,
   SqlStatement,
@@ -20,22 +19,26 @@ type Unnumbered<T> = T extends unknown ? Omit<T, 'id'> : never;
 
 /** Speaks to the worker that runs the local databases. Everything is done in the order in which it was asked. */
 export class SqliteClient {
-  /** Tells that another window of the app uses the databases: this one can do nothing. */
-  readonly openElsewhere = new Subject<void>();
+  private readonly opening = promiseDefer();
+  /** Completes with the first answer, and fails with the `SqlProblem` that keeps this window from the databases. */
+  readonly opened = this.opening.promise;
 
   private readonly worker: Worker;
   private readonly waiting = new Map<number, CorePromiseDefer<SqlResult | undefined>>();
   private outbox: SqlRequest[] = [];
   private isBusy = false;
   private lastId = 0;
-  /** Why the worker can't work. */
-  private failure?: Error;
+  private refusal?: Error;
 
   /** @param isLasting Whether the databases are kept, and don't live in memory, for tests. */
   constructor(isLasting = false) {
     this.worker = (isLasting && window.orvaneDatabases) || startWorker(isLasting);
-    this.worker.onmessage = ({ data }: MessageEvent<SqlAnswer[]>) => this.receive(data);
-    this.worker.onerror = event => this.fail(event.message || 'The database worker could not be started');
+    this.worker.onmessage = ({ data }: MessageEvent<SqlAnswer[] | SqlRefusal>) =>
+      'problem' in data ? this.giveUp(data) : this.receive(data);
+    // It handles the errors of its work, so this one means that it isn't there.
+    this.worker.onerror = event =>
+      this.giveUp({ problem: 'unavailable', reason: event.message || 'The database worker is missing' });
+    this.opened.catch(() => undefined);
   }
 
   run(db: string, statement: SqlStatement): Promise<SqlResult> {
@@ -56,8 +59,8 @@ export class SqliteClient {
   }
 
   private request(request: Unnumbered<SqlRequest>): Promise<SqlResult | undefined> {
-    if (this.failure) {
-      return Promise.reject(this.failure);
+    if (this.refusal) {
+      return Promise.reject(this.refusal);
     }
     const id = ++this.lastId;
     const deferred = promiseDefer<SqlResult | undefined>();
@@ -84,6 +87,7 @@ export class SqliteClient {
 
   private receive(answers: SqlAnswer[]): void {
     this.send();
+    this.opening.resolve();
     for (const answer of answers) {
       const deferred = this.waiting.get(answer.id);
       this.waiting.delete(answer.id);
@@ -93,16 +97,12 @@ export class SqliteClient {
         deferred?.resolve(answer.result);
       }
     }
-    const [first] = answers;
-    if (first && 'error' in first && first.error === OPEN_ELSEWHERE) {
-      this.openElsewhere.next();
-    }
   }
 
-  /** The worker handles the errors of its work, so this one means that it isn't there. */
-  private fail(message: string): void {
-    this.failure = new Error(message);
-    this.waiting.forEach(({ reject }) => reject(this.failure));
+  private giveUp({ problem, reason }: SqlRefusal): void {
+    this.refusal = new Error(reason);
+    this.opening.reject(problem);
+    this.waiting.forEach(({ reject }) => reject(this.refusal));
     this.waiting.clear();
     this.outbox = [];
   }

@@ -1,5 +1,4 @@
 import { openTestDatabase } from '@testing/database';
-import { OPEN_ELSEWHERE } from '../workers/sqlite-protocol';
 import { SqliteClient } from './sqlite-client';
 import { SQLiteDBMock } from './sqlitedb';
 
@@ -40,8 +39,8 @@ it('what was written is there when the window closes at once, and a second windo
   const db = new SQLiteDBMock(name, first);
   await db.execute('CREATE TABLE notes (value)');
   const second = new SqliteClient(true);
-  const refused = new SQLiteDBMock(name, second).getAllRecords('notes');
-  await expect(refused).rejects.toThrow(OPEN_ELSEWHERE);
+  await expect(new SQLiteDBMock(name, second).getAllRecords('notes')).rejects.toThrow('another window');
+  await expect(second.opened).rejects.toBe('elsewhere');
   second.close();
   await db.insertRecord('notes', { value: 'kept' });
   first.close();

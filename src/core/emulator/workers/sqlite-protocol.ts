@@ -22,8 +22,14 @@ export type SqlAnswer = { id: number; result?: SqlResult } | { id: number; error
 /** The name of a worker that doesn't keep its databases, for tests. Any other keeps them: nothing gets lost by mistake. */
 export const IN_MEMORY = 'memory';
 
-/** The failure of every statement while another window of the app uses the databases. */
-export const OPEN_ELSEWHERE = 'The databases are open in another window';
+/** Why this window can't use the databases: another one does, or the browser gives no storage. */
+export type SqlProblem = 'elsewhere' | 'unavailable';
+
+/** What the worker says in place of its first answers when there is a problem. */
+export interface SqlRefusal {
+  problem: SqlProblem;
+  reason: string;
+}
 
 /** Holds the databases in the browser's private storage. The window that uses it has the lock of this name. */
 export const FOLDER = '.orvane-databases';

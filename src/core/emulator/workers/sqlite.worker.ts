@@ -7,8 +7,8 @@ import sqlite3InitModule, {
 import {
   FOLDER,
   IN_MEMORY,
-  OPEN_ELSEWHERE,
   SqlAnswer,
+  SqlRefusal,
   SqlRequest,
   SqlResult,
   SqlStatement,
@@ -17,6 +17,7 @@ import {
 
 /** How long the window before a reload may take to let the databases go, in milliseconds. */
 const RELEASE_TIME = 3000;
+const OPEN_ELSEWHERE = new Error('The databases are open in another window');
 /** How many prepared statements each database keeps. */
 const PREPARED_LIMIT = 100;
 
@@ -42,6 +43,13 @@ self.onmessage = async ({ data }: MessageEvent<SqlRequest[]>) => {
   let answers: SqlAnswer[];
   try {
     await ready;
+  } catch (error) {
+    const problem = error === OPEN_ELSEWHERE ? 'elsewhere' : 'unavailable';
+    self.postMessage({ problem, reason: errorText(error) } satisfies SqlRefusal);
+
+    return;
+  }
+  try {
     await makeRoom(data);
     answers = answerAll(data);
   } catch (error) {
@@ -73,7 +81,7 @@ function holdLock(name: string): Promise<void> {
 
         return new Promise(() => {});
       })
-      .catch(() => reject(new Error(OPEN_ELSEWHERE)));
+      .catch(() => reject(OPEN_ELSEWHERE));
   });
 }
 
@@ -227,6 +235,8 @@ function openFile(files: SAHPoolUtil, name: string): Database {
   const db = new files.OpfsSAHPoolDb(`/${name}`);
   // The fastest journal of those that lose nothing when the power fails. Here it needs the exclusive lock first.
   db.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL');
+  // The next start has to read it, so it stays short.
+  db.exec('PRAGMA wal_autocheckpoint = 200');
 
   return db;
 }

@@ -128,10 +128,14 @@ export class CoreSettingsHelper {
 
   /** Applies the stored text size and colours. */
   initDomSettings(): void {
-    void this.config
-      .get(CoreConstants.SETTINGS_FONT_SIZE, `${CoreConfigConstants.font_sizes[0]}`)
-      .then(size => this.setFontSize(size));
-    void this.initColorScheme();
+    // Settings that can't be read leave the app as it looks.
+    this.initFontSize().catch(() => undefined);
+    this.initColorScheme().catch(() => undefined);
+  }
+
+  private async initFontSize(): Promise<void> {
+    const initial = `${CoreConfigConstants.font_sizes[0]}`;
+    this.setFontSize(await this.config.get(CoreConstants.SETTINGS_FONT_SIZE, initial));
   }
 
   async initColorScheme(): Promise<void> {
