@@ -16,12 +16,12 @@ interface ListedCourse {
 })
 export class CoreCoursePickerMenuPopoverComponent {
   private readonly params = inject(CoreNavParams);
-  private readonly popover = inject<CoreModalRef<ListedCourse>>(CoreModalRef);
+  private readonly overlay = inject<CoreModalRef<ListedCourse>>(CoreModalRef);
 
   protected readonly courses = this.params.get<ListedCourse[]>('courses') ?? [];
   protected readonly courseId = this.params.get<number>('courseId');
 
   coursePicked(course: ListedCourse): void {
-    void this.popover.dismiss(course);
+    void this.overlay.dismiss(course);
   }
 }

@@ -95,7 +95,8 @@ export class CoreIconComponent implements OnChanges, OnDestroy {
     for (const attribute of this.element.attributes) {
       if (attribute.name === 'class') {
         icon.classList.add(...this.element.classList);
-      } else {
+      } else if (attribute.name !== 'color') {
+        // The framework would colour its own icons too.
         icon.setAttribute(attribute.name, attribute.value);
       }
     }

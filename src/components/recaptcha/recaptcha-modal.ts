@@ -36,7 +36,7 @@ interface QuestionWindow {
 export class CoreRecaptchaModalComponent {
   protected readonly src = inject(CoreNavParams).get<string>('src');
 
-  private readonly modal = inject<CoreModalRef<CoreRecaptchaResult>>(CoreModalRef);
+  private readonly overlay = inject<CoreModalRef<CoreRecaptchaResult>>(CoreModalRef);
   private readonly zone = inject(NgZone);
   private expired = false;
   private value = '';
@@ -61,6 +61,6 @@ export class CoreRecaptchaModalComponent {
   }
 
   protected closeModal(): void {
-    void this.modal.dismiss({ expired: this.expired, value: this.value });
+    void this.overlay.dismiss({ expired: this.expired, value: this.value });
   }
 }
