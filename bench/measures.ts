@@ -18,15 +18,15 @@ class Services {}
 /** `scripts/bench.mjs` calls it. */
 Object.assign(window, { measure });
 
-/** Measures a site with its real database. Gives milliseconds, or a plain count, by what was done. */
-async function measure(): Promise<Record<string, number>> {
+/** Measures a site with its real database. Gives milliseconds, or a text, by what was done. */
+async function measure(): Promise<Record<string, number | string>> {
   const site = await openSite();
   const db = site.getDb();
   const read = (courseid: number) => site.read(GET_USER_GROUPS_IN_COURSE, { courseid });
-  const results: Record<string, number> = {};
+  const results: Record<string, number | string> = {};
 
   results['10 reads at once from the site'] = await time(() => inParallel(10, read));
-  results['  requests that they took'] = countCalls();
+  results['  requests that they took'] = String(countCalls());
 
   results['database round trip'] = (await time(() => inTurn(TIMES, () => db.execute('SELECT 1')))) / TIMES;
   results[`${TIMES} stored answers, one after another`] = await time(() => inTurn(TIMES, i => read(i % 10)));

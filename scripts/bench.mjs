@@ -127,9 +127,5 @@ function line(name, ...values) {
 }
 
 function write(value) {
-  if (typeof value !== 'number') {
-    return value;
-  }
-
-  return Number.isInteger(value) ? String(value) : `${value.toFixed(value < 10 ? 2 : 0)} ms`;
+  return typeof value === 'number' ? `${value.toFixed(value < 10 ? 2 : 0)} ms` : value;
 }
