@@ -11,7 +11,6 @@ import {
   IonList,
   IonRefresher,
   IonRefresherContent,
-  IonSpinner,
   IonTitle,
   IonToolbar,
 } from '@ionic/angular';
@@ -21,12 +20,13 @@ import { CoreComponentsModule } from '@components/components.module';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreSharedFilesProvider } from '@core/sharedfiles/providers/sharedfiles';
 import { CoreDirectivesModule } from '@directives/directives.module';
-import { CorePipesModule } from '@pipes/pipes.module';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavParams, CorePageParams } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreSettingsStorageItemComponent } from '../../components/storage-item/storage-item';
+import { CoreSettingsSyncButtonComponent } from '../../components/sync-button/sync-button';
 import { CoreSettingsDelegate, CoreSettingsHandlerData } from '../../providers/delegate';
 import { CoreSettingsHelper, CoreSiteSpaceUsage } from '../../providers/helper';
 
@@ -36,6 +36,8 @@ import { CoreSettingsHelper, CoreSiteSpaceUsage } from '../../providers/helper';
   templateUrl: 'site.html',
   styleUrl: 'site.scss',
   imports: [
+    CoreSettingsStorageItemComponent,
+    CoreSettingsSyncButtonComponent,
     IonBadge,
     IonButton,
     IonCard,
@@ -47,13 +49,11 @@ import { CoreSettingsHelper, CoreSiteSpaceUsage } from '../../providers/helper';
     IonList,
     IonRefresher,
     IonRefresherContent,
-    IonSpinner,
     IonTitle,
     IonToolbar,
     TranslatePipe,
     ...CoreComponentsModule,
     ...CoreDirectivesModule,
-    ...CorePipesModule,
   ],
 })
 export class CoreSitePreferencesPage implements OnInit, OnDestroy {

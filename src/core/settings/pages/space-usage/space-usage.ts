@@ -1,9 +1,7 @@
 import { Component, OnInit, inject } from '@angular/core';
 import {
-  IonButton,
   IonContent,
   IonHeader,
-  IonItem,
   IonItemDivider,
   IonLabel,
   IonList,
@@ -17,6 +15,7 @@ import { CoreComponentsModule } from '@components/components.module';
 import { CoreDirectivesModule } from '@directives/directives.module';
 import { CorePipesModule } from '@pipes/pipes.module';
 import { CoreSiteListEntry, CoreSitesProvider } from '@providers/sites';
+import { CoreSettingsStorageItemComponent } from '../../components/storage-item/storage-item';
 import { CoreSettingsHelper, CoreSiteSpaceUsage } from '../../providers/helper';
 
 /** What each stored site keeps on the device. */
@@ -24,10 +23,9 @@ import { CoreSettingsHelper, CoreSiteSpaceUsage } from '../../providers/helper';
   selector: 'page-core-app-settings-space-usage',
   templateUrl: 'space-usage.html',
   imports: [
-    IonButton,
+    CoreSettingsStorageItemComponent,
     IonContent,
     IonHeader,
-    IonItem,
     IonItemDivider,
     IonLabel,
     IonList,

@@ -9,7 +9,6 @@ import {
   IonItemDivider,
   IonLabel,
   IonList,
-  IonSpinner,
   IonTitle,
   IonToggle,
   IonToolbar,
@@ -22,6 +21,7 @@ import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSiteListEntry, CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreSettingsSyncButtonComponent } from '../../components/sync-button/sync-button';
 import { CoreSettingsHelper } from '../../providers/helper';
 
 /** When to synchronise, and a button for each site to do it now. */
@@ -29,6 +29,7 @@ import { CoreSettingsHelper } from '../../providers/helper';
   selector: 'page-core-app-settings-synchronization',
   templateUrl: 'synchronization.html',
   imports: [
+    CoreSettingsSyncButtonComponent,
     FormsModule,
     IonButton,
     IonButtons,
@@ -38,7 +39,6 @@ import { CoreSettingsHelper } from '../../providers/helper';
     IonItemDivider,
     IonLabel,
     IonList,
-    IonSpinner,
     IonTitle,
     IonToggle,
     IonToolbar,

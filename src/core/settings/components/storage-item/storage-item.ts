@@ -1,0 +1,17 @@
+import { Component, EventEmitter, Input, Output } from '@angular/core';
+import { IonButton, IonItem, IonLabel } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreBytesToSizePipe } from '@pipes/bytes-to-size';
+import { CoreSiteSpaceUsage } from '../../providers/helper';
+
+/** What a site keeps on the device, below a heading that stands inside, with a button that deletes it. */
+@Component({
+  selector: 'core-settings-storage-item',
+  templateUrl: 'storage-item.html',
+  imports: [CoreBytesToSizePipe, CoreIconComponent, IonButton, IonItem, IonLabel, TranslatePipe],
+})
+export class CoreSettingsStorageItemComponent {
+  @Input({ required: true }) usage!: CoreSiteSpaceUsage;
+  @Output() readonly delete = new EventEmitter<void>();
+}

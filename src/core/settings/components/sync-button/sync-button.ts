@@ -1,0 +1,16 @@
+import { Component, EventEmitter, Input, Output } from '@angular/core';
+import { IonButton, IonSpinner } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreIconComponent } from '@components/icon/icon';
+
+/** Starts the synchronisation of a site, and shows that it goes on. */
+@Component({
+  selector: 'core-settings-sync-button',
+  templateUrl: 'sync-button.html',
+  imports: [CoreIconComponent, IonButton, IonSpinner, TranslatePipe],
+})
+export class CoreSettingsSyncButtonComponent {
+  @Input({ required: true }) siteName = '';
+  @Input({ required: true }) isSynchronizing = false;
+  @Output() readonly synchronize = new EventEmitter<void>();
+}
