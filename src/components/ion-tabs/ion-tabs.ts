@@ -11,6 +11,7 @@ import {
 import { IonBadge, IonSpinner } from '@ionic/angular';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreAppProvider } from '@providers/app';
+import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 import { CoreIconComponent } from '../icon/icon';
@@ -181,11 +182,7 @@ export class CoreIonTabsComponent implements AfterViewInit, OnDestroy {
   }
 
   private async goToRoot(tab: CoreIonTabComponent): Promise<void> {
-    const mayGo = await this.confirmGoToRoot(tab).then(
-      () => true,
-      () => false,
-    );
-    if (mayGo) {
+    if (await promiseWorks(this.confirmGoToRoot(tab))) {
       await tab.nav?.popToRoot();
     }
   }

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import type { CoreTransferProgress } from '@core/emulator/devices/file-transfer';
 import { CoreAppProvider } from '../app';
 import { CoreFileFileEntry, CoreFileProvider } from '../file';
+import { promiseWorks } from '../utils/async';
 import { CoreMimetypeUtilsProvider } from '../utils/mimetype';
 import { md5 } from '../utils/text/md5';
 import { parseJSON } from '../utils/text/plain';
@@ -205,10 +206,7 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
     return (
       !!record &&
       !this.isFileOutdated(record, revision, timemodified) &&
-      this.file.getFile(filePath ?? this.pathOfRecord(siteId, fileId, record)).then(
-        () => true,
-        () => false,
-      )
+      promiseWorks(this.file.getFile(filePath ?? this.pathOfRecord(siteId, fileId, record)))
     );
   }
 

@@ -5,6 +5,7 @@ import { injectLater } from '@classes/inject-later';
 import { CoreAppProvider } from '@providers/app';
 import { CoreNavStack, CoreNavigator, CorePageParams } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
+import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreLoginHelperProvider } from '@core/login/providers/helper';
 import { CoreMainMenuProvider } from '@core/mainmenu/providers/mainmenu';
@@ -144,9 +145,8 @@ export class CoreContentLinksHelperProvider {
   }
 
   private confirmOtherSite(): Promise<boolean> {
-    return this.domUtils
-      .showConfirm(this.translate.instant('core.contentlinks.confirmurlothersite'))
-      .then(() => true)
-      .catch(() => false);
+    return promiseWorks(
+      this.domUtils.showConfirm(this.translate.instant('core.contentlinks.confirmurlothersite')),
+    );
   }
 }

@@ -4,6 +4,7 @@ import type { CoreFileFileEntry } from '@providers/file';
 import { CoreFileProvider } from '@providers/file';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
+import { promiseWorks } from '@providers/utils/async';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { useTestFiles } from '@testing/files';
 import { logIn, useSchool } from '@testing/school';
@@ -166,11 +167,7 @@ describe('an upload', () => {
   it('removes the local file only when the site has it', async () => {
     const entry = await pick('my recording #1.txt');
     const options = { fileName: 'recording.txt', deleteAfterUpload: true };
-    const isThere = () =>
-      files.getFile(entry.toURL()).then(
-        () => true,
-        () => false,
-      );
+    const isThere = () => promiseWorks(files.getFile(entry.toURL()));
 
     await server.control({ maxUpload: 1 });
     await expect(uploader.uploadFile(entry.toURL(), options)).rejects.toBe('The file is too big.');

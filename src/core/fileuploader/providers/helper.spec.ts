@@ -7,6 +7,7 @@ import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { promiseDefer } from '@providers/utils/async';
+import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { useTestFiles } from '@testing/files';
 import { CoreFileUploaderDelegate, CoreFileUploaderHandlerData } from './delegate';
@@ -92,11 +93,7 @@ describe('an upload that fails', () => {
 
     return helper.uploadFile(entry.toURL(), -1, true, { fileName: 'a.txt', deleteAfterUpload });
   };
-  const isThere = () =>
-    files.getFile('tmp/a b.txt').then(
-      () => true,
-      () => false,
-    );
+  const isThere = () => promiseWorks(files.getFile('tmp/a b.txt'));
 
   it('is tried again for as long as the user wants', async () => {
     expect(await upload(['Too big', {}])).toEqual({ itemid: 5 });
