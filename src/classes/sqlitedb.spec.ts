@@ -1,5 +1,6 @@
 import { openTestDatabase } from '@testing/database';
-import type { SQLiteDB, SQLiteDBTableSchema } from './sqlitedb';
+import type { CoreDeviceSQLite } from '@core/emulator/devices/sqlite';
+import { SQLiteDB, SQLiteDBTableSchema } from './sqlitedb';
 
 const NOTES: SQLiteDBTableSchema = {
   name: 'notes',
@@ -61,6 +62,15 @@ describe('a local database', () => {
     await expect(db.tableExists('never')).rejects.toBeNull();
   });
 
+  it('takes an absent value in a condition for null, not for no condition', async () => {
+    await db.insertRecord('notes', { id: 1, owner: 'a' });
+    await db.deleteRecords('notes', { owner: undefined });
+    expect(await db.countRecords('notes')).toBe(1);
+
+    await db.insertRecord('notes', { id: 2, owner: undefined });
+    expect(await db.getField('notes', 'id', { owner: undefined })).toBe(2);
+  });
+
   it('changes and deletes only what is meant', async () => {
     await db.insertRecord('notes', { id: 1, owner: 'a', value: 1 });
     await db.insertRecord('notes', { id: 2, owner: 'b', value: 1 });
@@ -97,4 +107,33 @@ describe('a local database', () => {
       await db.tableExists('notes');
     },
   );
+});
+
+describe('a database of a phone', () => {
+  const open = (create: () => Promise<unknown>, ready: Promise<unknown> = Promise.resolve()) =>
+    new SQLiteDB('Site-1', { create } as unknown as CoreDeviceSQLite, { ready: () => ready });
+
+  it('runs what was asked before it is open, in order', async () => {
+    let start = (): void => undefined;
+    const statements: string[] = [];
+    const executeSql = async (sql: string) => {
+      statements.push(sql.slice(0, 6));
+
+      return { rows: { length: 0 }, insertId: 7 };
+    };
+    const db = open(async () => ({ executeSql }), new Promise<void>(resolve => (start = resolve)));
+    const results = [db.insertRecord('notes', { id: 1 }), db.getRecords('notes'), db.deleteRecords('notes')];
+    await Promise.resolve();
+    expect(statements).toEqual([]);
+
+    start();
+    expect((await Promise.all(results)).slice(0, 2)).toEqual([7, []]);
+    expect(statements).toEqual(['INSERT', 'SELECT', 'DELETE']);
+  });
+
+  it('fails every operation when it cannot be opened', async () => {
+    const db = open(() => Promise.reject(new Error('no room')));
+    await expect(db.ready()).rejects.toThrow('no room');
+    await expect(db.getRecord('notes')).rejects.toThrow('no room');
+  });
 });

@@ -18,6 +18,8 @@ import {
 /** How long the window before a reload may take to let the databases go, in milliseconds. */
 const RELEASE_TIME = 3000;
 const OPEN_ELSEWHERE = new Error('The databases are open in another window');
+/** Itself, its journal, and another one that the engine needs while it changes the kind of the journal. */
+const FILES_OF_DATABASE = 3;
 /** How many prepared statements each database keeps. */
 const PREPARED_LIMIT = 100;
 
@@ -68,7 +70,12 @@ async function start(isLasting: boolean): Promise<void> {
   }
   await holdLock(FOLDER);
   sqlite3 = await loading;
-  pool = await sqlite3.installOpfsSAHPoolVfs({ directory: FOLDER, name: FOLDER, initialCapacity: 8 });
+  // Each file costs time at the first start, so there are just those of one database.
+  pool = await sqlite3.installOpfsSAHPoolVfs({
+    directory: FOLDER,
+    name: FOLDER,
+    initialCapacity: FILES_OF_DATABASE,
+  });
 }
 
 /** Only one window may use the files. The lock ends with the worker. */
@@ -85,11 +92,15 @@ function holdLock(name: string): Promise<void> {
   });
 }
 
-/** Opening a file cannot wait for room in the pool, so the room comes first. A database may need two journals. */
+/** Making a file cannot wait for room in the pool, so the room comes first. */
 async function makeRoom(requests: SqlRequest[]): Promise<void> {
-  const names = new Set(requests.map(({ db }) => db).filter(name => !databases.has(name)));
-  if (pool && names.size) {
-    await pool.reserveMinimumCapacity(pool.getFileCount() + 3 * names.size);
+  if (!pool) {
+    return;
+  }
+  const files = pool.getFileNames();
+  const fresh = new Set(requests.map(({ db }) => `/${db}`).filter(file => !files.includes(file)));
+  if (fresh.size) {
+    await pool.reserveMinimumCapacity(files.length + FILES_OF_DATABASE * fresh.size);
   }
 }
 
