@@ -71,13 +71,13 @@ for (const [device, viewport] of Object.entries(SIZES)) {
 
     await test.step('change site, and log out where a site wants that', async () => {
       await menu.getByText('Change site').click();
-      await page.getByText('Deniz Aydın').click();
+      await page.locator('page-core-login-sites').getByText('Deniz Aydın').click();
       site.control({ settings: { tool_mobile_forcelogout: '1' } });
       await menu.getByText('Preferences').click();
       await page.getByRole('button', { name: 'Synchronise now' }).click();
       await goBack(page);
       await menu.getByText('Log out').click();
-      await page.getByText('Deniz Aydın').click();
+      await page.locator('page-core-login-sites').getByText('Deniz Aydın').click();
       await expect(page.getByPlaceholder('Password')).toBeVisible();
     });
   });
