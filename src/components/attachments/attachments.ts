@@ -1,5 +1,5 @@
 import { Component, Input, OnChanges, inject } from '@angular/core';
-import { IonButton, IonIcon, IonItem, IonLabel } from '@ionic/angular';
+import { IonButton, IonItem, IonLabel } from '@ionic/angular';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreFileComponent } from '@components/file/file';
 import { CoreLocalFileComponent } from '@components/local-file/local-file';
@@ -15,6 +15,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
+import { CoreIconComponent } from '../icon/icon';
 
 /**
  * Edits the attachments of something that the user writes. It changes only the list: the page sends or stores the files
@@ -25,11 +26,11 @@ import { isTrueOrOne } from '@providers/utils/utils/flags';
   templateUrl: './attachments.html',
   styleUrl: './attachments.scss',
   imports: [
+    CoreIconComponent,
     CoreFileComponent,
     CoreLocalFileComponent,
     CoreMarkRequiredComponent,
     IonButton,
-    IonIcon,
     IonItem,
     IonLabel,
     TranslatePipe,

@@ -1,8 +1,9 @@
 import { Component, NgZone, inject } from '@angular/core';
-import { IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonTitle, IonToolbar } from '@ionic/angular';
+import { IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreIframeComponent } from '@components/iframe/iframe';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
+import { CoreIconComponent } from '../icon/icon';
 
 export interface CoreRecaptchaResult {
   /** Whether the answer was given too long ago. */
@@ -22,12 +23,12 @@ interface QuestionWindow {
   selector: 'core-recaptcha-modal',
   templateUrl: './recaptcha-modal.html',
   imports: [
+    CoreIconComponent,
     CoreIframeComponent,
     IonButton,
     IonButtons,
     IonContent,
     IonHeader,
-    IonIcon,
     IonTitle,
     IonToolbar,
     TranslatePipe,

@@ -8,7 +8,7 @@ import {
   ViewChild,
   inject,
 } from '@angular/core';
-import { IonButton, IonIcon, IonTextarea } from '@ionic/angular';
+import { IonButton, IonTextarea } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreConstants } from '@core/constants';
 import { CoreAutoFocusDirective } from '@directives/auto-focus';
@@ -21,6 +21,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { isOn, isTrueOrOne } from '@providers/utils/utils/flags';
+import { CoreIconComponent } from '../icon/icon';
 
 /** The box at the foot of a conversation where a message is written and sent. */
 @Component({
@@ -28,11 +29,11 @@ import { isOn, isTrueOrOne } from '@providers/utils/utils/flags';
   templateUrl: './send-message-form.html',
   styleUrl: './send-message-form.scss',
   imports: [
+    CoreIconComponent,
     CoreAutoFocusDirective,
     CoreAutoRowsDirective,
     CoreSupressEventsDirective,
     IonButton,
-    IonIcon,
     IonTextarea,
     TranslatePipe,
   ],

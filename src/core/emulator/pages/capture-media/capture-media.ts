@@ -5,12 +5,12 @@ import {
   IonContent,
   IonFooter,
   IonHeader,
-  IonIcon,
   IonTitle,
   IonToolbar,
 } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreChronoComponent } from '@components/chrono/chrono';
+import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreFileProvider } from '@providers/file';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
@@ -31,6 +31,7 @@ const FOLDER = `${CoreFileProvider.TMPFOLDER}/capture`;
   templateUrl: 'capture-media.html',
   styleUrl: 'capture-media.scss',
   imports: [
+    CoreIconComponent,
     CoreChronoComponent,
     CoreLoadingComponent,
     IonButton,
@@ -38,7 +39,6 @@ const FOLDER = `${CoreFileProvider.TMPFOLDER}/capture`;
     IonContent,
     IonFooter,
     IonHeader,
-    IonIcon,
     IonTitle,
     IonToolbar,
     TranslatePipe,

@@ -1,6 +1,7 @@
 import { Component, inject } from '@angular/core';
-import { IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonTitle, IonToolbar } from '@ionic/angular';
+import { IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreIconComponent } from '@components/icon/icon';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 
 /** One picture on a screen of its own. A tap shows it in its own size, another one fits it to the screen again. */
@@ -8,7 +9,16 @@ import { CoreModalRef, CoreNavParams } from '@providers/navigator';
   selector: 'page-core-viewer-image',
   templateUrl: 'image.html',
   styleUrl: 'image.scss',
-  imports: [IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonTitle, IonToolbar, TranslatePipe],
+  imports: [
+    CoreIconComponent,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+  ],
 })
 export class CoreViewerImagePage {
   private readonly params = inject(CoreNavParams);

@@ -1,7 +1,8 @@
 import { Component, inject } from '@angular/core';
-import { IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonTitle, IonToolbar } from '@ionic/angular';
+import { IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFilesComponent } from '@components/files/files';
+import { CoreIconComponent } from '@components/icon/icon';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 import type { CoreWSFile } from '@providers/ws';
@@ -11,13 +12,13 @@ import type { CoreWSFile } from '@providers/ws';
   selector: 'page-core-viewer-text',
   templateUrl: 'text.html',
   imports: [
+    CoreIconComponent,
     CoreFilesComponent,
     CoreFormatTextDirective,
     IonButton,
     IonButtons,
     IonContent,
     IonHeader,
-    IonIcon,
     IonTitle,
     IonToolbar,
     TranslatePipe,
