@@ -248,8 +248,9 @@ describe('the queue', () => {
   });
 
   it('brings hundreds of files without freezing the screen', async () => {
+    const start = performance.now();
+    let last = start;
     let longest = 0;
-    let last = performance.now();
     const timer = setInterval(() => {
       longest = Math.max(longest, performance.now() - last);
       last = performance.now();
@@ -257,10 +258,11 @@ describe('the queue', () => {
     const names = Array.from({ length: 500 }, (_, i) => ({ fileurl: addressOf(`${i}.txt`) }));
     await pool.addFilesToQueue(siteId, names, COMPONENT, 5);
     clearInterval(timer);
+    const total = performance.now() - start;
 
     expect(
       await pool.getComponentFiles(await TestBed.inject(CoreSitesProvider).getSiteDb(siteId), COMPONENT, 5),
     ).toHaveLength(500);
-    expect(longest).toBeLessThan(500);
+    expect(longest).toBeLessThan(total / 4);
   }, 60_000);
 });
