@@ -1,0 +1,110 @@
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { provideTranslateService } from '@ngx-translate/core';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreNavStack } from '@providers/navigator';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreUserAvatarComponent, CoreUserAvatarRecord } from './user-avatar';
+
+const ADA = { id: 1, fullname: 'Ada', courseid: 5, profileimageurl: 'https://x.example/ada.png' };
+
+describe('the picture of a person', () => {
+  let fixture: ComponentFixture<CoreUserAvatarComponent>;
+  let online: boolean;
+  const push = vi.fn();
+
+  beforeEach(() => {
+    vi.resetAllMocks();
+    online = true;
+    TestBed.configureTestingModule({
+      providers: [
+        provideTranslateService(),
+        { provide: CoreAppProvider, useValue: { isOnline: () => online } },
+        { provide: CoreFilepoolProvider, useValue: {} },
+        { provide: CoreNavStack, useValue: { push } },
+        {
+          provide: CoreSitesProvider,
+          useValue: { getCurrentSiteId: () => 'site1', getSite: async () => undefined },
+        },
+      ],
+    });
+    fixture = TestBed.createComponent(CoreUserAvatarComponent);
+  });
+
+  async function show(inputs: Partial<CoreUserAvatarComponent>): Promise<void> {
+    for (const [name, value] of Object.entries(inputs)) {
+      fixture.componentRef.setInput(name, value);
+    }
+    fixture.detectChanges();
+    await new Promise(resolve => setTimeout(resolve, 10));
+  }
+
+  const picture = () => fixture.nativeElement.querySelector('img').getAttribute('src');
+  const tap = () => fixture.nativeElement.querySelector('img').click();
+
+  it('belongs to whoever is shown now', async () => {
+    await show({ user: ADA });
+    expect(picture()).toBe(ADA.profileimageurl);
+
+    await show({ user: { userid: 2, userfullname: 'Bea' } });
+    expect(picture()).toBe('assets/img/user-avatar.png');
+    tap();
+    expect(push).toHaveBeenCalledWith('CoreUserProfilePage', { userId: 2, courseId: undefined });
+
+    await show({ user: ADA, userId: 3, courseId: 9 });
+    tap();
+    expect(push).toHaveBeenLastCalledWith('CoreUserProfilePage', { userId: 3, courseId: 9 });
+
+    // By its inputs alone, and without anything that tells people apart.
+    await show({ user: undefined, userId: 3, profileUrl: 'https://x.example/cleo.png' });
+    await show({ userId: 4, profileUrl: undefined });
+    expect(picture()).toBe('assets/img/user-avatar.png');
+    await show({ userId: undefined, user: { profileimageurlsmall: 'https://x.example/dora.png' } });
+    await show({ user: { fullname: 'Somebody' } });
+    expect(picture()).toBe('assets/img/user-avatar.png');
+  });
+
+  it('follows a new picture of that person on this site', async () => {
+    const events = TestBed.inject(CoreEventsProvider);
+    const change = async (userId: unknown, siteId: string) => {
+      events.trigger(
+        CoreUserProvider.PROFILE_PICTURE_UPDATED,
+        { userId, picture: 'https://x.example/new.png' },
+        siteId,
+      );
+      await show({});
+    };
+    await show({ user: ADA });
+    await change(2, 'site1');
+    await change(1, 'site2');
+    expect(picture()).toBe(ADA.profileimageurl);
+
+    await change('1', 'site1');
+    expect(picture()).toBe('https://x.example/new.png');
+  });
+
+  it('leaves the tap to the page when there is no profile to open', async () => {
+    await show({ user: ADA, linkProfile: 'false' as any });
+    tap();
+
+    expect(push).not.toHaveBeenCalled();
+  });
+
+  const ago = (seconds: number) => Math.round(Date.now() / 1000) - seconds;
+
+  it.each<[CoreUserAvatarRecord, whileOnline: boolean, whileOffline: boolean]>([
+    [{ isonline: '0', lastaccess: ago(0) }, false, false],
+    [{ lastaccess: ago(240) }, true, true],
+    [{ isonline: true, lastaccess: ago(360) }, false, false],
+    [{ isonline: true }, true, false],
+    [{}, false, false],
+  ])('knows whether %o is online', async (user, ...expected) => {
+    await show({ user, checkOnline: true });
+
+    expect(
+      [true, false].map(isOnline => ((online = isOnline), fixture.componentInstance.isOnline())),
+    ).toEqual(expected);
+  });
+});
