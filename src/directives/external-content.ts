@@ -17,6 +17,8 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { isScriptUrl } from '@providers/utils/url/kinds';
 
+/** Never a frame: a page from the device would run its scripts as the app itself. */
+const MEDIA = ['img', 'audio', 'video', 'source', 'track'];
 /** Media that may be long: they are fetched only when their size is known and small enough. */
 const LONG_MEDIA = ['audio', 'video', 'source'];
 
@@ -75,19 +77,18 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
 
   async checkAndHandleExternalContent(): Promise<void> {
     const treatment = ++this.treatment;
-    if (this.element.localName !== 'a') {
+    const name = this.element.localName;
+    const isMedium = MEDIA.includes(name);
+    if (isMedium) {
       // Until it is known where the file can be had, nothing is asked of the site, and no other picture stands for it.
       this.element.removeAttribute('src');
       this.element.removeAttribute('poster');
     }
     const site = await this.sites.getSite(this.siteId).catch(() => undefined);
-    const name = this.element.localName;
-    const source = this.targetSrc || this.src;
 
     await Promise.all([
-      name === 'a'
-        ? this.replace('href', this.href, treatment, site)
-        : this.replace('src', source, treatment, site),
+      name === 'a' && this.replace('href', this.href, treatment, site),
+      isMedium && this.replace('src', this.targetSrc || this.src, treatment, site),
       name === 'video' && this.replace('poster', this.poster, treatment, site),
       this.replaceInStyle(treatment, site),
     ]);

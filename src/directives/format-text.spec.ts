@@ -157,6 +157,15 @@ describe('a formatted text', () => {
     expect(element.querySelector('iframe, object')).toBeNull();
   });
 
+  it('never shows a page of its own from the device, where scripts would run as the app', async () => {
+    const page = `${SITE}/pluginfile.php/1/page.html`;
+    await show({
+      text: `<iframe src="${page}" style="background: url(${SITE}/pluginfile.php/1/a.png)"></iframe>`,
+    });
+
+    expect(element.querySelector('iframe')!.getAttribute('src')).toBe(page);
+  });
+
   it('shows the copies of its pictures on the device', async () => {
     await show({
       text: `<img src="${SITE}/pluginfile.php/1/a.png" srcset="${SITE}/b.png 2x" width="50%"

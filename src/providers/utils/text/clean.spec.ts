@@ -43,6 +43,17 @@ describe('texts of a site', () => {
     expect(cleanToElement(html).innerHTML).toBe(html);
   });
 
+  it('are shown whole, whatever their markup is like', () => {
+    const text = cleanToElement(
+      'one</div></p>two<iframe src="https://x.example"><a href="x">three</a></iframe>four',
+    );
+
+    expect(text.textContent).toBe('onetwofour');
+    expect(text.querySelector('iframe')).not.toBeNull();
+    expect(cleanToElement('').childNodes).toHaveLength(0);
+    expect(cleanToElement('<style>p {}</style>x').innerHTML).toBe('<style>p {}</style>x');
+  });
+
   it('take nobody out of the app from a dialog', () => {
     expect(cleanHtml('<b>x</b><form action="https://x.example"><style>b {}</style></form>')).toBe('<b>x</b>');
   });

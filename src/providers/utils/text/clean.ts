@@ -22,14 +22,21 @@ export function cleanHtml(html: string): string {
   });
 }
 
-/** The cleaned elements of a site's text with its media and frames, outside the page: nothing loads yet. */
+const textCleaner = DOMPurify(window);
+textCleaner.addHook('beforeSanitizeElements', node => {
+  if (node.nodeName === 'IFRAME') {
+    // What stands in there for very old browsers looks like hidden markup, for which the whole frame would go.
+    node.textContent = '';
+  }
+});
+
+/** Holds the cleaned elements of a site's text with its media and frames, outside the page: nothing loads yet. */
 export function cleanToElement(html: string): HTMLElement {
-  const container = DOMPurify.sanitize(`<div>${html}</div>`, {
+  return textCleaner.sanitize(html, {
     ALLOW_UNKNOWN_PROTOCOLS: true,
     ADD_TAGS: EMBEDDED,
     ADD_ATTR: EMBEDDED_ATTRIBUTES,
+    FORCE_BODY: true,
     RETURN_DOM: true,
-  });
-
-  return container!.firstElementChild as HTMLElement;
+  }) as HTMLElement;
 }
