@@ -7,6 +7,7 @@ import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { ContentSection } from './content';
 import { FilesSection } from './files';
 import { FormsSection } from './forms';
+import { LayoutSection } from './layout';
 import { ListsSection } from './lists';
 import { MenusSection } from './menus';
 import { StatesSection } from './states';
@@ -18,6 +19,7 @@ const SECTIONS: Record<string, Type<unknown>> = {
   states: StatesSection,
   widgets: WidgetsSection,
   menus: MenusSection,
+  layout: LayoutSection,
   content: ContentSection,
   files: FilesSection,
   transfers: TransfersSection,
