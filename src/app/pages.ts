@@ -51,12 +51,11 @@ declare const ORVANE_SITE_URL: string;
 
 export async function loadPage(name: string): Promise<CoreLoadedPage> {
   // Also in the build that journeys run through. Written out, so that other builds leave the gallery out.
-  if (
-    (ngDevMode || ORVANE_SITE_URL === '/site/') &&
-    name === 'CoreLoginInitPage' &&
-    location.hash.startsWith('#gallery')
-  ) {
-    return { component: (await import('@components/gallery/gallery')).CoreGalleryPage };
+  if ((ngDevMode || ORVANE_SITE_URL === '/site/') && location.hash.startsWith('#gallery')) {
+    const component = (await import('@components/gallery/gallery')).GALLERY_PAGES[name];
+    if (component) {
+      return { component };
+    }
   }
 
   const link = links.find(page => page.name === name);

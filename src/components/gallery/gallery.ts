@@ -4,13 +4,17 @@ import { IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar } fr
 import { TranslateService } from '@ngx-translate/core';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { CompiledSection } from './compiled';
 import { ContentSection } from './content';
+import { CourseSection } from './course';
 import { FilesSection } from './files';
 import { FormsSection } from './forms';
 import { LayoutSection } from './layout';
+import { CoreGalleryLessonPage } from './lesson';
 import { ListsSection } from './lists';
 import { MenusSection } from './menus';
 import { StatesSection } from './states';
+import { TextsSection } from './texts';
 import { TransfersSection } from './transfers';
 import { WidgetsSection } from './widgets';
 
@@ -20,10 +24,13 @@ const SECTIONS: Record<string, Type<unknown>> = {
   widgets: WidgetsSection,
   menus: MenusSection,
   layout: LayoutSection,
+  texts: TextsSection,
   content: ContentSection,
+  course: CourseSection,
   files: FilesSection,
   transfers: TransfersSection,
   forms: FormsSection,
+  compiled: CompiledSection,
   lists: ListsSection,
 };
 
@@ -67,3 +74,9 @@ export class CoreGalleryPage {
     document.dir = document.dir === 'rtl' ? 'ltr' : 'rtl';
   }
 }
+
+/** Pages that are opened from the gallery, and the gallery itself in place of the app's first page. */
+export const GALLERY_PAGES: Record<string, Type<unknown> | undefined> = {
+  CoreLoginInitPage: CoreGalleryPage,
+  CoreGalleryLessonPage,
+};

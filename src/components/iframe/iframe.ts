@@ -53,7 +53,7 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
   private readonly urlUtils = inject(CoreUrlUtilsProvider);
 
   loading = false;
-  safeUrl?: SafeResourceUrl;
+  safeUrl: SafeResourceUrl = this.sanitizer.bypassSecurityTrustResourceUrl('');
   protected width = '100%';
   protected height = '100%';
   private timeout?: ReturnType<typeof setTimeout>;
@@ -69,6 +69,10 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
     const frame = this.iframe.nativeElement;
     this.width = this.domUtils.formatPixelsSize(this.iframeWidth) || '100%';
     this.height = this.domUtils.formatPixelsSize(this.iframeHeight) || '100%';
+    if (this.allowFullscreen) {
+      // Templates can't say so: it has to stand before the address.
+      frame.setAttribute('allowfullscreen', 'allowfullscreen');
+    }
     // Pages on the device are there at once.
     this.loading = !this.src || isOnlineUrl(this.src);
     this.iframeUtils.treatFrame(frame, false, this.splitView?.getMasterNav() ?? this.nav ?? undefined);

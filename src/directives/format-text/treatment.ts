@@ -132,6 +132,10 @@ export function fitImage(image: HTMLElement): HTMLElement {
   const container = document.createElement('span');
   container.className = 'core-adapted-img-container';
   container.style.cssFloat = image.style.cssFloat;
+  if (width.includes('%')) {
+    // Of the text, and not of the element that would be as wide as the picture.
+    container.style.width = image.style.width;
+  }
   const alignment = ALIGNMENTS.find(name => image.classList.contains(name));
   if (alignment) {
     container.classList.add(alignment);

@@ -67,9 +67,10 @@ export class CoreIframeUtilsProvider {
 
     frame.addEventListener('load', () => {
       this.checkOnlineFrameInOffline(frame, isSubframe);
-      const { window } = this.treatContent(frame, navCtrl);
-      if (window) {
-        setTimeout(() => window.dispatchEvent(new Event('resize')), RESIZE_DELAY);
+      const { document } = this.treatContent(frame, navCtrl);
+      if (document) {
+        // Nothing can be told to a page of another origin, nor to one that has gone meanwhile.
+        setTimeout(() => document.defaultView?.dispatchEvent(new Event('resize')), RESIZE_DELAY);
       }
     });
   }

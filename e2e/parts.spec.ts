@@ -1,0 +1,104 @@
+import type { Page } from '@playwright/test';
+import { expectAccessible } from './accessible';
+import { logIn } from './app';
+import { expect, test } from './fixtures';
+
+/** Opens a part of the gallery of screen parts with the open site. */
+async function openGallery(page: Page, section: string): Promise<void> {
+  await page.goto(`/#gallery/${section}`);
+  await page.reload();
+}
+
+for (const [device, viewport] of Object.entries({
+  phone: { width: 390, height: 844 },
+  tablet: { width: 1024, height: 768 },
+})) {
+  test(`a lesson is read on a ${device}`, async ({ page, context }) => {
+    await page.setViewportSize(viewport);
+    await logIn(page, 'student');
+    await expect(page.locator('page-core-mainmenu')).toBeVisible();
+    await openGallery(page, 'course');
+    await page.getByText('Osmosis').click();
+    const lesson = page.locator('page-core-gallery-lesson');
+
+    await test.step('beside the list or above it', async () => {
+      await expect(lesson.getByText('Water passes through')).toBeVisible();
+      await expect(page.getByText('Photosynthesis')).toBeVisible({ visible: device === 'tablet' });
+    });
+
+    await test.step('with its picture and its video, and without its scripts', async () => {
+      const picture = lesson.getByAltText('A beaker');
+      await expect
+        .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth))
+        .toBeGreaterThan(0);
+      await expect(picture).toHaveAttribute('src', /local-files/);
+      const video = lesson.locator('video');
+      await expect
+        .poll(() => video.evaluate((element: HTMLVideoElement) => element.duration))
+        .toBeGreaterThan(0);
+      expect(await page.title()).not.toContain('taken over');
+      await expectAccessible(page);
+    });
+
+    await test.step('with links to places in it, and to the site', async () => {
+      const results = lesson.getByRole('heading', { name: 'Results' });
+      await expect(results).not.toBeInViewport();
+      await lesson.getByRole('link', { name: 'results' }).click();
+      await expect(results).toBeInViewport();
+
+      await lesson.getByRole('link', { name: 'a page of the site' }).scrollIntoViewIfNeeded();
+      const [window] = await Promise.all([
+        page.waitForEvent('popup'),
+        lesson.getByRole('link', { name: 'a page of the site' }).click(),
+      ]);
+      await expect(window.getByText('Be kind')).toBeVisible();
+      await window.close();
+    });
+
+    await test.step('with a menu and tabs', async () => {
+      await lesson.getByRole('tab', { name: 'Notes' }).click();
+      await expect(lesson.getByText('You have no notes yet.')).toBeVisible();
+      await lesson.locator('ion-toolbar ion-button').click();
+      await page.getByText('Mark as done').click();
+      await expect(lesson.getByText('You have read this lesson.')).toBeVisible();
+      await expect(page.locator('ion-popover')).toHaveCount(0);
+      await expectAccessible(page);
+    });
+
+    await test.step('also without a connection', async () => {
+      await context.setOffline(true);
+      await page.reload();
+      await page.getByText('Osmosis').click();
+      const picture = lesson.getByAltText('A beaker');
+      await expect
+        .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth))
+        .toBeGreaterThan(0);
+    });
+  });
+}
+
+test('templates of sites can use every screen part', async ({ page }) => {
+  const errors: string[] = [];
+  page.on('pageerror', error => errors.push(error.message));
+  page.on('console', message => message.type() === 'error' && errors.push(message.text()));
+  await openGallery(page, 'compiled');
+
+  const part = page.locator('core-gallery-compiled');
+  const log = part.locator('#log');
+  await expect(part.getByText('Formatted')).toHaveCSS('font-weight', '700');
+  await expect(part.getByText('The second tab')).toBeVisible();
+  await expect(part.getByText('Type something')).toBeVisible();
+  await expect(part.getByRole('progressbar').last()).toHaveAttribute('aria-valuenow', '70');
+
+  await part.getByRole('tab', { name: 'First' }).click();
+  await expect(log).toHaveText('First');
+  await part.getByRole('button', { name: 'Three' }).click();
+  await expect(log).toHaveText('3');
+  await part.getByPlaceholder('Message').fill('a < b');
+  await part.locator('core-send-message-form').getByRole('button').click();
+  await expect(log).toContainText('a ');
+  await page.locator('ion-header ion-buttons').getByRole('button').last().click();
+  await page.getByText('Say hello').click();
+  await expect(log).toHaveText('hello');
+  expect(errors).toEqual([]);
+});

@@ -1,0 +1,85 @@
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { provideTranslateService } from '@ngx-translate/core';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
+import { CoreIframeComponent } from './iframe';
+
+describe('a page in a frame', () => {
+  let fixture: ComponentFixture<CoreIframeComponent>;
+  let frame: HTMLIFrameElement;
+  const treatFrame = vi.fn();
+
+  beforeEach(() => {
+    vi.useFakeTimers();
+    TestBed.configureTestingModule({
+      providers: [provideTranslateService(), { provide: CoreIframeUtilsProvider, useValue: { treatFrame } }],
+    });
+  });
+
+  afterEach(() => vi.useRealTimers());
+
+  function show(inputs: Record<string, unknown>): void {
+    fixture = TestBed.createComponent(CoreIframeComponent);
+    for (const [name, value] of Object.entries(inputs)) {
+      fixture.componentRef.setInput(name, value);
+    }
+    fixture.detectChanges();
+    frame = fixture.nativeElement.querySelector('iframe');
+  }
+
+  it.each([
+    [{ iframeWidth: '50%', iframeHeight: 300 }, '50%', '300px'],
+    [{ iframeWidth: 'auto', iframeHeight: '20' }, 'auto', '20px'],
+    [{ iframeWidth: 'wide' }, '100%', '100%'],
+  ])('has the size asked for: %o', (inputs, width, height) => {
+    show({ src: 'about:blank', ...inputs });
+
+    expect([frame.style.width, frame.style.height]).toEqual([width, height]);
+  });
+
+  it.each([
+    ['1', true],
+    ['false', false],
+  ])('may fill the screen when that is allowed: %s', (allowFullscreen, allowed) => {
+    show({ src: 'about:blank', allowFullscreen });
+
+    expect(frame.hasAttribute('allowfullscreen')).toBe(allowed);
+  });
+
+  it.each([
+    ['https://youtu.be/abcdefghijk?t=1m5s', 'https://www.youtube.com/embed/abcdefghijk?start=65'],
+    ['https://site.example/dev/chapter.htm', 'https://site.example/dev/chapter.htm'],
+    ['javascript:run()', ''],
+  ])('shows %s as "%s"', (src, shown) => {
+    show({ src });
+
+    expect(frame.getAttribute('src')).toBe(shown);
+  });
+
+  it('is covered until it has loaded, failed or taken too long', () => {
+    const showErrorModal = vi
+      .spyOn(TestBed.inject(CoreDomUtilsProvider), 'showErrorModal')
+      .mockResolvedValue(null);
+    const loaded = vi.fn();
+
+    for (const [end, loads, errors] of [
+      [() => frame.dispatchEvent(new Event('load')), 1, 0],
+      [() => frame.dispatchEvent(new Event('error')), 1, 1],
+      [() => vi.advanceTimersByTime(15_000), 1, 1],
+    ] as const) {
+      // Without an address nothing is loaded by itself.
+      show({});
+      fixture.componentInstance.loaded.subscribe(loaded);
+      expect(fixture.componentInstance.loading).toBe(true);
+      end();
+      expect(fixture.componentInstance.loading).toBe(false);
+      expect([loaded, showErrorModal].map(({ mock }) => mock.calls.length)).toEqual([loads, errors]);
+    }
+  });
+
+  it('on the device is there at once', () => {
+    show({ src: new URL('local-files/a.html', document.baseURI).href });
+
+    expect(fixture.componentInstance.loading).toBe(false);
+  });
+});
