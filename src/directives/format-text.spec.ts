@@ -177,6 +177,7 @@ describe('a formatted text', () => {
     expect(own.getAttribute('src')).toBe(PIXEL);
     expect(own.hasAttribute('srcset')).toBe(false);
     expect(own.style.width).toBe('50%');
+    expect(own.parentElement!.style.width).toBe('50%');
     expect(own.parentElement!.className).toBe('core-adapted-img-container kelm_image_button_right');
     expect(other.getAttribute('src')).toBe('https://other.example/pluginfile.php/1/a.png');
     expect(getSrcByUrl).toHaveBeenCalledOnce();

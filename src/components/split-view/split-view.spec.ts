@@ -13,7 +13,7 @@ class OtherPage {}
 
 @Component({
   selector: 'page-list',
-  template: '<core-split-view [when]="false">List</core-split-view>',
+  template: '<core-split-view when="false">List</core-split-view>',
   imports: [CoreSplitViewComponent],
 })
 class ListPage {

@@ -14,6 +14,7 @@ import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreNavStack, CorePageEntry, CorePageParams } from '@providers/navigator';
+import { isTrueOrOne } from '@providers/utils/utils/flags';
 import { CoreIconComponent } from '../icon/icon';
 import { CoreNavComponent } from '../nav/nav';
 
@@ -39,7 +40,7 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
   private readonly zone = inject(NgZone);
 
   /** When both panes are shown: a breakpoint's name, a media query, or a yes or no. */
-  @Input() when: string | boolean = 'md';
+  @Input({ transform: readCondition }) when: string | boolean = 'md';
 
   @ViewChild('detailNav') private detailNav?: CoreNavComponent;
 
@@ -200,6 +201,11 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
         this.onSplitPaneChanged(this.query.matches);
       }
     });
+}
+
+/** Templates may give a yes or no as a text. */
+function readCondition(value: string | boolean): string | boolean {
+  return /^(true|false|[01])$/.test(String(value)) ? isTrueOrOne(value) : value;
 }
 
 /** Pages change places by being made anew, which would throw away what was typed on one that asks before it goes. */

@@ -132,7 +132,7 @@ export function fitImage(image: HTMLElement): HTMLElement {
   const container = document.createElement('span');
   container.className = 'core-adapted-img-container';
   container.style.cssFloat = image.style.cssFloat;
-  if (width.includes('%')) {
+  if (image.style.width.endsWith('%')) {
     // Of the text, and not of the element that would be as wide as the picture.
     container.style.width = image.style.width;
   }
