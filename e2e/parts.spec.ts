@@ -20,6 +20,8 @@ for (const [device, viewport] of Object.entries({
     await openGallery(page, 'course');
     await page.getByText('Osmosis').click();
     const lesson = page.locator('page-core-gallery-lesson');
+    const picture = lesson.getByAltText('A beaker');
+    const pictureWidth = () => picture.evaluate((image: HTMLImageElement) => image.naturalWidth);
 
     await test.step('beside the list or above it', async () => {
       await expect(lesson.getByText('Water passes through')).toBeVisible();
@@ -27,11 +29,7 @@ for (const [device, viewport] of Object.entries({
     });
 
     await test.step('with its picture and its video, and without its scripts', async () => {
-      const picture = lesson.getByAltText('A beaker');
-      await expect
-        .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth))
-        .toBeGreaterThan(0);
-      await expect(picture).toHaveAttribute('src', /local-files/);
+      await expect.poll(pictureWidth).toBeGreaterThan(0);
       const video = lesson.locator('video');
       await expect
         .poll(() => video.evaluate((element: HTMLVideoElement) => element.duration))
@@ -66,13 +64,18 @@ for (const [device, viewport] of Object.entries({
     });
 
     await test.step('also without a connection', async () => {
+      const reopen = async (): Promise<void> => {
+        await page.reload();
+        await page.getByText('Osmosis').click();
+      };
+      // What was looked at is kept on the device a little later.
+      await expect(async () => {
+        await reopen();
+        await expect(picture).toHaveAttribute('src', /local-files/, { timeout: 1000 });
+      }).toPass();
       await context.setOffline(true);
-      await page.reload();
-      await page.getByText('Osmosis').click();
-      const picture = lesson.getByAltText('A beaker');
-      await expect
-        .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth))
-        .toBeGreaterThan(0);
+      await reopen();
+      await expect.poll(pictureWidth).toBeGreaterThan(0);
     });
   });
 }
@@ -94,7 +97,7 @@ test('templates of sites can use every screen part', async ({ page }) => {
   await expect(log).toHaveText('First');
   await part.getByRole('button', { name: 'Three' }).click();
   await expect(log).toHaveText('3');
-  await part.getByPlaceholder('Message').fill('a < b');
+  await part.getByRole('textbox', { name: 'Message' }).fill('a < b');
   await part.locator('core-send-message-form').getByRole('button').click();
   await expect(log).toContainText('a ');
   await page.locator('ion-header ion-buttons').getByRole('button').last().click();

@@ -7,6 +7,7 @@ import { CoreTabComponent } from '@components/tabs/tab';
 import { CoreTabsComponent } from '@components/tabs/tabs';
 import { CoreBackButtonDirective } from '@directives/back-button';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreInitDelegate } from '@providers/init';
 import { CoreNavParams } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 
@@ -33,8 +34,15 @@ export class CoreGalleryLessonPage {
   @ViewChild(CoreTabsComponent) private readonly tabs?: CoreTabsComponent;
 
   protected readonly lesson = inject(CoreNavParams).get<string>('lesson');
-  protected readonly text = writeLesson(inject(CoreSitesProvider).getCurrentSite()?.getURL() ?? '');
+  protected text = '';
   protected isDone = false;
+
+  constructor() {
+    const sites = inject(CoreSitesProvider);
+    void inject(CoreInitDelegate)
+      .ready()
+      .then(() => (this.text = writeLesson(sites.getCurrentSite()?.getURL() ?? '')));
+  }
 
   ionViewDidEnter(): void {
     this.tabs?.ionViewDidEnter();
