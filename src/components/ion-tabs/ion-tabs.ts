@@ -115,12 +115,10 @@ export class CoreIonTabsComponent implements AfterViewInit, OnDestroy {
 
       return;
     }
-    this.selected?.setSelected(false);
     if (this.selected) {
       this.history.push(this.selected);
     }
-    this.selected = tab;
-    tab.setSelected(true);
+    this.show(tab);
   }
 
   /** Selects the tab whose stack starts with a page. Answers whether there is one. */
@@ -195,8 +193,14 @@ export class CoreIonTabsComponent implements AfterViewInit, OnDestroy {
     if (!tab) {
       return false;
     }
-    void this.select(tab).then(() => this.history.pop());
+    this.show(tab);
 
     return true;
+  }
+
+  private show(tab: CoreIonTabComponent): void {
+    this.selected?.setSelected(false);
+    this.selected = tab;
+    tab.setSelected(true);
   }
 }
