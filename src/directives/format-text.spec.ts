@@ -8,6 +8,7 @@ import { CoreFilterHelperProvider } from '@core/filter/providers/helper';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreLoggerProvider } from '@providers/logger';
+import { CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -144,6 +145,28 @@ describe('a formatted text', () => {
       .forEach(link => link.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true })));
 
     expect(handleLink.mock.calls.map(([url]) => url)).toEqual([1, 2, 3].map(number => `${SITE}/${number}`));
+  });
+
+  it('explains what its author has explained, but not in place of a link', async () => {
+    const openPopover = vi.spyOn(TestBed.inject(CoreNavigator), 'openPopover').mockResolvedValue({} as any);
+    await show({
+      text: `<a data-toggle="popover" data-content="<b>Salt</b>" data-html="true" href="#">?</a>
+        <abbr data-bs-toggle="tooltip" title="Sodium chloride">NaCl</abbr>
+        <a data-toggle="tooltip" title="All of it" href="${SITE}/1">1</a>`,
+    });
+    const [help, word, link] = element.querySelectorAll<HTMLElement>('[title], [data-content]');
+    help.click();
+    await vi.waitUntil(() => openPopover.mock.calls.length === 1);
+    word.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+    await vi.waitUntil(() => openPopover.mock.calls.length === 2);
+    link.click();
+    await settle();
+
+    expect(openPopover.mock.calls.map(([, tooltip]) => tooltip)).toEqual([
+      { content: '<b>Salt</b>', html: true },
+      { content: 'Sodium chloride', html: false },
+    ]);
+    expect(handleLink).toHaveBeenCalledOnce();
   });
 
   it('sends its forms, and shows its frames, outside of the app', async () => {

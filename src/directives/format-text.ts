@@ -23,6 +23,7 @@ import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { makeButton } from '@providers/utils/dom/elements';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { cleanHtml, cleanToElement } from '@providers/utils/text/clean';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
@@ -120,14 +121,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
     const more = document.createElement('div');
     more.className = 'core-show-more';
     more.innerHTML = cleanHtml(this.translate.instant('core.showmore'));
-    more.tabIndex = 0;
-    more.role = 'button';
-    more.addEventListener('keydown', event => {
-      if (event.key === 'Enter' || event.key === ' ') {
-        event.preventDefault();
-        more.click();
-      }
-    });
+    makeButton(more);
     this.element.append(more);
 
     this.element.classList.toggle('core-expand-in-fullview', this.fullOnClick);

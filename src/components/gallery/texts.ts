@@ -10,6 +10,9 @@ const RICH = `
   <p><img src="assets/img/login/faq_url.png" width="50%" class="kelm_image_button_right" alt="The address of a site">
     A picture that the author has put on the right, with the text running round it. It opens at full size when it is
     shown smaller than it is.</p>
+  <p>Osmosis has a <abbr tabindex="0" data-toggle="tooltip" title="The force per area that just stops the water">pressure</abbr>
+    <a role="button" data-toggle="popover" data-html="true" data-content="<p>It grows with the <b>concentration</b>.</p>"
+      ><i class="fa fa-question-circle" aria-label="Help" role="img"></i></a>.</p>
   <ul><li>Potatoes in salt water</li><li>Eggs in vinegar</li></ul>
   <blockquote>Nothing in life is to be feared, it is only to be understood.</blockquote>
   <table><tr><th>Salt</th><th>Weight before</th><th>Weight after</th><th>Change</th></tr>

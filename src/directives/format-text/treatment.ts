@@ -4,6 +4,7 @@ import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { scopeStyles } from '@components/style/scope-styles';
 import { isLocalFileUrl } from '@providers/file/local-url';
 import { CoreNavStack } from '@providers/navigator';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { CoreExternalContentDirective } from '../external-content';
 import { CoreLinkDirective } from '../link';
@@ -28,6 +29,9 @@ export class ContentTreatment {
   constructor(private readonly injector: Injector) {}
 
   treat(container: HTMLElement, owner: TextOwner): void {
+    // Before the links, which many of them are too.
+    this.injector.get(CoreDomUtilsProvider).treatTooltips(container);
+
     for (const link of container.querySelectorAll('a[*|href], area[href]')) {
       if (isLocalFileUrl(link.getAttribute('href'))) {
         // Files on the device are none of the text's business, until one of them is the copy of a file of the site.

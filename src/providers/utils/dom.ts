@@ -10,6 +10,7 @@ import { CoreConfigProvider } from '../config';
 import { CoreEventsProvider } from '../events';
 import { CoreFilepoolProvider } from '../filepool';
 import { CoreLoggerProvider } from '../logger';
+import { CoreNavigator } from '../navigator';
 import type { CoreWSFile } from '../ws';
 import { CoreAlert, CoreCanceledError, CoreDialogTitle, CoreDialogs } from './dom/dialogs';
 import { CoreDownloadQuestion } from './dom/download-question';
@@ -43,6 +44,7 @@ import {
   scrollToElementBySelector,
   scrollToTop,
 } from './dom/scroll';
+import { treatTooltips } from './dom/tooltips';
 import { decodeHTMLEntities, convertToElement } from './text/html';
 import type { CoreFileSizeSum } from './utils';
 
@@ -84,6 +86,7 @@ export class CoreDomUtilsProvider {
   private readonly progress = inject(CoreProgressNotices);
   private readonly app = injectLater(() => CoreAppProvider);
   private readonly filepool = injectLater(() => CoreFilepoolProvider);
+  private readonly navigator = injectLater(() => CoreNavigator);
   private readonly downloadQuestion = injectLater(() => CoreDownloadQuestion);
   private readonly logger = inject(CoreLoggerProvider).getInstance('CoreDomUtilsProvider');
 
@@ -343,6 +346,14 @@ export class CoreDomUtilsProvider {
 
   scrollToInputError(content: CorePageContent, scrollParentClass?: string): boolean {
     return scrollToElementBySelector(content, '.core-input-error', scrollParentClass);
+  }
+
+  /** Lets the elements of a site's text that explain something do so when they are tapped. */
+  treatTooltips(container: Element): void {
+    treatTooltips(container, async (tooltip, event) => {
+      const { CoreBSTooltipComponent } = await import('@components/bs-tooltip/bs-tooltip');
+      await this.navigator().openPopover(CoreBSTooltipComponent, { ...tooltip }, { event });
+    });
   }
 
   focusElement(element: HTMLElement | undefined | null): void {

@@ -40,6 +40,18 @@ export function wrapElement(element: Element, wrapper: Element): void {
   wrapper.append(element);
 }
 
+/** Lets keyboards and screen readers press an element that is none of their buttons. */
+export function makeButton(element: HTMLElement): void {
+  element.tabIndex = 0;
+  element.role = 'button';
+  element.addEventListener('keydown', event => {
+    if (event.key === 'Enter' || event.key === ' ') {
+      event.preventDefault();
+      element.click();
+    }
+  });
+}
+
 /** The values of a form by field name; buttons have none. */
 export function getDataFromForm(form: HTMLFormElement | undefined): Record<string, string | boolean> {
   const data: Record<string, string | boolean> = {};
