@@ -105,3 +105,13 @@ test('templates of sites can use every screen part', async ({ page }) => {
   await expect(log).toHaveText('hello');
   expect(errors).toEqual([]);
 });
+
+test('texts, people, tabs and frames are accessible', async ({ page }) => {
+  await openGallery(page, 'texts');
+  await expect(page.getByText('Show more')).toHaveCount(2);
+  await expectAccessible(page);
+
+  await openGallery(page, 'content');
+  await expect(page.getByText('Participants, line 1')).toBeVisible();
+  await expectAccessible(page);
+});

@@ -126,6 +126,8 @@ export class CoreTabComponent implements OnInit, OnDestroy {
       } catch {
         return;
       }
+      // Keyboards scroll it, whatever is in it.
+      this.scroller.tabIndex = 0;
       this.scroller.addEventListener('scroll', () => this.tabs.showHideTabs(this.scroller!));
     }
     this.tabs.showHideTabs(this.scroller);
