@@ -91,6 +91,7 @@ describe('an element with a file of a site', () => {
 
   it('keeps the address on the site when there is no copy', async () => {
     copies[FILE] = Promise.reject(new Error('offline'));
+    update({});
     update({ href: 'javascript:run()' });
     await settle();
 

@@ -102,6 +102,8 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
     site?: CoreSite,
   ): Promise<void> {
     if (!address || (attribute === 'href' && isScriptUrl(address))) {
+      this.element.removeAttribute(attribute);
+
       return;
     }
     if (attribute === 'href') {
