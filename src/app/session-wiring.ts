@@ -55,7 +55,10 @@ export class CoreSessionWiring {
 
     this.lang.loadCustomStrings(site?.getStoredConfig('tool_mobile_customlangstrings'));
     removeVersionClass();
-    addVersionClass(this.sites.getReleaseNumber(site?.getInfo()?.release ?? ''));
+    const release = this.sites.getReleaseNumber(site?.getInfo()?.release);
+    if (release) {
+      addVersionClass(release);
+    }
   }
 
   /** Being online is worth a word only after having been offline. */

@@ -57,7 +57,7 @@ export class CoreAppProvider {
   private readonly navigator = injectLater(() => CoreNavigator);
 
   private readonly db = inject(CoreDbProvider).getDB(CoreAppProvider.DBNAME);
-  private readonly schemaVersions = new SchemaVersions(this.db, this.logger);
+  private readonly schemaVersions = new SchemaVersions(this.db, this.logger, 'app DB');
 
   private isKeyboardShown = false;
   private readonly backActions = new BackActions();

@@ -194,11 +194,13 @@ export class CoreCronDelegate {
 
   private async runPeriodically(handler: CoreCronHandler): Promise<void> {
     delete handler.timeout;
-    if (!(await this.mayRun(handler))) {
+    const mayRun = await this.mayRun(handler);
+    if (!handler.running) {
+      return;
+    }
+    if (!mayRun) {
       // A new connection plans it anew. Where only the setting changes, it goes on at its next turn.
-      if (handler.running) {
-        this.planRun(handler, this.getHandlerInterval(handler));
-      }
+      this.planRun(handler, this.getHandlerInterval(handler));
 
       return;
     }

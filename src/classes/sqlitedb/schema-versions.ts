@@ -19,6 +19,8 @@ export class SchemaVersions {
   constructor(
     private readonly db: SQLiteDB,
     private readonly logger: CoreLoggerInstance,
+    /** What the log calls the database. */
+    private readonly label = db.getName(),
   ) {
     this.applied = this.readVersions();
     // Whoever applies a schema is told.
@@ -41,9 +43,7 @@ export class SchemaVersions {
       return;
     }
 
-    this.logger.debug(
-      `Migrating schema '${name}' of ${this.db.getName()} from version ${oldVersion} to ${version}`,
-    );
+    this.logger.debug(`Migrating schema '${name}' of ${this.label} from version ${oldVersion} to ${version}`);
     if (tables) {
       await this.db.createTablesFromSchema(tables);
     }
