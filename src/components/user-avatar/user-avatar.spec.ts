@@ -8,7 +8,10 @@ import { CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUserAvatarComponent, CoreUserAvatarRecord } from './user-avatar';
 
-const ADA = { id: 1, fullname: 'Ada', courseid: 5, profileimageurl: 'https://x.example/ada.png' };
+/** One that loads: a picture that fails gives way to the default one. */
+const pictureOf = (name: string) =>
+  `data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==#${name}`;
+const ADA = { id: 1, fullname: 'Ada', courseid: 5, profileimageurl: pictureOf('ada') };
 
 describe('the picture of a person', () => {
   let fixture: ComponentFixture<CoreUserAvatarComponent>;
@@ -58,10 +61,10 @@ describe('the picture of a person', () => {
     expect(push).toHaveBeenLastCalledWith('CoreUserProfilePage', { userId: 3, courseId: 9 });
 
     // By its inputs alone, and without anything that tells people apart.
-    await show({ user: undefined, userId: 3, profileUrl: 'https://x.example/cleo.png' });
+    await show({ user: undefined, userId: 3, profileUrl: pictureOf('cleo') });
     await show({ userId: 4, profileUrl: undefined });
     expect(picture()).toBe('assets/img/user-avatar.png');
-    await show({ userId: undefined, user: { profileimageurlsmall: 'https://x.example/dora.png' } });
+    await show({ userId: undefined, user: { profileimageurlsmall: pictureOf('dora') } });
     await show({ user: { fullname: 'Somebody' } });
     expect(picture()).toBe('assets/img/user-avatar.png');
   });
@@ -69,11 +72,7 @@ describe('the picture of a person', () => {
   it('follows a new picture of that person on this site', async () => {
     const events = TestBed.inject(CoreEventsProvider);
     const change = async (userId: unknown, siteId: string) => {
-      events.trigger(
-        CoreUserProvider.PROFILE_PICTURE_UPDATED,
-        { userId, picture: 'https://x.example/new.png' },
-        siteId,
-      );
+      events.trigger(CoreUserProvider.PROFILE_PICTURE_UPDATED, { userId, picture: pictureOf('new') }, siteId);
       await show({});
     };
     await show({ user: ADA });
@@ -82,7 +81,7 @@ describe('the picture of a person', () => {
     expect(picture()).toBe(ADA.profileimageurl);
 
     await change('1', 'site1');
-    expect(picture()).toBe('https://x.example/new.png');
+    expect(picture()).toBe(pictureOf('new'));
   });
 
   it('leaves the tap to the page when there is no profile to open', async () => {
