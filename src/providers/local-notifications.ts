@@ -219,6 +219,9 @@ export class CoreLocalNotificationsProvider {
   private async scheduleOnDevice(notification: CoreLocalNotification): Promise<void> {
     if (this.canDisableSound() && !(await this.config.get(CoreConstants.SETTINGS_NOTIFICATION_SOUND, 1))) {
       notification.sound = null;
+    } else if (notification.sound === null) {
+      // It was scheduled while the sound was off.
+      delete notification.sound;
     }
     // Otherwise iOS shows nothing while the app is open.
     this.device.schedule({ foreground: true, ...notification });
