@@ -24,6 +24,17 @@ const ALIGNMENTS = ['right', 'left', 'text-top', 'middle', 'text-bottom'].map(
   side => `kelm_image_button_${side}`,
 );
 
+/** Keys scroll only what can have the focus. */
+const wideBoxes = new ResizeObserver(boxes => {
+  for (const { target } of boxes) {
+    if (target.scrollWidth > target.clientWidth) {
+      target.setAttribute('tabindex', '0');
+    } else {
+      target.removeAttribute('tabindex');
+    }
+  }
+});
+
 /** Prepares the elements of a site's text before they are shown. */
 export class ContentTreatment {
   constructor(private readonly injector: Injector) {}
@@ -60,6 +71,8 @@ export class ContentTreatment {
         owner.addMediaAdaptClass(media);
       });
     }
+
+    container.querySelectorAll('table, pre').forEach(box => wideBoxes.observe(box));
 
     if (container.querySelector('.fa')) {
       loadIconFont();
