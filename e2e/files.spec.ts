@@ -39,6 +39,8 @@ test('a file is downloaded, opens offline, becomes outdated, and gives its space
   await expect(page.getByText('5266946 bytes on this device')).toBeVisible();
   await expectAccessible(page);
 
+  // The list of the app's own files is kept last.
+  await expect.poll(() => page.evaluate(async () => !!(await caches.match('app-files.json')))).toBe(true);
   await context.setOffline(true);
   await page.reload();
   await expect(page.getByLabel('Downloaded')).toHaveCount(3);

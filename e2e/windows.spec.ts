@@ -21,3 +21,44 @@ test('a browser that keeps nothing is told of before anybody types', async ({ co
 
   await expect(page.getByRole('alert')).toContainText("can't keep anything");
 });
+
+test("the browser's way back closes what is open, and leaves the app only from its first page", async ({
+  page,
+}) => {
+  await page.goto('/not-the-app.txt');
+  await logIn(page, 'student');
+  const menu = page.locator('page-core-mainmenu-more');
+  await menu.getByText('App settings').click();
+  await page.locator('page-core-app-settings').getByText('General', { exact: true }).click();
+  await page.locator('ion-select').filter({ hasText: 'Colours' }).click();
+  await expect(page.locator('ion-action-sheet')).toBeVisible();
+
+  await page.goBack();
+  await expect(page.locator('ion-action-sheet')).toBeHidden();
+  await expect(page.getByText('Text size')).toBeVisible();
+  await page.goBack();
+  await expect(page.getByText('Text size')).toBeHidden();
+  await page.goBack();
+  await expect(page.locator('page-core-app-settings')).toHaveCount(0);
+  await expect(menu).toBeVisible();
+  await page.goBack();
+  await expect(page).toHaveURL(/not-the-app/);
+});
+
+test('nobody leaves a half-filled form without being asked', async ({ page }) => {
+  const asked: string[] = [];
+  page.on('dialog', dialog => {
+    asked.push(dialog.type());
+    void dialog.accept();
+  });
+  await page.goto('/');
+  await page.getByPlaceholder('Username').fill('student');
+  await page.reload();
+  await page.getByRole('button', { name: 'Create a new account' }).click();
+  await page.getByRole('spinbutton').fill('20');
+  expect(asked).toEqual([]);
+
+  await page.reload();
+  await expect(page.getByPlaceholder('Username')).toBeVisible();
+  expect(asked).toEqual(['beforeunload']);
+});

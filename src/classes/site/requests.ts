@@ -288,6 +288,11 @@ export class CoreSiteRequests {
   }
 }
 
+/** Whether a failure means that the user has to settle something about the login, which an event has told. */
+export function isLoginProblem({ errorcode }: Partial<CoreWSServerError>): boolean {
+  return errorcode === 'invalidtoken' || LOGIN_PROBLEMS.has(errorcode);
+}
+
 function isRefusedToken({ errorcode, message }: Failure): boolean {
   return (
     errorcode === 'invalidtoken' ||

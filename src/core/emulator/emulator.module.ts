@@ -23,6 +23,7 @@ import { CoreDeviceStatusBar } from './devices/status-bar';
 import { CoreDeviceWebIntent } from './devices/web-intent';
 import { CoreDeviceZip } from './devices/zip';
 import { CoreEmulatorHelperProvider } from './providers/helper';
+import { askBeforeLosingText, followBrowserBack } from './classes/browser-leaving';
 import { keepAppFiles } from './classes/local-addresses';
 import { desktopShell } from './shells';
 
@@ -62,10 +63,15 @@ export class CoreEmulatorModule {
     shell?.on('coreAppLaunched', url => window.handleOpenURL?.(url));
     shell?.on('coreAppFocused', () => platform.resume.next());
 
-    if (!inject(CoreAppProvider).isMobile()) {
+    const app = inject(CoreAppProvider);
+    if (!app.isMobile()) {
       const init = inject(CoreInitDelegate);
       init.registerProcess(inject(CoreEmulatorHelperProvider));
       void init.ready().then(() => setTimeout(keepAppFiles, KEEP_APP_DELAY));
+      if (!shell) {
+        followBrowserBack(leave => app.backButtonAction(leave));
+        askBeforeLosingText();
+      }
     }
   }
 }

@@ -105,6 +105,18 @@ describe('synchronising by hand', () => {
     expect(invalidate).toHaveBeenCalledOnce();
     expect(settings.getSiteSyncPromise(siteId)).toBeNull();
   });
+
+  it('fails when the site could not be asked, unless the login is in the way', async () => {
+    const server = new TestServer();
+    const siteId = (await logIn('student', server)).getId()!;
+    await server.control({ maintenance: true });
+    await expect(settings.synchronizeSite(false, siteId)).rejects.toMatchObject({
+      errorcode: 'sitemaintenance',
+    });
+
+    await server.control({ maintenance: false, expireTokens: true });
+    await settings.synchronizeSite(false, siteId);
+  });
 });
 
 describe('the looks of the app', () => {

@@ -243,7 +243,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
       this.supportEmail = config.supportemail;
       this.treatSettings(settings);
     } catch (error) {
-      this.settings = undefined;
+      // After a failed refresh the form stays, with what was typed.
       void this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
     }
   }
