@@ -106,13 +106,19 @@ test('templates of sites can use every screen part', async ({ page }) => {
   expect(errors).toEqual([]);
 });
 
-test('texts, people, tabs and frames are accessible', async ({ page }) => {
+test('texts, people, tabs, frames, lists with their items and the menu are accessible', async ({ page }) => {
   await openGallery(page, 'texts');
   await expect(page.getByText('Show more')).toHaveCount(2);
   await expectAccessible(page);
 
   await openGallery(page, 'content');
   await expect(page.getByText('Participants, line 1')).toBeVisible();
+  await expectAccessible(page);
+
+  await page.setViewportSize({ width: 1024, height: 768 });
+  await openGallery(page, 'layout');
+  await page.locator('core-split-view').getByText('Calendar').click();
+  await expect(page.locator('.core-split-detail ion-title')).toHaveText('Calendar');
   await expectAccessible(page);
 });
 
