@@ -1,6 +1,5 @@
 import { Directive, ElementRef, Input, OnInit, inject } from '@angular/core';
-import { CoreSplitViewComponent } from '@components/split-view/split-view';
-import { CoreNavStack } from '@providers/navigator';
+import { injectPageStack } from '@components/split-view/page-stack';
 
 /** Opens a person's profile with a tap. */
 @Directive({ selector: '[core-user-link]' })
@@ -10,16 +9,14 @@ export class CoreUserLinkDirective implements OnInit {
   @Input() courseId?: number;
 
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
-  private readonly ownNav = inject(CoreNavStack, { optional: true });
-  private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
+  private readonly nav = injectPageStack();
 
   ngOnInit(): void {
     this.element.addEventListener('click', event => {
       if (!event.defaultPrevented) {
         event.preventDefault();
         event.stopPropagation();
-        const nav = this.splitView?.getMasterNav() ?? this.ownNav;
-        void nav?.push('CoreUserProfilePage', { userId: this.userId, courseId: this.courseId });
+        void this.nav?.push('CoreUserProfilePage', { userId: this.userId, courseId: this.courseId });
       }
     });
   }

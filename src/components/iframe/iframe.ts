@@ -14,8 +14,7 @@ import {
 import { DomSanitizer, SafeResourceUrl } from '@angular/platform-browser';
 import { IonSpinner } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreSplitViewComponent } from '@components/split-view/split-view';
-import { CoreNavStack } from '@providers/navigator';
+import { injectPageStack } from '@components/split-view/page-stack';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { isOnlineUrl } from '@providers/utils/iframe/frame';
@@ -47,9 +46,8 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
 
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly iframeUtils = inject(CoreIframeUtilsProvider);
-  private readonly nav = inject(CoreNavStack, { optional: true });
+  private readonly nav = injectPageStack();
   private readonly sanitizer = inject(DomSanitizer);
-  private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
   private readonly urlUtils = inject(CoreUrlUtilsProvider);
 
   loading = false;
@@ -75,7 +73,7 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
     }
     // Pages on the device are there at once.
     this.loading = !this.src || isOnlineUrl(this.src);
-    this.iframeUtils.treatFrame(frame, false, this.splitView?.getMasterNav() ?? this.nav ?? undefined);
+    this.iframeUtils.treatFrame(frame, false, this.nav);
 
     if (this.loading) {
       frame.addEventListener('load', () => {

@@ -1,12 +1,11 @@
 import { Component, Input, OnChanges, OnDestroy, inject } from '@angular/core';
 import { defineCustomElement as defineAvatar } from '@ionic/core/components/ion-avatar.js';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { injectPageStack } from '@components/split-view/page-stack';
 import { CoreUserProfilePictureUpdatedData, CoreUserProvider } from '@core/user/providers/user';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { isFalseOrZero, isTrueOrOne } from '@providers/utils/utils/flags';
 import { showDefaultPicture } from './default-picture';
@@ -54,8 +53,7 @@ export class CoreUserAvatarComponent implements OnChanges, OnDestroy {
   protected readonly timetoshowusers = 300_000;
 
   private readonly app = inject(CoreAppProvider);
-  private readonly ownNav = inject(CoreNavStack, { optional: true });
-  private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
+  private readonly nav = injectPageStack();
   private readonly pictureObserver = inject(CoreEventsProvider).on(
     CoreUserProvider.PROFILE_PICTURE_UPDATED,
     ({ userId, picture }: CoreUserProfilePictureUpdatedData) => {
@@ -98,8 +96,7 @@ export class CoreUserAvatarComponent implements OnChanges, OnDestroy {
     }
     event.preventDefault();
     event.stopPropagation();
-    const nav = this.splitView?.getMasterNav() ?? this.ownNav;
-    void nav?.push('CoreUserProfilePage', { userId: this.personId, courseId: this.personCourseId });
+    void this.nav?.push('CoreUserProfilePage', { userId: this.personId, courseId: this.personCourseId });
   }
 
   /** What the page gives by itself wins over the record. */

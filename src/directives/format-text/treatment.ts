@@ -1,9 +1,8 @@
-import { ElementRef, Injector, Type } from '@angular/core';
+import { ElementRef, Injector, Type, runInInjectionContext } from '@angular/core';
 import { loadIconFont } from '@components/icon/icon-font';
-import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { injectPageStack } from '@components/split-view/page-stack';
 import { scopeStyles } from '@components/style/scope-styles';
 import { isLocalFileUrl } from '@providers/file/local-url';
-import { CoreNavStack } from '@providers/navigator';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { CoreExternalContentDirective } from '../external-content';
@@ -101,8 +100,7 @@ export class ContentTreatment {
   }
 
   private treatFrames(container: HTMLElement): void {
-    const splitView = this.injector.get(CoreSplitViewComponent, null, { optional: true });
-    const nav = splitView?.getMasterNav() ?? this.injector.get(CoreNavStack, null, { optional: true });
+    const nav = runInInjectionContext(this.injector, injectPageStack);
     const frames = this.injector.get(CoreIframeUtilsProvider);
 
     for (const frame of container.querySelectorAll<HTMLIFrameElement>('iframe, frame, object, embed')) {
@@ -110,7 +108,7 @@ export class ContentTreatment {
         // Its scripts would run as the app itself.
         frame.remove();
       } else {
-        frames.treatFrame(frame, false, nav ?? undefined);
+        frames.treatFrame(frame, false, nav);
       }
     }
   }
