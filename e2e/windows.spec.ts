@@ -22,6 +22,22 @@ test('a browser that keeps nothing is told of before anybody types', async ({ co
   await expect(page.getByRole('alert')).toContainText("can't keep anything");
 });
 
+test('a full disk is told of, and the app starts when there is room again', async ({
+  context,
+  page,
+  baseURL,
+}) => {
+  const browser = await context.newCDPSession(page);
+  const origin = new URL(baseURL!).origin;
+  await browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 60_000 });
+  await page.goto('/');
+  await expect(page.getByRole('alert')).toContainText('disk may be full');
+
+  await browser.send('Storage.overrideQuotaForOrigin', { origin });
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await expect(page.getByPlaceholder('Username')).toBeVisible();
+});
+
 test("the browser's way back closes what is open, and leaves the app only from its first page", async ({
   page,
 }) => {

@@ -65,7 +65,7 @@ export class OrvaneMobileApp implements OnInit {
   }
 
   private tellStorageProblem(databases: CoreDbProvider): void {
-    databases.opened.catch((problem: SqlProblem) => {
+    void databases.problem.then(problem => {
       this.storageProblem = problem;
       if (problem === 'elsewhere') {
         void databases.othersClosed().then(() => this.tryAgain());

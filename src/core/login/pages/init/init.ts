@@ -2,6 +2,7 @@ import { Component, OnInit, inject } from '@angular/core';
 import { IonContent, IonSpinner } from '@ionic/angular';
 import { loadPage } from '@app/pages';
 import { CoreAppProvider } from '@providers/app';
+import { CoreDbProvider } from '@providers/db';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
@@ -25,6 +26,7 @@ const REDIRECT_LIFETIME = 20_000;
 })
 export class CoreLoginInitPage implements OnInit {
   private readonly app = inject(CoreAppProvider);
+  private readonly databases = inject(CoreDbProvider);
   private readonly init = inject(CoreInitDelegate);
   private readonly loginHelper = inject(CoreLoginHelperProvider);
   private readonly logger = inject(CoreLoggerProvider).getInstance('CoreLoginInitPage');
@@ -37,7 +39,8 @@ export class CoreLoginInitPage implements OnInit {
       await this.goOn();
     } catch (error) {
       this.logger.error('The app cannot open its first page', error);
-      await this.loginHelper.goToLoginStart();
+      // The login needs little more than the list of accounts.
+      await this.loginHelper.goToLoginStart().catch(() => this.databases.reportUseless());
     }
   }
 
