@@ -1,5 +1,5 @@
 import { expectAccessible } from './accessible';
-import { logIn } from './app';
+import { logIn, typeCredentials } from './app';
 import { expect, test } from './fixtures';
 
 test('a second window waits for the first, and then goes on with its session', async ({ context, page }) => {
@@ -20,6 +20,25 @@ test('a browser that keeps nothing is told of before anybody types', async ({ co
   await page.goto('/');
 
   await expect(page.getByRole('alert')).toContainText("can't keep anything");
+});
+
+test('a login that a full disk stops goes through when there is room again', async ({
+  context,
+  page,
+  baseURL,
+}) => {
+  const browser = await context.newCDPSession(page);
+  const origin = new URL(baseURL!).origin;
+  await page.goto('/');
+  await expect(page.getByPlaceholder('Username')).toBeVisible();
+  await browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1000 });
+  await typeCredentials(page, 'student');
+  await expect(page.getByRole('alertdialog')).toContainText('out of space');
+
+  await browser.send('Storage.overrideQuotaForOrigin', { origin });
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('button', { name: 'Log in', exact: true }).click();
+  await expect(page.locator('page-core-mainmenu')).toBeVisible();
 });
 
 test('a full disk is told of, and the app starts when there is room again', async ({

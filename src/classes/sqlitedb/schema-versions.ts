@@ -14,7 +14,7 @@ export interface VersionedSchema {
 /** Keeps the tables of a database at the versions that their owners ask for. A database has one such keeper. */
 export class SchemaVersions {
   /** Versions by owner, read at once: most starts have nothing to do for any of them. */
-  private readonly applied: Promise<Map<string, number>>;
+  private applied?: Promise<Map<string, number>>;
 
   constructor(
     private readonly db: SQLiteDB,
@@ -22,13 +22,12 @@ export class SchemaVersions {
     /** What the log calls the database. */
     private readonly label = db.getName(),
   ) {
-    this.applied = this.readVersions();
     // Whoever applies a schema is told.
-    this.applied.catch(() => undefined);
+    this.getApplied().catch(() => undefined);
   }
 
   /**
-   * Makes the tables that are missing and moves older data on. Whatever fails is tried again at the next start.
+   * Makes the tables that are missing and moves older data on. Whatever fails is tried again when it is next applied.
    *
    * @param migrate Gets the version before, which is 0 for a new database.
    */
@@ -37,7 +36,7 @@ export class SchemaVersions {
     migrate?: (oldVersion: number) => unknown,
   ): Promise<void> {
     // A failing read is not "never applied": a migration from nothing would run over existing data.
-    const applied = await this.applied;
+    const applied = await this.getApplied();
     const oldVersion = applied.get(name) ?? 0;
     if (oldVersion >= version) {
       return;
@@ -50,6 +49,16 @@ export class SchemaVersions {
     await migrate?.(oldVersion);
     await this.db.insertRecord(SCHEMA_VERSIONS_TABLE, { name, version });
     applied.set(name, version);
+  }
+
+  private getApplied(): Promise<Map<string, number>> {
+    this.applied ??= this.readVersions().catch(error => {
+      // The disk may have room at the next attempt.
+      this.applied = undefined;
+      throw error;
+    });
+
+    return this.applied;
   }
 
   private async readVersions(): Promise<Map<string, number>> {

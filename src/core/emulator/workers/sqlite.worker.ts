@@ -244,10 +244,16 @@ function open(name: string): OpenDatabase {
 
 function openFile(files: SAHPoolUtil, name: string): Database {
   const db = new files.OpfsSAHPoolDb(`/${name}`);
-  // The fastest journal of those that lose nothing when the power fails. Here it needs the exclusive lock first.
-  db.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL');
-  // The next start has to read it, so it stays short.
-  db.exec('PRAGMA wal_autocheckpoint = 200');
+  try {
+    // The fastest journal of those that lose nothing when the power fails. Here it needs the exclusive lock first.
+    db.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL');
+    // The next start has to read it, so it stays short.
+    db.exec('PRAGMA wal_autocheckpoint = 200');
+  } catch (error) {
+    // Its lock would keep out the next attempt, for which there may be room on the disk again.
+    db.close();
+    throw error;
+  }
 
   return db;
 }
@@ -265,5 +271,10 @@ function remove(name: string): void {
 }
 
 function errorText(error: unknown): string {
+  if (error instanceof DOMException) {
+    // The browser's words for it differ, its names don't.
+    return `${error.name}: ${error.message}`;
+  }
+
   return error instanceof Error ? error.message : String(error);
 }

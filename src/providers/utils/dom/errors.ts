@@ -5,6 +5,9 @@ import { decodeHTML } from '../text/html';
 import { replaceNewLines } from '../text/plain';
 import { maskSecrets } from '../text/secrets';
 
+/** How databases and files call a disk that takes no more. */
+const DISK_FULL = /^(QuotaExceededError|QUOTA_EXCEEDED_ERR|SQLITE_(FULL|IOERR))\b/;
+
 /** The text of a failure, when it has one of its own. */
 export function getOwnErrorText(error: any): string | undefined {
   const text = error && typeof error === 'object' ? getErrorMessageFromError(error) : error;
@@ -22,7 +25,10 @@ export function getErrorMessage(
   withDebug: boolean,
 ): string | null {
   const ownText = getOwnErrorText(error);
-  const text = ownText ?? writeRecord(error);
+  const text =
+    DISK_FULL.test(error?.name) || DISK_FULL.test(ownText ?? '')
+      ? 'core.diskfull'
+      : (ownText ?? writeRecord(error));
   if (error === undefined || error === null || error.coreCanceled || text === CoreConstants.DONT_SHOW_ERROR) {
     return null;
   }
