@@ -192,7 +192,7 @@ test('a forgotten password is asked for by name or address', async ({ page, site
   const { email } = site.findUser('student')!;
   await page.getByRole('radio', { name: 'Email address' }).click();
   await field.fill(email);
-  await page.getByRole('button', { name: 'Search' }).click();
+  await page.getByRole('button', { name: 'Search' }).dblclick();
   await expect(page.getByRole('alertdialog')).toContainText('We have sent you a message.');
   await closeDialog(page);
   await expect(page.getByPlaceholder('Password')).toBeVisible();

@@ -60,6 +60,8 @@ export class CoreLoginForgottenPasswordPage {
     }),
   });
 
+  private isSending = false;
+
   async resetPassword(event: Event): Promise<void> {
     event.preventDefault();
     event.stopPropagation();
@@ -70,6 +72,11 @@ export class CoreLoginForgottenPasswordPage {
 
       return;
     }
+    // Enter and a tap on the button may come together, and one message is enough.
+    if (this.isSending) {
+      return;
+    }
+    this.isSending = true;
     const isMail = field === 'email';
     const modal = this.domUtils.showModalLoading('core.sending', true);
     try {
@@ -82,6 +89,7 @@ export class CoreLoginForgottenPasswordPage {
     } catch (error) {
       void this.domUtils.showErrorModal(error);
     } finally {
+      this.isSending = false;
       void modal.dismiss();
     }
   }
