@@ -38,13 +38,7 @@ for (const [device, viewport] of Object.entries({
       await expectAccessible(page);
     });
 
-    await test.step('with links to places in it, and to the site', async () => {
-      const results = lesson.getByRole('heading', { name: 'Results' });
-      await expect(results).not.toBeInViewport();
-      await lesson.getByRole('link', { name: 'results' }).click();
-      await expect(results).toBeInViewport();
-
-      await lesson.getByRole('link', { name: 'a page of the site' }).scrollIntoViewIfNeeded();
+    await test.step('with links to the site', async () => {
       const [window] = await Promise.all([
         page.waitForEvent('popup'),
         lesson.getByRole('link', { name: 'a page of the site' }).click(),
@@ -61,6 +55,14 @@ for (const [device, viewport] of Object.entries({
       await expect(lesson.getByText('You have read this lesson.')).toBeVisible();
       await expect(page.locator('ion-popover')).toHaveCount(0);
       await expectAccessible(page);
+    });
+
+    await test.step('with links to places in it', async () => {
+      await lesson.getByRole('tab', { name: 'Text' }).click();
+      const results = lesson.getByRole('heading', { name: 'Results' });
+      await expect(results).not.toBeInViewport();
+      await lesson.getByRole('link', { name: 'results' }).click();
+      await expect(results).toBeInViewport();
     });
 
     await test.step('also without a connection', async () => {
