@@ -15,7 +15,10 @@ describe('transfers off the phone', () => {
     transfer = TestBed.inject(CoreDeviceFileTransfer).create() as FileTransferObjectMock;
   });
 
-  afterEach(() => vi.unstubAllGlobals());
+  afterEach(() => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  });
 
   /** A site that sends the parts, and then goes on without an end when told so. */
   function serve(parts: string[], { status = 200, endless = false } = {}) {
@@ -67,6 +70,18 @@ describe('transfers off the phone', () => {
       exception: null,
     });
     expect(await files.readFile('notes.txt').catch(() => undefined)).toBe(old);
+  });
+
+  it('ends when the other side says nothing more', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    serve(['half of '], { endless: true });
+    const download = transfer.download(SOURCE, 'notes.txt').catch(reason => reason);
+    await new Promise<void>(resolve => transfer.onProgress(() => resolve()));
+    vi.advanceTimersByTime(119_000);
+    expect(await Promise.race([download, 'still waiting'])).toBe('still waiting');
+    vi.advanceTimersByTime(1_000);
+
+    expect(await download).toMatchObject({ code: FileTransferErrorMock.CONNECTION_ERR });
   });
 
   it('reports the answer of the site without the token', async () => {

@@ -10,6 +10,10 @@ import type {
   CoreUploadResult,
 } from '../devices/file-transfer';
 
+/** Milliseconds that a transfer may show no sign of life. Sites examine large files before they answer. */
+const PATIENCE = 120_000;
+const SILENCE = new Error('The other side has gone silent');
+
 /** Why a transfer failed. */
 export class FileTransferErrorMock {
   /** The source doesn't exist. */
@@ -47,6 +51,7 @@ export class FileTransferMock implements CoreDeviceFileTransfer {
 
 export class FileTransferObjectMock implements CoreFileTransferObject {
   private currentRequest?: AbortController;
+  private patience?: ReturnType<typeof setTimeout>;
   private progressListener?: (event: CoreTransferProgress) => void;
 
   constructor(
@@ -114,10 +119,11 @@ export class FileTransferObjectMock implements CoreFileTransferObject {
   ): Promise<T> {
     const request = new AbortController();
     this.currentRequest = request;
+    this.waitForSign();
     try {
       return await work(request.signal);
     } catch (error) {
-      if (request.signal.aborted) {
+      if (request.signal.aborted && request.signal.reason !== SILENCE) {
         throw new FileTransferErrorMock(FileTransferErrorMock.ABORT_ERR, source, target);
       }
       if (error instanceof AnswerError) {
@@ -136,9 +142,18 @@ export class FileTransferObjectMock implements CoreFileTransferObject {
       );
     } finally {
       if (this.currentRequest === request) {
+        clearTimeout(this.patience);
         this.currentRequest = undefined;
       }
     }
+  }
+
+  /** A dead line may keep a request open for ever, and somebody waiting before it. */
+  private waitForSign(): void {
+    clearTimeout(this.patience);
+    this.patience = this.zone.runOutsideAngular(() =>
+      setTimeout(() => this.currentRequest?.abort(SILENCE), PATIENCE),
+    );
   }
 
   /** Writes an answer to the disk while it comes in. */
@@ -209,6 +224,7 @@ export class FileTransferObjectMock implements CoreFileTransferObject {
   }
 
   private reportProgress(loaded: number, total: number): void {
+    this.waitForSign();
     // The total of a compressed answer is smaller than what comes out of it.
     const event = { lengthComputable: total >= loaded && total > 0, loaded, total };
     this.zone.run(() => this.progressListener?.(event));
