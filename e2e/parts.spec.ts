@@ -124,6 +124,24 @@ test('texts, people, tabs, frames, lists with their items and the menu are acces
   await expectAccessible(page);
 });
 
+test('one of several courses is picked', async ({ page }) => {
+  await openGallery(page, 'menus');
+  await page.getByRole('button', { name: 'Biology' }).click();
+  const picker = page.locator('core-course-picker-menu-popover');
+  await expect(picker.getByRole('radio', { name: 'Biology' })).toBeChecked();
+  await expectAccessible(page);
+  await picker.getByRole('radio', { name: 'Chemistry' }).click();
+
+  await expect(picker).toHaveCount(0);
+  await page.getByRole('button', { name: 'Chemistry' }).click();
+  await picker.getByRole('radio', { name: 'Chemistry' }).focus();
+  await page.keyboard.press('ArrowUp');
+  await page.keyboard.press('Space');
+
+  await expect(picker).toHaveCount(0);
+  await expect(page.getByRole('button', { name: 'Biology' })).toBeVisible();
+});
+
 test('a page on the device that is opened by itself finds nothing of the app', async ({ page, context }) => {
   await page.goto('/');
   await page.evaluate(async () => {

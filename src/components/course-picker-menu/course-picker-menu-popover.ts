@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { IonItem, IonList, IonRadio, IonRadioGroup } from '@ionic/angular';
+import { IonItem, IonRadio, IonRadioGroup } from '@ionic/angular';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 
@@ -12,7 +12,7 @@ interface ListedCourse {
 @Component({
   selector: 'core-course-picker-menu-popover',
   templateUrl: 'course-picker-menu-popover.html',
-  imports: [CoreFormatTextDirective, IonItem, IonList, IonRadio, IonRadioGroup],
+  imports: [CoreFormatTextDirective, IonItem, IonRadio, IonRadioGroup],
 })
 export class CoreCoursePickerMenuPopoverComponent {
   private readonly params = inject(CoreNavParams);
