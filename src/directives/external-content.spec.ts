@@ -2,7 +2,6 @@ import { Component } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
 import { CoreFilepoolProvider } from '@providers/filepool';
-import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreExternalContentDirective } from './external-content';
 
@@ -53,7 +52,6 @@ describe('an element with a file of a site', () => {
         },
       ],
     });
-    TestBed.inject(CoreLoggerProvider).enabled = false;
     fixture = TestBed.createComponent(Host);
   });
 

@@ -7,7 +7,6 @@ import { CoreFilterDelegate } from '@core/filter/providers/delegate';
 import { CoreFilterHelperProvider } from '@core/filter/providers/helper';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFilepoolProvider } from '@providers/filepool';
-import { CoreLoggerProvider } from '@providers/logger';
 import { CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -75,7 +74,6 @@ describe('a formatted text', () => {
         { provide: CoreFilterHelperProvider, useValue: { getFiltersAndFormatText } },
       ],
     });
-    TestBed.inject(CoreLoggerProvider).enabled = false;
     vi.spyOn(TestBed.inject(CoreUtilsProvider), 'openInBrowser').mockImplementation(openInBrowser);
     fixture = TestBed.createComponent(Host);
     element = fixture.nativeElement.querySelector('core-format-text');

@@ -7,7 +7,6 @@ import { CoreAppProvider } from './app';
 import { CoreDbProvider } from './db';
 import { CoreEventsProvider } from './events';
 import { CoreFileProvider } from './file';
-import { CoreLoggerProvider } from './logger';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from './sites';
 import { SITES_TABLE } from './sites/tables';
 import { CoreDomUtilsProvider } from './utils/dom';
@@ -53,7 +52,6 @@ function startApp(earlier?: CoreDbProvider): void {
       { provide: TranslateService, useValue: { instant: (key: string) => key } },
     ],
   });
-  TestBed.inject(CoreLoggerProvider).enabled = false;
   databases = TestBed.inject(CoreDbProvider);
   sites = TestBed.inject(CoreSitesProvider);
 

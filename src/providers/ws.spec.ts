@@ -5,7 +5,6 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreDeviceFileTransfer } from '@core/emulator/devices/file-transfer';
 import { CoreAppProvider } from './app';
 import { CoreFileProvider } from './file';
-import { CoreLoggerProvider } from './logger';
 import { CoreWSProvider } from './ws';
 
 const SITE = 'https://site.example';
@@ -30,7 +29,6 @@ beforeEach(() => {
       { provide: TranslateService, useValue: { instant: (key: string) => key } },
     ],
   });
-  TestBed.inject(CoreLoggerProvider).enabled = false;
   ws = TestBed.inject(CoreWSProvider);
   http = TestBed.inject(HttpTestingController);
 });

@@ -5,7 +5,6 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreInterceptor } from '@classes/interceptor';
 import type { CoreSite } from '@classes/site';
 import { CoreDbProvider } from '@providers/db';
-import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreWSProvider } from '@providers/ws';
@@ -24,7 +23,6 @@ export function useSchool(providers: Provider[] = []): void {
       ...providers,
     ],
   });
-  TestBed.inject(CoreLoggerProvider).enabled = false;
   vi.spyOn(TestBed.inject(CoreWSProvider), 'getRequestTimeout').mockReturnValue(1000);
 }
 

@@ -11,7 +11,6 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreDbProvider } from '@providers/db';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
-import { CoreLoggerProvider } from '@providers/logger';
 import { CoreExternalFunctionResponse } from '@providers/site-functions';
 import { CoreSitesFactoryProvider } from '@providers/sites-factory';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -85,7 +84,6 @@ export class TestSite {
         ...providers,
       ],
     });
-    TestBed.inject(CoreLoggerProvider).enabled = false;
     vi.spyOn(TestBed.inject(CoreEventsProvider), 'trigger').mockImplementation((name, data, siteId) => {
       this.events.push({ name, data: { ...data, siteId } });
     });

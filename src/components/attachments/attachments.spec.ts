@@ -3,7 +3,6 @@ import { provideTranslateService } from '@ngx-translate/core';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/helper';
 import { CoreAppProvider } from '@providers/app';
-import { CoreLoggerProvider } from '@providers/logger';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreAttachmentsComponent } from './attachments';
 
@@ -24,7 +23,6 @@ describe('core-attachments', () => {
       ],
     });
     TestBed.overrideComponent(CoreAttachmentsComponent, { set: { template: '', templateUrl: undefined } });
-    TestBed.inject(CoreLoggerProvider).enabled = false;
     const fixture = TestBed.createComponent(CoreAttachmentsComponent);
     Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
     fixture.detectChanges();

@@ -4,7 +4,6 @@ import { provideIonicAngular } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
 import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
 import { CORE_TAB } from '@components/tokens';
-import { CoreLoggerProvider } from '@providers/logger';
 import { CoreContextMenuComponent } from './context-menu';
 import { CoreContextMenuItemComponent } from './context-menu-item';
 
@@ -196,7 +195,6 @@ describe('header buttons', () => {
   }
 
   async function create(shown = 'content') {
-    TestBed.inject(CoreLoggerProvider).enabled = false;
     const fixture = TestBed.createComponent(Outer);
     fixture.componentInstance.shown = shown;
     const element: HTMLElement = fixture.nativeElement;

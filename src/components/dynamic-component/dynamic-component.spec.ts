@@ -1,7 +1,6 @@
 import { Component, OnChanges, SimpleChanges, createComponent, EnvironmentInjector } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
-import { CoreLoggerProvider } from '@providers/logger';
 import { CoreNavStack } from '@providers/navigator';
 import { CoreDynamicComponent } from './dynamic-component';
 
@@ -52,7 +51,6 @@ describe('a component chosen while the app runs', () => {
       providers: [provideTranslateService(), { provide: CoreNavStack, useValue: nav }],
       rethrowApplicationErrors: false,
     });
-    TestBed.inject(CoreLoggerProvider).enabled = false;
     fixture = TestBed.createComponent(Host);
   });
 

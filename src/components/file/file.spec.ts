@@ -4,7 +4,6 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileHelperProvider } from '@providers/file-helper';
 import { CoreFilepoolProvider } from '@providers/filepool';
-import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -52,7 +51,6 @@ beforeEach(() => {
       },
     ],
   });
-  TestBed.inject(CoreLoggerProvider).enabled = false;
 });
 
 async function create(inputs: Partial<Record<keyof CoreFileComponent, unknown>>) {

@@ -4,7 +4,6 @@ import { provideTranslateService } from '@ngx-translate/core';
 import { CoreFileComponent } from '@components/file/file';
 import { CoreLocalFileComponent } from '@components/local-file/local-file';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreLoggerProvider } from '@providers/logger';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreFilesComponent } from './files';
 
@@ -15,7 +14,6 @@ describe('core-files', () => {
       remove: { imports: [CoreFileComponent, CoreFormatTextDirective, CoreLocalFileComponent] },
       add: { schemas: [CUSTOM_ELEMENTS_SCHEMA] },
     });
-    TestBed.inject(CoreLoggerProvider).enabled = false;
     Object.assign(TestBed.inject(CoreMimetypeUtilsProvider), {
       extToMime: { png: { type: 'image/png', string: 'image', groups: ['web_image'] } },
       mimeToExt: { 'image/png': ['png'] },

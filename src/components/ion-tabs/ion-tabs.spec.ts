@@ -4,7 +4,6 @@ import { provideIonicAngular } from '@ionic/angular';
 import { TranslateService, provideTranslateService } from '@ngx-translate/core';
 import { CorePageLoader } from '@app/pages';
 import { CoreAppProvider } from '@providers/app';
-import { CoreLoggerProvider } from '@providers/logger';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreIonTabComponent } from './ion-tab';
 import { CoreIonTabsComponent } from './ion-tabs';
@@ -48,7 +47,6 @@ describe('the bar of the main menu', () => {
         },
       ],
     });
-    TestBed.inject(CoreLoggerProvider).enabled = false;
     TestBed.inject(TranslateService).setTranslation('en', {
       'core.confirmgotabroot': 'Back to {{name}}?',
       'core.confirmgotabrootdefault': 'Back?',

@@ -3,7 +3,6 @@ import { provideTranslateService } from '@ngx-translate/core';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSendMessageFormComponent } from './send-message-form';
 
@@ -23,7 +22,6 @@ describe('the message box', () => {
         { provide: CoreSitesProvider, useValue: { getCurrentSiteId: () => 'site' } },
       ],
     });
-    TestBed.inject(CoreLoggerProvider).enabled = false;
     const fixture = TestBed.createComponent(CoreSendMessageFormComponent);
     fixture.detectChanges();
     await fixture.whenStable();

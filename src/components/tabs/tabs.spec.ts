@@ -3,7 +3,6 @@ import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { IonContent, provideIonicAngular } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
 import { CoreAppProvider } from '@providers/app';
-import { CoreLoggerProvider } from '@providers/logger';
 import { CoreTabComponent } from './tab';
 import { CoreTabsComponent } from './tabs';
 
@@ -62,7 +61,6 @@ describe('tabs on a page', () => {
         },
       ],
     });
-    TestBed.inject(CoreLoggerProvider).enabled = false;
     fixture = TestBed.createComponent(Host);
     fixture.autoDetectChanges();
     host = fixture.componentInstance;

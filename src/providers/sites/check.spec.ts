@@ -3,7 +3,6 @@ import { TranslateService } from '@ngx-translate/core';
 import { provideNetwork } from '@testing/network';
 import { CoreAppProvider } from '../app';
 import { CoreFileProvider } from '../file';
-import { CoreLoggerProvider } from '../logger';
 import { CoreDomUtilsProvider } from '../utils/dom';
 import { CoreUtilsProvider } from '../utils/utils';
 import { CoreSiteChecker } from './check';
@@ -48,7 +47,6 @@ beforeEach(() => {
       { provide: TranslateService, useValue: { instant: (key: string) => key } },
     ],
   });
-  TestBed.inject(CoreLoggerProvider).enabled = false;
   checker = TestBed.inject(CoreSiteChecker);
 });
 

@@ -11,10 +11,7 @@ beforeEach(() => (schemas = restart()));
 
 /** After a restart all schemas are registered again, and each site is loaded anew. */
 function restart(): CoreSiteSchemas {
-  const logger = new CoreLoggerProvider();
-  logger.enabled = false;
-
-  return new CoreSiteSchemas(logger.getInstance('test'));
+  return new CoreSiteSchemas(new CoreLoggerProvider().getInstance('test'));
 }
 
 const makeSite = (id: string, db: SQLiteDB) =>

@@ -3,7 +3,6 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreLoginHelperProvider } from '@core/login/providers/helper';
 import { CoreMainMenuProvider } from '@core/mainmenu/providers/mainmenu';
 import { CoreAppProvider } from '@providers/app';
-import { CoreLoggerProvider } from '@providers/logger';
 import { CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -82,7 +81,6 @@ beforeEach(() => {
       },
     ],
   });
-  TestBed.inject(CoreLoggerProvider).enabled = false;
   links = TestBed.inject(CoreContentLinksHelperProvider);
   delegate = TestBed.inject(CoreContentLinksDelegate);
 });

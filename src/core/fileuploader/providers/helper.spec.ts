@@ -4,7 +4,6 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
-import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { promiseDefer } from '@providers/utils/async';
 import { promiseWorks } from '@providers/utils/async';
@@ -55,7 +54,6 @@ beforeEach(async () => {
       { provide: CoreSitesProvider, useValue: { getCurrentSiteId: () => 'site1' } },
     ],
   });
-  TestBed.inject(CoreLoggerProvider).enabled = false;
   const app = TestBed.inject(CoreAppProvider);
   vi.spyOn(app, 'isOnline').mockImplementation(() => connection !== 'none');
   vi.spyOn(app, 'isNetworkAccessLimited').mockImplementation(() => connection === 'cellular');

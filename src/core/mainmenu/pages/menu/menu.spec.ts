@@ -6,7 +6,6 @@ import { CorePageLoader } from '@app/pages';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreLoggerProvider } from '@providers/logger';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreMainMenuDelegate, CoreMainMenuHandlerData } from '../../providers/delegate';
@@ -64,7 +63,6 @@ beforeEach(async () => {
       },
     ],
   });
-  TestBed.inject(CoreLoggerProvider).enabled = false;
   events = TestBed.inject(CoreEventsProvider);
   delegate = TestBed.inject(CoreMainMenuDelegate);
   register('Home', 1100);
