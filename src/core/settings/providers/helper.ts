@@ -39,7 +39,8 @@ export class CoreSettingsHelper {
   private readonly translate = inject(TranslateService);
   private readonly config = inject(CoreConfigProvider);
 
-  private readonly syncPromises = new Map<string, Promise<void>>();
+  /** The running synchronisations, by site. */
+  private readonly syncPromises: Record<string, Promise<void> | undefined> = {};
 
   private lastSchemeChange = 0;
 
@@ -60,7 +61,7 @@ export class CoreSettingsHelper {
 
   /** Sends what waits for a site and makes everything stored of it be read again. One run for each site at a time. */
   synchronizeSite(syncOnlyOnWifi: boolean, siteId: string): Promise<void> {
-    const running = this.syncPromises.get(siteId);
+    const running = this.syncPromises[siteId];
     if (running) {
       return running;
     }
@@ -76,16 +77,16 @@ export class CoreSettingsHelper {
     const work = Promise.all([
       this.filepool.invalidateAllFiles(siteId).catch(() => undefined),
       this.refreshSite(siteId),
-    ]).then(() => undefined);
-    const forget = (): void => void this.syncPromises.delete(siteId);
-    this.syncPromises.set(siteId, work);
-    work.then(forget, forget);
+    ])
+      .then(() => undefined)
+      .finally(() => delete this.syncPromises[siteId]);
+    this.syncPromises[siteId] = work;
 
     return work;
   }
 
   getSiteSyncPromise(siteId: string): Promise<void> | null {
-    return this.syncPromises.get(siteId) ?? null;
+    return this.syncPromises[siteId] ?? null;
   }
 
   /**
