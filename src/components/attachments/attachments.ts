@@ -1,7 +1,6 @@
 import { Component, Input, OnChanges, inject } from '@angular/core';
-import { IonButton, IonItem, IonLabel } from '@ionic/angular';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreFileComponent } from '@components/file/file';
+import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLocalFileComponent } from '@components/local-file/local-file';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import {
@@ -9,13 +8,14 @@ import {
   CoreFileUploaderProvider,
 } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/helper';
+import { IonButton, IonItem, IonLabel } from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileFileEntry } from '@providers/file';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
-import { CoreIconComponent } from '../icon/icon';
 
 /**
  * Edits the attachments of something that the user writes. It changes only the list: the page sends or stores the files

@@ -1,8 +1,8 @@
 import { NgComponentOutlet } from '@angular/common';
 import { Component, Type, inject } from '@angular/core';
 import { FormControl, Validators } from '@angular/forms';
+import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar';
 import { CoreCompileProvider } from '@core/compile/providers/compile';
-import { CoreProgressBarComponent } from '../progress-bar/progress-bar';
 
 /** Uses every shared screen part in the way that templates of sites do. */
 const TEMPLATE = `

@@ -8,9 +8,9 @@ import {
   ViewChild,
   inject,
 } from '@angular/core';
+import { CoreNavComponent } from '@components/nav/nav';
 import { CoreNavOptions, CorePageParams } from '@providers/navigator';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
-import { CoreNavComponent } from '../nav/nav';
 import { CoreIonTabsComponent } from './ion-tabs';
 
 let lastId = 0;

@@ -8,13 +8,13 @@ import {
   ViewChild,
   inject,
 } from '@angular/core';
+import { CoreIconComponent } from '@components/icon/icon';
 import { IonBadge, IonSpinner } from '@ionic/angular';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreAppProvider } from '@providers/app';
 import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
-import { CoreIconComponent } from '../icon/icon';
 import type { CoreIonTabComponent } from './ion-tab';
 
 /** The back button goes back inside the tab first, then to the tab that was shown before. */

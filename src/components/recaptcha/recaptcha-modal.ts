@@ -1,9 +1,9 @@
 import { Component, NgZone, inject } from '@angular/core';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreIframeComponent } from '@components/iframe/iframe';
 import { IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreIframeComponent } from '@components/iframe/iframe';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
-import { CoreIconComponent } from '../icon/icon';
 
 export interface CoreRecaptchaResult {
   /** Whether the answer was given too long ago. */

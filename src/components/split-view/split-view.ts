@@ -10,13 +10,13 @@ import {
   ViewChild,
   inject,
 } from '@angular/core';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreNavComponent } from '@components/nav/nav';
+import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { IonButton } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreNavStack, CorePageEntry, CorePageParams } from '@providers/navigator';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
-import { CoreIconComponent } from '../icon/icon';
-import { CoreNavComponent } from '../nav/nav';
 
 /** Widths from which on both panes fit, in pixels. */
 const BREAKPOINTS: Record<string, number> = { xs: 0, sm: 576, md: 768, lg: 992, xl: 1200 };

@@ -13,10 +13,10 @@ import {
   forwardRef,
   inject,
 } from '@angular/core';
+import type { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
+import { CORE_TAB } from '@components/tokens';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
-import { CORE_TAB } from '../tokens';
-import type { CoreNavBarButtonsComponent } from '../navbar-buttons/navbar-buttons';
 import { CoreTabsComponent } from './tabs';
 
 let lastId = 0;

@@ -12,12 +12,12 @@ import {
   ViewChild,
   inject,
 } from '@angular/core';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadingComponent } from '@components/loading/loading';
 import { IonBadge, IonIcon, Platform } from '@ionic/angular';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreAppProvider } from '@providers/app';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
-import { CoreIconComponent } from '../icon/icon';
-import { CoreLoadingComponent } from '../loading/loading';
 import { TabStrip } from './strip';
 import type { CoreTabComponent } from './tab';
 

@@ -1,4 +1,4 @@
-import type { CorePageParams } from '@providers/navigator';
+import type { CorePageParams } from '../navigator';
 
 /** A page to open after a restart. */
 export interface CoreRedirectData {

@@ -1,4 +1,8 @@
 import { Component, OnInit, inject } from '@angular/core';
+import { CoreComponentsModule } from '@components/components.module';
+import { CoreFilterProvider } from '@core/filter/providers/filter';
+import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
+import { CoreDirectivesModule } from '@directives/directives.module';
 import {
   IonBadge,
   IonButton,
@@ -14,15 +18,11 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { CoreLoginAccountAvatarComponent } from '@core/login/components/account-avatar/account-avatar';
-import { CoreComponentsModule } from '@components/components.module';
-import { CoreFilterProvider } from '@core/filter/providers/filter';
-import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
-import { CoreDirectivesModule } from '@directives/directives.module';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreNavStack } from '@providers/navigator';
 import { CoreSiteListEntry, CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreLoginAccountAvatarComponent } from '../../components/account-avatar/account-avatar';
 import { CoreLoginHelperProvider } from '../../providers/helper';
 
 /** The stored accounts: enter one, remove one, add another. */
