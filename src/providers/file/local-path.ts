@@ -1,3 +1,5 @@
+import { decodeURIComponentSafely } from '../utils/text/escape';
+
 /** The folder of the app's own addresses where the service worker answers with local files. */
 export const LOCAL_FILES_FOLDER = 'local-files/';
 
@@ -20,16 +22,8 @@ export function encodeLocalPath(names: string[]): string {
 }
 
 function storedName(name: string): string {
-  const decoded = decode(name);
+  const decoded = decodeURIComponentSafely(name);
 
   // An escaped "/" stays as it is: a name never turns into a path.
   return decoded === name || /^\.{0,2}$|[/\\\0]/.test(decoded) ? name : storedName(decoded);
-}
-
-function decode(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
 }

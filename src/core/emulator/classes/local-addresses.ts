@@ -1,3 +1,5 @@
+import { timeoutPromise } from '@providers/utils/async';
+
 let ready: Promise<void> | undefined;
 
 /**
@@ -5,7 +7,7 @@ let ready: Promise<void> | undefined;
  * one (in a page that came over an insecure connection) files can still be read and written.
  */
 export function localAddressesReady(): Promise<void> {
-  ready ??= Promise.race([startServiceWorker().catch(() => undefined), timeout(10_000)]);
+  ready ??= timeoutPromise(startServiceWorker(), 10_000).catch(() => undefined);
 
   return ready;
 }
@@ -30,8 +32,4 @@ async function startServiceWorker(): Promise<void> {
   await registration;
   (await workers.ready).active?.postMessage('claim');
   await controlled;
-}
-
-function timeout(milliseconds: number): Promise<void> {
-  return new Promise(resolve => setTimeout(resolve, milliseconds));
 }

@@ -1,5 +1,6 @@
 import type { NgZone } from '@angular/core';
 import type { CoreFileProvider } from '@providers/file';
+import { parseJSON } from '@providers/utils/text/plain';
 import { maskSecrets } from '@providers/utils/text/secrets';
 import type { CoreFileEntry } from '../devices/file';
 import type {
@@ -104,11 +105,7 @@ export class FileTransferObjectMock implements CoreFileTransferObject {
 
   /** Gives the text itself when it isn't JSON. */
   parseJSON(text: string): any {
-    try {
-      return JSON.parse(text);
-    } catch {
-      return text;
-    }
+    return parseJSON(text);
   }
 
   /** Runs one transfer, and turns every failure into the same kind of record. */

@@ -1,5 +1,6 @@
-import type { FileEntry } from '@zip.js/zip.js';
+import { splitPath } from '@providers/file/paths';
 import { concatenatePaths } from '@providers/utils/text/plain';
+import type { FileEntry } from '@zip.js/zip.js';
 import { inParallel } from '../classes/in-parallel';
 import { getFileObject } from '../classes/read-blob';
 import type { CoreDeviceFile } from '../devices/file';
@@ -25,7 +26,7 @@ export class ZipMock implements CoreDeviceZip {
       filenameValidation: 'balanced',
     });
     const files = entries.filter((entry): entry is FileEntry => !entry.directory);
-    const folders = new Set(entries.map(({ filename }) => filename.slice(0, filename.lastIndexOf('/') + 1)));
+    const folders = new Set(entries.map(({ filename }) => splitPath(filename).directory));
     for (const folder of folders) {
       await this.file.createDir(destination, folder, true);
     }
@@ -33,10 +34,9 @@ export class ZipMock implements CoreDeviceZip {
     const total = files.reduce((sum, entry) => sum + entry.compressedSize, 0);
     let loaded = 0;
     await inParallel(files, async entry => {
-      const slash = entry.filename.lastIndexOf('/') + 1;
-      const folder = concatenatePaths(destination, entry.filename.slice(0, slash));
+      const { directory, name } = splitPath(entry.filename);
       const content = await entry.getData(new BlobWriter());
-      await this.file.writeFile(folder, entry.filename.slice(slash), content, { replace: true });
+      await this.file.writeFile(concatenatePaths(destination, directory), name, content, { replace: true });
       loaded += entry.compressedSize;
       onProgress?.({ loaded, total });
     });
