@@ -168,9 +168,10 @@ describe('a stack of pages', () => {
     field.remove();
   });
 
-  it('gives the data of a modal to whoever opened it, unless its page wants to stay', async () => {
+  it('opens a modal once for a double tap, and gives its data unless its page wants to stay', async () => {
     await expect(navigator.openModal('BrokenPage')).rejects.toThrow('missing');
-    const modal = await navigator.openModal('TestPage', { id: 'modal' });
+    const openTwice = [1, 2].map(() => navigator.openModal('TestPage', { id: 'modal' }));
+    const [modal] = await Promise.all(openTwice);
     await vi.waitFor(() => expect(log).toEqual(['enter modal']));
     expect(document.querySelector('ion-modal page-test')?.textContent).toBe('modal');
 

@@ -65,32 +65,23 @@ export class CoreOverlays {
   private readonly modals = inject(ModalController);
   private readonly popovers = inject(PopoverController);
   private readonly refs = new WeakMap<Element, OverlayRef>();
+  /** The modal on its way: people who tap twice want it once. */
+  private opening?: { page: string | Type<unknown>; params: CorePageParams; modal: Promise<CoreModalRef> };
 
-  async openModal(
+  openModal(
     page: string | Type<unknown>,
     params: CorePageParams = {},
-    { enterAnimation, leaveAnimation, closedByPage, ...options }: CoreModalOptions = {},
+    options: CoreModalOptions = {},
   ): Promise<CoreModalRef> {
-    const ref = new OverlayRef();
-    const isPage = typeof page === 'string';
-    if (isPage) {
-      // A modal whose page can't be had would stay empty, with nothing to close it.
-      await this.loadPage(page);
+    const { opening } = this;
+    if (opening?.page === page && JSON.stringify(opening.params) === JSON.stringify(params)) {
+      return opening.modal;
     }
 
-    const modal = await this.modals.create({
-      ...options,
-      ...(closedByPage && { backdropDismiss: false }),
-      component: isPage ? ModalPageComponent : page,
-      componentProps: isPage ? { page, params } : {},
-      injector: this.injectorFor(ref, params),
-      enterAnimation: modalTransition(enterAnimation).enter,
-      leaveAnimation: modalTransition(leaveAnimation).leave,
-      canDismiss: async (_data, role) =>
-        ref.mustClose || (!(closedByPage && role === 'backdrop') && ((await ref.stack?.canClose()) ?? true)),
-    });
+    const modal = this.createModal(page, params, options).finally(() => (this.opening = undefined));
+    this.opening = { page, params, modal };
 
-    return this.present(ref, modal);
+    return modal;
   }
 
   async openPopover(
@@ -154,6 +145,33 @@ export class CoreOverlays {
       overlay.mustClose = true;
       await overlay.dismiss();
     }
+  }
+
+  private async createModal(
+    page: string | Type<unknown>,
+    params: CorePageParams,
+    { enterAnimation, leaveAnimation, closedByPage, ...options }: CoreModalOptions,
+  ): Promise<CoreModalRef> {
+    const ref = new OverlayRef();
+    const isPage = typeof page === 'string';
+    if (isPage) {
+      // A modal whose page can't be had would stay empty, with nothing to close it.
+      await this.loadPage(page);
+    }
+
+    const modal = await this.modals.create({
+      ...options,
+      ...(closedByPage && { backdropDismiss: false }),
+      component: isPage ? ModalPageComponent : page,
+      componentProps: isPage ? { page, params } : {},
+      injector: this.injectorFor(ref, params),
+      enterAnimation: modalTransition(enterAnimation).enter,
+      leaveAnimation: modalTransition(leaveAnimation).leave,
+      canDismiss: async (_data, role) =>
+        ref.mustClose || (!(closedByPage && role === 'backdrop') && ((await ref.stack?.canClose()) ?? true)),
+    });
+
+    return this.present(ref, modal);
   }
 
   private getTop(): OverlayElement | undefined {
