@@ -87,27 +87,31 @@ export class CoreChartComponent implements OnChanges, OnDestroy {
         this.chart.data = data;
         this.chart.update();
       } else {
+        const style = getComputedStyle(this.canvas.nativeElement);
+        // Axes take their colours from here only.
+        Object.assign(ChartClass.defaults, {
+          color: style.color,
+          borderColor: style.getPropertyValue('--ion-border-color'),
+        });
         this.chart = new ChartClass(this.canvas.nativeElement, {
           type: this.type as ChartType,
           data,
-          options: this.getOptions(),
+          options: this.getOptions(style),
         });
       }
     });
     this.legendItems = this.chart!.legend?.legendItems ?? [];
   }
 
-  private getOptions(): Chart['options'] {
-    const style = getComputedStyle(this.canvas.nativeElement);
-
+  private getOptions(style: CSSStyleDeclaration): Chart['options'] {
     return {
       maintainAspectRatio: false,
-      color: style.color,
       borderColor: style.getPropertyValue('--ion-background-color'),
       plugins: {
         // The legend stands below, as a list that can be read out.
         legend: {
           display: false,
+          ...this.legend,
           labels: {
             generateLabels: ({ data: { labels = [], datasets } }) =>
               labels.map((label, index) => ({
@@ -115,8 +119,8 @@ export class CoreChartComponent implements OnChanges, OnDestroy {
                 fillStyle: CoreChartComponent.backgroundColors[index],
                 index,
               })),
+            ...this.legend?.labels,
           },
-          ...this.legend,
         },
       },
     };
@@ -140,21 +144,18 @@ export class CoreChartComponent implements OnChanges, OnDestroy {
       wsNotFiltered: isTrueOrOne(this.wsNotFiltered),
     };
 
-    try {
-      if (!this.contextLevel || isFalseOrZero(this.filter)) {
-        return await this.filterProvider.formatText(label, options);
-      }
+    if (this.contextLevel && !isFalseOrZero(this.filter)) {
+      try {
+        const { contextLevel, contextInstanceId } = this;
 
-      return (
-        await this.filterHelper.getFiltersAndFormatText(
-          label,
-          this.contextLevel,
-          this.contextInstanceId,
-          options,
-        )
-      ).text;
-    } catch {
-      return label;
+        return (
+          await this.filterHelper.getFiltersAndFormatText(label, contextLevel, contextInstanceId, options)
+        ).text;
+      } catch {
+        // The label is shown without its filters.
+      }
     }
+
+    return this.filterProvider.formatText(label, options);
   }
 }
