@@ -1,9 +1,8 @@
 import { NgComponentOutlet } from '@angular/common';
 import { Component, Type, inject } from '@angular/core';
 import { IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
-import { TranslateService } from '@ngx-translate/core';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
-import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { CoreInitDelegate } from '@providers/init';
 import { CompiledSection } from './compiled';
 import { ContentSection } from './content';
 import { CourseSection } from './course';
@@ -58,12 +57,10 @@ export class CoreGalleryPage {
   protected ready = false;
 
   constructor() {
-    // Reads its tables, for the icons of files.
-    inject(CoreMimetypeUtilsProvider);
-    // The parts take their texts when they are made.
-    inject(TranslateService)
-      .get('core.ok')
-      .subscribe(() => (this.ready = true));
+    // The parts take their texts, and the icons of files, when they are made.
+    void inject(CoreInitDelegate)
+      .ready()
+      .then(() => (this.ready = true));
   }
 
   protected toggleScheme(): void {
@@ -72,6 +69,9 @@ export class CoreGalleryPage {
 
   protected toggleDirection(): void {
     document.dir = document.dir === 'rtl' ? 'ltr' : 'rtl';
+    // Some parts read the direction when they are made.
+    this.ready = false;
+    setTimeout(() => (this.ready = true));
   }
 }
 
