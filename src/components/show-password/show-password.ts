@@ -38,10 +38,8 @@ export class CoreShowPasswordComponent implements OnInit, AfterViewInit {
 
   private setInputType(): void {
     // The framework's field sets the type of the native one inside it, which may not be there yet.
-    const name = CSS.escape(this.name);
-    const input = this.element.querySelector<HTMLInputElement>(
-      `ion-input[name=${name}], input[name=${name}]`,
-    );
+    const name = `[name="${CSS.escape(this.name)}"]`;
+    const input = this.element.querySelector<HTMLInputElement>(`ion-input${name}, input${name}`);
     if (input) {
       input.type = this.shown ? 'text' : 'password';
     }
