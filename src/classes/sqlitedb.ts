@@ -238,6 +238,13 @@ export class SQLiteDB {
 
   // Reading one record.
 
+  /** Gives nothing when no row matches. What fails here is the reading itself. */
+  async findRecord<T = any>(table: string, conditions: SqlConditions): Promise<T | undefined> {
+    const [record] = await this.getRecords<T>(table, conditions, '', '*', 0, 1);
+
+    return record;
+  }
+
   async getRecord<T = any>(table: string, conditions?: SqlConditions | null, fields = '*'): Promise<T> {
     return this.getRecordSelect(table, ...whereClause(conditions), fields);
   }

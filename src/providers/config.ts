@@ -27,15 +27,14 @@ export class CoreConfigProvider {
   /** Fails when nothing was stored and there is no default. */
   async get<T = any>(name: string, defaultValue?: T): Promise<T> {
     await this.dbReady;
-    try {
-      return (await this.app.getDB().getRecord<{ value: T }>(TABLE, { name })).value;
-    } catch (error) {
-      // Null means that there is none. A default in place of what cannot be read would soon be taken for the truth.
-      if (error === null && defaultValue !== undefined) {
-        return defaultValue;
-      }
-      throw error;
+    // A default in place of what cannot be read would soon be taken for the truth.
+    const record = await this.app.getDB().findRecord<{ value: T }>(TABLE, { name });
+    const value = record ? record.value : defaultValue;
+    if (value === undefined) {
+      throw null;
     }
+
+    return value;
   }
 
   async set(name: string, value: string | number): Promise<void> {

@@ -79,6 +79,11 @@ describe('the file service', () => {
     expect(await files.getUniqueNameInFolder('missing', 'a%3Fb.xyz', 'txt')).toBe('a_b.xyz');
   });
 
+  it('gives no name for a folder that cannot be read: it might be taken', async () => {
+    vi.spyOn(files, 'getDirectoryContents').mockRejectedValue({ code: 4 });
+    await expect(files.getUniqueNameInFolder('full', 'a.txt')).rejects.toEqual({ code: 4 });
+  });
+
   it('keeps what is written while the temporary folder is cleared', async () => {
     await files.writeFile('tmp/h5p/old', '');
     const cleared = files.clearTmpFolder();

@@ -179,6 +179,34 @@ describe('a download', () => {
   });
 });
 
+it('a database that cannot be read makes nothing look missing', async () => {
+  const url = addressOf('notes.txt');
+  await download('notes.txt', 100);
+  await pool.storePackageStatus(siteId, 'downloaded', COMPONENT, 5, 'extra');
+  const reading = vi
+    .spyOn(await TestBed.inject(CoreSitesProvider).getSiteDb(siteId), 'getRecordsSql')
+    .mockRejectedValue(new Error('busy'));
+
+  await server.control({ fileRevision: 2 });
+  for (const operation of [
+    () => pool.getFileStateByUrl(siteId, url),
+    () => download('notes.txt'),
+    () => pool.addToQueueByUrl(siteId, url, COMPONENT, 5),
+    () => pool.removeFileByUrl(siteId, url),
+    () => pool.storePackageStatus(siteId, 'downloading', COMPONENT, 5),
+  ]) {
+    await expect(operation()).rejects.toThrow('busy');
+  }
+
+  reading.mockRestore();
+  expect(await pool.getFileStateByUrl(siteId, url, 100)).toBe('downloaded');
+  expect(await readCopy(url)).toContain('revision 1');
+  expect(await pool.getPackageData(siteId, COMPONENT, 5)).toMatchObject({
+    status: 'downloaded',
+    extra: 'extra',
+  });
+});
+
 describe('a package', () => {
   it('keeps the folders of its files, is renewed in place, and nothing leads out of it', async () => {
     const folder = await pool.getPackageDirPathByUrl(siteId, `${site.getURL()}/mod/imscp/view.php?id=7`);

@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreConstants, CoreDownloadStatus } from '@core/constants';
+import { ignoreMissing } from '@core/emulator/classes/file-error';
 import { CoreEventsProvider } from './events';
 import { CoreFilepoolQueue } from './filepool/queue';
 import { CoreComponentId } from './filepool/records';
@@ -48,13 +49,14 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
     extra?: string,
   ): Promise<void> {
     const db = await this.sites.getSiteDb(siteId);
-    const before = await this.getPackageData(siteId, component, componentId).catch(() => undefined);
+    const id = this.getPackageId(component, componentId);
+    const before = await db.findRecord<CoreFilepoolPackageRecord>(PACKAGES_TABLE, { id });
     // A download that starts again after the app was closed in the middle must still know what came before it.
     const isRestart = status === CoreConstants.DOWNLOADING && before?.status === status;
     const isStart = status === CoreConstants.DOWNLOADING && !isRestart;
 
     await db.insertRecord(PACKAGES_TABLE, {
-      id: this.getPackageId(component, componentId),
+      id,
       component,
       componentId: String(this.fixComponentId(componentId)),
       status,
@@ -200,7 +202,7 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
     for (const { fileId } of files) {
       await this.removeFileById(siteId, fileId);
     }
-    await this.file.removeDir(this.getFilepoolFolderPath(siteId)).catch(() => undefined);
+    await this.file.removeDir(this.getFilepoolFolderPath(siteId)).catch(ignoreMissing);
     await db.deleteRecords(LINKS_TABLE);
 
     const packages = await db.getAllRecords<CoreFilepoolPackageRecord>(PACKAGES_TABLE);
@@ -258,11 +260,11 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
           dirPath,
           onProgress,
         );
+        await this.storePackageStatus(siteId, CoreConstants.DOWNLOADED, component, componentId, extra);
       } catch (error) {
         await this.setPackagePreviousStatus(siteId, component, componentId).catch(() => undefined);
         throw error;
       }
-      await this.storePackageStatus(siteId, CoreConstants.DOWNLOADED, component, componentId, extra);
     })();
     promises[id].then(forget, forget);
 

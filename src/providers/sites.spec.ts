@@ -148,6 +148,17 @@ describe('a login', () => {
     expect([site.getURL(), site.getPrivateToken()]).toEqual([A, 'private']);
   });
 
+  it('leaves a stored site alone that cannot be read', async () => {
+    await sites.newSite(A, 'ada', 'private');
+    const before = await rows();
+    startApp(databases);
+    servers['https://evil.example'] = makeServer(A);
+    vi.spyOn(TestBed.inject(CoreAppProvider).getDB(), 'getRecord').mockRejectedValue(new Error('busy'));
+
+    await expect(sites.newSite('https://evil.example', 'ada', 'stolen')).rejects.toThrow('busy');
+    expect(await rows()).toEqual(before);
+  });
+
   it('at the real site takes over what an impostor has stored', async () => {
     servers['https://evil.example'] = makeServer(A);
     await sites.newSite('https://evil.example', 'ada');

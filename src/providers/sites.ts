@@ -377,7 +377,9 @@ export class CoreSitesProvider extends CoreStoredSites {
     info: CoreSiteInfo,
     oauthId?: number,
   ): Promise<CoreSite> {
-    const stored = await this.getSite(siteId).catch(() => undefined);
+    // One that is stored but can't be read must not count as new: its row would be replaced without a check.
+    const isStored = (await this.getSitesIds()).includes(siteId);
+    const stored = isStored ? await this.getSite(siteId) : undefined;
     if (stored) {
       this.renewSession(stored, candidate);
     } else {

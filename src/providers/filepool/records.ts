@@ -116,10 +116,7 @@ export abstract class CoreFilepoolRecords {
     const withExtension = (ending?: string | null): string => (ending ? `${path}.${ending}` : path);
 
     return extension === undefined
-      ? this.hasFileInPool(siteId, fileId).then(
-          record => withExtension(record.extension),
-          () => path,
-        )
+      ? this.findInPool(siteId, fileId).then(record => withExtension(record?.extension))
       : withExtension(extension);
   }
 
@@ -141,6 +138,13 @@ export abstract class CoreFilepoolRecords {
     const db = await this.sites.getSiteDb(siteId);
 
     return db.getRecord<CoreFilepoolFileRecord>(FILES_TABLE, { fileId });
+  }
+
+  /** Gives nothing when the pool has no copy, and fails when that can't be told. */
+  protected async findInPool(siteId: string, fileId: string): Promise<CoreFilepoolFileRecord | undefined> {
+    const db = await this.sites.getSiteDb(siteId);
+
+    return db.findRecord<CoreFilepoolFileRecord>(FILES_TABLE, { fileId });
   }
 
   isFileOutdated(entry: CoreFilepoolFileRecord, revision = 0, timemodified = 0): boolean {
@@ -213,9 +217,7 @@ export abstract class CoreFilepoolRecords {
   }
 
   protected async getStoredPath(siteId: string, fileId: string): Promise<string> {
-    const record = await this.hasFileInPool(siteId, fileId).catch(() => undefined);
-
-    return this.pathOfRecord(siteId, fileId, record);
+    return this.pathOfRecord(siteId, fileId, await this.findInPool(siteId, fileId));
   }
 
   protected pathOfRecord(siteId: string, fileId: string, record?: CoreFilepoolFileRecord): string {

@@ -134,12 +134,12 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
     filePath?: string,
     onProgress?: CoreFilepoolOnProgress,
   ): Promise<string> {
-    const old = await this.hasFileInPool(siteId, fileId).catch(() => undefined);
+    const arrived = await this.fetchAside(siteId, fileUrl, onProgress);
+    // Only now: another request may have brought the file to another place meanwhile.
+    const old = await this.findInPool(siteId, fileId);
     // A file among neighbours stays there: their links lead to it.
     const ownPath = filePath ?? old?.path ?? null;
     const path = ownPath ?? this.getDestination(siteId, fileId, fileUrl);
-
-    const arrived = await this.fetchAside(siteId, fileUrl, onProgress);
     const entry = await this.file.moveExternalFile(arrived.toURL(), path);
     const url = removeCredentials(fileUrl);
     await this.addFileToPool(siteId, fileId, {
@@ -201,7 +201,7 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
     { revision, timemodified }: CoreFilepoolDownloadOptions,
     filePath?: string,
   ): Promise<boolean> {
-    const record = await this.hasFileInPool(siteId, fileId).catch(() => undefined);
+    const record = await this.findInPool(siteId, fileId);
 
     return (
       !!record &&
@@ -218,7 +218,7 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
     ignoreStale: boolean,
     filePath?: string,
   ): Promise<string | undefined> {
-    const record = await this.hasFileInPool(siteId, fileId).catch(() => undefined);
+    const record = await this.findInPool(siteId, fileId);
     if (
       !record ||
       (this.isFileOutdated(record, revision, timemodified) && this.app.isOnline() && !ignoreStale)
@@ -226,7 +226,8 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
       return undefined;
     }
 
-    return (filePath ? this.getInternalUrlByPath(filePath) : this.getInternalUrlById(siteId, fileId)).catch(
+    // The file may have been deleted from the device.
+    return this.getInternalUrlByPath(filePath ?? this.pathOfRecord(siteId, fileId, record)).catch(
       () => undefined,
     );
   }

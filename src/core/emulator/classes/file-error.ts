@@ -50,6 +50,16 @@ export function toFileError(error: any): CoreFileError {
   return fileError(error instanceof Error ? null : (error?.code ?? null), error?.message);
 }
 
+/**
+ * Stands behind `catch` where a missing file or folder is no failure. Any other reason stays one: what can't be read
+ * isn't missing.
+ */
+export function ignoreMissing(error: CoreFileError | undefined): undefined {
+  if (error?.code !== CoreFileErrorCode.NOT_FOUND_ERR) {
+    throw error;
+  }
+}
+
 export function fileError(code: CoreFileError['code'], message?: string): CoreFileError {
   const name = Object.entries(CoreFileErrorCode).find(([, value]) => value === code)?.[0];
 

@@ -60,6 +60,14 @@ describe('an attachment list that waits for a connection', () => {
     await vi.waitFor(async () => expect(await listFolder()).toEqual(['a.txt']));
   });
 
+  it('is not taken for a shorter one when its folder cannot be read', async () => {
+    const summary = await uploader.storeFilesToUpload(FOLDER, [await pick('a.txt')]);
+    expect(await uploader.getStoredFilesFromOfflineFilesObject(summary, 'missing')).toEqual([]);
+
+    vi.spyOn(files, 'getDirectoryContents').mockRejectedValue({ code: 4 });
+    await expect(uploader.getStoredFilesFromOfflineFilesObject(summary, FOLDER)).rejects.toEqual({ code: 4 });
+  });
+
   it.each<[string, CoreAttachedFile[] | undefined, CoreAttachedFile[] | undefined, boolean]>([
     ['nothing and nothing', undefined, [], false],
     ['a file of the site and a local one of its name', [{ filename: 'a' }], [{ name: 'a' }], false],
