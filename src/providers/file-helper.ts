@@ -85,7 +85,10 @@ export class CoreFileHelperProvider {
       undefined,
       { isexternalfile: file.isexternalfile, repositorytype: file.repositorytype },
     );
-    await this.utils.openFile(path);
+    // Whoever uses the app by now may be somebody else.
+    if (this.sites.getCurrentSiteId() === siteId) {
+      await this.utils.openFile(path);
+    }
   }
 
   /** Bytes. A file whose size cannot be had adds nothing. */

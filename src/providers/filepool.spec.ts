@@ -9,11 +9,13 @@ import { CoreAppProvider } from './app';
 import { CoreDbProvider } from './db';
 import { CoreEventsProvider } from './events';
 import { CoreFileProvider } from './file';
+import { CoreFileHelperProvider } from './file-helper';
 import { CoreFilepoolProvider } from './filepool';
 import { CoreInitDelegate } from './init';
 import { CorePluginFileDelegate } from './plugin-file-delegate';
 import { CoreSitesProvider } from './sites';
 import { CoreMimetypeUtilsProvider } from './utils/mimetype';
+import { CoreUtilsProvider } from './utils/utils';
 
 const COMPONENT = 'mod_resource';
 
@@ -208,6 +210,21 @@ it('a database that cannot be read makes nothing look missing', async () => {
 });
 
 describe('a package', () => {
+it('a file that comes when its user has left opens for nobody else', async () => {
+  const open = vi.spyOn(TestBed.inject(CoreUtilsProvider), 'openFile').mockResolvedValue();
+  const openFile = () =>
+    TestBed.inject(CoreFileHelperProvider).downloadAndOpenFile({ fileurl: addressOf('notes.txt') });
+  await openFile();
+  expect(open).toHaveBeenCalledOnce();
+
+  await pool.invalidateAllFiles(siteId);
+  await server.control({ delay: 100 });
+  const opening = openFile();
+  await TestBed.inject(CoreSitesProvider).logout();
+  await opening;
+  expect(open).toHaveBeenCalledOnce();
+});
+
   it('keeps the folders of its files, is renewed in place, and nothing leads out of it', async () => {
     const folder = await pool.getPackageDirPathByUrl(siteId, `${site.getURL()}/mod/imscp/view.php?id=7`);
     const file = { fileurl: addressOf('a.txt'), filepath: '/week 1/', filename: 'a.txt', timemodified: 1 };
