@@ -12,7 +12,7 @@ export interface Controls {
   busy: number;
   /** Functions whose next call takes effect, but whose answer gets lost on its way. */
   loseAnswerOf: string[];
-  /** Functions that answer with a page of markup. */
+  /** Functions that answer with a page of markup, and names of files that such a page comes in place of. */
   garble: string[];
   /** Functions that are refused, with the error code of the refusal. */
   refuse: Record<string, string>;

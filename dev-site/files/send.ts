@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { Refusal, describeRefusal } from '../call';
-import { Exchange, sendJson } from '../exchange';
+import { Exchange, sendJson, sendPage } from '../exchange';
 import { accessKey } from '../functions/site';
 
 /** Addresses of files. Only those of the theme need neither a token nor, in the address itself, the user's key. */
@@ -19,6 +19,10 @@ export async function sendFile({ answer, request, url, state, path }: Exchange):
     state.users.some(user => accessKey(user) === key);
   if (!isAllowed) {
     return sendJson(answer, describeRefusal(new Refusal('invalidtoken', 'Invalid token')));
+  }
+
+  if (state.controls.garble.includes(filePath.split('/').at(-1)!)) {
+    return sendPage(answer, '<!DOCTYPE html><html><p>Please log in to this network first.</p></html>');
   }
 
   const { type, content, timemodified } = state.files.get(decodeURIComponent(filePath));

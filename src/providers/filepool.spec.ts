@@ -150,6 +150,7 @@ describe('a download', () => {
   it.each([
     ['the line drops', () => server.control({ cutFilesAfter: 1_000_000 })],
     ['the site refuses the file', loseSession],
+    ['another page comes in its place', () => server.control({ garble: ['big-2.bin'] })],
   ])('that fails because %s leaves the old copy as it was', async (_case, trouble) => {
     await download('big-2.bin', 100);
     const before = await readCopy(addressOf('big-2.bin'));
@@ -209,7 +210,6 @@ it('a database that cannot be read makes nothing look missing', async () => {
   });
 });
 
-describe('a package', () => {
 it('a file that comes when its user has left opens for nobody else', async () => {
   const open = vi.spyOn(TestBed.inject(CoreUtilsProvider), 'openFile').mockResolvedValue();
   const openFile = () =>
@@ -225,6 +225,7 @@ it('a file that comes when its user has left opens for nobody else', async () =>
   expect(open).toHaveBeenCalledOnce();
 });
 
+describe('a package', () => {
   it('keeps the folders of its files, is renewed in place, and nothing leads out of it', async () => {
     const folder = await pool.getPackageDirPathByUrl(siteId, `${site.getURL()}/mod/imscp/view.php?id=7`);
     const file = { fileurl: addressOf('a.txt'), filepath: '/week 1/', filename: 'a.txt', timemodified: 1 };
@@ -290,6 +291,23 @@ describe('the queue', () => {
     await vi.waitFor(() => pool.componentHasFiles(siteId, COMPONENT, 5));
 
     expect(await readCopy(addressOf('notes.txt'))).toContain('revision 1');
+  });
+
+  it('waits when it cannot be written, and then forgets nobody', async () => {
+    const url = addressOf('notes.txt');
+    const full = vi
+      .spyOn(TestBed.inject(CoreAppProvider).getDB(), 'deleteRecords')
+      .mockRejectedValue(new Error('SQLITE_FULL: database or disk is full'));
+    await expect(pool.addToQueueByUrl(siteId, url, COMPONENT, 5)).rejects.toBe('core.diskfull');
+    for (let i = 0; i < 20; i++) {
+      expect(await pool.getFileStateByUrl(siteId, url)).toBe('downloading');
+    }
+    expect(full).toHaveBeenCalledOnce();
+
+    full.mockRestore();
+    await pool.addToQueueByUrl(siteId, url, COMPONENT, 6);
+    await pool.componentHasFiles(siteId, COMPONENT, 5);
+    await pool.componentHasFiles(siteId, COMPONENT, 6);
   });
 
   it('brings hundreds of files without freezing the screen', async () => {

@@ -15,6 +15,7 @@ let ws: CoreWSProvider;
 let http: HttpTestingController;
 let online: boolean;
 const upload = vi.fn();
+const download = vi.fn();
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -24,8 +25,18 @@ beforeEach(() => {
       provideHttpClient(),
       provideHttpClientTesting(),
       { provide: CoreAppProvider, useValue: { isOnline: () => online, isNetworkAccessLimited: () => false } },
-      { provide: CoreDeviceFileTransfer, useValue: { create: () => ({ upload, onProgress: () => {} }) } },
-      { provide: CoreFileProvider, useValue: {} },
+      {
+        provide: CoreDeviceFileTransfer,
+        useValue: { create: () => ({ upload, download, onProgress: () => {} }) },
+      },
+      {
+        provide: CoreFileProvider,
+        useValue: {
+          createDir: async () => {},
+          getBasePathToDownload: async () => '/',
+          getFileAndDirectoryFromPath: () => ({}),
+        },
+      },
       { provide: TranslateService, useValue: { instant: (key: string) => key } },
     ],
   });
@@ -199,6 +210,28 @@ describe('the headers of a file', () => {
 
     expect(await results).toEqual(['', -1]);
   });
+});
+
+it.each([
+  ['a page of its own', { body: '<html>404</html>' }, { message: 'core.errordownloading' }],
+  [
+    'a refusal',
+    { body: '{"errorcode":"nofile","message":"Gone."}' },
+    { errorcode: 'nofile', message: 'Gone.' },
+  ],
+  [
+    'silence',
+    { body: null, exception: new TypeError('Failed to fetch') },
+    { message: 'core.errordownloading' },
+  ],
+  [
+    'more than fits',
+    { body: null, exception: { message: 'QUOTA_EXCEEDED_ERR' } },
+    { message: 'QUOTA_EXCEEDED_ERR' },
+  ],
+])('a download that meets %s tells what the user can read', async (_case, failure, expected) => {
+  download.mockRejectedValue({ code: 3, ...failure });
+  expect(await outcome(ws.downloadFile(`${SITE}/file`, 'tmp/file'))).toEqual({ error: expected });
 });
 
 describe('an upload', () => {

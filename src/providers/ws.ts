@@ -21,6 +21,7 @@ import {
   UPLOAD_SCRIPT,
 } from './site-functions';
 import { CorePromiseDefer, promiseDefer } from './utils/async';
+import { isDiskFull } from './utils/dom/errors';
 import { md5 } from './utils/text/md5';
 import { concatenatePaths, parseJSON } from './utils/text/plain';
 import { UnusableAnswer, isRefusal, readAjaxAnswer, readAnswer } from './ws/answers';
@@ -296,7 +297,7 @@ export class CoreWSProvider {
 
   /**
    * Downloads into the app's folder and gives the written file. A file that stands there is only replaced by a complete
-   * one. Fails with the transfer's error, whose addresses may hold credentials: don't log it.
+   * one. Fails with the site's refusal, or with a text for the user.
    *
    * @param path Relative to the base folder. Missing folders are made.
    */
@@ -306,11 +307,18 @@ export class CoreWSProvider {
     onProgress?: (progress: CoreTransferProgress) => void,
   ): Promise<CoreFileEntry> {
     await this.file.createDir(this.file.getFileAndDirectoryFromPath(path).directory);
-
-    return this.createTransfer(onProgress).download(
-      url,
-      concatenatePaths(await this.file.getBasePathToDownload(), path),
-    );
+    const target = concatenatePaths(await this.file.getBasePathToDownload(), path);
+    try {
+      return await this.createTransfer(onProgress).download(url, target);
+    } catch (error) {
+      const { body, exception } = error as { body?: string | null; exception?: unknown };
+      // A refusal may come with an error status too. What else a site sends with one is a page of its own.
+      const answer = parseJSON(body, null);
+      if (isRefusal(answer)) {
+        throw answer;
+      }
+      throw isDiskFull(exception) ? exception : this.createFakeWSError('core.errordownloading', true);
+    }
   }
 
   /** Sends a local file to a draft area. The local file stays. Fails with a text for the user where there is one. */

@@ -5,6 +5,7 @@ import { CoreDeviceNetwork } from '@core/emulator/devices/network';
 import { CoreEventsProvider } from '../events';
 import { CoreInitDelegate } from '../init';
 import { allPromises } from '../utils/async';
+import { isDiskFull } from '../utils/dom/errors';
 import { CoreWSFile } from '../ws';
 import { removeCredentials } from './addresses';
 import { CoreFilepoolDownloads } from './downloads';
@@ -22,7 +23,8 @@ import { CoreFilepoolDownloadOptions, CoreFilepoolOnProgress } from './transfers
 
 /** How many files of the queue are fetched side by side. */
 const PARALLEL_DOWNLOADS = 4;
-/** What whoever waits for a file is told when it could not be fetched. */
+/** How long the queue rests when it can't be written, in milliseconds. */
+const RETRY_DELAY = 60_000;
 const DOWNLOAD_ERROR = 'core.errordownloading';
 
 interface QueueLink {
@@ -53,9 +55,9 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
     );
   }
 
+  /** Completes when the file waits in the queue, and fails when it doesn't. */
   async hasFileInQueue(siteId: string, fileId: string): Promise<void> {
     await this.dbReady;
-  /** Completes when the file waits in the queue, and fails when it doesn't. */
     await this.app.getDB().getRecord(QUEUE_TABLE, { siteId, fileId });
   }
 
@@ -293,12 +295,14 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
       if (!error || this.app.isOnline()) {
         await this.turns.take(key, () => this.endEntry(entry, error));
       }
-    } catch (failure) {
-      this.treatQueueDeferred(entry.siteId, entry.fileId, false, DOWNLOAD_ERROR);
-      this.logger.error('An entry of the download queue cannot be ended', failure);
-    } finally {
       this.inProgress.delete(key);
       void this.processQueue();
+    } catch (failure) {
+      // The entry stays. Without a pause, it would be fetched again and again.
+      this.inProgress.delete(key);
+      setTimeout(() => void this.processQueue(), RETRY_DELAY);
+      this.treatQueueDeferred(entry.siteId, entry.fileId, false, errorKey(failure));
+      this.logger.error('An entry of the download queue cannot be ended', failure);
     }
   }
 
@@ -342,7 +346,7 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
     } else {
       this.notifyFileDownloaded(siteId, fileId);
     }
-    this.treatQueueDeferred(siteId, fileId, !error, DOWNLOAD_ERROR);
+    this.treatQueueDeferred(siteId, fileId, !error, errorKey(error));
   }
 
   protected async findInQueue(siteId: string, fileId: string): Promise<CoreFilepoolQueueRecord | undefined> {
@@ -386,6 +390,11 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
 
 function entryKey({ siteId, fileId }: Pick<CoreFilepoolQueueRecord, 'siteId' | 'fileId'>): string {
   return `${siteId} ${fileId}`;
+}
+
+/** What whoever waits for a file is told when it could not be fetched. */
+function errorKey(error: unknown): string {
+  return isDiskFull(error) ? 'core.diskfull' : DOWNLOAD_ERROR;
 }
 
 function readLinks(entry?: CoreFilepoolQueueRecord): QueueLink[] {

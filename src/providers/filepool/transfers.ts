@@ -8,7 +8,7 @@ import { md5 } from '../utils/text/md5';
 import { parseJSON } from '../utils/text/plain';
 import { CoreWSProvider } from '../ws';
 import { isRefusal } from '../ws/answers';
-import { removeCredentials } from './addresses';
+import { getPluginFileArgs, removeCredentials } from './addresses';
 import { CoreFilepoolRecords } from './records';
 
 export type CoreFilepoolOnProgress = (progress: CoreTransferProgress) => void;
@@ -24,6 +24,7 @@ export interface CoreFilepoolDownloadOptions {
 
 /** Bytes. What is larger is a file. */
 const MAX_REFUSAL_SIZE = 10_000;
+const HTML = 'text/html';
 
 /** Brings single files onto the device, and finds the copies that are there. */
 @Injectable()
@@ -169,7 +170,7 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
     const path = `${CoreFileProvider.TMPFOLDER}/downloads/${crypto.randomUUID()}`;
     const entry = (await this.ws.downloadFile(fileUrl, path, onProgress)) as CoreFileFileEntry;
     try {
-      await this.throwIfRefusal(entry);
+      await this.throwIfNotTheFile(fileUrl, await this.file.getFileObjectFromFileEntry(entry));
       const site = await this.sites.getSite(siteId);
       if (site.isDeleted()) {
         throw new Error('The site of the file was deleted');
@@ -182,15 +183,21 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
     return entry;
   }
 
-  /** A site that refuses a file says why in the answer, which arrives like a file. */
-  private async throwIfRefusal(entry: CoreFileFileEntry): Promise<void> {
-    const file = await this.file.getFileObjectFromFileEntry(entry);
-    if (file.size > MAX_REFUSAL_SIZE) {
-      return;
-    }
-    const answer = parseJSON(await file.text(), null);
+  /** A site that refuses a file may say why in an answer, or on a page, that arrives like the file. */
+  private async throwIfNotTheFile(fileUrl: string, file: File): Promise<void> {
+    const answer = file.size > MAX_REFUSAL_SIZE ? undefined : parseJSON(await file.text(), null);
     if (isRefusal(answer) && answer.errorcode) {
       throw answer;
+    }
+    const extension = getPluginFileArgs(fileUrl) && this.mimetypeUtils.guessExtensionFromUrl(fileUrl);
+    const isOtherType = !!extension && this.mimetypeUtils.getMimeType(extension) !== HTML;
+    if (
+      isOtherType &&
+      /^\s*<(!doctype\s+)?html/i.test(await file.slice(0, 100).text()) &&
+      // Tables and letters are often pages by another name, and the site knows them by that name.
+      (await this.ws.getRemoteFileMimeType(fileUrl, true)) === HTML
+    ) {
+      throw this.ws.createFakeWSError('core.errordownloading', true);
     }
   }
 

@@ -8,6 +8,10 @@ import { maskSecrets } from '../text/secrets';
 /** How databases and files call a disk that takes no more. */
 const DISK_FULL = /^(QuotaExceededError|QUOTA_EXCEEDED_ERR|SQLITE_(FULL|IOERR))\b/;
 
+export function isDiskFull(error: any): boolean {
+  return DISK_FULL.test(error?.name) || DISK_FULL.test(getOwnErrorText(error) ?? '');
+}
+
 /** The text of a failure, when it has one of its own. */
 export function getOwnErrorText(error: any): string | undefined {
   const text = error && typeof error === 'object' ? getErrorMessageFromError(error) : error;
@@ -25,10 +29,7 @@ export function getErrorMessage(
   withDebug: boolean,
 ): string | null {
   const ownText = getOwnErrorText(error);
-  const text =
-    DISK_FULL.test(error?.name) || DISK_FULL.test(ownText ?? '')
-      ? 'core.diskfull'
-      : (ownText ?? writeRecord(error));
+  const text = isDiskFull(error) ? 'core.diskfull' : (ownText ?? writeRecord(error));
   if (error === undefined || error === null || error.coreCanceled || text === CoreConstants.DONT_SHOW_ERROR) {
     return null;
   }
