@@ -204,22 +204,45 @@ describe('a formatted text', () => {
     expect(getSrcByUrl).toHaveBeenCalledOnce();
   });
 
+  it('offers a picture at full size where it is shown smaller, once it is on screen', async () => {
+    const drawing = (size: string) => `data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' ${size}/>`;
+    const wide = drawing(`width='400' height='100'`);
+    const around = fixture.nativeElement.querySelector('#around');
+    around.style.display = 'none';
+    await show({
+      text: `<img src="${wide}" width="200"><img src="${wide}" width="24"><img src="${wide}">
+        <img src="${drawing(`viewBox='0 0 10 10'`)}">`,
+    });
+    around.style.display = '';
+    await settle();
+
+    expect([...element.querySelectorAll('button')].map(button => button.hidden)).toEqual([
+      false,
+      true,
+      true,
+      true,
+    ]);
+    expect(element.querySelector<HTMLElement>('span:last-child > img')!.offsetWidth).toBeGreaterThan(0);
+  });
+
   describe('that is long', () => {
     const text = '<p style="height: 200px">x</p>';
     const isShortened = () => element.classList.contains('core-shortened');
-    const click = () => {
+    const click = (selector = 'p') => {
       const event = new MouseEvent('click', { bubbles: true, cancelable: true });
-      element.querySelector('p')!.dispatchEvent(event);
+      element.querySelector(selector)!.dispatchEvent(event);
 
       return event;
     };
 
     it('is cut off, and shown whole and cut off in turns', async () => {
-      await show({ text, maxHeight: 50 });
+      await show({ text: `${text}<audio controls></audio>`, maxHeight: 50 });
       expect(element.offsetHeight).toBe(50);
       expect(element.querySelector('.core-show-more')).not.toBeNull();
 
       click();
+      expect(isShortened()).toBe(false);
+      click('audio');
       expect(isShortened()).toBe(false);
       click();
       expect(isShortened()).toBe(true);

@@ -28,7 +28,11 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { cleanHtml, cleanToElement } from '@providers/utils/text/clean';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 import type { CoreExternalContentDirective } from './external-content';
-import { ContentTreatment, addMediaAdaptClass, fitImage } from './format-text/treatment';
+import { addFullSizeButton, addMediaAdaptClass, fitImage } from './format-text/appearance';
+import { ContentTreatment } from './format-text/treatment';
+
+/** A click on these has a purpose of its own. */
+const BUSY = 'audio, button, input, label, select, summary, textarea, video';
 
 export interface CoreFormattedContents {
   /** Holds the treated text, outside the page. */
@@ -131,7 +135,8 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
   }
 
   elementClicked(event: Event): void {
-    if (event.defaultPrevented || (!this.fullOnClick && !this.showMoreDisplayed)) {
+    const isBusy = this.element.contains((event.target as Element).closest(BUSY));
+    if (event.defaultPrevented || isBusy || (!this.fullOnClick && !this.showMoreDisplayed)) {
       return;
     }
     event.preventDefault();
@@ -234,14 +239,8 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
     for (const image of this.element.querySelectorAll<HTMLImageElement>(
       '.core-adapted-img-container > img',
     )) {
-      const check = (): void => {
-        if (image.naturalWidth > image.clientWidth && image.clientWidth > 0 && !image.nextElementSibling) {
-          image.after(this.createMagnifyingGlass(image));
-        }
-      };
-      if (!image.closest('a')) {
-        image.addEventListener('load', check);
-        check();
+      if (!image.closest('a, button')) {
+        addFullSizeButton(image, this.createMagnifyingGlass(image));
       }
     }
   }

@@ -21,18 +21,27 @@ describe('core-suppress-events', () => {
     /** Answers whether the event kept its effect. */
     const send = (name: string, detail = 1) =>
       button.dispatchEvent(new MouseEvent(name, { detail, bubbles: true, cancelable: true }));
+    const touch = (name: string, distance = 0) => {
+      const { x, y } = button.getBoundingClientRect();
+      const finger = new Touch({ identifier: 1, target: button, clientX: x + 5 + distance, clientY: y + 5 });
 
-    return { send, log: fixture.componentInstance.log };
+      return button.dispatchEvent(
+        new TouchEvent(name, { changedTouches: [finger], bubbles: true, cancelable: true }),
+      );
+    };
+
+    return { send, touch, log: fixture.componentInstance.log };
   };
 
   it('swallows what moves the focus, and reports one tap', () => {
-    const { send, log } = create();
+    const { send, touch, log } = create();
     expect(['mousedown', 'mouseup', 'click'].map(name => send(name))).toEqual([false, true, false]);
-    expect(['touchstart', 'touchmove', 'touchend'].map(name => send(name))).toEqual([false, false, false]);
+    expect(['touchstart', 'touchmove', 'touchend'].map(name => touch(name))).toEqual([false, false, false]);
     send('click', 0);
     expect(log).toEqual(['tap', 'tap', 'tap']);
-    // The mouse was pressed elsewhere.
+    // The mouse was pressed elsewhere, and the finger has slid away.
     send('mouseup');
+    touch('touchend', 500);
     expect(log).toHaveLength(3);
   });
 

@@ -18,7 +18,11 @@ export class CoreSupressEventsDirective implements OnInit {
     }
     this.element.addEventListener('touchend', event => {
       this.stopBubble(event);
-      this.onClick.emit(event);
+      // A finger that has left the button takes its tap back.
+      const { clientX, clientY } = event.changedTouches[0]!;
+      if (this.element.contains(document.elementFromPoint(clientX, clientY))) {
+        this.onClick.emit(event);
+      }
     });
     // Of the mouse and of the keyboard. A button of the mouse that is only let go here, as at the end of selecting a text,
     // gives none.

@@ -13,10 +13,15 @@ const RICH = `
   <p>Osmosis has a <abbr tabindex="0" data-toggle="tooltip" title="The force per area that just stops the water">pressure</abbr>
     <a role="button" data-toggle="popover" data-html="true" data-content="<p>It grows with the <b>concentration</b>.</p>"
       ><i class="fa fa-question-circle" aria-label="Help" role="img"></i></a>.</p>
-  <ul><li>Potatoes in salt water</li><li>Eggs in vinegar</li></ul>
+  <ul><li>Potatoes in salt water<ul><li>raw</li><li>boiled</li></ul></li><li>Eggs in vinegar</li></ul>
+  <p style="background-color: #fff">Colours: <span style="color: #000080">navy</span>, <span style="color: darkred">red</span>,
+    <span style="color: black; background-color: yellow">marked</span>.</p>
+  <p class="alert alert-warning">Wear gloves.</p>
   <blockquote>Nothing in life is to be feared, it is only to be understood.</blockquote>
   <table><tr><th>Salt</th><th>Weight before</th><th>Weight after</th><th>Change</th></tr>
-    <tr><td>1 %</td><td>10.2 g</td><td>10.9 g</td><td>+ 0.7 g</td></tr></table>
+    <tr><td style="background-color: #ffffcc">1 %</td><td>10.2 g</td><td>10.9 g</td><td>+ 0.7 g</td></tr></table>
+  <p>The pressure is <math><mi>Π</mi><mo>=</mo><mfrac><mrow><mi>n</mi><mi>R</mi><mi>T</mi></mrow><mi>V</mi></mfrac></math>.</p>
+  <hr>
   <pre>for (const potato of potatoes) { weigh(potato); }</pre>`;
 
 const RIGHT_TO_LEFT = `<div dir="rtl" lang="ar">

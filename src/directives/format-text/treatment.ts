@@ -7,6 +7,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { CoreExternalContentDirective } from '../external-content';
 import { CoreLinkDirective } from '../link';
+import { adaptColors, boxWideElements, fitPlayer } from './appearance';
 
 interface TextOwner {
   readonly siteId?: string;
@@ -17,22 +18,6 @@ interface TextOwner {
   addMediaAdaptClass(element: Element): void;
   adaptImage(image: Element): void;
 }
-
-/** The classes by which the site's editor aligns a picture. */
-const ALIGNMENTS = ['right', 'left', 'text-top', 'middle', 'text-bottom'].map(
-  side => `kelm_image_button_${side}`,
-);
-
-/** Keys scroll only what can have the focus. */
-const wideBoxes = new ResizeObserver(boxes => {
-  for (const { target } of boxes) {
-    if (target.scrollWidth > target.clientWidth) {
-      target.setAttribute('tabindex', '0');
-    } else {
-      target.removeAttribute('tabindex');
-    }
-  }
-});
 
 /** Prepares the elements of a site's text before they are shown. */
 export class ContentTreatment {
@@ -69,9 +54,10 @@ export class ContentTreatment {
       container.querySelectorAll('audio, video, iframe, object, embed').forEach(media => {
         owner.addMediaAdaptClass(media);
       });
+      container.querySelectorAll('iframe').forEach(fitPlayer);
     }
-
-    container.querySelectorAll('table, pre').forEach(box => wideBoxes.observe(box));
+    boxWideElements(container);
+    adaptColors(container);
 
     if (container.querySelector('.fa')) {
       loadIconFont();
@@ -130,31 +116,4 @@ function scopeStyleSheets(container: HTMLElement): void {
   const styles = [...container.querySelectorAll('style')];
   styles.forEach(style => (style.textContent = scopeStyles(style.textContent ?? '')));
   container.prepend(...styles);
-}
-
-export function addMediaAdaptClass(element: Element): void {
-  element.classList.add('core-media-adapt-width');
-}
-
-/** Takes the width of a picture from its attribute, and gives the element that keeps its place in the text. */
-export function fitImage(image: HTMLElement): HTMLElement {
-  const width = image.getAttribute('width') ?? '';
-  const amount = parseInt(width, 10);
-  if (!Number.isNaN(amount)) {
-    image.style.width = `${amount}${width.includes('%') ? '%' : 'px'}`;
-  }
-
-  const container = document.createElement('span');
-  container.className = 'core-adapted-img-container';
-  container.style.cssFloat = image.style.cssFloat;
-  if (image.style.width.endsWith('%')) {
-    // Of the text, and not of the element that would be as wide as the picture.
-    container.style.width = image.style.width;
-  }
-  const alignment = ALIGNMENTS.find(name => image.classList.contains(name));
-  if (alignment) {
-    container.classList.add(alignment);
-  }
-
-  return container;
 }
