@@ -1,5 +1,17 @@
 import { CoreSecretsProvider } from './secrets';
 
+it('a key that finds no room is made when there is some', async () => {
+  await new Promise(resolve => (indexedDB.deleteDatabase('orvane-secrets').onsuccess = resolve));
+  const secrets = new CoreSecretsProvider();
+  const full = vi.spyOn(IDBObjectStore.prototype, 'add').mockImplementation(function (this: IDBObjectStore) {
+    return this.get('nothing');
+  });
+  await expect(secrets.encrypt('secret')).rejects.toMatchObject({ name: 'QuotaExceededError' });
+
+  full.mockRestore();
+  expect(await secrets.decrypt(await secrets.encrypt('secret'))).toBe('secret');
+});
+
 it('a secret can be read after a restart, as a text that never was one', async () => {
   const stored = await Promise.all([1, 2].map(() => new CoreSecretsProvider().encrypt('Şifre 🔑')));
   expect(stored[0]).not.toBe(stored[1]);

@@ -71,7 +71,13 @@ async function loadKey(): Promise<CryptoKey> {
       () => undefined,
     );
 
-    return (await read())!;
+    const kept = await read();
+    if (!kept) {
+      // Without an error here, the missing key would stand for the real one until the next start.
+      throw new DOMException('The key could not be kept', 'QuotaExceededError');
+    }
+
+    return kept;
   } finally {
     db.close();
   }
