@@ -44,8 +44,9 @@ describe('the picture of a person', () => {
     await new Promise(resolve => setTimeout(resolve, 10));
   }
 
-  const picture = () => fixture.nativeElement.querySelector('img').getAttribute('src');
-  const tap = () => fixture.nativeElement.querySelector('img').click();
+  const image = (): HTMLImageElement => fixture.nativeElement.querySelector('img');
+  const picture = () => image().getAttribute('src');
+  const tap = () => image().click();
 
   it('belongs to whoever is shown now', async () => {
     await show({ user: ADA });
@@ -84,11 +85,16 @@ describe('the picture of a person', () => {
     expect(picture()).toBe(pictureOf('new'));
   });
 
-  it('leaves the tap to the page when there is no profile to open', async () => {
-    await show({ user: ADA, linkProfile: 'false' as any });
-    tap();
+  it('is a link for the keyboard too, unless there is no profile to open', async () => {
+    await show({ user: ADA });
+    expect([image().getAttribute('role'), image().tabIndex]).toEqual(['link', 0]);
+    image().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+    expect(push).toHaveBeenCalledOnce();
 
-    expect(push).not.toHaveBeenCalled();
+    await show({ linkProfile: 'false' as any });
+    expect([image().getAttribute('role'), image().tabIndex]).toEqual(['presentation', -1]);
+    tap();
+    expect(push).toHaveBeenCalledOnce();
   });
 
   const ago = (seconds: number) => Math.round(Date.now() / 1000) - seconds;

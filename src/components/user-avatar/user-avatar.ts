@@ -8,7 +8,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { isFalseOrZero, isTrueOrOne } from '@providers/utils/utils/flags';
-import { showDefaultPicture } from './default-picture';
+import { DEFAULT_PICTURE, showDefaultPicture } from './default-picture';
 
 /** The fields of a person that are read, of whichever function of the site the record comes from. */
 export interface CoreUserAvatarRecord {
@@ -28,7 +28,10 @@ export interface CoreUserAvatarRecord {
 
 defineAvatar();
 
-/** A person's picture. A tap opens the profile. */
+/**
+ * A person's picture. A tap opens the profile, and so does the Enter key. In a row that is a button itself, turn
+ * `linkProfile` off.
+ */
 @Component({
   selector: 'ion-avatar[core-user-avatar], [core-user-avatar]',
   templateUrl: 'user-avatar.html',
@@ -64,11 +67,16 @@ export class CoreUserAvatarComponent implements OnChanges, OnDestroy {
     inject(CoreSitesProvider).getCurrentSiteId(),
   );
 
+  protected readonly defaultPicture = DEFAULT_PICTURE;
   protected readonly showDefault = showDefaultPicture;
   avatarUrl?: string;
   protected personName?: string;
   private personId?: number;
   private personCourseId?: number;
+
+  protected get opensProfile(): boolean {
+    return this.linkProfile && !!this.personId;
+  }
 
   ngOnChanges(): void {
     this.setFields();
@@ -91,7 +99,7 @@ export class CoreUserAvatarComponent implements OnChanges, OnDestroy {
   }
 
   gotoProfile(event: Event): void {
-    if (!this.linkProfile || !this.personId) {
+    if (!this.opensProfile) {
       return;
     }
     event.preventDefault();
