@@ -76,7 +76,8 @@ export class CoreDialogs {
       ...(!title && { cssClass: 'core-nohead' }),
       buttons: this.answerButtons(okText, cancelText),
     });
-    const { data, role } = await alert.onWillDismiss();
+    // By then the focus is back where it was. What goes away with the answer leaves the keyboard in its place.
+    const { data, role } = await alert.onDidDismiss();
     if (role !== 'ok') {
       throw { coreCanceled: true } satisfies CoreCanceledError;
     }
