@@ -7,7 +7,6 @@ import {
   Input,
   KeyValueDiffers,
   OnChanges,
-  OnInit,
   SimpleChanges,
   Type,
   ViewChild,
@@ -31,7 +30,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
     <ng-container #dynamicComponent />
   `,
 })
-export class CoreDynamicComponent<T = any> implements OnInit, OnChanges, DoCheck {
+export class CoreDynamicComponent<T = any> implements OnChanges, DoCheck {
   /** What to show: a class, or a component that was made elsewhere. */
   @Input() component?: Type<T> | ComponentRef<T> | null;
   @Input() data?: Record<string, any> | null;
@@ -51,10 +50,6 @@ export class CoreDynamicComponent<T = any> implements OnInit, OnChanges, DoCheck
 
   instance?: any;
   lastComponent?: Type<T> | ComponentRef<T> | null;
-
-  ngOnInit(): void {
-    this.createComponent();
-  }
 
   ngOnChanges({ component }: SimpleChanges): void {
     if (!component) {
