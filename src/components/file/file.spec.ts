@@ -101,18 +101,22 @@ describe('core-file', () => {
     expect(confirmDownloadSize).toHaveBeenCalledTimes(2);
   });
 
-  it('downloads a file again whose changes cannot be noticed, but not without a connection', async () => {
-    states[FILE.fileurl] = 'downloaded';
+  it.each([
+    ['downloaded', 1],
+    ['outdated', 0],
+  ])('downloads a file again that is %s, but not without a connection', async (state, invalidated) => {
+    states[FILE.fileurl] = state;
     const { button } = await create({ alwaysDownload: 'true' });
     online = false;
     button()!.click();
     await vi.waitFor(() => expect(showErrorModalDefault).toHaveBeenCalledOnce());
-    expect(invalidateFileByUrl).not.toHaveBeenCalled();
+    expect(downloadUrl).not.toHaveBeenCalled();
 
     online = true;
     button()!.click();
     await vi.waitFor(() => expect(downloadUrl).toHaveBeenCalledOnce());
-    expect(invalidateFileByUrl).toHaveBeenCalledOnce();
+    expect(confirmDownloadSize).toHaveBeenCalledOnce();
+    expect(invalidateFileByUrl).toHaveBeenCalledTimes(invalidated);
   });
 
   it('opens the local copy of a file that waits to be sent', async () => {

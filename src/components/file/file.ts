@@ -109,7 +109,10 @@ export class CoreFileComponent implements OnChanges, OnDestroy {
       if (isStored(file)) {
         await this.utils.openFile(file.toURL());
       } else if (openAfterDownload) {
-        await this.confirmSize(file);
+        // Without a connection an old copy opens.
+        if (this.app.isOnline() && (this.state === 'notdownloaded' || this.state === 'outdated')) {
+          await this.confirmSize(file);
+        }
         await this.fileHelper.downloadAndOpenFile(file, this.component, this.componentId);
       } else {
         await this.downloadAgain(file);
@@ -179,14 +182,13 @@ export class CoreFileComponent implements OnChanges, OnDestroy {
   private async downloadAgain(file: CoreWSFile): Promise<void> {
     const url = this.fileHelper.getFileUrl(file)!;
 
+    // Without a connection the pool would be content with the copy that it has.
+    if (!this.app.isOnline()) {
+      throw this.translate.instant('core.networkerrormsg');
+    }
+    await this.confirmSize(file);
     if (this.state === 'downloaded') {
-      // Without a connection the pool would be content with the copy that it has.
-      if (!this.app.isOnline()) {
-        throw this.translate.instant('core.networkerrormsg');
-      }
       await this.filepool.invalidateFileByUrl(this.siteId, url);
-    } else {
-      await this.confirmSize(file);
     }
     await this.filepool.downloadUrl(
       this.siteId,
@@ -203,10 +205,6 @@ export class CoreFileComponent implements OnChanges, OnDestroy {
 
   /** Asks before a big download. Fails when the user declines. */
   private async confirmSize(file: CoreWSFile): Promise<void> {
-    if (this.state !== 'notdownloaded') {
-      return;
-    }
-
     const size = await this.pluginFiles.getFileSize(file, this.siteId);
     if (size) {
       await this.domUtils.confirmDownloadSize({ size, total: true });
