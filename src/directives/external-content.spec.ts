@@ -18,6 +18,7 @@ const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAI
       [componentId]="5"
       (onLoad)="loads = loads + 1"
     /><a core-external-content [href]="href">x</a>
+    <video core-external-content [src]="FILE" [poster]="FILE"></video>
     <div core-external-content [style]="'background: url(' + FILE + '), url(data:,)'"></div>`,
   imports: [CoreExternalContentDirective],
 })
@@ -68,7 +69,9 @@ describe('an element with a file of a site', () => {
     expect(image().src).toBe(PIXEL);
     expect(fixture.nativeElement.querySelector('a').href).toBe('https://app.example/local/a.png');
     expect(fixture.nativeElement.querySelector('div').style.background).toContain(PIXEL);
+    const downloadsUnknown = getSrcByUrl.mock.calls.map(call => call.at(-1));
     expect(getSrcByUrl).toHaveBeenCalledWith('site1', FILE, 'c', 5, 0, true, true);
+    expect(downloadsUnknown, 'all but the video itself').toEqual([true, false, true, true]);
     expect(fixture.componentInstance.loads).toBe(1);
   });
 

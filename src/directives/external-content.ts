@@ -159,7 +159,8 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
     }
 
     const getUrl = attribute === 'href' ? 'getUrlByUrl' : 'getSrcByUrl';
-    const downloadUnknown = attribute !== 'href' && !LONG_MEDIA.includes(this.element.localName);
+    const downloadUnknown =
+      attribute === 'poster' || (attribute === 'src' && !LONG_MEDIA.includes(this.element.localName));
     try {
       return await this.filepool[getUrl](
         siteId,

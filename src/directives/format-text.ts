@@ -144,6 +144,11 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
 
     if (!this.fullOnClick) {
       this.element.classList.toggle('core-shortened');
+      if (document.activeElement?.matches('.core-show-more')) {
+        // The label goes, and keys must not lose their place.
+        this.element.tabIndex = -1;
+        this.element.focus();
+      }
 
       return;
     }

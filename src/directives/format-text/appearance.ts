@@ -20,20 +20,15 @@ const wideBoxes = new ResizeObserver(boxes => {
   }
 });
 
-/** A picture has its size only when it has loaded and is on screen. */
-const pictures = new ResizeObserver(boxes => {
-  for (const { target } of boxes) {
-    const { clientWidth, naturalWidth, nextElementSibling } = target as HTMLImageElement;
-    (nextElementSibling as HTMLElement).hidden =
-      clientWidth < MIN_WIDTH_FOR_BUTTON || clientWidth >= naturalWidth;
-  }
-});
-
 /** Places a button on a picture, which is there while the picture is shown smaller than it is. */
 export function addFullSizeButton(image: HTMLImageElement, button: HTMLElement): void {
   button.hidden = true;
   image.after(button);
-  pictures.observe(image);
+  // A picture has its size only when it has loaded and is on screen.
+  new ResizeObserver(() => {
+    const { clientWidth, naturalWidth } = image;
+    button.hidden = clientWidth < MIN_WIDTH_FOR_BUTTON || clientWidth >= naturalWidth;
+  }).observe(image);
 }
 
 /** Lets what is wider than the screen scroll by itself, and not the page. */
@@ -63,6 +58,9 @@ export function fitImage(image: HTMLElement): HTMLElement {
     // The screen may make it narrower.
     style.height = 'auto';
   }
+
+  // Old texts say it like this. Other alignments are none of this property's values, and change nothing.
+  style.cssFloat ||= image.getAttribute('align') ?? '';
 
   const container = document.createElement('span');
   container.className = 'core-adapted-img-container';
