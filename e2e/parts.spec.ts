@@ -108,9 +108,13 @@ test('templates of sites can use every screen part', async ({ page }) => {
   expect(errors).toEqual([]);
 });
 
-test('texts, people, tabs, frames, lists with their items and the menu are accessible', async ({ page }) => {
+test('texts, files, people, tabs, frames and lists are accessible', async ({ page }) => {
   await openGallery(page, 'texts');
   await expect(page.getByText('Show more')).toHaveCount(2);
+  await expectAccessible(page);
+
+  await openGallery(page, 'files');
+  await expect(page.getByRole('img', { name: 'picture.png' })).toBeVisible();
   await expectAccessible(page);
 
   await openGallery(page, 'content');

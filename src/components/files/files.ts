@@ -3,6 +3,7 @@ import { CoreFileComponent } from '@components/file/file';
 import { CoreLocalFileComponent } from '@components/local-file/local-file';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { escapeHTML } from '@providers/utils/text/escape';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 
 /** A list of files, of the site and of the device. */
@@ -45,7 +46,9 @@ export class CoreFilesComponent implements DoCheck {
       // What gets noted on the file stays here: other lists show the same record.
       const html = this.mimetypeUtils.getEmbeddedHtml(Object.create(file));
       if (html) {
-        this.contentText += `<br>${html}`;
+        // A picture's name stands for it where it can't be seen.
+        const alt = escapeHTML(file.filename || file.name);
+        this.contentText += `<br>${html.replace('<img', () => `<img alt="${alt}"`)}`;
         this.inlineFiles.add(file);
       }
     }

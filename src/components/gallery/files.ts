@@ -2,6 +2,7 @@ import { Component } from '@angular/core';
 import { CoreAttachmentsComponent } from '@components/attachments/attachments';
 import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
 import { CoreFileComponent } from '@components/file/file';
+import { CoreFilesComponent } from '@components/files/files';
 import { CoreLocalFileComponent } from '@components/local-file/local-file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 
@@ -43,7 +44,10 @@ class GalleryFilepool {
     <core-local-file [file]="localFiles[0]" />
     <core-local-file [file]="localFiles[1]" manage="true" />
 
-    <h2>Attachments</h2>
+    <h2>A list whose pictures are shown themselves</h2>
+    <core-files [files]="[picture, siteFiles[2]]" showInline="true" />
+
+    <h2>Attachments: some, none</h2>
     <core-attachments
       [files]="files"
       [maxSize]="1048576"
@@ -51,6 +55,7 @@ class GalleryFilepool {
       acceptedTypes="image"
       required="true"
     />
+    <core-attachments [files]="[]" />
 
     <h2>Download states</h2>
     <p class="ion-padding-horizontal">
@@ -63,6 +68,7 @@ class GalleryFilepool {
     CoreAttachmentsComponent,
     CoreDownloadRefreshComponent,
     CoreFileComponent,
+    CoreFilesComponent,
     CoreLocalFileComponent,
   ],
 })
@@ -73,6 +79,7 @@ export class FilesSection {
     'An interesting video whose name is so long that it takes several lines.mp4',
     'downloaded',
   );
+  protected readonly picture = { filename: 'picture.png', fileurl: 'assets/img/login/faq_url.png' };
   protected readonly localFiles: any[] = ['notes.txt', 'holiday.png'].map(localFile);
   protected readonly files = [
     siteFile('on the site.pdf', 'downloaded'),

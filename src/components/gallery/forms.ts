@@ -29,14 +29,15 @@ import { CoreSitePickerComponent } from '@components/site-picker/site-picker';
     </ion-item>
 
     <h2>Security question: not answered, answered</h2>
-    <core-recaptcha publicKey="key" [model]="{}" />
+    <core-recaptcha publicKey="key" [model]="{}" [siteUrl]="siteUrl" />
     <core-recaptcha publicKey="key" [model]="{ recaptcharesponse: 'yes' }" />
 
     <h2>Site</h2>
     <core-site-picker />
 
-    <h2>Message</h2>
+    <h2>Message: to be written, on its way</h2>
     <core-send-message-form placeholder="New message" (onSubmit)="sent.push($event)" />
+    <core-send-message-form placeholder="New message" message="See you tomorrow" sendDisabled="true" />
     @for (message of sent; track $index) {
       <pre class="ion-padding-horizontal">{{ message }}</pre>
     }
@@ -57,6 +58,8 @@ export class FormsSection {
   protected readonly email = new FormControl('nobody', [Validators.required, Validators.email]);
   protected readonly age = new FormControl(3, [Validators.min(16)]);
   protected readonly sent: string[] = [];
+  /** The development site. */
+  protected readonly siteUrl = new URL('site', document.baseURI).href;
 
   constructor() {
     this.email.markAsDirty();
