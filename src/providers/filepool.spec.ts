@@ -240,6 +240,18 @@ describe('a package', () => {
     await expect(pool.downloadPackage(siteId, [evil], COMPONENT, 8, undefined, folder)).rejects.toBeTruthy();
   });
 
+  it('holds the only copy of a file that was also asked for by itself', async () => {
+    const fileurl = addressOf('notes.txt');
+    const folder = await pool.getPackageDirPathByUrl(siteId, `${site.getURL()}/mod/imscp/view.php?id=7`);
+    await Promise.all([
+      download('notes.txt'),
+      pool.downloadPackage(siteId, [{ fileurl, filename: 'notes.txt' }], COMPONENT, 7, undefined, folder),
+    ]);
+
+    expect(await files.readFile(`${folder}/notes.txt`)).toContain('notes.txt');
+    expect(await files.getDirectorySize(pool.getFilepoolFolderPath(siteId))).toBe(22);
+  });
+
   it('goes back to the status before a download that failed, also after a restart in its middle', async () => {
     await pool.storePackageStatus(siteId, 'downloaded', COMPONENT, '7', 'extra');
     await pool.storePackageStatus(siteId, 'downloading', COMPONENT, 7);
