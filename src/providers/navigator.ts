@@ -67,6 +67,11 @@ export class CoreNavigator {
     return this.overlays.closeTop();
   }
 
+  /** Whether a modal, a menu or the like stands above an element. */
+  isCovered(element: Element): boolean {
+    return this.overlays.isCovered(element);
+  }
+
   /** Whether all open pages agree to go, also those in modals. */
   async canLeaveAll(): Promise<boolean> {
     return (await this.overlays.canCloseAll()) && (await this.rootStack?.canClose()) !== false;

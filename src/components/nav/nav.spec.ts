@@ -146,6 +146,11 @@ describe('a stack of pages', () => {
     await navigator.goBack();
     expect(pages['inner'].stack.getViews()).toHaveLength(1);
 
+    log = [];
+    await open('above');
+    await stack.pop();
+    expect(log.filter(entry => entry.endsWith('inner'))).toEqual(['leave inner', 'enter inner']);
+
     pages['inner'].mayLeave = true;
     log = [];
     expect(await stack.setRoot('TestPage', { id: '1' })).toBe(true);

@@ -17,7 +17,7 @@ import { Subject } from 'rxjs';
 import { CorePageLoader } from '@app/pages';
 import { pageTransition } from '@classes/transitions';
 import { CoreLoggerProvider } from '@providers/logger';
-import { PageView, PageViews } from '@providers/navigator/page-view';
+import { PageHook, PageView, PageViews } from '@providers/navigator/page-view';
 import { CoreNavOptions, CoreNavStack, CorePageEntry, CorePageParams } from '@providers/navigator/stack';
 
 /**
@@ -48,13 +48,15 @@ export class CoreNavComponent extends CoreNavStack implements AfterViewInit, OnC
   private readonly loadPage = inject(CorePageLoader);
   private readonly parent = inject(CoreNavStack, { optional: true, skipSelf: true });
   private readonly innerStacks = new Set<CoreNavComponent>();
-  private readonly pages = new PageViews(view => this.pageEntered(view));
+  private readonly pages = new PageViews((hook, view) => this.pageTold(hook, view));
 
   private views: readonly PageView[] = [];
   /** What the views become when the running change completes. */
   private nextViews: readonly PageView[] = [];
   private pendingChanges = 0;
   private lastChange: Promise<unknown> = Promise.resolve();
+  /** Whether what the stack stands in, such as a tab, is the one that is shown. */
+  private isShown = true;
   private destroyed = false;
 
   ngAfterViewInit(): void {
@@ -167,6 +169,17 @@ export class CoreNavComponent extends CoreNavStack implements AfterViewInit, OnC
    * Tells the shown page that it enters or leaves the screen together with what this stack stands in, such as a tab.
    */
   setShown(shown: boolean): void {
+    this.isShown = shown;
+    this.tellPage(shown && this.getOuterPage()?.entered !== false);
+  }
+
+  private getOuterPage(): PageView | undefined {
+    return this.parent instanceof CoreNavComponent
+      ? this.parent.views.find(({ element }) => element?.contains(this.host))
+      : undefined;
+  }
+
+  private tellPage(shown: boolean): void {
     const page = this.getActive();
 
     if (page && shown !== page.entered) {
@@ -267,9 +280,7 @@ export class CoreNavComponent extends CoreNavStack implements AfterViewInit, OnC
     return views
       .toReversed()
       .flatMap(view => [
-        ...[...this.innerStacks]
-          .filter(stack => view.element?.contains(stack.host))
-          .flatMap(stack => stack.viewsToAsk(stack.views)),
+        ...this.stacksIn(view).flatMap(stack => stack.viewsToAsk(stack.views)),
         ...(view.instance?.ionViewCanLeave ? [view] : []),
       ]);
   }
@@ -297,18 +308,27 @@ export class CoreNavComponent extends CoreNavStack implements AfterViewInit, OnC
     } else if (!previous?.entered) {
       // A page that was dragged and let go has been told that it leaves, and the one below that it enters.
       nextViews.at(-1)?.fire('ionViewWillLeave', 'ionViewDidLeave');
-      this.setShown(true);
+      this.tellPage(this.isShown);
     }
 
     return completed;
   }
 
-  private pageEntered(view: PageView): void {
-    if (this.nextViews.at(-1) === view) {
-      this.views = this.nextViews;
+  private pageTold(hook: PageHook, view: PageView): void {
+    if (hook === 'ionViewDidEnter') {
+      if (this.nextViews.at(-1) === view) {
+        this.views = this.nextViews;
+      }
+      this.viewDidEnter.next(view);
     }
+    if (hook !== 'ionViewWillLeave') {
+      const isEntering = hook === 'ionViewWillEnter' || hook === 'ionViewDidEnter';
+      this.stacksIn(view).forEach(stack => stack.tellPage(isEntering && stack.isShown));
+    }
+  }
 
-    this.viewDidEnter.next(view);
+  private stacksIn({ element }: PageView): CoreNavComponent[] {
+    return [...this.innerStacks].filter(stack => element?.contains(stack.host));
   }
 
   private popByUser(options: NavOptions): Promise<boolean> {

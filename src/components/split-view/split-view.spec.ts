@@ -82,6 +82,12 @@ it('takes the open item along when the screen turns, and back', async () => {
 
   await turn(false);
   expect(pagesOf(master)).toEqual(['MenuPage', 'ListPage', 2]);
+  expect([detail().getActive()!.entered, (master.getActive() as any).entered]).toEqual([false, true]);
+
+  // The list is covered, and with it what stands beside it.
+  await master.push('OtherPage');
+  await turn(true);
+  expect(detail().getActive()!.entered).toBe(false);
 });
 
 it('waits for a page that is still opening when the screen turns', async () => {
@@ -127,4 +133,12 @@ it('moves nothing during a recording, nor what has been emptied', async () => {
   expect(pagesOf(detail())).toEqual(['CoreSplitViewPlaceholderPage']);
   await turn(false);
   expect(pagesOf(master)).toEqual(['MenuPage', 'ListPage']);
+});
+
+it('follows the screen again after a recording', () => {
+  (split as any).query = { matches: true, removeEventListener: () => undefined };
+  recording.next(true);
+  expect(split.isOn()).toBe(false);
+  recording.next(false);
+  expect(split.isOn()).toBe(true);
 });

@@ -38,14 +38,15 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
   private readonly masterNav = inject(CoreNavStack);
   private readonly zone = inject(NgZone);
+  private readonly destroyRef = inject(DestroyRef);
 
   /** When both panes are shown: a breakpoint's name, a media query, or a yes or no. */
   @Input({ transform: readCondition }) when: string | boolean = 'md';
 
   @ViewChild('detailNav') private detailNav?: CoreNavComponent;
 
-  /** Not set before the first report of the layout. */
-  isEnabled?: boolean;
+  /** Whether both panes are shown. Not set before the first report of the layout. */
+  @HostBinding('class.core-split-view-on') isEnabled?: boolean;
   /** Whether a page beside the list covers it, since it can't be moved onto it. */
   @HostBinding('class.core-split-view-covered') isCovered = false;
   readonly placeholder = PLACEHOLDER;
@@ -60,15 +61,11 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
 
   constructor() {
     // Turning the device must not move the page of a recording that runs.
-    const capture = inject(CoreFileUploaderProvider).onAudioCapture.subscribe(
-      isRecording => (this.ignoreSplitChanged = isRecording),
-    );
-    inject(DestroyRef).onDestroy(() => capture.unsubscribe());
-  }
-
-  @HostBinding('class.core-split-view-on')
-  get isSplit(): boolean {
-    return !!this.isEnabled;
+    const capture = inject(CoreFileUploaderProvider).onAudioCapture.subscribe(isRecording => {
+      this.ignoreSplitChanged = isRecording;
+      this.reportWidth();
+    });
+    this.destroyRef.onDestroy(() => capture.unsubscribe());
   }
 
   ngAfterViewInit(): void {
@@ -78,7 +75,6 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
 
   ngOnDestroy(): void {
     this.query?.removeEventListener('change', this.reportWidth);
-    this.query = undefined;
   }
 
   getMasterNav(): CoreNavStack {
@@ -96,7 +92,8 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
 
   /** Opens a page beside the list, or above it. A call while another one runs is dropped. */
   async push(page: string, params?: CorePageParams, retrying?: boolean): Promise<void> {
-    if (this.pushOngoing) {
+    // The user may have left before the layout was known.
+    if (this.pushOngoing || this.destroyRef.destroyed) {
       return;
     }
     if (this.isEnabled === undefined && !retrying) {
@@ -167,6 +164,7 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
 
       return;
     }
+    this.detailNav!.setShown(false);
     const index = this.masterNav.getViews().indexOf(this.getMasterPage()!) + 1;
     await this.masterNav.insert(index, detail.name, detail.params, { animate: false });
   }
@@ -178,12 +176,21 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
 
   private async movePages(isOn: boolean): Promise<void> {
     // The screen may have changed again meanwhile.
-    if (isOn === this.isEnabled) {
-      await (isOn ? this.activateSplitView() : this.deactivateSplitView());
+    if (isOn !== this.isEnabled) {
+      return;
+    }
+    if (isOn) {
+      await this.activateSplitView();
+      this.detailNav!.setShown(true);
+    } else {
+      await this.deactivateSplitView();
     }
   }
 
   private watchWidth(): void {
+    if (this.destroyRef.destroyed) {
+      return;
+    }
     if (typeof this.when === 'boolean') {
       this.onSplitPaneChanged(this.when);
 
@@ -196,11 +203,7 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
   }
 
   private readonly reportWidth = (): void =>
-    this.zone.run(() => {
-      if (this.query) {
-        this.onSplitPaneChanged(this.query.matches);
-      }
-    });
+    this.zone.run(() => this.query && this.onSplitPaneChanged(this.query.matches));
 }
 
 /** Templates may give a yes or no as a text. */

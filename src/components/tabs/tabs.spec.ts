@@ -114,6 +114,10 @@ describe('tabs on a page', () => {
     host.tabsComponent.ionViewDidEnter();
     [2, 1, 2].forEach(select);
 
+    const menu = document.body.appendChild(document.createElement('ion-popover'));
+    expect([back!(), selected()]).toEqual([false, 'c']);
+    menu.remove();
+
     expect([back!(), selected()]).toEqual([true, 'b']);
     expect([back!(), selected()]).toEqual([true, 'a']);
     expect(back!()).toBe(false);

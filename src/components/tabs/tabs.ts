@@ -17,6 +17,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { IonBadge, IonIcon, Platform } from '@ionic/angular';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreAppProvider } from '@providers/app';
+import { CoreNavigator } from '@providers/navigator';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 import { TabStrip } from './strip';
 import type { CoreTabComponent } from './tab';
@@ -57,6 +58,7 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
   }
 
   private readonly app = inject(CoreAppProvider);
+  private readonly navigator = inject(CoreNavigator);
   private readonly platform = inject(Platform);
   private readonly zone = inject(NgZone);
   private readonly tabBarElement: HTMLElement = inject(ElementRef).nativeElement;
@@ -358,6 +360,9 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
 
   /** Answers whether there was a tab to go back to. */
   private goBack(): boolean {
+    if (this.navigator.isCovered(this.tabBarElement)) {
+      return false;
+    }
     const previous = this.selectHistory.findLast(tab => tab !== this.selectedTab);
     if (previous) {
       this.selectHistory = this.selectHistory.filter(tab => tab !== previous && tab !== this.selectedTab);

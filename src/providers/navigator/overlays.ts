@@ -105,6 +105,10 @@ export class CoreOverlays {
     return (await this.getTop()?.dismiss()) ?? false;
   }
 
+  isCovered(element: Element): boolean {
+    return this.getTop()?.contains(element) === false;
+  }
+
   /** Goes back one step in what stands on top. Answers whether anything stands there. */
   async goBack(): Promise<boolean> {
     const top = this.getTop();

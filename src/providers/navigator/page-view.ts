@@ -13,7 +13,7 @@ import {
 import type { FrameworkDelegate } from '@ionic/core';
 import { CoreNavParams, CorePageEntry, CorePageParams } from './stack';
 
-type PageHook =
+export type PageHook =
   'ionViewWillEnter' | 'ionViewDidEnter' | 'ionViewWillLeave' | 'ionViewDidLeave' | 'ionViewWillUnload';
 
 const PAGE_HOOKS: readonly PageHook[] = [
@@ -131,7 +131,7 @@ export class PageViews implements FrameworkDelegate {
   private readonly zone = inject(NgZone);
   private readonly views = new WeakMap<Element, PageView>();
 
-  constructor(private readonly onEnter: (view: PageView) => void) {}
+  constructor(private readonly onHook: (hook: PageHook, view: PageView) => void) {}
 
   async attachViewToDom(container: HTMLElement, view: PageView, _props?: unknown, cssClasses: string[] = []) {
     return this.zone.run(() => {
@@ -167,7 +167,6 @@ export class PageViews implements FrameworkDelegate {
       view.setChecked(true);
     } else if (hook === 'ionViewDidEnter') {
       view.entered = true;
-      this.onEnter(view);
     } else if (hook === 'ionViewWillLeave') {
       view.entered = false;
     } else if (hook === 'ionViewWillUnload' && view.entered) {
@@ -175,6 +174,7 @@ export class PageViews implements FrameworkDelegate {
       view.fire('ionViewWillLeave', 'ionViewDidLeave');
     }
 
+    this.onHook(hook, view);
     view.instance[hook]?.();
 
     if (hook === 'ionViewDidLeave') {
