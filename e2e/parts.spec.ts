@@ -128,6 +128,19 @@ test('texts, files, people, tabs, frames and lists are accessible', async ({ pag
   await expectAccessible(page);
 });
 
+test('without a connection a warning takes the place of a page of the web', async ({ page, context }) => {
+  await openGallery(page, 'content');
+  const frame = page.locator('core-iframe iframe').last();
+  await expect(frame).toBeVisible();
+  await context.setOffline(true);
+  await frame.evaluate(element => element.setAttribute('src', 'https://example.invalid/2'));
+  await expect(page.getByText('This content needs a connection.')).toBeVisible();
+  await expect(frame).toBeHidden();
+
+  await context.setOffline(false);
+  await expect(frame).toBeVisible();
+});
+
 test('one of several courses is picked', async ({ page }) => {
   await openGallery(page, 'menus');
   await page.getByRole('button', { name: 'Biology' }).click();
