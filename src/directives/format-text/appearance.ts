@@ -9,13 +9,14 @@ const PLACING = ['float', 'display', 'margin-top', 'margin-right', 'margin-botto
 /** How wide a picture must be shown, in pixels, so that a button doesn't cover too much of it. */
 const MIN_WIDTH_FOR_BUTTON = 100;
 
-/** Keys scroll only what can have the focus. */
+/** The page doesn't scroll sideways: what is wider does it by itself. */
 const wideBoxes = new ResizeObserver(boxes => {
   for (const { target } of boxes) {
-    if (target.scrollWidth > target.clientWidth) {
-      target.setAttribute('tabindex', '0');
-    } else {
-      target.removeAttribute('tabindex');
+    const isWide = target.scrollWidth > target.clientWidth;
+    if (isWide !== target.classList.contains('core-wide')) {
+      target.classList.toggle('core-wide');
+      // Keys scroll only what can have the focus.
+      (target as HTMLElement).tabIndex = isWide ? 0 : -1;
     }
   }
 });
@@ -31,7 +32,6 @@ export function addFullSizeButton(image: HTMLImageElement, button: HTMLElement):
   }).observe(image);
 }
 
-/** Lets what is wider than the screen scroll by itself, and not the page. */
 export function boxWideElements(container: HTMLElement): void {
   for (const table of container.querySelectorAll('table')) {
     const box = document.createElement('div');
@@ -39,7 +39,9 @@ export function boxWideElements(container: HTMLElement): void {
     box.style.cssFloat = table.style.cssFloat;
     wrapElement(table, box);
   }
-  container.querySelectorAll('.core-table-box, pre').forEach(box => wideBoxes.observe(box));
+  container
+    .querySelectorAll(':scope > *, .core-table-box, pre')
+    .forEach(box => wideBoxes.observe(box, { box: 'border-box' }));
 }
 
 export function addMediaAdaptClass(element: Element): void {
