@@ -71,7 +71,14 @@ describe('the message box', () => {
     button.dispatchEvent(new MouseEvent('mouseup'));
     button.dispatchEvent(new MouseEvent('click', { detail: 1 }));
     box.message = 'again';
+    fixture.changeDetectorRef.markForCheck();
+    fixture.detectChanges();
+    await vi.waitFor(() => {
+      button.shadowRoot!.querySelector('button')!.focus();
+      expect(document.activeElement).toBe(button);
+    });
     button.click();
     expect(sent).toEqual(['text', 'again']);
+    expect(document.activeElement?.localName).toBe('textarea');
   });
 });

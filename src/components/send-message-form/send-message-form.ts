@@ -80,6 +80,11 @@ export class CoreSendMessageFormComponent implements OnDestroy {
       return;
     }
 
+    // Without a message the button is disabled, and can't keep the focus of somebody who works by keyboard.
+    const form = this.formElement?.nativeElement;
+    if (form?.querySelector('ion-button:focus-within')) {
+      form.querySelector('textarea')?.focus();
+    }
     this.message = '';
     this.domUtils.triggerFormSubmittedEvent(this.formElement, false, this.sites.getCurrentSiteId());
     this.onSubmit.emit(this.textUtils.replaceNewLines(this.textUtils.escapeHTML(text), '<br>'));
