@@ -205,32 +205,20 @@ test('a new account needs an age, a security question and a confirmation', async
   await tellAge(page, 20);
   await expect(page.locator('ion-select')).toHaveText(/Country or region/);
 
-  const form = page.locator('page-core-login-email-signup');
   const create = page.getByRole('button', { name: 'Create my account' });
   await create.click();
   await expect(page.getByText('Type your first name')).toBeVisible();
   await expectAccessible(page);
 
-  const values = {
-    Username: 'mira',
-    Password: 'mira2026',
-    'Email address': 'mira@example.org',
-    'Email address (again)': 'Mira@example.org',
-    'First name': 'Mira',
-    'Last name': 'Lund',
-  };
-  for (const [name, value] of Object.entries(values)) {
-    await form.getByPlaceholder(name, { exact: true }).fill(value);
-  }
+  await describeAccount(page);
+  await page.getByPlaceholder('Email address (again)').fill('Mira@example.org');
   await expect(page.getByText('The two addresses differ.')).toBeVisible();
   await page.getByPlaceholder('Email address (again)').fill('mira@example.org');
-  await page.getByRole('checkbox').click();
 
   await create.click();
   await expect(page.getByRole('alertdialog')).toContainText('Fill in every required field');
   await closeDialog(page);
-  await page.getByRole('button', { name: 'Open', exact: true }).click();
-  await page.frameLocator('iframe').getByRole('button', { name: 'Yes' }).click();
+  await answerSecurityQuestion(page);
   await create.click();
   await expect(page.getByRole('alertdialog')).toContainText('mira@example.org');
   await closeDialog(page);
@@ -241,6 +229,21 @@ test('a new account needs an age, a security question and a confirmation', async
   await page.request.get(site.mails[0].link);
   await typeCredentials(page, 'mira', 'mira2026');
   await expect(page.locator(MENU)).toContainText('Mira Lund');
+});
+
+test('an account whose creation went unanswered is recognised when it is sent again', async ({
+  page,
+  site,
+}) => {
+  const mira = { username: 'mira', password: 'mira2026', unconfirmed: true };
+  site.users.push({ ...site.findUser('student')!, id: site.newId(), ...mira });
+  site.control({ without: ['core_auth_is_age_digital_consent_verification_enabled'] });
+  await page.goto('/');
+  await page.getByRole('button', { name: 'Create a new account' }).click();
+  await describeAccount(page);
+  await answerSecurityQuestion(page);
+  await page.getByRole('button', { name: 'Create my account' }).click();
+  await expect(page.getByRole('alertdialog')).toContainText('A mail is on its way to mira@example.org');
 });
 
 test('people below the age of consent learn whom to ask', async ({ page }) => {
@@ -295,6 +298,27 @@ async function addField(page: Page) {
   });
 
   return page.getByLabel('Answer', { exact: true });
+}
+
+/** Fills in the form for a new account, but for the security question. */
+async function describeAccount(page: Page): Promise<void> {
+  const values = {
+    Username: 'mira',
+    Password: 'mira2026',
+    'Email address': 'mira@example.org',
+    'Email address (again)': 'mira@example.org',
+    'First name': 'Mira',
+    'Last name': 'Lund',
+  };
+  for (const [name, value] of Object.entries(values)) {
+    await page.locator('page-core-login-email-signup').getByPlaceholder(name, { exact: true }).fill(value);
+  }
+  await page.getByRole('checkbox').click();
+}
+
+async function answerSecurityQuestion(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Open', exact: true }).click();
+  await page.frameLocator('iframe').getByRole('button', { name: 'Yes' }).click();
 }
 
 async function tellAge(page: Page, age: number): Promise<void> {

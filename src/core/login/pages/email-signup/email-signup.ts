@@ -323,7 +323,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
   }
 
   private async treatAnswer({ success, warnings = [] }: SignupAnswer): Promise<void> {
-    if (success) {
+    if (success || (warnings.some(({ item }) => item === 'username') && (await this.isCreated()))) {
       this.domUtils.triggerFormSubmittedEvent(this.signupFormElement, true);
       const email = this.textUtils.escapeHTML(this.signupForm.controls['email'].value);
       void this.domUtils.showAlert(
@@ -338,5 +338,15 @@ export class CoreLoginEmailSignupPage implements OnInit {
     } else {
       void this.domUtils.showErrorModal('core.login.usernotaddederror', true);
     }
+  }
+
+  /** Whether an earlier try has made the account, though its answer got lost: the site knows the password then. */
+  private async isCreated(): Promise<boolean> {
+    const { username, password } = this.signupForm.getRawValue();
+
+    return this.sites.getUserToken(this.siteUrl, username.trim(), password).then(
+      () => false,
+      error => error?.errorcode === 'usernotconfirmed',
+    );
   }
 }
