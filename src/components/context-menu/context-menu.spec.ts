@@ -163,10 +163,12 @@ describe('header buttons', () => {
     hasMore = false;
   }
 
+  const tab = { isSelected: true };
+
   @Component({
     selector: 'core-inner-tab',
     template: '<core-inner-content />',
-    providers: [{ provide: CORE_TAB, useValue: {} }],
+    providers: [{ provide: CORE_TAB, useValue: tab }],
     imports: [Inner],
   })
   class InnerTab {}
@@ -248,6 +250,15 @@ describe('header buttons', () => {
     await pass(200);
     expect(entries()).toEqual([]);
     expect(group().querySelectorAll('core-context-menu')).toHaveLength(2);
+  });
+
+  it('wait for their tab when it creates them late', async () => {
+    tab.isSelected = false;
+    const { element, pass, buttons } = await create('tab');
+    tab.isSelected = true;
+    element.className = 'ion-page';
+    await pass(200);
+    expect(buttons()).toEqual(['outer']);
   });
 
   it('are not placed by content that has gone', async () => {

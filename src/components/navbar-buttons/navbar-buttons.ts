@@ -1,5 +1,6 @@
 import { Component, ElementRef, Input, OnDestroy, OnInit, inject } from '@angular/core';
 import type { CoreContextMenuComponent } from '@components/context-menu/context-menu';
+import { CORE_TAB } from '@components/tokens';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { isOn } from '@providers/utils/utils/flags';
@@ -30,7 +31,8 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
   private readonly instanceId = this.domUtils.storeInstanceByElement(this.element, this);
   private isHidden = false;
-  private forceHidden = false;
+  // What a tab creates late may come when another tab is shown.
+  private forceHidden = inject(CORE_TAB, { optional: true })?.isSelected === false;
   private movedChildren: Node[] = [];
   private mergedContextMenu?: CoreContextMenuComponent;
   private retryTimer?: ReturnType<typeof setTimeout>;

@@ -36,7 +36,8 @@ let lastId = 0;
   `,
   styleUrl: 'tab.scss',
   imports: [NgTemplateOutlet],
-  host: { role: 'tabpanel' },
+  // The browser would show the title wherever the mouse rests on the content.
+  host: { role: 'tabpanel', '[attr.title]': 'null' },
   providers: [{ provide: CORE_TAB, useExisting: forwardRef(() => CoreTabComponent) }],
 })
 export class CoreTabComponent implements OnInit, OnDestroy {
@@ -58,7 +59,7 @@ export class CoreTabComponent implements OnInit, OnDestroy {
   get show(): boolean {
     return this.isShown;
   }
-  @HostBinding('id') @Input() id = `core-tab-${++lastId}`;
+  @HostBinding('id') @Input() id = '';
   @Output() readonly ionSelect = new EventEmitter<CoreTabComponent>();
 
   @ContentChild(TemplateRef) template?: TemplateRef<unknown>;
@@ -76,7 +77,12 @@ export class CoreTabComponent implements OnInit, OnDestroy {
     return `${this.id}-tab`;
   }
 
+  get isSelected(): boolean {
+    return this.tabs.getSelected() === this;
+  }
+
   ngOnInit(): void {
+    this.id ||= `core-tab-${++lastId}`;
     this.tabs.registerTab(this);
   }
 

@@ -158,7 +158,9 @@ describe('tabs on a page', () => {
   });
 
   it('slide their bar away with the content', async () => {
-    await show({ tabs: named('ab') });
+    const tabs = named('ab');
+    await show({ tabs: [tabs[0]] });
+    await show({ tabs });
     const element: HTMLElement = fixture.nativeElement.querySelector('core-tabs');
     const bar: HTMLElement = element.querySelector('.core-tabs-bar')!;
     const content: HTMLElement = element.querySelector('.core-tabs-content-container')!;
@@ -173,10 +175,15 @@ describe('tabs on a page', () => {
     await settle(300);
     const height = bar.offsetHeight;
     expect(height).toBeGreaterThan(40);
+    expect(content.style.paddingBottom).toBe(`${height}px`);
 
     expect(await scrollTo(10)).toEqual(['translateY(-10px)', `${height - 10}px`, false]);
     expect((await scrollTo(height + 50))[2]).toBe(true);
     expect(await scrollTo(0)).toEqual(['', `${height}px`, false]);
+
+    await scrollTo(height + 50);
+    select(1);
+    expect(element.classList.contains('tabs-hidden')).toBe(false);
   });
 
   it('show a few titles at a time', async () => {

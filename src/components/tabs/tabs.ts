@@ -38,7 +38,7 @@ const SLIDE_TIME = 600;
   imports: [CoreIconComponent, CoreLoadingComponent, IonBadge, IonIcon, TranslatePipe],
 })
 export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
-  /** The narrowest that a tab may be, in pixels: what the longest title of the app needs. */
+  /** The narrowest that a tab may be, in pixels: what the longest title of the app needs in text of normal size. */
   protected static readonly MIN_TAB_WIDTH = 107;
 
   @Input({ transform: (value: unknown) => Number(value) || 0 }) selectedIndex = 0;
@@ -79,7 +79,7 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
   /** The tabs in the order of their selection. They are held themselves: their indexes change. */
   private selectHistory: CoreTabComponent[] = [];
   private isInTransition = false;
-  private hasSliddenToInitial = false;
+  private hasSliddenToSelected = false;
   private tabBarHeight = 0;
   private tabsShown = true;
   private lastScroll = 0;
@@ -106,6 +106,7 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
     }
     this.afterViewInitTriggered = true;
     this.resized.observe(this.tabBarElement);
+    this.resized.observe(this.topTabs!.nativeElement);
     this.initializeWhenReady();
   }
 
@@ -158,6 +159,8 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
     }
     this.selectHistory.push(tab);
     this.selectedTab = tab;
+    // The bar may have gone with the content of the tab before.
+    this.showWholeBar();
     tab.selectTab();
     this.updateAriaHidden();
     this.ionChange.emit(tab);
@@ -263,13 +266,17 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
       return;
     }
 
-    const fitting = Math.floor(this.strip.width / CoreTabsComponent.MIN_TAB_WIDTH);
+    const textSize = parseFloat(getComputedStyle(document.documentElement).fontSize) / 16;
+    const fitting = Math.floor(this.strip.width / (CoreTabsComponent.MIN_TAB_WIDTH * textSize));
     this.maxSlides = Math.max(1, Math.min(fitting, 5));
-    this.slidesShown = Math.max(1, Math.min(this.maxSlides, this.numTabsShown));
+    const slidesShown = Math.max(1, Math.min(this.maxSlides, this.numTabsShown));
+    // Other widths may push the selected tab out of view.
+    this.hasSliddenToSelected &&= slidesShown === this.slidesShown;
+    this.slidesShown = slidesShown;
     // The new widths are in force after the next check of the view.
     setTimeout(() => {
-      if (!this.hasSliddenToInitial && this.selectedTab) {
-        this.hasSliddenToInitial = true;
+      if (!this.hasSliddenToSelected && this.selectedTab) {
+        this.hasSliddenToSelected = true;
         this.slideIntoView(this.selectedTab, false);
       }
       this.updateArrows();
@@ -334,7 +341,6 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
       this.stopPageScroll();
     }
     this.calculateSlides();
-    setTimeout(() => this.calculateTabBarHeight());
   }
 
   private selectFirst(wanted?: CoreTabComponent): void {
