@@ -91,6 +91,9 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
 
   constructor() {
     this.element.classList.add('opacity-hide');
+    // Authors write in the user's language, which the app's own texts may not have, and from either side.
+    this.element.lang ||= this.translate.getCurrentLang() ?? '';
+    this.element.dir ||= 'auto';
     this.element.addEventListener('click', event => this.elementClicked(event));
     // Loaded pictures make a text longer. Their events don't bubble.
     this.element.addEventListener('load', () => this.calculateHeight(), true);

@@ -98,6 +98,11 @@ describe('the language of the app', () => {
     await lang.changeCurrentLanguage('tr');
     expect(document.documentElement.dir).toBe('ltr');
     expect(formatDate(0, 'MMMM')).toBe('Ocak');
+
+    // Nobody has translated the app, so a screen reader has to read English.
+    await lang.changeCurrentLanguage('de');
+    expect(document.documentElement.lang).toBe('en');
+    expect(formatDate(0, 'MMMM')).toBe('Januar');
   });
 
   describe('carries the texts of sites', () => {

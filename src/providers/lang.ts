@@ -215,7 +215,9 @@ export class CoreLangProvider {
   }
 
   private adaptDocument(lang: string): void {
-    this.document.documentElement.lang = lang;
+    // A language without texts of its own shows those of the fallback language.
+    const isTranslated = !!this.loadedTexts(lang)?.['core.thisdirection'];
+    this.document.documentElement.lang = isTranslated ? lang : this.fallbackLanguage;
     this.document.documentElement.dir =
       this.translate.instant('core.thisdirection') === 'rtl' ? 'rtl' : 'ltr';
     // The name of every back button. Ionic's service for its settings can only read them.
