@@ -317,7 +317,8 @@ export class CoreWSProvider {
       if (isRefusal(answer)) {
         throw answer;
       }
-      throw isDiskFull(exception) ? exception : this.createFakeWSError('core.errordownloading', true);
+      const text = this.app.isOnline() ? 'core.errordownloading' : 'core.networkerrormsg';
+      throw isDiskFull(exception) ? exception : this.createFakeWSError(text, true);
     }
   }
 

@@ -25,7 +25,7 @@ import {
   waitForImages,
   wrapElement,
 } from './dom/elements';
-import { getErrorMessage, getOwnErrorText, writeRecord } from './dom/errors';
+import { getErrorMessage, getOwnErrorText, isDiskFull, writeRecord } from './dom/errors';
 import { extractUrlsFromCSS, fixHtml, getHTMLElementAttribute, removeElementFromHtml } from './dom/html';
 import {
   formatPixelsSize,
@@ -136,7 +136,8 @@ export class CoreDomUtilsProvider {
     }
 
     return getErrorMessage(
-      error,
+      // The text of such a failure is for programs, whoever shows it.
+      isDiskFull(error) ? this.translate.instant('core.diskfull') : error,
       text => (needsTranslate && text ? this.translate.instant(text) : text),
       this.debugDisplay,
     );

@@ -8,6 +8,7 @@ import { CoreLoggerProvider } from '@providers/logger';
 import type { CoreUploadAnswer } from '@providers/site-functions';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider, CoreLoadingHandle } from '@providers/utils/dom';
+import { isDiskFull } from '@providers/utils/dom/errors';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreFileUploaderOptions, CoreFileUploaderProvider } from './fileuploader';
 import { pictureOptions } from './picture-options';
@@ -105,12 +106,18 @@ export abstract class CoreFileUploads {
     try {
       const newName = await this.file.getUniqueNameInFolder(CoreFileProvider.TMPFOLDER, name);
       const path = `${CoreFileProvider.TMPFOLDER}/${newName}`;
-      entry = await this.file.writeFileDataInFile(file, path, progress =>
-        this.showProgressModal(modal, 'core.fileuploader.readingfileperc', progress),
-      );
+      entry = await this.file
+        .writeFileDataInFile(file, path, progress =>
+          this.showProgressModal(modal, 'core.fileuploader.readingfileperc', progress),
+        )
+        .catch(error => {
+          // What has been written of it may hold the last room on the disk.
+          void this.file.removeFile(path).catch(() => undefined);
+          throw error;
+        });
     } catch (error) {
       this.logger.error('Error reading file to upload.', error);
-      throw this.translate.instant('core.fileuploader.errorreadingfile');
+      throw isDiskFull(error) ? error : this.translate.instant('core.fileuploader.errorreadingfile');
     } finally {
       void modal.dismiss();
     }

@@ -29,7 +29,7 @@ export function getErrorMessage(
   withDebug: boolean,
 ): string | null {
   const ownText = getOwnErrorText(error);
-  const text = isDiskFull(error) ? 'core.diskfull' : (ownText ?? writeRecord(error));
+  const text = ownText ?? writeRecord(error);
   if (error === undefined || error === null || error.coreCanceled || text === CoreConstants.DONT_SHOW_ERROR) {
     return null;
   }
