@@ -20,7 +20,8 @@ export function compileComponent<T>(
   // A class of its own for each template: what the compiler notes on it must not reach other templates.
   const component = class extends (componentClass as Type<any>) {} as Type<T> & { ɵcmp?: unknown };
 
-  Component({ template, imports: [...IMPORTS, ...extraImports] })(component);
+  // Sites write HTML: a space between two elements separates words.
+  Component({ template, preserveWhitespaces: true, imports: [...IMPORTS, ...extraImports] })(component);
   // The compiler waits until somebody reads its result.
   void component.ɵcmp;
 

@@ -21,7 +21,7 @@ describe('templates compiled at run time', () => {
     fixture.autoDetectChanges();
     await fixture.whenStable();
 
-    expect(fixture.nativeElement.textContent.replace(/\s+/g, ' ').trim()).toBe('ONETWOa.key');
+    expect(fixture.nativeElement.textContent.replace(/\s+/g, ' ').trim()).toBe('ONETWO a.key');
     expect(fixture.nativeElement.querySelector('input').value).toBe('typed');
     fixture.nativeElement.querySelector('input').value = 'changed';
     fixture.nativeElement.querySelector('input').dispatchEvent(new Event('input'));
