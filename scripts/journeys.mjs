@@ -1,13 +1,18 @@
-// Runs the journeys through the built app. Arguments go on to the test runner.
+// Builds the app and runs the journeys through it. Arguments go on to the test runner, such as `e2e/login.spec.ts`.
+import { buildAssets } from './build-assets.mjs';
 import { ensureBrowser } from './lib/browser.mjs';
-import { buildDevSite } from './lib/dev-site.mjs';
+import { buildApp } from './lib/build-app.mjs';
+import { SITE_SETTING, buildDevSite } from './lib/dev-site.mjs';
 import { isMainFile, run } from './lib/steps.mjs';
 
+/** Runs the journeys through the app that has been built with `SITE_SETTING`. */
 export async function runJourneys(args = []) {
   await buildDevSite();
   await run('playwright', ['test', ...args], { env: { CHROME_BIN: ensureBrowser() } });
 }
 
 if (isMainFile(import.meta.url)) {
+  await buildAssets();
+  await buildApp('--define', SITE_SETTING);
   await runJourneys(process.argv.slice(2));
 }

@@ -13,8 +13,9 @@ const { ensureBrowser } = await import('./lib/browser.mjs');
 const { runJourneys } = await import('./journeys.mjs');
 const { SITE_SETTING } = await import('./lib/dev-site.mjs');
 const { run, step } = await import('./lib/steps.mjs');
+const { runUnitTests } = await import('./unit.mjs');
 
-process.env.CHROME_BIN = ensureBrowser();
+ensureBrowser();
 await rm('.cache', { recursive: true, force: true });
 await mkdir('.cache');
 
@@ -29,7 +30,7 @@ await step('Types', async () => {
 });
 
 const failures = [];
-await step('Unit tests', () => run('ng', ['test'])).catch(error => failures.push(error));
+await step('Unit tests', () => runUnitTests()).catch(error => failures.push(error));
 await step('Production build', () => buildApp('--define', SITE_SETTING, '--stats-json'));
 await step('Size of the start', checkStartSize);
 await step('Journeys', () => runJourneys()).catch(error => failures.push(error));
