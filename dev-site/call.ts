@@ -1,4 +1,4 @@
-import type { CoreWSServerError } from '../src/providers/site-functions';
+import type { CoreExternalFunctionResponse, CoreWSServerError } from '../src/providers/site-functions';
 import type { SchoolUser } from './school/people';
 import type { Session, SiteState } from './state';
 
@@ -35,6 +35,24 @@ export class Refusal extends Error {
     readonly exception = 'site_exception',
   ) {
     super(message);
+  }
+}
+
+/** Something goes wrong after the call has taken effect. */
+export class Mishap {
+  constructor(readonly kind: 'lost' | 'garbled') {}
+}
+
+/** Runs one of several calls that came in one request: a refusal is an answer like any other. */
+export function runOneOfSeveral(run: () => unknown): CoreExternalFunctionResponse {
+  try {
+    return { error: false, data: run() };
+  } catch (error) {
+    if (error instanceof Mishap) {
+      throw error;
+    }
+
+    return { error: true, exception: describeRefusal(error) };
   }
 }
 

@@ -4,12 +4,12 @@ import {
   UPLOAD_FILE_FIELD,
   UPLOAD_SCRIPT,
 } from '../src/providers/site-functions';
-import { Refusal, describeRefusal } from './call';
+import { Mishap, Refusal, describeRefusal, runOneOfSeveral } from './call';
 import type { ControlAnswer, ControlRequest } from './controls';
 import { Exchange, Script, sendJson, sendPage } from './exchange';
 import { draftFolder } from './files/store';
 import { readBody, readForm } from './forms';
-import { Mishap, callFunction, callPublicFunction } from './functions';
+import { callFunction, callPublicFunction } from './functions';
 import { EXTENDED_SERVICE, STANDARD_SERVICE } from './functions/site';
 import type { SiteState } from './state';
 
@@ -72,7 +72,7 @@ async function callWithToken({ request, answer, state, root }: Exchange): Promis
     const session = state.findSession(wstoken);
     const user = state.userOfToken(wstoken);
     if (!session || !user) {
-      throw new Refusal('invalidtoken', 'Invalid token - token not found', 'webservice_access_exception');
+      throw unknownToken();
     }
     if (state.controls.maintenance) {
       throw new Refusal('sitemaintenance', 'The site is under maintenance.');
@@ -87,17 +87,9 @@ async function callWithoutToken({ request, answer, state, root, url }: Exchange)
   const calls = JSON.parse(text) as { methodname: string; args: object }[];
 
   await answerCall(answer, () =>
-    calls.map(({ methodname, args }) => {
-      try {
-        return { error: false, data: callPublicFunction(methodname, args, { state, root }) };
-      } catch (error) {
-        if (error instanceof Mishap) {
-          throw error;
-        }
-
-        return { error: true, exception: describeRefusal(error) };
-      }
-    }),
+    calls.map(({ methodname, args }) =>
+      runOneOfSeveral(() => callPublicFunction(methodname, args, { state, root })),
+    ),
   );
 }
 
@@ -115,6 +107,10 @@ async function answerCall(answer: Exchange['answer'], run: () => unknown): Promi
   }
 }
 
+function unknownToken(): Refusal {
+  return new Refusal('invalidtoken', 'Invalid token - token not found', 'webservice_access_exception');
+}
+
 /** Breaks off after the head: browsers would silently repeat a request that got no answer at all. */
 function loseAnswer(answer: Exchange['answer']): void {
   answer.writeHead(200, { 'Content-Length': 1 });
@@ -129,7 +125,7 @@ async function takeUpload({ request, answer, state }: Exchange): Promise<void> {
     const file = files[UPLOAD_FILE_FIELD];
     const user = state.userOfToken(fields['token']);
     if (!user) {
-      throw new Refusal('invalidtoken', 'Invalid token - token not found', 'webservice_access_exception');
+      throw unknownToken();
     }
     if (!file) {
       throw new Refusal('nofile', 'No file has come.');

@@ -6,12 +6,13 @@ import {
 } from '../../src/providers/site-functions';
 import {
   CallContext,
+  Mishap,
   PublicFunctions,
   Refusal,
   Sent,
   UserCallContext,
   UserFunctions,
-  describeRefusal,
+  runOneOfSeveral,
 } from '../call';
 import { GROUP_FUNCTIONS } from './groups';
 import { LOGIN_FUNCTIONS, PUBLIC_LOGIN_FUNCTIONS } from './login';
@@ -53,11 +54,6 @@ const UNFINISHED_MESSAGES = {
 
 /** The server extension offers functions under names of its own too. */
 const PREFIX = `${EXTENDED_SERVICE}_`;
-
-/** Something goes wrong after the call has taken effect. */
-export class Mishap {
-  constructor(readonly kind: 'lost' | 'garbled') {}
-}
 
 export function callPublicFunction(name: string, params: object, context: CallContext): unknown {
   return call(name, PUBLIC_FUNCTIONS[name], params, context);
@@ -109,17 +105,9 @@ function callSeveral(
   context: UserCallContext,
 ): CoreCallExternalFunctionsAnswer {
   return {
-    responses: requests.map(({ methodname, args }) => {
-      try {
-        return { error: false, data: callFunction(methodname, JSON.parse(args), context) };
-      } catch (error) {
-        if (error instanceof Mishap) {
-          throw error;
-        }
-
-        return { error: true, exception: describeRefusal(error) };
-      }
-    }),
+    responses: requests.map(({ methodname, args }) =>
+      runOneOfSeveral(() => callFunction(methodname, JSON.parse(args), context)),
+    ),
   };
 }
 
