@@ -180,6 +180,15 @@ describe('a download', () => {
 
     expect(await readCopy(addressOf('notes.txt'))).toContain('notes.txt');
   });
+
+  it('that could not be removed can be removed later', async () => {
+    await download('notes.txt');
+    vi.spyOn(files, 'removeFile').mockRejectedValueOnce({ code: 6 });
+    await expect(pool.removeFilesByComponent(siteId, COMPONENT, 5)).rejects.toEqual({ code: 6 });
+
+    await pool.removeFilesByComponent(siteId, COMPONENT, 5);
+    expect(await files.getDirectorySize(pool.getFilepoolFolderPath(siteId))).toBe(0);
+  });
 });
 
 it('a database that cannot be read makes nothing look missing', async () => {

@@ -12,6 +12,7 @@ import { pathInFolder } from './paths';
 import { CoreComponentId } from './records';
 import {
   CoreFilepoolFileRecord,
+  CoreFilepoolLinkRecord,
   CoreFilepoolQueueRecord,
   FILEPOOL_APP_SCHEMA,
   FILES_TABLE,
@@ -212,14 +213,7 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
   ): Promise<void> {
     const db = await this.sites.getSiteDb(siteId);
     const links = await this.getComponentFiles(db, component, componentId);
-    await allPromises(
-      links.map(async link => {
-        await db.deleteRecords(LINKS_TABLE, { ...link });
-        if (!(await this.getFileLinks(siteId, link.fileId)).length) {
-          await this.removeFileById(siteId, link.fileId);
-        }
-      }),
-    );
+    await allPromises(links.map(link => this.removeFileById(siteId, link.fileId, link)));
   }
 
   /** Bytes. */
@@ -238,9 +232,19 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
     return sizes.reduce((sum, size) => sum + size, 0);
   }
 
-  protected async removeFileById(siteId: string, fileId: string): Promise<void> {
+  /** @param link The use that ends. A copy with other uses stays. Without it, all uses end. */
+  protected async removeFileById(
+    siteId: string,
+    fileId: string,
+    link?: CoreFilepoolLinkRecord,
+  ): Promise<void> {
     const db = await this.sites.getSiteDb(siteId);
-    const { record, path } = await this.takeTurn(siteId, fileId, async () => {
+    const removed = await this.takeTurn(siteId, fileId, async () => {
+      if (link && (await this.getFileLinks(siteId, fileId)).length > 1) {
+        await db.deleteRecords(LINKS_TABLE, { ...link });
+
+        return undefined;
+      }
       const record = await this.findInPool(siteId, fileId);
       const path = this.pathOfRecord(siteId, fileId, record);
       // A file that is gone already leaves only its rows behind.
@@ -248,11 +252,14 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
       await db.deleteRecords(FILES_TABLE, { fileId });
       await db.deleteRecords(LINKS_TABLE, { fileId });
 
-      return { record, path };
+      return { url: record?.url, path };
     });
+    if (!removed) {
+      return;
+    }
     this.notifyFileDeleted(siteId, fileId);
-    if (record) {
-      await this.pluginFile.fileDeleted(record.url, path, siteId);
+    if (removed.url) {
+      await this.pluginFile.fileDeleted(removed.url, removed.path, siteId);
     }
   }
 
