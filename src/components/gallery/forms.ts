@@ -29,8 +29,10 @@ import { CoreSitePickerComponent } from '@components/site-picker/site-picker';
     </ion-item>
 
     <h2>Security question: not answered, answered</h2>
-    <core-recaptcha publicKey="key" [model]="{}" [siteUrl]="siteUrl" />
-    <core-recaptcha publicKey="key" [model]="{ recaptcharesponse: 'yes' }" />
+    <div class="ion-padding-horizontal">
+      <core-recaptcha publicKey="key" [model]="{}" [siteUrl]="siteUrl" />
+      <core-recaptcha publicKey="key" [model]="{ recaptcharesponse: 'yes' }" />
+    </div>
 
     <h2>Site</h2>
     <core-site-picker />
