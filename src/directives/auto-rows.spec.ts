@@ -45,6 +45,19 @@ describe('core-auto-rows', () => {
     expect([host.resizes, field.offsetHeight]).toEqual([3, line]);
   });
 
+  it('leaves the page where it is scrolled to', () => {
+    const fixture = TestBed.createComponent(Host);
+    const page: HTMLElement = fixture.nativeElement;
+    fixture.componentInstance.text = 'a\n'.repeat(20);
+    fixture.detectChanges();
+    vi.advanceTimersByTime(300);
+    page.style.cssText = 'display: block; height: 100px; overflow: auto';
+    page.scrollTop = 150;
+    page.querySelector('textarea')!.dispatchEvent(new Event('input'));
+
+    expect(page.scrollTop).toBe(150);
+  });
+
   it('measures a text that was out of sight when it comes into sight', async () => {
     vi.useRealTimers();
     const fixture = TestBed.createComponent(Host);

@@ -55,14 +55,19 @@ export class CoreAutoRowsDirective implements AfterViewInit, DoCheck, OnDestroy 
   protected resize(): void {
     const field = this.element.querySelector('textarea') ?? this.element;
     this.text = this.element.value;
+    if (!field.offsetHeight) {
+      // Out of sight: it is measured when it comes into sight.
+      return;
+    }
 
-    // The scroll height never falls below the height.
+    // The scroll height never falls below the height. The margin keeps its place: a page that got shorter would scroll.
+    field.style.marginBottom = `${field.offsetHeight}px`;
     field.style.height = '1px';
     const height = field.scrollHeight;
-    // Out of sight it has none: measured like that, it would have no room for a text later.
-    field.style.height = height ? `${height}px` : '';
+    field.style.height = `${height}px`;
+    field.style.marginBottom = '';
 
-    if (height && height !== this.height) {
+    if (height !== this.height) {
       this.height = height;
       // What the observer starts runs outside.
       this.zone.run(() => this.onResize.emit());
