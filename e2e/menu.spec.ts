@@ -17,7 +17,7 @@ for (const [device, viewport] of Object.entries(SIZES)) {
 
     await test.step('look round', async () => {
       await menu.getByText('Preferences').click();
-      await expect(page.getByText('Stored answers')).toBeVisible();
+      await expect(page.getByText('Stored pages')).toBeVisible();
       await expectAccessible(page);
       await goBack(page);
 
@@ -28,7 +28,7 @@ for (const [device, viewport] of Object.entries(SIZES)) {
       await page.keyboard.press('Tab');
       await expect(first).toBeFocused();
       for (const [entry, content] of [
-        ['Storage', 'Stored answers'],
+        ['Storage', 'Stored pages'],
         ['Synchronisation', 'Synchronise on Wi-Fi only'],
         ['About', 'Version'],
         ['General', 'Text size'],
@@ -59,7 +59,7 @@ for (const [device, viewport] of Object.entries(SIZES)) {
       await page.reload();
       await expect(menu).toContainText('Deniz Aydın');
       await menu.getByText('Preferences').click();
-      await expect(page.getByText('Stored answers')).toBeVisible();
+      await expect(page.getByText('Stored pages')).toBeVisible();
 
       await context.setOffline(false);
       await expect(page.getByText('You are back online')).toBeVisible();
