@@ -81,6 +81,7 @@ describe('the bar of the main menu', () => {
     await vi.waitUntil(() => tab.nav?.getActive());
     const tapAgain = async () => {
       buttons()[index].click();
+      await new Promise(resolve => setTimeout(resolve));
       await vi.waitUntil(() => !tab.nav!.isTransitioning());
 
       return tab.nav!.getViews().length;
@@ -91,6 +92,8 @@ describe('the bar of the main menu', () => {
     await tab.push('ItemPage', { id: 1 });
     await tab.push('ItemPage', { id: 2 });
     showConfirm.mockRejectedValueOnce(undefined);
+    // A second tap asks no second time.
+    buttons()[index].click();
     expect(await tapAgain()).toBe(3);
     showConfirm.mockResolvedValueOnce(undefined);
     await tapAgain();

@@ -54,6 +54,8 @@ export class CoreIonTabsComponent implements AfterViewInit, OnDestroy {
 
   private selected?: CoreIonTabComponent;
   private readonly history: CoreIonTabComponent[] = [];
+  /** Whether the user is being asked about going back to the start. */
+  private isAsking = false;
   private viewInit = false;
   private initialized = false;
   private unregisterBackButtonAction?: () => boolean;
@@ -164,7 +166,9 @@ export class CoreIonTabsComponent implements AfterViewInit, OnDestroy {
   onKey(event: KeyboardEvent): void {
     const forward = document.dir === 'rtl' ? -1 : 1;
     const step = { ArrowRight: forward, ArrowDown: 1, ArrowLeft: -forward, ArrowUp: -1 }[event.key];
-    const buttons = [...(event.currentTarget as HTMLElement).querySelectorAll<HTMLElement>('[role=tab]')];
+    const buttons = [
+      ...(event.currentTarget as HTMLElement).querySelectorAll<HTMLElement>('[role=tab]:enabled'),
+    ];
     const next = step && buttons[buttons.indexOf(document.activeElement as HTMLElement) + step];
     if (next) {
       event.preventDefault();
@@ -180,7 +184,13 @@ export class CoreIonTabsComponent implements AfterViewInit, OnDestroy {
   }
 
   private async goToRoot(tab: CoreIonTabComponent): Promise<void> {
-    if (await promiseWorks(this.confirmGoToRoot(tab))) {
+    if (this.isAsking) {
+      return;
+    }
+    this.isAsking = true;
+    const isAgreed = await promiseWorks(this.confirmGoToRoot(tab));
+    this.isAsking = false;
+    if (isAgreed) {
       await tab.nav?.popToRoot();
     }
   }
