@@ -239,15 +239,9 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
     dirPath?: string,
     onProgress?: CoreFilepoolOnProgress,
   ): Promise<void> {
-    const running = this.getPackageDownloadPromise(siteId, component, componentId);
-    if (running) {
-      return running;
-    }
-    // The promise is there before the status is: whoever sees the status asks for the promise.
     const promises = (this.packagesPromises[siteId] ??= {});
     const id = this.getPackageId(component, componentId);
-    const forget = (): void => void delete promises[id];
-    promises[id] = (async () => {
+    const download = async (): Promise<void> => {
       await this.storePackageStatus(siteId, CoreConstants.DOWNLOADING, component, componentId);
       try {
         await this.downloadOrPrefetchFiles(
@@ -265,10 +259,10 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
         await this.setPackagePreviousStatus(siteId, component, componentId).catch(() => undefined);
         throw error;
       }
-    })();
-    promises[id].then(forget, forget);
+    };
 
-    return promises[id];
+    // The promise is there before the status is: whoever sees the status asks for the promise.
+    return (promises[id] ??= download().finally(() => delete promises[id]));
   }
 }
 

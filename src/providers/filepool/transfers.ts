@@ -103,13 +103,10 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
   ): Promise<string> {
     const id = this.getTransferId(siteId, fileId, fileUrl, filePath);
     const downloads = (this.filePromises[siteId] ??= {});
-    if (!downloads[id]) {
-      const forget = (): void => void delete downloads[id];
-      downloads[id] = this.transfer(siteId, fileId, fileUrl, options, filePath, onProgress);
-      downloads[id].then(forget, forget);
-    }
+    const transfer = (): Promise<string> =>
+      this.transfer(siteId, fileId, fileUrl, options, filePath, onProgress);
 
-    return downloads[id];
+    return (downloads[id] ??= transfer().finally(() => delete downloads[id]));
   }
 
   /** Whoever changes a stored file, or its entry in the queue, does so alone. */

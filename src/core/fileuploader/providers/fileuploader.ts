@@ -11,7 +11,7 @@ import {
 } from '@core/emulator/devices/media-capture';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileEntry, CoreFileFileEntry, CoreFileProvider } from '@providers/file';
-import { findFreeName } from '@providers/file/paths';
+import { findFreeName, splitPath } from '@providers/file/paths';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
@@ -105,7 +105,7 @@ export class CoreFileUploaderProvider {
 
   getCameraUploadOptions(uri: string, isFromAlbum?: boolean): CoreFileUploaderOptions {
     const mimeType = this.mimetypeUtils.getMimeType(this.mimetypeUtils.guessExtensionFromUrl(uri));
-    let fileName = uri.slice(uri.lastIndexOf('/') + 1);
+    let fileName = splitPath(uri).name;
 
     if (this.app.isIOS() && ['image/jpeg', 'image/png'].includes(mimeType ?? '')) {
       // Pictures of an album may all have the same name.
@@ -208,7 +208,9 @@ export class CoreFileUploaderProvider {
   ): Promise<CoreOfflineFilesObject> {
     const local = files.filter(isLocal);
     const folder = await this.file.createDir(folderPath);
-    const kept = local.filter(({ fullPath }) => parentOf(fullPath) === folder.fullPath.replace(/\/$/, ''));
+    const kept = local.filter(
+      ({ fullPath }) => splitPath(fullPath).directory === folder.fullPath.replace(/\/$/, ''),
+    );
     const added: { wanted: string; copy: CoreFileFileEntry }[] = [];
     try {
       for (const file of local.filter(entry => !kept.includes(entry))) {
@@ -330,8 +332,4 @@ function isStored(file: CoreAttachedFile): file is CoreStoredFile {
 
 function nameOf(file: CoreAttachedFile): string {
   return ('name' in file && file.name) || ('filename' in file && file.filename) || '';
-}
-
-function parentOf(fullPath: string): string {
-  return fullPath.slice(0, fullPath.lastIndexOf('/'));
 }
