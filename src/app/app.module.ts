@@ -63,7 +63,8 @@ export class AppModule {
       name: 'CoreClearTmpFolder',
       priority: CoreInitDelegate.MAX_RECOMMENDED_PRIORITY + 150,
       blocking: false,
-      load: () => file.clearTmpFolder(),
+      // Who writes there waits for it. The first screen doesn't: at the very first start it takes a while.
+      load: () => void file.clearTmpFolder(),
     });
   }
 }

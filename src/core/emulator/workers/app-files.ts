@@ -36,16 +36,17 @@ export class AppFiles {
       return kept;
     }
 
-    const patience = new Promise<Response>(resolve =>
-      setTimeout(() => {
-        this.slowUntil = Date.now() + SLOW_TIME;
-        resolve(kept);
-      }, PATIENCE),
-    );
     const answer = fetch(request).then(
       response => (response.ok ? response : kept),
       () => kept,
     );
+    const patience = new Promise<Response>(resolve => {
+      const timer = setTimeout(() => {
+        this.slowUntil = Date.now() + SLOW_TIME;
+        resolve(kept);
+      }, PATIENCE);
+      void answer.then(() => clearTimeout(timer));
+    });
 
     return Promise.race([answer, patience]);
   }
