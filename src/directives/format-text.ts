@@ -138,8 +138,11 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
   }
 
   elementClicked(event: Event): void {
-    const isBusy = this.element.contains((event.target as Element).closest(BUSY));
-    if (event.defaultPrevented || isBusy || (!this.fullOnClick && !this.showMoreDisplayed)) {
+    if (
+      event.defaultPrevented ||
+      (!this.fullOnClick && !this.showMoreDisplayed) ||
+      this.isMeantOtherwise(event)
+    ) {
       return;
     }
     event.preventDefault();
@@ -263,6 +266,13 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
   finishRender(): void {
     this.element.classList.remove('opacity-hide');
     this.afterRender.emit();
+  }
+
+  private isMeantOtherwise(event: Event): boolean {
+    // Keys make clicks without a count.
+    const hasSelectedText = (event as UIEvent).detail > 0 && getSelection()?.type === 'Range';
+
+    return hasSelectedText || this.element.contains((event.target as Element).closest(BUSY));
   }
 
   private async applyFilters(
