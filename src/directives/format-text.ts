@@ -153,7 +153,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
       if (document.activeElement?.matches('.core-show-more')) {
         // The label goes, and keys must not lose their place.
         this.element.tabIndex = -1;
-        this.element.focus();
+        this.element.focus({ preventScroll: true });
       }
 
       return;
