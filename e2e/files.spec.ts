@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
-import { logIn } from './app';
 import { expectAccessible } from './accessible';
+import { logIn } from './app';
 import { expect, test } from './fixtures';
 
 test.use({

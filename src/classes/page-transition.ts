@@ -1,5 +1,5 @@
-import { Animation, AnimationBuilder, createAnimation } from '@ionic/core/components';
 import type { NavOptions } from '@ionic/core';
+import { Animation, AnimationBuilder, createAnimation } from '@ionic/core/components';
 
 export const TRANSITION_EASING = 'cubic-bezier(0.36,0.66,0.04,1)';
 

@@ -1,5 +1,5 @@
-import { openTestDatabase } from '@testing/database';
 import type { CoreDeviceSQLite } from '@core/emulator/devices/sqlite';
+import { openTestDatabase } from '@testing/database';
 import { SQLiteDB, SQLiteDBTableSchema } from './sqlitedb';
 
 const NOTES: SQLiteDBTableSchema = {

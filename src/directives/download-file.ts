@@ -1,7 +1,7 @@
 import { Directive, Input, inject } from '@angular/core';
 import { CoreFileHelperProvider } from '@providers/file-helper';
-import { CoreWSFile } from '@providers/ws';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreWSFile } from '@providers/ws';
 
 /** Opens a file of the site with a tap, and downloads it first if need be. */
 @Directive({ selector: '[core-download-file]', host: { '(click)': 'open($event)' } })

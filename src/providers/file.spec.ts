@@ -1,5 +1,5 @@
-import { CoreFileProvider } from './file';
 import { useTestFiles } from '@testing/files';
+import { CoreFileProvider } from './file';
 
 describe('the file service', () => {
   let files: CoreFileProvider;

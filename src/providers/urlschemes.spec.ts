@@ -5,8 +5,8 @@ import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/hel
 import { CoreLoginHelperProvider } from '@core/login/providers/helper';
 import { CoreAppProvider } from './app';
 import { CoreInitDelegate } from './init';
-import { CoreSitesFactoryProvider } from './sites-factory';
 import { CoreSitesProvider } from './sites';
+import { CoreSitesFactoryProvider } from './sites-factory';
 import { CoreCustomURLSchemesProvider } from './urlschemes';
 import { CoreDomUtilsProvider } from './utils/dom';
 import { CoreUtilsProvider } from './utils/utils';

@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
-import { CoreDbProvider } from '@providers/db';
 import { SqliteClient } from '@core/emulator/classes/sqlite-client';
+import { CoreDbProvider } from '@providers/db';
 
 /** Keeps databases in memory: the browser's real storage serves only one test file at a time. */
 @Injectable()

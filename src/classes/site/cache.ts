@@ -1,8 +1,8 @@
 import { inject } from '@angular/core';
-import { CoreConfigConstants } from '../../configconstants';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
+import { CoreConfigConstants } from '../../configconstants';
 import type { CoreSite } from '../site';
 import type { SQLiteDB } from '../sqlitedb';
 import { CoreSiteRequestPreSets } from './presets';

@@ -1,4 +1,6 @@
 import { Component, Input, OnChanges, inject } from '@angular/core';
+import { IonButton, IonItem, IonLabel } from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreFileComponent } from '@components/file/file';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLocalFileComponent } from '@components/local-file/local-file';
@@ -8,8 +10,6 @@ import {
   CoreFileUploaderProvider,
 } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/helper';
-import { IonButton, IonItem, IonLabel } from '@ionic/angular';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileFileEntry } from '@providers/file';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';

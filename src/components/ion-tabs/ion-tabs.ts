@@ -8,9 +8,9 @@ import {
   ViewChild,
   inject,
 } from '@angular/core';
-import { CoreIconComponent } from '@components/icon/icon';
 import { IonBadge, IonSpinner } from '@ionic/angular';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { CoreIconComponent } from '@components/icon/icon';
 import { CoreAppProvider } from '@providers/app';
 import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';

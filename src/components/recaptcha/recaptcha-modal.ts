@@ -1,8 +1,8 @@
 import { Component, NgZone, inject } from '@angular/core';
-import { CoreIconComponent } from '@components/icon/icon';
-import { CoreIframeComponent } from '@components/iframe/iframe';
 import { IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreIframeComponent } from '@components/iframe/iframe';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 
 export interface CoreRecaptchaResult {

@@ -8,13 +8,13 @@ import {
   ViewChild,
   inject,
 } from '@angular/core';
+import { IonButton, IonTextarea } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreConstants } from '@core/constants';
 import { CoreAutoFocusDirective } from '@directives/auto-focus';
 import { CoreAutoRowsDirective } from '@directives/auto-rows';
 import { CoreSupressEventsDirective } from '@directives/suppress-events';
-import { IonButton, IonTextarea } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';

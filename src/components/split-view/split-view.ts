@@ -10,11 +10,11 @@ import {
   ViewChild,
   inject,
 } from '@angular/core';
+import { IonButton } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreNavComponent } from '@components/nav/nav';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
-import { IonButton } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreNavStack, CorePageEntry, CorePageParams } from '@providers/navigator';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 

@@ -12,10 +12,10 @@ import {
   ViewChild,
   inject,
 } from '@angular/core';
-import { CoreIconComponent } from '@components/icon/icon';
-import { CoreLoadingComponent } from '@components/loading/loading';
 import { IonBadge, IonIcon, Platform } from '@ionic/angular';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreAppProvider } from '@providers/app';
 import { CoreNavigator } from '@providers/navigator';
 import { isTrueOrOne } from '@providers/utils/utils/flags';

@@ -2,6 +2,8 @@ import { Injectable, inject } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 import { CoreAppProvider } from '@providers/app';
 import { CoreInitDelegate } from '@providers/init';
+import { askBeforeLosingText, followBrowserBack } from './classes/browser-leaving';
+import { keepAppFiles } from './classes/local-addresses';
 import { CoreDeviceBadge } from './devices/badge';
 import { CoreDeviceCamera } from './devices/camera';
 import { CoreDeviceClipboard } from './devices/clipboard';
@@ -17,14 +19,12 @@ import { CoreDeviceLocalNotifications } from './devices/local-notifications';
 import { CoreDeviceMediaCapture } from './devices/media-capture';
 import { CoreDeviceNetwork } from './devices/network';
 import { CoreDevicePush } from './devices/push';
-import { CoreDeviceSQLite } from './devices/sqlite';
 import { CoreDeviceSplashScreen } from './devices/splash-screen';
+import { CoreDeviceSQLite } from './devices/sqlite';
 import { CoreDeviceStatusBar } from './devices/status-bar';
 import { CoreDeviceWebIntent } from './devices/web-intent';
 import { CoreDeviceZip } from './devices/zip';
 import { CoreEmulatorHelperProvider } from './providers/helper';
-import { askBeforeLosingText, followBrowserBack } from './classes/browser-leaving';
-import { keepAppFiles } from './classes/local-addresses';
 import { desktopShell } from './shells';
 
 /** The device services, by the names under which site scripts find them. */

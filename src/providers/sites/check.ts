@@ -5,12 +5,12 @@ import { CoreConstants } from '@core/constants';
 import { CoreConfigConstants } from '../../configconstants';
 import { CoreAppProvider } from '../app';
 import { CoreSitePublicConfig, CoreSiteTokenAnswer } from '../site-functions';
-import type { CoreSiteCheckError, CoreSiteCheckResult, CoreSiteUserToken } from './types';
 import { CoreSitesFactoryProvider } from '../sites-factory';
 import { getErrorMessageFromError } from '../utils/text/errors';
 import { CoreUrlUtilsProvider } from '../utils/url';
 import { CoreUtilsProvider } from '../utils/utils';
 import { CoreWSProvider } from '../ws';
+import type { CoreSiteCheckError, CoreSiteCheckResult, CoreSiteUserToken } from './types';
 
 const DISABLED_MESSAGE = 'Web services must be enabled in Advanced features.';
 

@@ -2,8 +2,8 @@ import type { CoreSite } from '@classes/site';
 import type { SQLiteDB } from '@classes/sqlitedb';
 import { openTestDatabase } from '@testing/database';
 import { CoreLoggerProvider } from '../logger';
-import type { CoreSiteSchema } from './types';
 import { CoreSiteSchemas } from './schemas';
+import type { CoreSiteSchema } from './types';
 
 let schemas: CoreSiteSchemas;
 

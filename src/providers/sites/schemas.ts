@@ -2,8 +2,8 @@ import type { CoreSite } from '@classes/site';
 import type { SQLiteDB } from '@classes/sqlitedb';
 import { SchemaVersions } from '@classes/sqlitedb/schema-versions';
 import type { CoreLoggerInstance } from '../logger';
-import type { CoreSiteSchema } from './types';
 import { executeOrderedPromises } from '../utils/async';
+import type { CoreSiteSchema } from './types';
 
 /** The database of a site, as schema work and as everybody else sees it. */
 interface SiteDatabase {

@@ -1,14 +1,14 @@
 import { Injectable, NgZone, inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { CoreSite } from '@classes/site';
 import { injectLater } from '@classes/inject-later';
+import { CoreSite } from '@classes/site';
+import { CoreLoginHelperProvider } from '@core/login/providers/helper';
+import { CoreMainMenuProvider } from '@core/mainmenu/providers/mainmenu';
 import { CoreAppProvider } from '@providers/app';
 import { CoreNavStack, CoreNavigator, CorePageParams } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { CoreLoginHelperProvider } from '@core/login/providers/helper';
-import { CoreMainMenuProvider } from '@core/mainmenu/providers/mainmenu';
 import { CoreContentLinksAction, CoreContentLinksDelegate } from './delegate';
 
 /** Opens links into sites, and pages of a site, inside the app. */

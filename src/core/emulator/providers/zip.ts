@@ -1,6 +1,6 @@
+import type { FileEntry } from '@zip.js/zip.js';
 import { splitPath } from '@providers/file/paths';
 import { concatenatePaths } from '@providers/utils/text/plain';
-import type { FileEntry } from '@zip.js/zip.js';
 import { inParallel } from '../classes/in-parallel';
 import { getFileObject } from '../classes/read-blob';
 import type { CoreDeviceFile } from '../devices/file';

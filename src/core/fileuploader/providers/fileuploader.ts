@@ -13,11 +13,11 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreFileEntry, CoreFileFileEntry, CoreFileProvider } from '@providers/file';
 import { findFreeName, splitPath } from '@providers/file/paths';
 import { CoreFilepoolProvider } from '@providers/filepool';
+import type { CoreUploadAnswer } from '@providers/site-functions';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
-import type { CoreUploadAnswer } from '@providers/site-functions';
 import type { CoreWSFile } from '@providers/ws';
 import { CoreFileUploaderAcceptedTypes, describeAcceptedTypes } from './accepted-types';
 

@@ -2,8 +2,6 @@ import { Injectable, inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { CoreSite } from '@classes/site';
 import { isLoginProblem } from '@classes/site/requests';
-import { promiseWorks } from '@providers/utils/async';
-import { CoreConfigConstants } from '../../../configconstants';
 import { CoreConstants } from '@core/constants';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
@@ -11,8 +9,10 @@ import { CoreCronDelegate } from '@providers/cron';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
+import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreConfigConstants } from '../../../configconstants';
 
 /** What a site keeps on the device. A number that could not be found out is null. */
 export interface CoreSiteSpaceUsage {

@@ -3,8 +3,8 @@ import dayOfYear from 'dayjs/plugin/dayOfYear';
 import duration from 'dayjs/plugin/duration';
 import isoWeek from 'dayjs/plugin/isoWeek';
 import relativeTime from 'dayjs/plugin/relativeTime';
-import weekday from 'dayjs/plugin/weekday';
 import weekOfYear from 'dayjs/plugin/weekOfYear';
+import weekday from 'dayjs/plugin/weekday';
 
 /** The library says "a day" for 22 hours and "an hour" for 45 minutes. Here a unit begins where it is full. */
 const RELATIVE_TIMES = {

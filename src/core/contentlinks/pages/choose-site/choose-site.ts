@@ -3,10 +3,10 @@ import { IonContent, IonHeader, IonTitle, IonToolbar, IonButton, IonButtons } fr
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLoginAccountListComponent } from '@core/login/components/account-list/account-list';
+import { CoreLoginHelperProvider } from '@core/login/providers/helper';
 import { CoreNavParams } from '@providers/navigator';
 import { CoreSiteListEntry, CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { CoreLoginHelperProvider } from '@core/login/providers/helper';
 import { CoreContentLinksDelegate } from '../../providers/delegate';
 import { CoreContentLinksHelperProvider } from '../../providers/helper';
 

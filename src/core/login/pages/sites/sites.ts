@@ -1,8 +1,4 @@
 import { Component, OnInit, inject } from '@angular/core';
-import { CoreComponentsModule } from '@components/components.module';
-import { CoreFilterProvider } from '@core/filter/providers/filter';
-import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
-import { CoreDirectivesModule } from '@directives/directives.module';
 import {
   IonBadge,
   IonButton,
@@ -18,6 +14,10 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { CoreComponentsModule } from '@components/components.module';
+import { CoreFilterProvider } from '@core/filter/providers/filter';
+import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
+import { CoreDirectivesModule } from '@directives/directives.module';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreNavStack } from '@providers/navigator';
 import { CoreSiteListEntry, CoreSitesProvider } from '@providers/sites';

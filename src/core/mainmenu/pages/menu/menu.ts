@@ -3,12 +3,12 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { Subscription } from 'rxjs';
 import { CoreIonTabComponent } from '@components/ion-tabs/ion-tab';
 import { CoreIonTabsComponent } from '@components/ion-tabs/ion-tabs';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
+import { CoreLoadPageMainMenuData } from '@core/login/providers/helper';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
-import { CoreLoadPageMainMenuData } from '@core/login/providers/helper';
 import { CoreMainMenuDelegate, CoreMainMenuHandlerData } from '../../providers/delegate';
 import { CoreMainMenuProvider } from '../../providers/mainmenu';
 

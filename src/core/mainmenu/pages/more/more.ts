@@ -15,11 +15,11 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { Subscription } from 'rxjs';
 import { CoreSiteInfo } from '@classes/site';
 import { CoreComponentsModule } from '@components/components.module';
+import { CoreLoginHelperProvider } from '@core/login/providers/helper';
 import { CoreDirectivesModule } from '@directives/directives.module';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreLoginHelperProvider } from '@core/login/providers/helper';
 import { CoreMainMenuDelegate, CoreMainMenuHandlerData } from '../../providers/delegate';
 import { CoreMainMenuCustomItem, CoreMainMenuProvider } from '../../providers/mainmenu';
 
