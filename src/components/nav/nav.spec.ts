@@ -43,6 +43,9 @@ class TestPage implements OnDestroy {
 })
 class OuterPage {}
 
+@Component({ template: '' })
+class Menu {}
+
 @Component({ selector: 'core-test-app', template: '<core-nav />', imports: [CoreNavComponent] })
 class TestApp {}
 
@@ -171,6 +174,18 @@ describe('a stack of pages', () => {
     await open('3');
     expect(document.activeElement).toBe(field);
     field.remove();
+  });
+
+  it('closes a menu when the screen turns, but not for the keyboard', async () => {
+    const menu = await navigator.openPopover(Menu);
+    window.dispatchEvent(new Event('resize'));
+    await new Promise(resolve => setTimeout(resolve, 50));
+    expect(document.querySelector('ion-popover')).not.toBeNull();
+
+    const width = vi.spyOn(window, 'innerWidth', 'get').mockReturnValue(1);
+    window.dispatchEvent(new Event('resize'));
+    expect((await menu.dismissed).data).toBeUndefined();
+    width.mockRestore();
   });
 
   it('opens a modal once for a double tap, and gives its data unless its page wants to stay', async () => {

@@ -98,6 +98,12 @@ export class CoreOverlays {
       injector: this.injectorFor(ref, params),
     });
 
+    // When the screen turns, what it points at has moved or gone. A keyboard changes only the height.
+    const width = innerWidth;
+    const resized = () => void (innerWidth !== width && ref.dismiss());
+    addEventListener('resize', resized);
+    void ref.dismissed.then(() => removeEventListener('resize', resized));
+
     return this.present(ref, popover);
   }
 
