@@ -216,14 +216,15 @@ export class CoreSitesProvider extends CoreStoredSites {
     }
     const site = await this.getSite(siteId);
     await site.deleteDB();
+    await site.deleteFolder();
 
-    // Until its row is gone, whoever asks for the site gets this object, which knows that it was deleted.
+    // Until its row is gone, whoever asks for the site gets this object, which knows that it was deleted. The row goes
+    // last: when the app is closed in the middle, the user still sees the site and can delete the rest.
     await this.store
       .remove(siteId)
       .catch(error => this.logger.error('The row of a deleted site could not be removed', error));
     delete this.sites[siteId];
     this.schemas.forget(siteId);
-    await site.deleteFolder();
     this.events.trigger(CoreEventsProvider.SITE_DELETED, site, siteId);
   }
 
