@@ -181,6 +181,14 @@ describe('a download', () => {
     expect(await readCopy(addressOf('notes.txt'))).toContain('notes.txt');
   });
 
+  it('that finds no room for its row leaves nothing behind', async () => {
+    vi.spyOn(pool, 'addFileToPool').mockRejectedValueOnce(new Error('SQLITE_FULL'));
+    await expect(download('notes.txt')).rejects.toThrow('SQLITE_FULL');
+
+    expect(await files.getDirectorySize(pool.getFilepoolFolderPath(siteId))).toBe(0);
+    expect(await files.getDirectorySize('tmp')).toBe(0);
+  });
+
   it('that could not be removed can be removed later', async () => {
     await download('notes.txt');
     vi.spyOn(files, 'removeFile').mockRejectedValueOnce({ code: 6 });

@@ -139,10 +139,18 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
     filePath?: string,
     onProgress?: CoreFilepoolOnProgress,
   ): Promise<string> {
-    const arrived = await this.fetchAside(siteId, fileUrl, onProgress);
-    const entry = await this.takeTurn(siteId, fileId, () =>
-      this.store(arrived, siteId, fileId, fileUrl, options, filePath),
-    );
+    const temporary = `${CoreFileProvider.TMPFOLDER}/downloads/${crypto.randomUUID()}`;
+    const arrived = (await this.ws.downloadFile(fileUrl, temporary, onProgress)) as CoreFileFileEntry;
+    let entry: CoreFileFileEntry;
+    try {
+      await this.throwIfNotTheFile(fileUrl, await this.file.getFileObjectFromFileEntry(arrived));
+      entry = await this.takeTurn(siteId, fileId, () =>
+        this.store(arrived, siteId, fileId, fileUrl, options, filePath),
+      );
+    } catch (error) {
+      await this.file.removeFile(temporary).catch(() => undefined);
+      throw error;
+    }
     await this.pluginFile.treatDownloadedFile(removeCredentials(fileUrl), entry, siteId);
 
     return entry.toURL();
@@ -157,46 +165,37 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
     options: CoreFilepoolDownloadOptions,
     filePath?: string,
   ): Promise<CoreFileFileEntry> {
+    const site = await this.sites.getSite(siteId);
+    if (site.isDeleted()) {
+      throw new Error('The site of the file was deleted');
+    }
     // Another request may have brought it to another place meanwhile.
     const old = await this.findInPool(siteId, fileId);
+    const oldPath = old && this.pathOfRecord(siteId, fileId, old);
     // A file among neighbours stays there: their links lead to it.
     const ownPath = filePath ?? old?.path ?? null;
     const path = ownPath ?? this.getDestination(siteId, fileId, fileUrl);
     const entry = await this.file.moveExternalFile(arrived.toURL(), path);
-    await this.addFileToPool(siteId, fileId, {
-      url: removeCredentials(fileUrl),
-      timemodified: options.timemodified || 0,
-      revision: options.revision || 0,
-      stale: 0,
-      isexternalfile: options.isexternalfile ? 1 : 0,
-      repositorytype: options.repositorytype ?? null,
-      path: ownPath,
-      extension: path.match(/\.([^./]+)$/)?.[1] ?? null,
-    });
-    if (old && !old.path && this.pathOfRecord(siteId, fileId, old) !== path) {
-      await this.file.removeFile(this.pathOfRecord(siteId, fileId, old)).catch(() => undefined);
-    }
-
-    return entry;
-  }
-
-  /** Brings a file into the temporary folder, and makes sure that it is the file and that it is still wanted. */
-  private async fetchAside(
-    siteId: string,
-    fileUrl: string,
-    onProgress?: CoreFilepoolOnProgress,
-  ): Promise<CoreFileFileEntry> {
-    const path = `${CoreFileProvider.TMPFOLDER}/downloads/${crypto.randomUUID()}`;
-    const entry = (await this.ws.downloadFile(fileUrl, path, onProgress)) as CoreFileFileEntry;
     try {
-      await this.throwIfNotTheFile(fileUrl, await this.file.getFileObjectFromFileEntry(entry));
-      const site = await this.sites.getSite(siteId);
-      if (site.isDeleted()) {
-        throw new Error('The site of the file was deleted');
-      }
+      await this.addFileToPool(siteId, fileId, {
+        url: removeCredentials(fileUrl),
+        timemodified: options.timemodified || 0,
+        revision: options.revision || 0,
+        stale: 0,
+        isexternalfile: options.isexternalfile ? 1 : 0,
+        repositorytype: options.repositorytype ?? null,
+        path: ownPath,
+        extension: path.match(/\.([^./]+)$/)?.[1] ?? null,
+      });
     } catch (error) {
-      await this.file.removeFileByFileEntry(entry).catch(() => undefined);
+      if (path !== oldPath) {
+        // Without a row, nobody would ever remove it.
+        await this.file.removeFile(path).catch(() => undefined);
+      }
       throw error;
+    }
+    if (oldPath && !old.path && oldPath !== path) {
+      await this.file.removeFile(oldPath).catch(() => undefined);
     }
 
     return entry;
