@@ -3,6 +3,7 @@ import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
+import { settle } from '@testing/settle';
 import { CoreExternalContentDirective } from './external-content';
 
 const FILE = 'https://site.example/pluginfile.php/1/a.png';
@@ -34,7 +35,6 @@ describe('an element with a file of a site', () => {
   let copies: Record<string, Promise<string>>;
   const getSrcByUrl = vi.fn((_siteId: string, url: string, ..._rest: unknown[]) => copies[url]);
   const image = () => fixture.nativeElement.querySelector('img') as HTMLImageElement;
-  const settle = () => new Promise(resolve => setTimeout(resolve, 20));
 
   beforeEach(() => {
     copies = { [FILE]: Promise.resolve(PIXEL) };

@@ -11,6 +11,7 @@ import { CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { settle } from '@testing/settle';
 import { CoreFormatTextDirective } from './format-text';
 
 const SITE = 'https://site.example';
@@ -84,10 +85,6 @@ describe('a formatted text', () => {
     fixture.changeDetectorRef.markForCheck();
     fixture.detectChanges();
     await settle();
-  }
-
-  async function settle(): Promise<void> {
-    await new Promise(resolve => setTimeout(resolve, 20));
   }
 
   it('is seen, and says so, even when there is none', async () => {

@@ -7,6 +7,7 @@ import { CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { settle } from '@testing/settle';
 import { CoreLinkDirective } from './link';
 import { CoreUserLinkDirective } from './user-link';
 
@@ -87,7 +88,7 @@ describe('a link', () => {
   async function click(selector = 'a'): Promise<Event> {
     const event = new MouseEvent('click', { bubbles: true, cancelable: true });
     fixture.nativeElement.querySelector(selector).dispatchEvent(event);
-    await new Promise(resolve => setTimeout(resolve));
+    await settle();
 
     return event;
   }

@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreSite } from '@classes/site';
 import { MemoryDbProvider } from '@testing/memory-databases';
 import { provideNetwork } from '@testing/network';
+import { settle } from '@testing/settle';
 import { CoreAppProvider } from './app';
 import { CoreDbProvider } from './db';
 import { CoreEventsProvider } from './events';
@@ -280,7 +281,7 @@ describe('a deleted site', () => {
     sendInfo({ ...servers[A].info, username: 'ada' });
     await update;
     // Nothing comes later either.
-    await new Promise(resolve => setTimeout(resolve, 100));
+    await settle(100);
 
     expect(heard).toEqual(['logout, no current site', 'site_deleted, no current site']);
     expect(await rows()).toEqual([]);

@@ -4,6 +4,7 @@ import { provideIonicAngular } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
 import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
 import { CORE_TAB } from '@components/tokens';
+import { settle } from '@testing/settle';
 import { CoreContextMenuComponent } from './context-menu';
 import { CoreContextMenuItemComponent } from './context-menu-item';
 
@@ -135,7 +136,7 @@ describe('an entry of the open menu', () => {
   it('closes the menu when it is a link, and does nothing when it is only a text', async () => {
     const { entries, isOpen } = await open();
     entries[3].click();
-    await new Promise(resolve => setTimeout(resolve, 50));
+    await settle();
     expect(isOpen()).toBe(true);
     entries[2].click();
     await vi.waitUntil(() => !isOpen());

@@ -5,6 +5,7 @@ import { TranslateService, provideTranslateService } from '@ngx-translate/core';
 import { CorePageLoader } from '@app/pages';
 import { CoreAppProvider } from '@providers/app';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { settle } from '@testing/settle';
 import { CoreIonTabComponent } from './ion-tab';
 import { CoreIonTabsComponent } from './ion-tabs';
 
@@ -56,7 +57,7 @@ describe('the bar of the main menu', () => {
     fixture = TestBed.createComponent(Host);
     Object.assign(fixture.componentInstance, inputs);
     fixture.autoDetectChanges();
-    await new Promise(resolve => setTimeout(resolve));
+    await settle();
   }
 
   it('waits until the tabs are known', async () => {
@@ -81,7 +82,7 @@ describe('the bar of the main menu', () => {
     await vi.waitUntil(() => tab.nav?.getActive());
     const tapAgain = async () => {
       buttons()[index].click();
-      await new Promise(resolve => setTimeout(resolve));
+      await settle();
       await vi.waitUntil(() => !tab.nav!.isTransitioning());
 
       return tab.nav!.getViews().length;

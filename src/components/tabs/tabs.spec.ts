@@ -3,6 +3,7 @@ import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { IonContent, provideIonicAngular } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
 import { CoreAppProvider } from '@providers/app';
+import { settle } from '@testing/settle';
 import { CoreTabComponent } from './tab';
 import { CoreTabsComponent } from './tabs';
 
@@ -65,8 +66,6 @@ describe('tabs on a page', () => {
     fixture.autoDetectChanges();
     host = fixture.componentInstance;
   });
-
-  const settle = (time = 50) => new Promise(resolve => setTimeout(resolve, time));
 
   async function show(inputs: Partial<Host>): Promise<void> {
     Object.assign(host, inputs);

@@ -6,6 +6,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
+import { settle } from '@testing/settle';
 import { CoreUserAvatarComponent, CoreUserAvatarRecord } from './user-avatar';
 
 /** One that loads: a picture that fails gives way to the default one. */
@@ -41,7 +42,7 @@ describe('the picture of a person', () => {
       fixture.componentRef.setInput(name, value);
     }
     fixture.detectChanges();
-    await new Promise(resolve => setTimeout(resolve, 10));
+    await settle();
   }
 
   const image = (): HTMLImageElement => fixture.nativeElement.querySelector('img');

@@ -1,3 +1,4 @@
+import { settle } from '@testing/settle';
 import { allPromises, executeOrderedPromises, promiseDefer, timeoutPromise } from './async';
 
 it('waiting for all goes on after a failure', async () => {
@@ -5,7 +6,7 @@ it('waiting for all goes on after a failure', async () => {
   let isOver = false;
   const all = allPromises([Promise.reject(new Error('first')), slow.promise]).finally(() => (isOver = true));
   const failure = expect(all).rejects.toThrow('first');
-  await new Promise(resolve => setTimeout(resolve));
+  await settle();
   expect(isOver).toBe(false);
 
   slow.resolve();
@@ -30,7 +31,7 @@ it('an ordered run waits only for what blocks, and for everything in the end', a
     step('last', false),
   ]).finally(() => log.push('over'));
   const failure = expect(run).rejects.toThrow('broken');
-  await new Promise(resolve => setTimeout(resolve));
+  await settle();
   expect(log).toEqual(['fails', 'slow', 'last']);
 
   slow.resolve();

@@ -9,6 +9,7 @@ import { promiseDefer } from '@providers/utils/async';
 import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { useTestFiles } from '@testing/files';
+import { settle } from '@testing/settle';
 import { CoreFileUploaderDelegate, CoreFileUploaderHandlerData } from './delegate';
 import { CoreFileUploaderProvider } from './fileuploader';
 import { CoreFileUploaderHelperProvider } from './helper';
@@ -189,7 +190,6 @@ describe('the picker', () => {
 
     return { outcome };
   };
-  const settle = () => new Promise(resolve => setTimeout(resolve));
 
   it('gives what a source delivers, and stays open until then', async () => {
     const outcomes = [

@@ -8,6 +8,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
+import { settle } from '@testing/settle';
 import { CoreMainMenuDelegate, CoreMainMenuHandlerData } from '../../providers/delegate';
 import { CoreMainMenuProvider } from '../../providers/mainmenu';
 import { CoreMainMenuPage } from './menu';
@@ -137,7 +138,7 @@ it('selects the tab of a page that is sent, and shows any other page beside the 
   siteId = 'b';
   const second = shownPage();
   send('UserPage', { id: 3 });
-  await new Promise(resolve => setTimeout(resolve, 100));
+  await settle(100);
   expect(shownPage()).toBe(second);
 });
 
