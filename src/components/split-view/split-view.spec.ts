@@ -101,6 +101,13 @@ it('waits for a page that is still opening when the screen turns', async () => {
   expect(pagesOf(master)).toEqual(['MenuPage', 'ListPage', 2]);
 });
 
+it('shows the last of the items that are chosen quickly', async () => {
+  await turn(true);
+  [1, 1, 2, 3, 3].forEach(id => void split.push('ItemPage', { id }));
+
+  await vi.waitUntil(() => pagesOf(detail())[0] === 3);
+});
+
 it('keeps a page that somebody may be writing on', async () => {
   await split.push('FormPage');
   const above = master.getActive();

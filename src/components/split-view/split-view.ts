@@ -24,6 +24,11 @@ const BREAKPOINTS: Record<string, number> = { xs: 0, sm: 576, md: 768, lg: 992, 
 const FIRST_REPORT_TIME = 200;
 const PLACEHOLDER = 'CoreSplitViewPlaceholderPage';
 
+interface ItemPage {
+  page: string;
+  params?: CorePageParams;
+}
+
 /**
  * Shows a list and, where the screen is wide enough, the chosen item beside it. The page with the list hands every item
  * page to `push` and never asks where it opens.
@@ -51,11 +56,13 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
   @HostBinding('class.core-split-view-covered') isCovered = false;
   readonly placeholder = PLACEHOLDER;
 
-  private pushOngoing = false;
+  private opening?: ItemPage;
+  /** What was chosen while the page beside the list was still opening. */
+  private next?: ItemPage;
   /** Settles when the pages have arrived where they were last sent. */
   private arrival: Promise<unknown> = Promise.resolve();
   /** The last page that was opened above the list. */
-  private loadDetailPage?: { page: string; params?: CorePageParams };
+  private loadDetailPage?: ItemPage;
   private ignoreSplitChanged = false;
   private query?: MediaQueryList;
 
@@ -90,10 +97,20 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
     return !!this.isEnabled;
   }
 
-  /** Opens a page beside the list, or above it. A call while another one runs is dropped. */
+  /**
+   * Opens a page beside the list, or above it. Of the calls while another one runs, those for a page above the list are
+   * dropped; beside it the last one counts, since the list already marks its item.
+   */
   async push(page: string, params?: CorePageParams, retrying?: boolean): Promise<void> {
     // The user may have left before the layout was known.
-    if (this.pushOngoing || this.destroyRef.destroyed) {
+    if (this.destroyRef.destroyed) {
+      return;
+    }
+    const item = { page, params };
+    if (this.opening) {
+      const isAnother = JSON.stringify(item) !== JSON.stringify(this.opening);
+      this.next = this.isEnabled && isAnother ? item : undefined;
+
       return;
     }
     if (this.isEnabled === undefined && !retrying) {
@@ -102,18 +119,22 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
       return;
     }
 
-    this.pushOngoing = true;
+    this.opening = item;
     try {
       if (!this.isEnabled) {
-        this.loadDetailPage = { page, params };
+        this.loadDetailPage = item;
       }
-      const opening = this.isEnabled
+      const navigation = this.isEnabled
         ? this.detailNav!.setRoot(page, params)
         : this.masterNav.push(page, params);
-      this.arrival = opening.catch(() => undefined);
-      await opening;
+      this.arrival = navigation.catch(() => undefined);
+      await navigation;
     } finally {
-      this.pushOngoing = false;
+      const { next } = this;
+      this.opening = this.next = undefined;
+      if (next) {
+        void this.push(next.page, next.params);
+      }
     }
   }
 
