@@ -16,6 +16,7 @@ import { CorePluginFileDelegate } from './plugin-file-delegate';
 import { CoreSitesProvider } from './sites';
 import { CoreMimetypeUtilsProvider } from './utils/mimetype';
 import { CoreUtilsProvider } from './utils/utils';
+import { CoreWSProvider } from './ws';
 
 const COMPONENT = 'mod_resource';
 
@@ -161,6 +162,20 @@ describe('a download', () => {
     expect((await readCopy(addressOf('big-2.bin'))) === before).toBe(true);
     expect(await pool.getFileStateByUrl(siteId, addressOf('big-2.bin'), 200)).toBe('outdated');
     expect(await files.getDirectorySize('tmp')).toBe(0);
+  });
+
+  it('shows an old picture only where no newer one can be had', async () => {
+    const show = async () => files.readFile(await pool.getSrcByUrl(siteId, addressOf('a.txt')));
+    await download('a.txt');
+    await server.control({ fileRevision: 2 });
+    expect(await show()).toContain('revision 1');
+
+    await pool.invalidateAllFiles(siteId);
+    const fetching = vi.spyOn(TestBed.inject(CoreWSProvider), 'downloadFile').mockRejectedValue('no answer');
+    expect(await show()).toContain('revision 1');
+
+    fetching.mockRestore();
+    expect(await show()).toContain('revision 2');
   });
 
   it('is stored without credentials', async () => {

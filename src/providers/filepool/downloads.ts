@@ -255,7 +255,8 @@ export abstract class CoreFilepoolDownloads extends CoreFilepoolTransfers {
 
   /**
    * The address of the local copy, or the address on the site while there is none. In that case the file is fetched in
-   * the background when its size allows it, so that the copy is there the next time.
+   * the background when its size allows it, so that the copy is there the next time. An old copy is renewed first, and
+   * serves as it is when that fails.
    */
   private async getFileUrlByUrl(
     siteId: string,
@@ -277,8 +278,9 @@ export abstract class CoreFilepoolDownloads extends CoreFilepoolTransfers {
     const wantedTime = file.timemodified || timemodified;
 
     const isGood = !!record && !this.isFileOutdated(record, wantedRevision, wantedTime);
+    let isLocal = !!record;
     if (!isGood && this.app.isOnline()) {
-      this.fetchIfSmall(siteId, fixedUrl, checkSize, downloadUnknown, () =>
+      const fetching = this.fetchIfSmall(siteId, fixedUrl, checkSize, downloadUnknown, () =>
         this.downloadUrl(
           siteId,
           fileUrl,
@@ -291,11 +293,15 @@ export abstract class CoreFilepoolDownloads extends CoreFilepoolTransfers {
           options,
           wantedRevision,
         ),
-      ).catch(error => this.logger.debug('A file could not be fetched in the background', error));
+      ).catch(error => {
+        this.logger.debug('A file could not be fetched in the background', error);
 
-      return fixedUrl;
+        // The old copy serves, if there is one.
+        return true;
+      });
+      isLocal = !!record && (await fetching);
     }
-    if (!record) {
+    if (!isLocal) {
       return fixedUrl;
     }
 
@@ -305,22 +311,25 @@ export abstract class CoreFilepoolDownloads extends CoreFilepoolTransfers {
     return local.catch(() => fixedUrl);
   }
 
+  /** Gives false for a file that is too large. */
   private async fetchIfSmall(
     siteId: string,
     fixedUrl: string,
     checkSize: boolean,
     downloadUnknown: boolean | undefined,
     fetch: () => Promise<string>,
-  ): Promise<void> {
+  ): Promise<boolean> {
     if (checkSize) {
       const size =
         (await this.pluginFile.getFileSize({ fileurl: fixedUrl }, siteId)) ??
         (await this.ws.getRemoteFileSize(fixedUrl));
       const isAllowed = size >= 0 ? this.shouldDownload(size) : !!downloadUnknown && this.app.isWifi();
       if (!isAllowed) {
-        return;
+        return false;
       }
     }
     await fetch();
+
+    return true;
   }
 }
