@@ -16,7 +16,7 @@ test('a second window waits for the first, and then goes on with its session', a
 });
 
 test('a browser that keeps nothing is told of before anybody types', async ({ context, page }) => {
-  await context.route('**/workers/sqlite.js', route => route.fulfill({ status: 404 }));
+  await context.route('**/workers/sqlite*.js', route => route.fulfill({ status: 404 }));
   await page.goto('/');
 
   await expect(page.getByRole('alert')).toContainText("can't keep anything");

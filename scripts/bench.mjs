@@ -13,6 +13,7 @@ const { buildAssets } = await import('./build-assets.mjs');
 const { serveApp } = await import('./lib/app-server.mjs');
 const { ensureBrowser } = await import('./lib/browser.mjs');
 const { SITE_SETTING, startDevSite } = await import('./lib/dev-site.mjs');
+const { hastenStart } = await import('./lib/start-files.mjs');
 const { run, step } = await import('./lib/steps.mjs');
 
 /** The name that the app and the empty page give to the moment in which the user can begin. */
@@ -57,12 +58,14 @@ async function openPage(entry, project) {
         project,
         '--output-path',
         folder,
+        '--stats-json',
         '--define',
         SITE_SETTING,
       ],
       { stdio: ['ignore', 'ignore', 'inherit'] },
     ),
   );
+  await hastenStart(folder);
   const server = await serveApp({ folder: `${folder}/browser`, port: 0, sitePort: site.port });
 
   return `http://localhost:${server.address().port}/`;

@@ -1,7 +1,7 @@
 // Puts together the files of the app that nobody writes by hand: texts by language, workers, file-type tables.
 // They go to .generated/, which the app's build copies beside its own files.
 import { build } from 'esbuild';
-import { copyFile, cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { countryTexts } from './lib/countries.mjs';
 import { findFiles } from './lib/files.mjs';
@@ -17,7 +17,6 @@ export async function buildAssets() {
   await mkdir(`${OUT}/assets/lang`, { recursive: true });
   await Promise.all([
     buildWorkers(),
-    copyFile('node_modules/@sqlite.org/sqlite-wasm/dist/sqlite3.wasm', `${OUT}/assets/sqlite3.wasm`),
     cp('node_modules/ionicons/dist/svg', `${OUT}/assets/icons`, { recursive: true }),
     writeIconFont(),
     writeTexts(),
@@ -36,6 +35,7 @@ async function buildWorkers() {
       bundle: true,
       minify: true,
       format: 'esm',
+      loader: { '.wasm': 'file' },
       target: 'es2022',
       tsconfig: 'tsconfig.json',
       logLevel: 'warning',

@@ -31,7 +31,7 @@ await step('Types', async () => {
 
 const failures = [];
 await step('Unit tests', () => runUnitTests()).catch(error => failures.push(error));
-await step('Production build', () => buildApp('--define', SITE_SETTING, '--stats-json'));
+await step('Production build', () => buildApp('--define', SITE_SETTING));
 await step('Size of the start', checkStartSize);
 await step('Journeys', () => runJourneys()).catch(error => failures.push(error));
 

@@ -4,6 +4,7 @@ import sqlite3InitModule, {
   SAHPoolUtil,
   Sqlite3Static,
 } from '@sqlite.org/sqlite-wasm';
+import engineAddress from '@sqlite.org/sqlite-wasm/sqlite3.wasm';
 import {
   FOLDER,
   IN_MEMORY,
@@ -24,7 +25,7 @@ const FILES_OF_DATABASE = 3;
 const PREPARED_LIMIT = 100;
 
 // Its types don't know the options.
-const loadEngine = sqlite3InitModule as (options: object) => Promise<Sqlite3Static>;
+const initEngine = sqlite3InitModule as (options: object) => Promise<Sqlite3Static>;
 
 interface OpenDatabase {
   name: string;
@@ -61,8 +62,7 @@ self.onmessage = async ({ data }: MessageEvent<SqlRequest[]>) => {
 };
 
 async function start(isLasting: boolean): Promise<void> {
-  const engine = new URL('../assets/sqlite3.wasm', self.location.href).href;
-  const loading = loadEngine({ locateFile: () => engine, print: () => {}, printErr: () => {} });
+  const loading = loadEngine();
   if (!isLasting) {
     sqlite3 = await loading;
 
@@ -76,6 +76,23 @@ async function start(isLasting: boolean): Promise<void> {
     name: FOLDER,
     initialCapacity: FILES_OF_DATABASE,
   });
+}
+
+/** Its code loads beside the preparations of its script, which take as long. */
+async function loadEngine(): Promise<Sqlite3Static> {
+  const compiling = fetch(new URL(engineAddress, import.meta.url))
+    .then(answer => answer.arrayBuffer())
+    .then(code => WebAssembly.compile(code));
+  const loading = initEngine({
+    instantiateWasm: (imports: WebAssembly.Imports, done: (instance: WebAssembly.Instance) => void) =>
+      void compiling.then(engine => done(new WebAssembly.Instance(engine, imports))),
+    print: () => {},
+    printErr: () => {},
+  });
+  // The script itself would wait for ever.
+  await compiling;
+
+  return loading;
 }
 
 /** Only one window may use the files. The lock ends with the worker. */
