@@ -18,29 +18,36 @@ import { createPageLoader } from './page-loader';
 import { CorePageLoader } from './pages';
 import { createTranslateLoader } from './translate-loader';
 
-useOwnIcons();
+/** Milliseconds. */
+const PAUSE = 5;
 
-bootstrapApplication(OrvaneMobileApp, {
-  providers: [
-    provideZoneChangeDetection({ eventCoalescing: true }),
-    provideHttpClient(withInterceptorsFromDi()),
-    { provide: HTTP_INTERCEPTORS, useClass: CoreInterceptor, multi: true },
-    provideIonicAngular({
-      // Dialogs show formatted texts; `CoreDomUtilsProvider` cleans them.
-      innerHTMLTemplatesEnabled: true,
-      navAnimation: CorePageTransition,
-      animated: !matchMedia('(prefers-reduced-motion: reduce)').matches,
-      platform: { hybrid: () => !!phoneBridge() },
-    }),
-    provideTranslateService({
-      fallbackLang: 'en',
-      loader: provideTranslateLoader(() => createTranslateLoader(inject(HttpClient))),
-    }),
-    { provide: CorePageLoader, useFactory: createPageLoader },
-    // After the framework's own initializer, whose platform the features ask about.
-    provideAppInitializer(() => void inject(AppModule)),
-  ],
-}).catch((error: unknown) => {
-  // Without a root component there is no other place to tell it.
-  document.body.textContent = String(error);
-});
+useOwnIcons();
+// The database worker can only begin while this thread is free, and then takes longer than all that follows here.
+setTimeout(start, PAUSE);
+
+function start(): void {
+  bootstrapApplication(OrvaneMobileApp, {
+    providers: [
+      provideZoneChangeDetection({ eventCoalescing: true }),
+      provideHttpClient(withInterceptorsFromDi()),
+      { provide: HTTP_INTERCEPTORS, useClass: CoreInterceptor, multi: true },
+      provideIonicAngular({
+        // Dialogs show formatted texts; `CoreDomUtilsProvider` cleans them.
+        innerHTMLTemplatesEnabled: true,
+        navAnimation: CorePageTransition,
+        animated: !matchMedia('(prefers-reduced-motion: reduce)').matches,
+        platform: { hybrid: () => !!phoneBridge() },
+      }),
+      provideTranslateService({
+        fallbackLang: 'en',
+        loader: provideTranslateLoader(() => createTranslateLoader(inject(HttpClient))),
+      }),
+      { provide: CorePageLoader, useFactory: createPageLoader },
+      // After the framework's own initializer, whose platform the features ask about.
+      provideAppInitializer(() => void inject(AppModule)),
+    ],
+  }).catch((error: unknown) => {
+    // Without a root component there is no other place to tell it.
+    document.body.textContent = String(error);
+  });
+}
