@@ -1,7 +1,7 @@
 // Finds texts that the screens ask for and nobody has written, and texts that a complete language lacks.
 import { readFile } from 'node:fs/promises';
 import { findFiles } from './lib/files.mjs';
-import { isMainFile } from './lib/steps.mjs';
+import { failWithMessage, isMainFile } from './lib/steps.mjs';
 
 /** English stands in for every other language, and this edition greets its users in Turkish. */
 const COMPLETE = ['en', 'tr'];
@@ -59,8 +59,5 @@ function placeholders(text) {
 }
 
 if (isMainFile(import.meta.url)) {
-  await checkTexts().catch(error => {
-    console.error(error.message);
-    process.exitCode = 1;
-  });
+  await checkTexts().catch(failWithMessage);
 }

@@ -3,7 +3,7 @@ import { buildAssets } from './build-assets.mjs';
 import { ensureBrowser } from './lib/browser.mjs';
 import { buildApp } from './lib/build-app.mjs';
 import { SITE_SETTING, buildDevSite } from './lib/dev-site.mjs';
-import { isMainFile, run } from './lib/steps.mjs';
+import { failWithMessage, isMainFile, run } from './lib/steps.mjs';
 
 /** Runs the journeys through the app that has been built with `SITE_SETTING`. */
 export async function runJourneys(args = []) {
@@ -14,5 +14,5 @@ export async function runJourneys(args = []) {
 if (isMainFile(import.meta.url)) {
   await buildAssets();
   await buildApp('--define', SITE_SETTING);
-  await runJourneys(process.argv.slice(2));
+  await runJourneys(process.argv.slice(2)).catch(failWithMessage);
 }

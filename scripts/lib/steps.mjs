@@ -25,6 +25,12 @@ export async function step(title, work) {
   return result;
 }
 
+/** Ends a script that has found problems. They have been shown already: where in the script it happened says nothing. */
+export function failWithMessage(error) {
+  console.error(error.message);
+  process.exitCode = 1;
+}
+
 /** Whether a script was started itself, and not imported by another. */
 export function isMainFile(url) {
   return url === pathToFileURL(process.argv[1] ?? '').href;

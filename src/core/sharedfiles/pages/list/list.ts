@@ -98,7 +98,7 @@ export class CoreSharedFilesListPage implements OnInit, OnDestroy {
     void this.modal?.dismiss();
   }
 
-  async refreshFiles(refresher: HTMLIonRefresherElement): Promise<void> {
+  async refreshFiles(refresher: IonRefresher): Promise<void> {
     await this.loadFiles();
     await refresher.complete();
   }
