@@ -106,6 +106,12 @@ it('shows the last of the items that are chosen quickly', async () => {
   [1, 1, 2, 3, 3].forEach(id => void split.push('ItemPage', { id }));
 
   await vi.waitUntil(() => pagesOf(detail())[0] === 3);
+  expect(split.isItemShown).toBe(true);
+
+  await split.push('FormPage');
+  detail().getActive()!.instance.ionViewCanLeave = () => false;
+  await split.push('ItemPage', { id: 4 });
+  expect(split.isItemShown).toBe(false);
 });
 
 it('keeps a page that somebody may be writing on', async () => {

@@ -26,7 +26,7 @@ const PLACEHOLDER = 'CoreSplitViewPlaceholderPage';
 
 interface ItemPage {
   page: string;
-  params?: CorePageParams;
+  params: CorePageParams;
 }
 
 /**
@@ -56,6 +56,8 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
   @HostBinding('class.core-split-view-covered') isCovered = false;
   readonly placeholder = PLACEHOLDER;
 
+  /** The item that was chosen last, which the list marks. */
+  private chosen?: ItemPage;
   private opening?: ItemPage;
   /** What was chosen while the page beside the list was still opening. */
   private next?: ItemPage;
@@ -73,6 +75,12 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
       this.reportWidth();
     });
     this.destroyRef.onDestroy(() => capture.unsubscribe());
+  }
+
+  /** Whether the list may mark its item: the page beside it can be another one, if that refused to go. */
+  @HostBinding('class.core-split-item-shown')
+  get isItemShown(): boolean {
+    return this.detailNav?.getViews()[0]?.params === this.chosen?.params;
   }
 
   ngAfterViewInit(): void {
@@ -101,15 +109,17 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
    * Opens a page beside the list, or above it. Of the calls while another one runs, those for a page above the list are
    * dropped; beside it the last one counts, since the list already marks its item.
    */
-  async push(page: string, params?: CorePageParams, retrying?: boolean): Promise<void> {
+  async push(page: string, params: CorePageParams = {}, retrying?: boolean): Promise<void> {
     // The user may have left before the layout was known.
     if (this.destroyRef.destroyed) {
       return;
     }
-    const item = { page, params };
-    if (this.opening) {
-      const isAnother = JSON.stringify(item) !== JSON.stringify(this.opening);
-      this.next = this.isEnabled && isAnother ? item : undefined;
+    const { opening } = this;
+    const isRepeated = JSON.stringify(opening) === JSON.stringify({ page, params });
+    const item = isRepeated ? opening! : { page, params };
+    this.chosen = item;
+    if (opening) {
+      this.next = this.isEnabled && !isRepeated ? item : undefined;
 
       return;
     }
