@@ -14,6 +14,7 @@ import { CoreFilepoolProvider } from './filepool';
 import { CoreInitDelegate } from './init';
 import { CorePluginFileDelegate } from './plugin-file-delegate';
 import { CoreSitesProvider } from './sites';
+import { promiseDefer } from './utils/async';
 import { CoreMimetypeUtilsProvider } from './utils/mimetype';
 import { CoreUtilsProvider } from './utils/utils';
 import { CoreWSProvider } from './ws';
@@ -171,10 +172,14 @@ describe('a download', () => {
     expect(await show()).toContain('revision 1');
 
     await pool.invalidateAllFiles(siteId);
-    const fetching = vi.spyOn(TestBed.inject(CoreWSProvider), 'downloadFile').mockRejectedValue('no answer');
+    const silence = promiseDefer<never>();
+    const fetching = vi.spyOn(TestBed.inject(CoreWSProvider), 'downloadFile');
+    fetching.mockRejectedValueOnce('refused').mockReturnValueOnce(silence.promise);
+    expect(await show()).toContain('revision 1');
     expect(await show()).toContain('revision 1');
 
     fetching.mockRestore();
+    silence.reject();
     expect(await show()).toContain('revision 2');
   });
 
