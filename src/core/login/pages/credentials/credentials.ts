@@ -63,6 +63,7 @@ export class CoreLoginCredentialsPage implements OnInit {
   siteConfig?: CoreSitePublicConfig = this.params.get('siteConfig');
   siteChecked = false;
   pageLoaded = false;
+  loadingMessage?: string;
   isBrowserSSO = false;
   readonly isFixedUrlSet = this.loginHelper.isFixedUrlSet();
   showForgottenPassword = true;
@@ -109,7 +110,10 @@ export class CoreLoginCredentialsPage implements OnInit {
   async checkSite(siteUrl: string): Promise<void> {
     this.pageLoaded = false;
     try {
-      const result = await this.sites.checkSite(siteUrl);
+      const result = await this.loginHelper.waitForSite(
+        this.sites.checkSite(siteUrl),
+        text => (this.loadingMessage = text),
+      );
       this.checkResult = result;
       this.siteChecked = true;
       this.siteUrl = result.siteUrl;

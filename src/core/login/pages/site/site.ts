@@ -94,7 +94,7 @@ export class CoreLoginSitePage {
 
     const modal = this.domUtils.showModalLoading();
     try {
-      const response = await this.check(url);
+      const response = await this.loginHelper.waitForSite(this.check(url), text => modal.setText(text));
       this.hideLoginIssue();
       await this.login(response);
     } catch (error) {
