@@ -23,7 +23,7 @@ import { CoreFilepoolDownloadOptions, CoreFilepoolOnProgress } from './transfers
 
 /** How many files of the queue are fetched side by side. */
 const PARALLEL_DOWNLOADS = 4;
-/** How long the queue rests when it can't be written, in milliseconds. */
+/** Milliseconds. */
 const RETRY_DELAY = 60_000;
 const DOWNLOAD_ERROR = 'core.errordownloading';
 
@@ -279,10 +279,16 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
         }
       }
     } catch (error) {
+      this.goOnLater();
       this.logger.error('The download queue cannot be read', error);
     } finally {
       this.isLooking = false;
     }
+  }
+
+  /** For a queue that can't be read or written: at once, it would fetch the same files again and again. */
+  private goOnLater(): void {
+    setTimeout(() => void this.processQueue(), RETRY_DELAY);
   }
 
   private async getNextEntries(): Promise<CoreFilepoolQueueRecord[]> {
@@ -305,9 +311,8 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
       this.inProgress.delete(key);
       void this.processQueue();
     } catch (failure) {
-      // The entry stays. Without a pause, it would be fetched again and again.
       this.inProgress.delete(key);
-      setTimeout(() => void this.processQueue(), RETRY_DELAY);
+      this.goOnLater();
       this.treatQueueDeferred(entry.siteId, entry.fileId, false, errorKey(failure));
       this.logger.error('An entry of the download queue cannot be ended', failure);
     }
