@@ -246,9 +246,14 @@ test('an account whose creation went unanswered is recognised when it is sent ag
   await expect(page.getByRole('alertdialog')).toContainText('A mail is on its way to mira@example.org');
 });
 
-test('people below the age of consent learn whom to ask', async ({ page }) => {
+test('people below the age of consent learn whom to ask, also on a bad line', async ({ page, site }) => {
+  site.control({ garble: ['core_auth_is_age_digital_consent_verification_enabled'] });
   await page.goto('/');
   await page.getByRole('button', { name: 'Create a new account' }).click();
+  await closeDialog(page);
+  await expectAccessible(page);
+  site.control({ garble: [] });
+  await page.getByRole('button', { name: 'Try again' }).click();
   await tellAge(page, 12);
   await expect(page.getByText('help@pelmar.varnholt.example')).toBeVisible();
   await expectAccessible(page);

@@ -95,6 +95,11 @@ export class CoreLoginFormsProvider extends CoreLoginBrowserProvider {
     username: string,
     siteConfig?: CoreSitePublicConfig,
   ): Promise<void> {
+    if (!this.app.isOnline()) {
+      void this.domUtils.showErrorModal('core.networkerrormsg', true);
+
+      return;
+    }
     if (siteConfig?.forgottenpasswordurl) {
       this.utils.openInApp(siteConfig.forgottenpasswordurl);
 

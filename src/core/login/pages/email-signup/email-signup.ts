@@ -25,7 +25,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
-import { CoreWSProvider } from '@providers/ws';
+import { CoreWSAjaxError, CoreWSProvider } from '@providers/ws';
 import { CoreLoginPasswordFieldComponent } from '../../components/password-field/password-field';
 import { CoreLoginSiteIdentityComponent } from '../../components/site-identity/site-identity';
 import { CoreFormErrorMessages } from '../../providers/forms';
@@ -89,7 +89,8 @@ export class CoreLoginEmailSignupPage implements OnInit {
 
   settings?: SignupSettings;
   settingsLoaded = false;
-  ageDigitalConsentVerification = false;
+  /** Whether the age has to be verified first. Not set until the site has said so. */
+  ageDigitalConsentVerification?: boolean;
   isMinor = false;
 
   readonly countries = this.utils
@@ -150,13 +151,14 @@ export class CoreLoginEmailSignupPage implements OnInit {
     );
   }
 
-  async ngOnInit(): Promise<void> {
-    try {
-      this.ageDigitalConsentVerification = await this.mustVerifyAge();
-      await this.fetchData();
-    } finally {
-      this.settingsLoaded = true;
-    }
+  ngOnInit(): Promise<void> {
+    return this.load();
+  }
+
+  async load(): Promise<void> {
+    this.settingsLoaded = false;
+    await this.fetchData();
+    this.settingsLoaded = true;
   }
 
   async refreshSettings(refresher: IonRefresher): Promise<void> {
@@ -233,10 +235,12 @@ export class CoreLoginEmailSignupPage implements OnInit {
   /** Loads what the site wants to know of a new user. */
   async fetchData(): Promise<void> {
     try {
-      const [config, settings] = await Promise.all([
+      const [config, settings, mustVerifyAge] = await Promise.all([
         this.sites.getSitePublicConfig(this.siteUrl),
         this.ws.callAjax<SignupSettings>('auth_email_get_signup_settings', {}, { siteUrl: this.siteUrl }),
+        this.ageDigitalConsentVerification ?? this.mustVerifyAge(),
       ]);
+      this.ageDigitalConsentVerification ??= mustVerifyAge;
       this.siteName = config.sitename;
       this.authInstructions = config.authinstructions;
       this.supportName = config.supportname;
@@ -289,7 +293,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
     this.settings = settings;
   }
 
-  /** Sites that don't know the question don't ask it. */
+  /** Sites that don't know the question don't ask it. Without an answer nobody gets past it. */
   private mustVerifyAge(): Promise<boolean> {
     return this.ws
       .callAjax<AgeVerificationAnswer>(
@@ -299,7 +303,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
       )
       .then(
         ({ status }) => status,
-        () => false,
+        (error: CoreWSAjaxError) => (error.available === 0 ? Promise.reject(error) : false),
       );
   }
 
