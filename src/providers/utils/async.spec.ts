@@ -1,5 +1,5 @@
 import { settle } from '@testing/settle';
-import { allPromises, executeOrderedPromises, promiseDefer, timeoutPromise } from './async';
+import { allPromises, executeOrderedPromises, promiseDefer, tellWhenSlow, timeoutPromise } from './async';
 
 it('waiting for all goes on after a failure', async () => {
   const slow = promiseDefer();
@@ -42,4 +42,17 @@ it('an ordered run waits only for what blocks, and for everything in the end', a
 it('a time limit ends the waiting, not the work', async () => {
   await expect(timeoutPromise(new Promise(() => {}), 5)).rejects.toEqual({ timeout: true });
   expect(await timeoutPromise(Promise.resolve('done'), 5)).toBe('done');
+});
+
+it('only what is long in coming is told of', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const tell = vi.fn();
+  await tellWhenSlow(Promise.resolve(), tell);
+  vi.advanceTimersByTime(60_000);
+  expect(tell).not.toHaveBeenCalled();
+
+  void tellWhenSlow(new Promise(() => {}), tell);
+  vi.advanceTimersByTime(60_000);
+  vi.useRealTimers();
+  expect(tell).toHaveBeenCalledOnce();
 });

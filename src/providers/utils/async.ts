@@ -15,6 +15,9 @@ export interface CoreOrderedPromiseData {
   blocking?: boolean;
 }
 
+/** Milliseconds after which people wonder whether anything still happens. */
+const SLOW_TIME = 8000;
+
 export function promiseDefer<T = void>(): CorePromiseDefer<T> {
   const defer = {} as CorePromiseDefer<T>;
   defer.promise = new Promise((resolve, reject) => Object.assign(defer, { resolve, reject }));
@@ -60,6 +63,13 @@ export async function promiseWorks(promise: unknown): Promise<boolean> {
 
 export async function promiseFails(promise: unknown): Promise<boolean> {
   return !(await promiseWorks(promise));
+}
+
+/** Passes on an outcome, and calls `tell` when it is long in coming. */
+export function tellWhenSlow<T>(promise: Promise<T>, tell: () => void): Promise<T> {
+  const timer = setTimeout(tell, SLOW_TIME);
+
+  return promise.finally(() => clearTimeout(timer));
 }
 
 /**

@@ -18,6 +18,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { CoreSiteIdentityProvider } from '@providers/site-functions';
 import { CoreSiteCheckResult, CoreSitesProvider } from '@providers/sites';
+import { tellWhenSlow } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreConfigConstants } from '../../../../configconstants';
 import { CoreLoginIdentityProvidersComponent } from '../../components/identity-providers/identity-providers';
@@ -110,9 +111,9 @@ export class CoreLoginCredentialsPage implements OnInit {
   async checkSite(siteUrl: string): Promise<void> {
     this.pageLoaded = false;
     try {
-      const result = await this.loginHelper.waitForSite(
+      const result = await tellWhenSlow(
         this.sites.checkSite(siteUrl),
-        text => (this.loadingMessage = text),
+        () => (this.loadingMessage = this.translate.instant('core.login.siteslow')),
       );
       this.checkResult = result;
       this.siteChecked = true;

@@ -15,12 +15,13 @@ import {
   IonTitle,
   IonToolbar,
 } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreUrl } from '@classes/utils/url';
 import { CoreComponentsModule } from '@components/components.module';
 import { CoreDirectivesModule } from '@directives/directives.module';
 import { CoreNavParams, CoreNavStack, CoreNavigator } from '@providers/navigator';
 import { CoreSiteCheckResult, CoreSitesProvider } from '@providers/sites';
+import { tellWhenSlow } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreConfigConstants, CoreConfigSite } from '../../../../configconstants';
@@ -67,6 +68,7 @@ export class CoreLoginSitePage {
   private readonly navigator = inject(CoreNavigator);
   private readonly sites = inject(CoreSitesProvider);
   private readonly loginHelper = inject(CoreLoginHelperProvider);
+  private readonly translate = inject(TranslateService);
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly urlUtils = inject(CoreUrlUtilsProvider);
 
@@ -94,7 +96,9 @@ export class CoreLoginSitePage {
 
     const modal = this.domUtils.showModalLoading();
     try {
-      const response = await this.loginHelper.waitForSite(this.check(url), text => modal.setText(text));
+      const response = await tellWhenSlow(this.check(url), () =>
+        modal.setText(this.translate.instant('core.login.siteslow')),
+      );
       this.hideLoginIssue();
       await this.login(response);
     } catch (error) {
