@@ -129,6 +129,11 @@ export class CoreSettingsHelper {
     return { spaceUsage, cacheEntries };
   }
 
+  /** Keeps a choice of the user. The screen follows it already, so a failure has to be told. */
+  async keepSetting(name: string, value: string | number): Promise<void> {
+    await this.config.set(name, value).catch(error => this.domUtils.showErrorModal(error));
+  }
+
   /** Applies the stored text size and colours. */
   initDomSettings(): void {
     // Settings that can't be read leave the app as it looks.

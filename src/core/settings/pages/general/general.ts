@@ -93,26 +93,26 @@ export class CoreSettingsGeneralPage implements OnInit {
 
   fontSizeChanged(): void {
     this.settings.setFontSize(this.selectedFontSize!);
-    void this.config.set(CoreConstants.SETTINGS_FONT_SIZE, this.selectedFontSize!);
+    void this.settings.keepSetting(CoreConstants.SETTINGS_FONT_SIZE, this.selectedFontSize!);
   }
 
   colorSchemeChanged(): void {
     this.settings.setColorScheme(this.selectedScheme!);
-    void this.config.set(CoreConstants.SETTINGS_COLOR_SCHEME, this.selectedScheme!);
+    void this.settings.keepSetting(CoreConstants.SETTINGS_COLOR_SCHEME, this.selectedScheme!);
   }
 
   richTextEditorChanged(): void {
-    void this.config.set(CoreConstants.SETTINGS_RICH_TEXT_EDITOR, this.richTextEditor ? 1 : 0);
+    void this.settings.keepSetting(CoreConstants.SETTINGS_RICH_TEXT_EDITOR, this.richTextEditor ? 1 : 0);
   }
 
   debugDisplayChanged(): void {
-    void this.config.set(CoreConstants.SETTINGS_DEBUG_DISPLAY, this.debugDisplay ? 1 : 0);
+    void this.settings.keepSetting(CoreConstants.SETTINGS_DEBUG_DISPLAY, this.debugDisplay ? 1 : 0);
     this.domUtils.setDebugDisplay(this.debugDisplay);
   }
 
   async analyticsEnabledChanged(): Promise<void> {
     await this.pushNotifications.enableAnalytics(this.analyticsEnabled);
-    await this.config.set(CoreConstants.SETTINGS_ANALYTICS_ENABLED, this.analyticsEnabled ? 1 : 0);
+    await this.settings.keepSetting(CoreConstants.SETTINGS_ANALYTICS_ENABLED, this.analyticsEnabled ? 1 : 0);
   }
 
   private async loadLanguage(): Promise<void> {
