@@ -60,7 +60,7 @@ async function writeIconFont() {
   );
 }
 
-async function writeTexts() {
+export async function writeTexts() {
   const files = await findFiles('src', /\/lang\/[a-z-]+\.json$/);
   const parts = await Promise.all(
     files.map(async file => ({ file, texts: JSON.parse(await readFile(file, 'utf8')) })),

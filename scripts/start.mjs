@@ -1,4 +1,5 @@
-// Builds the app and starts it together with the development site. Only Node.js and npm are needed beforehand.
+// Starts the app together with the development site. Only Node.js and npm are needed beforehand. With "--watch" the app
+// follows its sources: every change is built at once, and open pages reload.
 import { ensurePackages } from './lib/packages.mjs';
 
 const APP_PORT = Number(process.env.ORVANE_APP_PORT || 4200);
@@ -11,14 +12,19 @@ const { buildAssets } = await import('./build-assets.mjs');
 const { serveApp } = await import('./lib/app-server.mjs');
 const { buildApp } = await import('./lib/build-app.mjs');
 const { SITE_SETTING, startDevSite } = await import('./lib/dev-site.mjs');
+const { serveSources } = await import('./lib/live-server.mjs');
 
 // The site stands below the app's own address, since some of its pages can only be shown in the app that way.
 const siteUrl = `http://localhost:${APP_PORT}/site/`;
 
 await buildAssets();
 const site = await startDevSite({ port: SITE_PORT });
-await buildApp('--configuration', 'development', '--define', SITE_SETTING);
-await serveApp({ port: APP_PORT, sitePort: SITE_PORT });
+const ports = { port: APP_PORT, sitePort: SITE_PORT };
+const isWatching = process.argv.includes('--watch');
+if (!isWatching) {
+  await buildApp('--configuration', 'development', '--define', SITE_SETTING);
+  await serveApp(ports);
+}
 
 console.log(`
 The app:              http://localhost:${APP_PORT}/
@@ -28,3 +34,7 @@ Log in with one of these (user name / password):
 ${site.users.map(({ username, password, note }) => `  ${username} / ${password}   ${note}`).join('\n')}
 
 Stop both with Ctrl+C.`);
+
+if (isWatching) {
+  await serveSources(ports);
+}

@@ -1,0 +1,23 @@
+import { watch } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
+import { writeTexts } from '../build-assets.mjs';
+import { SITE_SETTING } from './dev-site.mjs';
+import { run } from './steps.mjs';
+
+const PROXY_CONFIG = '.cache/site-proxy.json';
+
+/** Serves the app as `serveApp` does, but from its sources: every change is built at once, and open pages reload. */
+export async function serveSources({ port, sitePort }) {
+  const site = {
+    target: `http://localhost:${sitePort}`,
+    headers: { 'X-Forwarded-Prefix': '/site' },
+    pathRewrite: { '^/site': '' },
+  };
+  await writeFile(PROXY_CONFIG, JSON.stringify({ '/site/': site }));
+  watch('src', { recursive: true }, (_event, file) => {
+    if (/\blang\b.*\.json$/.test(file)) {
+      writeTexts().catch(error => console.error(error.message));
+    }
+  });
+  await run('ng', ['serve', '--port', port, '--proxy-config', PROXY_CONFIG, '--define', SITE_SETTING]);
+}
