@@ -28,7 +28,7 @@ import { CoreNavOptions, CoreNavStack, CorePageEntry, CorePageParams } from '@pr
  */
 @Component({
   selector: 'core-nav',
-  template: '<ion-nav />',
+  template: '<ion-nav [animated]="animated" />',
   styleUrl: './nav.scss',
   imports: [IonNav],
   providers: [{ provide: CoreNavStack, useExisting: forwardRef(() => CoreNavComponent) }],
@@ -37,6 +37,7 @@ export class CoreNavComponent extends CoreNavStack implements AfterViewInit, OnC
   /** Name of the first page. Another name later replaces all pages. */
   @Input() root?: string;
   @Input() rootParams?: CorePageParams;
+  @Input() animated = true;
 
   readonly viewDidEnter = new Subject<CorePageEntry>();
 

@@ -126,10 +126,14 @@ it('keeps a page that somebody may be writing on', async () => {
   await turn(false);
   expect(field.checkVisibility()).toBe(true);
 
-  // The list is there again when the page has gone.
-  split.emptyDetails();
-  await settle();
-  await vi.waitUntil(() => !split.isCovered);
+  await turn(true);
+  expect(pagesOf(detail())).toEqual(['FormPage']);
+  await turn(false);
+  expect(field.checkVisibility()).toBe(true);
+
+  // The way back leads to the list.
+  await master.goBack();
+  expect(split.isCovered).toBe(false);
   expect(pagesOf(master)).toEqual(['MenuPage', 'ListPage']);
 });
 

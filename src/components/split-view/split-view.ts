@@ -10,9 +10,6 @@ import {
   ViewChild,
   inject,
 } from '@angular/core';
-import { IonButton } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
-import { CoreIconComponent } from '@components/icon/icon';
 import { CoreNavComponent } from '@components/nav/nav';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreNavStack, CorePageEntry, CorePageParams } from '@providers/navigator';
@@ -37,7 +34,7 @@ interface ItemPage {
   selector: 'core-split-view',
   templateUrl: 'split-view.html',
   styleUrl: 'split-view.scss',
-  imports: [CoreIconComponent, CoreNavComponent, IonButton, TranslatePipe],
+  imports: [CoreNavComponent],
 })
 export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
@@ -84,6 +81,7 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
   }
 
   ngAfterViewInit(): void {
+    this.detailNav!.viewDidEnter.subscribe(({ name }) => (this.isCovered &&= name !== PLACEHOLDER));
     // The page around this one has to be complete before pages move.
     setTimeout(() => this.watchWidth());
   }
@@ -150,7 +148,7 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
 
   emptyDetails(): void {
     this.loadDetailPage = undefined;
-    void this.detailNav?.setRoot(PLACEHOLDER).then(isEmpty => (this.isCovered &&= !isEmpty));
+    void this.detailNav?.setRoot(PLACEHOLDER);
   }
 
   onSplitPaneChanged(isOn: boolean): void {
@@ -192,6 +190,8 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
     }
     if (mayHoldWork(detail)) {
       this.isCovered = true;
+      // The way back to the list leads there.
+      await this.detailNav!.insert(0, PLACEHOLDER);
 
       return;
     }
@@ -211,6 +211,10 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
       return;
     }
     if (isOn) {
+      if (this.detailNav!.getViews()[0]?.name === PLACEHOLDER) {
+        // Not when it stands alone.
+        await this.detailNav!.remove(0);
+      }
       await this.activateSplitView();
       this.detailNav!.setShown(true);
     } else {
