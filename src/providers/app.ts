@@ -15,6 +15,7 @@ import { CoreDbProvider } from './db';
 import { CoreEventsProvider } from './events';
 import { CoreLoggerProvider } from './logger';
 import { CoreNavStack, CoreNavigator, CorePageParams } from './navigator';
+import { promiseDefer } from './utils/async';
 
 export type { CoreRedirectData };
 
@@ -233,8 +234,7 @@ export class CoreAppProvider {
 
   /** Marks that a login in the browser is being completed. The mark ends by itself after 10 seconds. */
   startSSOAuthentication(): void {
-    let resolve: () => void;
-    const done = new Promise<void>(resolveDone => (resolve = resolveDone));
+    const { promise: done, resolve } = promiseDefer();
     const timer = setTimeout(() => this.finishSSOAuthentication(), SSO_TIMEOUT);
     this.ssoAuthentication = {
       done,
