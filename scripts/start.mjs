@@ -18,12 +18,13 @@ const { serveSources } = await import('./lib/live-server.mjs');
 const siteUrl = `http://localhost:${APP_PORT}/site/`;
 
 await buildAssets();
+// Before the build, since a port that is taken should be told of at once.
 const site = await startDevSite({ port: SITE_PORT });
 const ports = { port: APP_PORT, sitePort: SITE_PORT };
 const isWatching = process.argv.includes('--watch');
 if (!isWatching) {
-  await buildApp('--configuration', 'development', '--define', SITE_SETTING);
   await serveApp(ports);
+  await buildApp('--configuration', 'development', '--define', SITE_SETTING);
 }
 
 console.log(`
