@@ -177,6 +177,8 @@ describe('a download', () => {
     fetching.mockRejectedValueOnce('refused').mockReturnValueOnce(silence.promise);
     expect(await show()).toContain('revision 1');
     expect(await show()).toContain('revision 1');
+    vi.spyOn(TestBed.inject(CoreWSProvider), 'getRemoteFileSize').mockResolvedValueOnce(-1);
+    expect(await show()).toContain('revision 1');
 
     fetching.mockRestore();
     silence.reject();

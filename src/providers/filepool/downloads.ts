@@ -314,7 +314,7 @@ export abstract class CoreFilepoolDownloads extends CoreFilepoolTransfers {
     return local.catch(() => fixedUrl);
   }
 
-  /** Gives false for a file that is too large. */
+  /** Gives false for a file that is too large. One that doesn't tell its size is most likely out of reach. */
   private async fetchIfSmall(
     siteId: string,
     fixedUrl: string,
@@ -328,7 +328,7 @@ export abstract class CoreFilepoolDownloads extends CoreFilepoolTransfers {
         (await this.ws.getRemoteFileSize(fixedUrl));
       const isAllowed = size >= 0 ? this.shouldDownload(size) : !!downloadUnknown && this.app.isWifi();
       if (!isAllowed) {
-        return false;
+        return size < 0;
       }
     }
     await fetch();
