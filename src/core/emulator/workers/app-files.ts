@@ -76,8 +76,11 @@ export class AppFiles {
   }
 
   private async keep(cache: Cache, url: string): Promise<void> {
-    if (!isLasting(url) || !(await cache.match(url))) {
+    if (!isLasting(url)) {
       await cache.add(new Request(url, { cache: 'no-cache' }));
+    } else if (!(await cache.match(url))) {
+      // The browser has just loaded many of them.
+      await cache.add(new Request(url, { cache: 'force-cache' }));
     }
   }
 
