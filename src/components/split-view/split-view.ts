@@ -113,7 +113,7 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
       return;
     }
     const { opening } = this;
-    const isRepeated = JSON.stringify(opening) === JSON.stringify({ page, params });
+    const isRepeated = opening?.page === page && JSON.stringify(opening.params) === JSON.stringify(params);
     const item = isRepeated ? opening! : { page, params };
     this.chosen = item;
     if (opening) {

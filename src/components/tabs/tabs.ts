@@ -19,6 +19,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreAppProvider } from '@providers/app';
 import { CoreNavigator } from '@providers/navigator';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
+import { ScrollingBar } from './scrolling-bar';
 import { TabStrip } from './strip';
 import type { CoreTabComponent } from './tab';
 
@@ -50,8 +51,8 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
   parentScrollable = false;
   @Output() readonly ionChange = new EventEmitter<CoreTabComponent>();
 
-  @ViewChild('topTabs', { static: false }) private topTabs?: ElementRef<HTMLElement>;
-  @ViewChild('originalTabs', { static: false }) private originalTabs?: ElementRef<HTMLElement>;
+  @ViewChild('topTabs') private topTabs!: ElementRef<HTMLElement>;
+  @ViewChild('originalTabs') private originalTabs?: ElementRef<HTMLElement>;
   @ViewChild('strip', { static: false })
   set stripElement(element: ElementRef<HTMLElement> | undefined) {
     this.strip = element && new TabStrip(element.nativeElement);
@@ -73,6 +74,7 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
   direction = this.getDirection();
   description = '';
 
+  private bar?: ScrollingBar;
   private strip?: TabStrip;
   private selectedTab?: CoreTabComponent;
   private firstSelectedTab?: CoreTabComponent;
@@ -80,9 +82,6 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
   private selectHistory: CoreTabComponent[] = [];
   private isInTransition = false;
   private hasSliddenToSelected = false;
-  private tabBarHeight = 0;
-  private tabsShown = true;
-  private lastScroll = 0;
   private initialized = false;
   private afterViewInitTriggered = false;
   private isDestroyed = false;
@@ -105,8 +104,13 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
       return;
     }
     this.afterViewInitTriggered = true;
+    this.bar = new ScrollingBar(
+      this.tabBarElement,
+      this.topTabs.nativeElement,
+      this.originalTabs!.nativeElement,
+    );
     this.resized.observe(this.tabBarElement);
-    this.resized.observe(this.topTabs!.nativeElement);
+    this.resized.observe(this.topTabs.nativeElement);
     this.initializeWhenReady();
   }
 
@@ -160,7 +164,7 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
     this.selectHistory.push(tab);
     this.selectedTab = tab;
     // The bar may have gone with the content of the tab before.
-    this.showWholeBar();
+    this.bar?.show();
     tab.selectTab();
     this.updateAriaHidden();
     this.ionChange.emit(tab);
@@ -204,37 +208,11 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
     queueMicrotask(() => this.calculateSlides());
   }
 
-  /** Lets the bar scroll away with the content of a tab, and come back at its top. */
+  /** Lets the bar follow the content of a tab. */
   showHideTabs(scrollElement: HTMLElement): void {
-    if (!this.tabBarHeight) {
-      return;
-    }
-
-    const scroll = Math.floor(scrollElement.scrollTop);
-    if (scroll <= 0) {
-      this.showWholeBar();
-
-      return;
-    }
-    if (scroll === this.lastScroll) {
-      return;
-    }
-
-    if (this.tabsShown && scroll > this.tabBarHeight) {
-      this.tabsShown = false;
-      this.tabBarElement.classList.add('tabs-hidden');
-    } else if (!this.tabsShown && scroll <= this.tabBarHeight) {
-      this.tabsShown = true;
-      this.tabBarElement.classList.remove('tabs-hidden');
+    if (this.bar?.follow(scrollElement)) {
       this.calculateSlides();
     }
-
-    const { scrollHeight, clientHeight } = scrollElement;
-    if (this.tabsShown && scrollHeight > clientHeight + (this.tabBarHeight - scroll)) {
-      this.moveBar(`translateY(-${scroll}px)`, this.tabBarHeight - scroll);
-    }
-    // Showing or hiding the bar may have moved the content.
-    this.lastScroll = Math.floor(scrollElement.scrollTop);
   }
 
   slideNext(): void {
@@ -284,12 +262,7 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
   }
 
   calculateTabBarHeight(): void {
-    if (!this.tabsShown) {
-      return;
-    }
-    this.tabBarHeight = this.topTabs?.nativeElement.offsetHeight ?? 0;
-    this.tabBarElement.style.setProperty('--tab-bar-height', `${this.tabBarHeight}px`);
-    this.moveBar('', this.tabBarHeight);
+    this.bar?.measure();
   }
 
   updateAriaHidden(): void {
@@ -409,24 +382,6 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
   private updateArrows(): void {
     this.showPrevButton = !!this.strip && !this.strip.isAtStart;
     this.showNextButton = !!this.strip && !this.strip.isAtEnd;
-  }
-
-  private showWholeBar(): void {
-    this.moveBar('', this.tabBarHeight);
-    this.tabBarElement.classList.remove('tabs-hidden');
-    this.tabsShown = true;
-    this.lastScroll = 0;
-  }
-
-  private moveBar(transform: string, padding: number): void {
-    const bar = this.topTabs?.nativeElement;
-    const content = this.originalTabs?.nativeElement;
-    if (bar && content) {
-      bar.style.transform = transform;
-      content.style.transform = transform;
-      // The content reaches below the screen by as much as the bar above it shows.
-      content.style.paddingBottom = `${padding}px`;
-    }
   }
 
   private getDirection(): 'ltr' | 'rtl' {

@@ -1,0 +1,61 @@
+/** Lets the bar of the tabs scroll away with their content, and come back at its top. */
+export class ScrollingBar {
+  /** In pixels; 0 while the bar isn't displayed. */
+  private height = 0;
+  private isShown = true;
+  private lastScroll = 0;
+
+  constructor(
+    private readonly tabs: HTMLElement,
+    private readonly bar: HTMLElement,
+    private readonly content: HTMLElement,
+  ) {}
+
+  measure(): void {
+    if (this.isShown) {
+      this.height = this.bar.offsetHeight;
+      this.tabs.style.setProperty('--tab-bar-height', `${this.height}px`);
+      this.move('', this.height);
+    }
+  }
+
+  /** Follows the content of a tab. Answers whether the bar has come back. */
+  follow(scroller: HTMLElement): boolean {
+    if (!this.height) {
+      return false;
+    }
+
+    const scroll = Math.floor(scroller.scrollTop);
+    if (scroll <= 0) {
+      this.show();
+    }
+    if (scroll <= 0 || scroll === this.lastScroll) {
+      return false;
+    }
+
+    const wasShown = this.isShown;
+    this.isShown = scroll <= this.height;
+    this.tabs.classList.toggle('tabs-hidden', !this.isShown);
+    if (this.isShown && scroller.scrollHeight > scroller.clientHeight + this.height - scroll) {
+      this.move(`translateY(-${scroll}px)`, this.height - scroll);
+    }
+    // Showing or hiding the bar may have moved the content.
+    this.lastScroll = Math.floor(scroller.scrollTop);
+
+    return this.isShown && !wasShown;
+  }
+
+  show(): void {
+    this.move('', this.height);
+    this.tabs.classList.remove('tabs-hidden');
+    this.isShown = true;
+    this.lastScroll = 0;
+  }
+
+  private move(transform: string, padding: number): void {
+    this.bar.style.transform = transform;
+    this.content.style.transform = transform;
+    // The content reaches below the screen by as much as the bar above it shows.
+    this.content.style.paddingBottom = `${padding}px`;
+  }
+}
