@@ -97,6 +97,7 @@ export class CoreSettingsHelper {
     await this.domUtils.showConfirm(
       this.translate.instant('core.settings.deletesitefiles', { sitename: siteName }),
       this.translate.instant('core.settings.deletesitefilestitle'),
+      this.translate.instant('core.delete'),
     );
 
     const modal = this.domUtils.showModalLoading();
