@@ -12,6 +12,8 @@ import { CoreInterceptor } from '@classes/interceptor';
 import { CorePageTransition } from '@classes/page-transition';
 import { useOwnIcons } from '@components/icon/icon-set';
 import { phoneBridge } from '@core/emulator/shells';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilesInHtml } from '@providers/utils/dom/files-in-html';
 import { OrvaneMobileApp } from './app.component';
 import { AppModule } from './app.module';
 import { createPageLoader } from './page-loader';
@@ -43,6 +45,7 @@ function start(): void {
         loader: provideTranslateLoader(() => createTranslateLoader(inject(HttpClient))),
       }),
       { provide: CorePageLoader, useFactory: createPageLoader },
+      { provide: CoreFilesInHtml, useExisting: CoreFilepoolProvider },
       // After the framework's own initializer, whose platform the features ask about.
       provideAppInitializer(() => void inject(AppModule)),
     ],

@@ -28,7 +28,9 @@ export class CoreSiteStore {
 
   async add(site: Omit<CoreStoredSite, 'loggedOut'>): Promise<void> {
     const db = await this.getDb();
-    const [before] = site.config ? [] : await db.getRecords<CoreSiteRecord>(SITES_TABLE, { id: site.id });
+    const before = site.config
+      ? undefined
+      : await db.findRecord<CoreSiteRecord>(SITES_TABLE, { id: site.id });
     await db.insertRecord(SITES_TABLE, {
       id: site.id,
       siteUrl: site.siteUrl,

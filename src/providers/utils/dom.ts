@@ -8,7 +8,6 @@ import { CoreConstants } from '@core/constants';
 import { CoreAppProvider } from '../app';
 import { CoreConfigProvider } from '../config';
 import { CoreEventsProvider } from '../events';
-import { CoreFilepoolProvider } from '../filepool';
 import { CoreLoggerProvider } from '../logger';
 import { CoreNavigator } from '../navigator';
 import type { CoreWSFile } from '../ws';
@@ -26,6 +25,7 @@ import {
   wrapElement,
 } from './dom/elements';
 import { getErrorMessage, getOwnErrorText, isDiskFull, writeRecord } from './dom/errors';
+import { CoreFilesInHtml } from './dom/files-in-html';
 import { extractUrlsFromCSS, fixHtml, getHTMLElementAttribute, removeElementFromHtml } from './dom/html';
 import {
   formatPixelsSize,
@@ -85,7 +85,7 @@ export class CoreDomUtilsProvider {
   private readonly dialogs = inject(CoreDialogs);
   private readonly progress = inject(CoreProgressNotices);
   private readonly app = injectLater(() => CoreAppProvider);
-  private readonly filepool = injectLater(() => CoreFilepoolProvider);
+  private readonly filesInHtml = injectLater(() => CoreFilesInHtml);
   private readonly navigator = injectLater(() => CoreNavigator);
   private readonly downloadQuestion = injectLater(() => CoreDownloadQuestion);
   private readonly logger = inject(CoreLoggerProvider).getInstance('CoreDomUtilsProvider');
@@ -290,11 +290,11 @@ export class CoreDomUtilsProvider {
   }
 
   extractDownloadableFilesFromHtml(html: string): string[] {
-    return this.filepool().extractDownloadableFilesFromHtml(html);
+    return this.filesInHtml().extractDownloadableFilesFromHtml(html);
   }
 
   extractDownloadableFilesFromHtmlAsFakeFileObjects(html: string): CoreWSFile[] {
-    return this.filepool().extractDownloadableFilesFromHtmlAsFakeFileObjects(html);
+    return this.filesInHtml().extractDownloadableFilesFromHtmlAsFakeFileObjects(html);
   }
 
   getElementHeight(
