@@ -4,8 +4,9 @@ import { CorePromiseDefer, promiseDefer, timeoutPromise } from '../utils/async';
 import { convertToElement } from '../utils/text/html';
 import { CoreUrlUtilsProvider } from '../utils/url';
 import { CoreWSFile } from '../ws';
+import { CoreFilepoolCopies } from './copies';
 import { CoreComponentId } from './records';
-import { CoreFilepoolDownloadOptions, CoreFilepoolOnProgress, CoreFilepoolTransfers } from './transfers';
+import { CoreFilepoolDownloadOptions, CoreFilepoolOnProgress } from './transfers';
 
 /** How long the renewal of a copy may keep somebody waiting who wants to see it, in milliseconds. */
 const RENEWAL_PATIENCE = 2000;
@@ -17,7 +18,7 @@ export interface CoreFilepoolQueueDeferred extends CorePromiseDefer<void> {
 
 /** Everything that is asked of one file at a time: fetch it, tell its status, give an address of its copy. */
 @Injectable()
-export abstract class CoreFilepoolDownloads extends CoreFilepoolTransfers {
+export abstract class CoreFilepoolDownloads extends CoreFilepoolCopies {
   /** Bytes that may be downloaded over any connection without asking. */
   static readonly DOWNLOAD_THRESHOLD = CoreConstants.DOWNLOAD_THRESHOLD;
   /** Bytes that may be downloaded over Wi-Fi without asking. */
