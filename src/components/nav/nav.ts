@@ -315,6 +315,7 @@ export class CoreNavComponent extends CoreNavStack implements AfterViewInit, OnC
     return completed;
   }
 
+  /** Pages on stacks inside a page come and go with it. */
   private pageTold(hook: PageHook, view: PageView): void {
     if (hook === 'ionViewDidEnter') {
       if (this.nextViews.at(-1) === view) {
