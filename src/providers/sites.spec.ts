@@ -129,6 +129,18 @@ describe('a login', () => {
     expect(await sites.getLoggedInSitesIds()).toEqual([siteId]);
   });
 
+  it('finds the data of the user again when the site has moved to https', async () => {
+    const old = 'http://a.example';
+    servers[old] = makeServer(old);
+    const siteId = await sites.newSite(old, 'ada');
+    await sites.getCurrentSite()!.setLocalSiteConfig('answer', 'unsent');
+
+    expect(await sites.newSite(A, 'ada')).toBe(siteId);
+    expect([sites.getCurrentSite()!.getURL(), await sites.getSitesIds()]).toEqual([A, [siteId]]);
+    expect(await sites.getCurrentSite()!.getLocalSiteConfig('answer')).toBe('unsent');
+    expect(await sites.newSite(A, 'bob')).not.toBe(siteId);
+  });
+
   it('twice at once gives one site object', async () => {
     const added: (CoreSite | undefined)[] = [];
     await Promise.all(
@@ -290,6 +302,26 @@ describe('a deleted site', () => {
     trouble = {};
     await sites.newSite(A, 'ada');
     expect(await sites.getCurrentSite()!.getLocalSiteConfig('colour', 'none')).toBe('none');
+  });
+
+  it('cannot be entered while it is still being deleted', async () => {
+    const siteId = await sites.newSite(A, 'ada', '', false);
+    const deletion = sites.deleteSite(siteId);
+
+    await expect(sites.loadSite(siteId)).rejects.toBeNull();
+    expect(sites.getCurrentSiteId()).toBe('');
+    await deletion;
+  });
+
+  it('can be logged in to while it is still being deleted', async () => {
+    const siteId = await sites.newSite(A, 'ada');
+    const old = sites.getCurrentSite()!;
+    await Promise.all([sites.deleteSite(siteId), sites.newSite(A, 'ada')]);
+
+    expect([await sites.getSitesIds(), sites.getCurrentSite() === old]).toEqual([[siteId], false]);
+    await sites.getCurrentSite()!.setLocalSiteConfig('answer', 'unsent');
+    startApp(databases);
+    expect(await (await sites.getSite(siteId)).getLocalSiteConfig('answer')).toBe('unsent');
   });
 
   it('leaves the sites beside it alone', async () => {

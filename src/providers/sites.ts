@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { isCalderinApp } from '@app/edition';
 import type { CoreSite, CoreSiteConfig, CoreSiteInfo, CoreSiteRequestPreSets } from '@classes/site';
 import { SCHEMA_VERSIONS_TABLE } from '@classes/sqlitedb/schema-versions';
+import { Turns } from '@classes/turns';
 import { CoreConfigConstants } from '../configconstants';
 import { CoreEventsProvider } from './events';
 import type { CorePageParams } from './navigator';
@@ -48,7 +49,8 @@ export class CoreSitesProvider extends CoreStoredSites {
   private readonly translate = inject(TranslateService);
   private readonly utils = inject(CoreUtilsProvider);
 
-  private readonly pendingLogins: Record<string, Promise<CoreSite>> = {};
+  /** Whoever logs in to a site, enters it or deletes it waits for the others: there must be one site object, or none. */
+  private readonly turns = new Turns();
 
   // The way to a new site.
 
@@ -99,13 +101,8 @@ export class CoreSitesProvider extends CoreStoredSites {
         return await this.treatInvalidAppVersion(version);
       }
 
-      const siteId = this.createSiteID(info.siteurl, info.username);
-      // Logins of the same user wait for each other: they must end with one site object.
-      const earlier = this.pendingLogins[siteId]?.catch(() => undefined);
-      this.pendingLogins[siteId] = Promise.resolve(earlier).then(() =>
-        this.keepSite(siteId, candidate, info, oauthId),
-      );
-      const site = await this.pendingLogins[siteId];
+      const siteId = await this.findSiteId(info.siteurl, info.username);
+      const site = await this.turns.take(siteId, () => this.keepSite(siteId, candidate, info, oauthId));
 
       if (login !== false) {
         this.currentSite = site;
@@ -154,6 +151,7 @@ export class CoreSitesProvider extends CoreStoredSites {
     } satisfies CoreSiteVersionError;
   }
 
+  /** The id of a site that is new. A stored one keeps its id when its address changes. */
   createSiteID(siteUrl: string, username: string): string {
     return md5(siteUrl + username);
   }
@@ -209,23 +207,8 @@ export class CoreSitesProvider extends CoreStoredSites {
   }
 
   /** Removes a site with everything that the device keeps of it. */
-  async deleteSite(siteId: string): Promise<void> {
-    this.logger.debug(`Delete site ${siteId}`);
-    if (this.isCurrentSite(siteId)) {
-      await this.logout().catch(error => this.logger.error('Error logging out before a deletion', error));
-    }
-    const site = await this.getSite(siteId);
-    await site.deleteDB();
-    await site.deleteFolder();
-
-    // Until its row is gone, whoever asks for the site gets this object, which knows that it was deleted. The row goes
-    // last: when the app is closed in the middle, the user still sees the site and can delete the rest.
-    await this.store
-      .remove(siteId)
-      .catch(error => this.logger.error('The row of a deleted site could not be removed', error));
-    delete this.sites[siteId];
-    this.schemas.forget(siteId);
-    this.events.trigger(CoreEventsProvider.SITE_DELETED, site, siteId);
+  deleteSite(siteId: string): Promise<void> {
+    return this.turns.take(siteId, () => this.removeSite(siteId));
   }
 
   /** Reads anew what the site tells of itself. Nothing changes when the site doesn't; gives its failure then. */
@@ -262,7 +245,7 @@ export class CoreSitesProvider extends CoreStoredSites {
   }
 
   async updateSiteInfoByUrl(siteUrl: string, username: string): Promise<void> {
-    await this.updateSiteInfo(this.createSiteID(siteUrl, username));
+    await this.updateSiteInfo(await this.findSiteId(siteUrl, username));
   }
 
   /** Fails with null, after telling the user, when the app is too old for the site. */
@@ -325,7 +308,7 @@ export class CoreSitesProvider extends CoreStoredSites {
     params?: CorePageParams,
   ): Promise<boolean> {
     this.logger.debug(`Load site ${siteId}`);
-    const site = await this.getSite(siteId);
+    const site = await this.turns.take(siteId, () => this.getSite(siteId));
     this.currentSite = site;
     if (site.isLoggedOut()) {
       this.events.trigger(CoreEventsProvider.SESSION_EXPIRED, { pageName, params }, siteId);
@@ -369,6 +352,38 @@ export class CoreSitesProvider extends CoreStoredSites {
     return needsNewerApp(config)
       ? () => promiseWorks(this.checkRequiredMinimumVersion(config, siteId))
       : undefined;
+  }
+
+  private async removeSite(siteId: string): Promise<void> {
+    this.logger.debug(`Delete site ${siteId}`);
+    if (this.isCurrentSite(siteId)) {
+      await this.logout().catch(error => this.logger.error('Error logging out before a deletion', error));
+    }
+    const site = await this.getSite(siteId);
+    await site.deleteDB();
+    await site.deleteFolder();
+
+    // Until its row is gone, whoever asks for the site gets this object, which knows that it was deleted. The row goes
+    // last: when the app is closed in the middle, the user still sees the site and can delete the rest.
+    await this.store
+      .remove(siteId)
+      .catch(error => this.logger.error('The row of a deleted site could not be removed', error));
+    delete this.sites[siteId];
+    this.schemas.forget(siteId);
+    this.events.trigger(CoreEventsProvider.SITE_DELETED, site, siteId);
+  }
+
+  /**
+   * The id of a user's stored site, or of a new one. A site that has moved to https since is still the same: under
+   * another id, nobody would ever reach the work that waits to be sent.
+   */
+  private async findSiteId(siteUrl: string, username: string): Promise<string> {
+    const siteId = this.createSiteID(siteUrl, username);
+    if ((await this.getSitesIds()).includes(siteId)) {
+      return siteId;
+    }
+
+    return (await this.isStoredRootURL(siteUrl, username)).site?.getId() ?? siteId;
   }
 
   /** Stores the site that a user has logged in to, or renews the session of the stored one. */
