@@ -39,6 +39,7 @@ it.each([
   [0, true, 'core.never'],
   [NOW - 299999, false, `on ${NOW - 299999}`],
   [NOW - 300000, true, `on ${NOW - 300000}`],
+  [NOW + 60000, true, `on ${NOW + 60000}`],
 ])('an item synchronised at %s is due: %s', async (time, due, text) => {
   if (time !== undefined) {
     await base.setSyncTime(5, 'b', time);

@@ -67,7 +67,10 @@ export class CoreSyncBaseProvider {
 
   /** Whether the item was last synchronised long enough ago. */
   async isSyncNeeded(id: string | number, siteId?: string): Promise<boolean> {
-    return Date.now() - this.syncInterval >= (await this.getSyncTime(id, siteId));
+    const elapsed = Date.now() - (await this.getSyncTime(id, siteId));
+
+    // After the clock was set back, the last time may lie years ahead.
+    return elapsed >= this.syncInterval || elapsed < 0;
   }
 
   /** Milliseconds; 0 for an item that was never synchronised. */

@@ -38,12 +38,13 @@ describe('an item', () => {
   });
 
   it.each([
-    ['a', [false, true]],
-    [undefined, [false, false]],
-  ])('is free after a logout of site %s', (siteId, expected) => {
+    ['logout', 'a', [false, true]],
+    ['logout', undefined, [false, false]],
+    ['login', 'a', [true, false]],
+  ])('after the %s of site %s is blocked only where a page may be open', (event, siteId, expected) => {
     sync.blockOperation('Quiz', 5, '', 'a');
     sync.blockOperation('Quiz', 5, '', 'b');
-    TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.LOGOUT, {}, siteId);
+    TestBed.inject(CoreEventsProvider).trigger(event, {}, siteId);
 
     expect([sync.isBlocked('Quiz', 5, 'a'), sync.isBlocked('Quiz', 5, 'b')]).toEqual(expected);
   });

@@ -47,7 +47,12 @@ export class CoreSyncProvider {
 
   constructor() {
     this.sites.registerSiteSchema(SITE_SCHEMA);
-    inject(CoreEventsProvider).on(CoreEventsProvider.LOGOUT, data => this.clearAllBlocks(data?.siteId));
+    const events = inject(CoreEventsProvider);
+    events.on(CoreEventsProvider.LOGOUT, data => this.clearAllBlocks(data?.siteId));
+    // Whoever left a site for a login in the browser may come back to another one, without a logout.
+    events.on(CoreEventsProvider.LOGIN, ({ siteId }) => {
+      this.blockedItems = { [siteId]: this.blockedItems[siteId] ?? {} };
+    });
   }
 
   /** Blocks the synchronisation of an item until every operation that blocked it has ended. */
