@@ -8,6 +8,7 @@ import { CoreLoginAccountAvatarComponent } from '../account-avatar/account-avata
 @Component({
   selector: 'core-login-account-list',
   templateUrl: 'account-list.html',
+  styleUrl: 'account-list.scss',
   imports: [
     CoreFormatTextDirective,
     CoreLoginAccountAvatarComponent,

@@ -27,6 +27,7 @@ import { CoreMainMenuCustomItem, CoreMainMenuProvider } from '../../providers/ma
 @Component({
   selector: 'page-core-mainmenu-more',
   templateUrl: 'more.html',
+  styleUrl: 'more.scss',
   imports: [
     IonBadge,
     IonContent,
