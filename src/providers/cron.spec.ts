@@ -12,7 +12,7 @@ import { CoreInitDelegate } from './init';
 const HOUR = 3_600_000;
 
 describe('periodic work', () => {
-  const connected = new Subject<void>();
+  let connected: Subject<void>;
   const network = { type: 'wifi' as string | null, onConnect: () => connected };
   let cron: CoreCronDelegate;
   let runs: string[];
@@ -41,6 +41,7 @@ describe('periodic work', () => {
         { provide: CoreDeviceNetwork, useValue: network },
       ],
     });
+    connected = new Subject();
     network.type = 'wifi';
     runs = [];
     cron = TestBed.inject(CoreCronDelegate);
@@ -64,6 +65,25 @@ describe('periodic work', () => {
     cron.stopHandler('often');
     await pass(HOUR);
     expect(runs).toEqual(['hourly all']);
+  });
+
+  it('is done soon after a long sleep, once, whatever hung before it', async () => {
+    cron.register(handler('hangs', { execute: () => (runs.push('hangs'), new Promise(() => {})) }));
+    cron.register(handler('hourly'));
+    await pass(0);
+    await pass(CoreCronDelegate.MAX_TIME_PROCESS);
+    expect(runs.splice(0).sort()).toEqual(['hangs', 'hourly all']);
+
+    // Timers stand still meanwhile.
+    vi.setSystemTime(Date.now() + 8 * HOUR);
+    await pass(CoreCronDelegate.MIN_INTERVAL);
+    await pass(CoreCronDelegate.MAX_TIME_PROCESS);
+    expect(runs.splice(0).sort()).toEqual(['hangs', 'hourly all']);
+
+    vi.setSystemTime(Date.now() - 1000 * HOUR);
+    await pass(HOUR);
+    await pass(CoreCronDelegate.MAX_TIME_PROCESS);
+    expect(runs.sort()).toEqual(['hangs', 'hourly all']);
   });
 
   it('waits for a connection, and for Wi-Fi where it synchronises', async () => {

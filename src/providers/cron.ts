@@ -32,8 +32,8 @@ export interface CoreCronHandler {
 
 const TABLE = 'cron';
 
-/** What a timer can hold, in milliseconds. A longer one would end at once. */
-const LONGEST_TIMER = 2 ** 31 - 1;
+/** Timers stand still while the device sleeps, so none is longer than this, in milliseconds. */
+const LONGEST_TIMER = 300000;
 
 const SCHEMA: CoreAppSchema = {
   name: 'CoreCronDelegate',
@@ -125,7 +125,7 @@ export class CoreCronDelegate {
   /** Runs everything that takes part in a synchronisation by hand, for one site. */
   async forceSyncExecution(siteId: string): Promise<void> {
     const names = Object.keys(this.handlers).filter(name => this.isHandlerManualSync(name));
-    await allPromises(names.map(name => this.runNow(this.handlers[name], siteId)));
+    await allPromises(names.map(name => this.run(this.handlers[name], siteId, true)));
   }
 
   async forceCronHandlerExecution(name: string): Promise<void> {
@@ -133,7 +133,7 @@ export class CoreCronDelegate {
     if (!handler) {
       throw new Error(`There is no cron handler '${name}'`);
     }
-    await this.runNow(handler);
+    await this.run(handler, undefined, true);
   }
 
   getHandlerLastExecutionId(name: string): string {
@@ -184,7 +184,17 @@ export class CoreCronDelegate {
 
   private planRun(handler: CoreCronHandler, delay: number): void {
     this.clearTimer(handler);
-    handler.timeout = setTimeout(() => void this.runPeriodically(handler), Math.min(delay, LONGEST_TIMER));
+    const due = Date.now() + delay;
+    const step = Math.min(delay, LONGEST_TIMER);
+    handler.timeout = setTimeout(() => {
+      // The clock tells of a sleep. Set back, it must not put the run off.
+      const rest = Math.min(due - Date.now(), delay - step);
+      if (rest > 0) {
+        this.planRun(handler, rest);
+      } else {
+        void this.runPeriodically(handler);
+      }
+    }, step);
   }
 
   private clearTimer(handler: CoreCronHandler): void {
@@ -204,19 +214,7 @@ export class CoreCronDelegate {
 
       return;
     }
-    await this.enqueue(handler).catch(error =>
-      this.logger.error(`Cron handler '${handler.name}' failed`, error),
-    );
-    if (handler.running) {
-      await this.planNextRun(handler);
-    }
-  }
-
-  private async runNow(handler: CoreCronHandler, siteId?: string): Promise<void> {
-    await this.enqueue(handler, siteId, true);
-    if (handler.running) {
-      await this.planNextRun(handler);
-    }
+    await this.run(handler).catch(error => this.logger.error(`Cron handler '${handler.name}' failed`, error));
   }
 
   private async mayRun(handler: CoreCronHandler): Promise<boolean> {
@@ -233,25 +231,24 @@ export class CoreCronDelegate {
     return !isCostly || !(await isOnlyOnWifi());
   }
 
-  /** Runs a handler after all that were asked for before it, none of which may hold it up for too long. */
-  private enqueue(handler: CoreCronHandler, siteId?: string, force?: boolean): Promise<unknown> {
-    const run = this.queuePromise.then(() => {
+  /** Runs a handler after all that were asked for before it, and plans its next run. One that hangs stops neither. */
+  private run(handler: CoreCronHandler, siteId?: string, force?: boolean): Promise<unknown> {
+    const start = this.queuePromise.then(() => {
       this.logger.debug(`Executing handler '${handler.name}'. Site: ${siteId ?? 'all'}. Forced: ${!!force}`);
-      const work = (async () => handler.execute(siteId, force))();
 
-      return { work };
+      return { work: (async () => handler.execute(siteId, force))() };
     });
-    this.queuePromise = run
+    this.queuePromise = start
       .then(({ work }) => timeoutPromise(work, CoreCronDelegate.MAX_TIME_PROCESS))
       .catch(() => undefined);
-
-    return run.then(async ({ work }) => {
-      try {
-        return await work;
-      } finally {
-        await this.setLastExecutionTime(handler.name);
+    void this.queuePromise.then(async () => {
+      await this.setLastExecutionTime(handler.name);
+      if (handler.running) {
+        await this.planNextRun(handler);
       }
     });
+
+    return start.then(({ work }) => work);
   }
 
   private async setLastExecutionTime(name: string): Promise<void> {

@@ -79,12 +79,22 @@ describe('local notifications off the phone', () => {
     ]);
     expect(events).toEqual(['schedule 2', 'schedule 3']);
 
-    await vi.advanceTimersByTimeAsync(16 * DAY);
+    vi.advanceTimersByTime(16 * DAY);
     expect(events.slice(2)).toEqual(['trigger 3', 'trigger 2']);
-    await vi.advanceTimersByTimeAsync(44 * DAY - 1);
+    vi.advanceTimersByTime(44 * DAY - 1);
     expect(events).toHaveLength(4);
-    await vi.advanceTimersByTimeAsync(1);
+    vi.advanceTimersByTime(1);
     expect(events.at(-1)).toBe('trigger 1');
+  });
+
+  it('shows what came due while the device slept, for its timers stood still', () => {
+    const { notifications, events } = makeNotifications();
+    notifications.schedule([3, 1, 2].map(id => ({ id, ...inTime(id * 60 * MINUTE) })));
+    vi.advanceTimersByTime(MINUTE);
+    vi.setSystemTime(Date.now() + 2 * 60 * MINUTE);
+    vi.advanceTimersByTime(MINUTE + 10);
+
+    expect(events.slice(3)).toEqual(['trigger 1', 'trigger 2']);
   });
 
   it('forgets what is cancelled', async () => {
@@ -110,9 +120,9 @@ describe('local notifications off the phone', () => {
     await notifications.load();
     expect(await notifications.getScheduledIds()).toEqual([1, 3, 4]);
 
-    await vi.advanceTimersByTimeAsync(2 * DAY);
+    vi.advanceTimersByTime(2 * DAY);
     expect(events).toEqual(['schedule 1', 'schedule 3', 'trigger 1']);
-    await vi.advanceTimersByTimeAsync(DAY);
+    vi.advanceTimersByTime(DAY);
     expect(events.at(-1)).toBe('trigger 3');
     expect((await notifications.get(3))?.data).toEqual({ component: 'x' });
   });

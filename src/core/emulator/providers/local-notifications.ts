@@ -13,15 +13,10 @@ import { desktopShell } from '../shells';
 
 const TABLE = 'desktop_local_notifications';
 
-const HOUR = 3_600_000;
-const DAY = 24 * HOUR;
-/** Later notifications get no timer yet: browsers fire a timer of more than 24 days at once. */
-const LONGEST_TIMER = 15 * DAY;
-
-interface ScheduledNotification {
-  notification: CoreLocalNotification;
-  timer?: number;
-}
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+/** Notifications further away than this, in either direction, are scheduled without an event. */
+const LONGEST_DELAY = 16 * 24 * HOUR;
 
 /** One row of the table; `at` in seconds. */
 interface NotificationRow {
@@ -36,8 +31,10 @@ interface NotificationRow {
 /** Keeps notifications in memory and in a table of the app, and shows them through the browser. */
 export class LocalNotificationsMock implements CoreDeviceLocalNotifications {
   /** By id. Those already shown stay here too, until they are cancelled. */
-  private readonly scheduled = new Map<number, ScheduledNotification>();
+  private readonly scheduled = new Map<number, CoreLocalNotification>();
   private readonly triggered = new Map<number, CoreLocalNotification>();
+  /** Ends when it is time to look for notifications that are due. */
+  private timer?: number;
   private defaults: Record<string, any> = structuredClone(NOTIFICATION_DEFAULTS);
   private readonly observers: Record<string, Subject<any>> = Object.fromEntries(
     ['schedule', 'trigger', 'click', 'update', 'clear', 'clearall', 'cancel', 'cancelall'].map(name => [
@@ -77,7 +74,7 @@ export class LocalNotificationsMock implements CoreDeviceLocalNotifications {
     for (const { triggered, at = 0, ...notification } of await this.getAllNotifications().catch(() => [])) {
       if (triggered) {
         const shown = { ...notification, at };
-        this.scheduled.set(notification.id!, { notification: shown });
+        this.scheduled.set(notification.id!, shown);
         this.triggered.set(notification.id!, shown);
       } else if (at * 1000 - Date.now() > -HOUR) {
         this.schedule({ ...notification, at: at * 1000 });
@@ -224,7 +221,7 @@ export class LocalNotificationsMock implements CoreDeviceLocalNotifications {
         .sort(([a], [b]) => a - b)
         .forEach(([id, notification]) => found.set(id, notification));
     if (getScheduled) {
-      collect([...this.scheduled].map(([id, { notification }]) => [id, notification]));
+      collect([...this.scheduled]);
     }
     if (getTriggered) {
       collect([...this.triggered]);
@@ -240,33 +237,33 @@ export class LocalNotificationsMock implements CoreDeviceLocalNotifications {
     for (const notification of [options].flat()) {
       convertProperties(mergeWithDefaults(notification, this.defaults), this.defaults);
       this.cancelNotification(notification.id!);
-      this.scheduled.set(notification.id!, { notification });
+      this.scheduled.set(notification.id!, notification);
       void this.storeNotification(notification, false);
-      if (this.startTimer(notification)) {
+      if (Math.abs(getTriggerTime(notification) - Date.now()) < LONGEST_DELAY) {
         this.fireEvent(eventName, notification);
       }
     }
+    this.waitForNext(0);
   }
 
-  /** Gives whether the notification is due soon enough for a timer of its own. */
-  private startTimer(notification: CoreLocalNotification): boolean {
-    const entry = this.scheduled.get(notification.id!)!;
-    const delay = getTriggerTime(notification) - Date.now();
-    const days = Math.trunc(delay / DAY);
-    if (Math.abs(days) <= 15) {
-      entry.timer = window.setTimeout(() => this.timeIsUp(notification), delay);
+  /** Timers stand still while the device sleeps, so the clock is looked at every minute. */
+  private waitForNext(delay: number): void {
+    clearTimeout(this.timer);
+    this.timer = window.setTimeout(() => this.triggerDue(), Math.min(delay, MINUTE));
+  }
 
-      return true;
+  private triggerDue(): void {
+    const [next] = [...this.scheduled.values()]
+      .filter(({ id }) => !this.triggered.has(id!))
+      .map(notification => ({ notification, delay: getTriggerTime(notification) - Date.now() }))
+      .filter(({ delay }) => delay > -LONGEST_DELAY)
+      .sort((a, b) => a.delay - b.delay);
+    if (next) {
+      this.waitForNext(Math.max(next.delay, 0));
     }
-    if (days > 0) {
-      // While the app goes on running, it looks again later.
-      entry.timer = window.setTimeout(
-        () => this.startTimer(notification),
-        Math.min(delay - LONGEST_TIMER, LONGEST_TIMER),
-      );
+    if (next?.delay <= 0) {
+      this.timeIsUp(next.notification);
     }
-
-    return false;
   }
 
   private timeIsUp(notification: CoreLocalNotification): void {
@@ -296,8 +293,7 @@ export class LocalNotificationsMock implements CoreDeviceLocalNotifications {
 
   /** Forgets a notification, but leaves its row. Without an event's name, nobody hears of it. */
   private cancelNotification(id: number, eventName?: CoreLocalNotificationEventName): void {
-    const notification = this.scheduled.get(id)?.notification ?? this.triggered.get(id);
-    clearTimeout(this.scheduled.get(id)?.timer);
+    const notification = this.scheduled.get(id) ?? this.triggered.get(id);
     this.scheduled.delete(id);
     this.triggered.delete(id);
     if (notification && eventName) {
