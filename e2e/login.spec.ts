@@ -18,7 +18,8 @@ test('a first login goes through after a wrong password', async ({ page }) => {
   // Nothing has to be typed again but the password.
   await expect(page.getByPlaceholder('Username')).toHaveValue('student');
   await typeCredentials(page, 'student');
-  await expect(page.locator(MENU)).toBeVisible();
+  // Readers and keyboards go on there.
+  await expect(page.locator(MENU)).toBeFocused();
 });
 
 test('a site in maintenance says so, and can be tried again', async ({ page, site }) => {
@@ -127,7 +128,7 @@ test('two accounts are stored, switched and deleted', async ({ page }) => {
   await expect(page.getByRole('alertdialog')).toContainText('Deniz Aydın');
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await expect(page.getByRole('alertdialog')).toBeHidden();
-  await expect(page.getByRole('heading')).toHaveText(['Maren Holt']);
+  await expect(page.getByRole('heading', { level: 2 })).toHaveText(['Maren Holt']);
 
   await page.getByRole('button', { name: 'Delete' }).click();
   await page.getByRole('listitem').getByLabel('Delete').click();

@@ -97,7 +97,8 @@ export class PageView implements CorePageEntry {
       this.lastFocused = focused;
     }
 
-    return focused === document.body || focused === this.lastFocused;
+    // A notice that the user has to wait holds the focus only until it goes.
+    return focused === this.lastFocused || focused.matches('body, ion-loading');
   }
 
   /** Takes the focus, so that readers and keyboards go on here, but opens no soft keyboard for that. */
@@ -108,7 +109,7 @@ export class PageView implements CorePageEntry {
     }
 
     const canReturn = lastFocused?.isConnected && !lastFocused.matches('input, textarea, [contenteditable]');
-    const target = canReturn ? lastFocused : (element.querySelector<HTMLElement>('ion-content') ?? element);
+    const target = canReturn ? lastFocused : (element.querySelector<HTMLElement>('ion-title') ?? element);
     target.focus({ preventScroll: true });
     if (document.activeElement !== target) {
       target.tabIndex = -1;
@@ -145,6 +146,10 @@ export class PageViews implements FrameworkDelegate {
       container.appendChild(element);
       this.app.attachView(view.hostView);
       view.setChecked(true);
+      // Readers tell pages apart, and find their beginnings, by headings.
+      const title = element.querySelector('ion-title');
+      title?.setAttribute('role', 'heading');
+      title?.setAttribute('aria-level', '1');
       view.instance.ionViewDidLoad?.();
 
       return element;

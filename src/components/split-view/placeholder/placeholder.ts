@@ -10,7 +10,7 @@ import { CoreBackButtonDirective } from '@directives/back-button';
   template: `
     <ion-header>
       <ion-toolbar core-back-button>
-        <ion-title>&nbsp;</ion-title>
+        <ion-title aria-hidden="true">&nbsp;</ion-title>
       </ion-toolbar>
     </ion-header>
     <ion-content>
