@@ -120,6 +120,7 @@ describe('texts', () => {
     ['<span title="span">a &amp; span</span>', 'span', `<span title="span">a &amp; ${marked('span')}</span>`],
     ['a &amp; b', 'amp', 'a &amp; b'],
     ['abc', '', 'abc'],
+    ['room 12', 12 as any, `room ${marked('12')}`],
   ])('%s with "%s" marked', (html, search, expected) => {
     expect(text.highlightText(html, search)).toBe(expected);
   });
@@ -130,6 +131,8 @@ describe('texts', () => {
     ['abc', 3, 'abc'],
     ['<p>Hello <b>big</b> world</p><p>x</p>', 11, '<p>Hello <b>big…</b></p>'],
     ['a &amp; b', 5, 'a &amp; b'],
+    ['😀😀', 3, '😀&hellip;'],
+    [null, 3, ''],
   ])('%s cut to %s', (html, length, expected) => {
     expect(text.shortenText(html, length)).toBe(expected);
   });

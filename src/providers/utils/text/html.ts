@@ -31,7 +31,10 @@ export function decodeHTML(text: string | undefined): string {
 }
 
 export function hasHTMLTags(text: unknown): boolean {
-  return /<[a-z][^]*>/i.test(String(text));
+  const html = String(text);
+  const start = html.search(/<[a-z]/i);
+
+  return start >= 0 && html.includes('>', start);
 }
 
 /**
@@ -92,7 +95,7 @@ export function highlightText(html: unknown, search: string | undefined): string
   }
 
   const template = parseInert(html);
-  const pattern = new RegExp(escapeForRegex(search), 'gi');
+  const pattern = new RegExp(escapeForRegex(String(search)), 'gi');
   let found = false;
   for (const node of visibleTexts(template.content)) {
     const parts = markMatches(node.data, pattern);
@@ -106,9 +109,9 @@ export function highlightText(html: unknown, search: string | undefined): string
 }
 
 /** Cuts a text to a number of visible characters, before a word where it can. */
-export function shortenText(html: string, length: number): string {
-  if (html.length <= length) {
-    return html;
+export function shortenText(html: string | null | undefined, length: number): string {
+  if (!html || html.length <= length) {
+    return html ?? '';
   }
   if (!/[<&]/.test(html)) {
     return `${html.slice(0, cutPosition(html, length))}&hellip;`;
@@ -139,18 +142,20 @@ export function shortenText(html: string, length: number): string {
 
 function plainText(root: DocumentFragment): string {
   for (const lineBreak of root.querySelectorAll('br')) {
-    lineBreak.replaceWith(lineBreak.nextSibling?.textContent?.startsWith('\n') ? '' : '\n');
+    lineBreak.replaceWith(...(lineBreak.nextSibling?.textContent?.startsWith('\n') ? [] : ['\n']));
   }
 
-  let text = '';
+  // Joined at the end: to look at the end of a text that grows takes longer each time, and froze the app over a book.
+  const parts: string[] = [];
   let block: Element | null | undefined;
   for (const { data, parentElement } of visibleTexts(root)) {
     const ownBlock = parentElement?.closest(BLOCKS);
-    text += ownBlock !== block && /\S$/.test(text) && /^\S/.test(data) ? `\n${data}` : data;
+    const touches = /\S$/.test(parts.at(-1) ?? '') && /^\S/.test(data);
+    parts.push(ownBlock !== block && touches ? `\n${data}` : data);
     block = ownBlock;
   }
 
-  return text;
+  return parts.join('');
 }
 
 function joinLines(text: string): string {
@@ -163,8 +168,12 @@ function joinLines(text: string): string {
 
 function cutPosition(text: string, length: number): number {
   const space = text.lastIndexOf(' ', length - 1);
+  if (space > 0) {
+    return space;
+  }
 
-  return space > 0 ? space : length;
+  // An emoji takes two places, and half of one is none.
+  return text.codePointAt(length - 1)! > 0xffff ? length - 1 : length;
 }
 
 function markMatches(text: string, pattern: RegExp): (string | HTMLElement)[] {
