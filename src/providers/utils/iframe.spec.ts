@@ -67,6 +67,19 @@ describe('frames', () => {
     expect(utils.openInBrowser).toHaveBeenCalledTimes(1);
   });
 
+  it.each([
+    ['../map.html', 'https://site.invalid/book/map.html'],
+    ['/map.html', 'https://site.invalid/map.html'],
+  ])('open %s as their own page means it', async (url, address) => {
+    frame.src = 'about:blank';
+    await vi.waitFor(() => expect(frame.contentDocument?.readyState).toBe('complete'));
+    frame.contentDocument!.head.innerHTML = '<base href="https://site.invalid/book/two/">';
+    iframeUtils.treatFrame(frame);
+    frame.contentWindow!.open(url);
+
+    await vi.waitFor(() => expect(utils.openInBrowser).toHaveBeenCalledWith(address));
+  });
+
   const ONLINE = 'https://site.invalid/page';
   const LOCAL = 'file:///package/index.html';
   it.each([

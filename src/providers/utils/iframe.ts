@@ -5,7 +5,6 @@ import { injectLater } from '@classes/inject-later';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
 import { CoreDeviceNetwork } from '@core/emulator/devices/network';
 import { CoreAppProvider } from '../app';
-import { CoreFileProvider } from '../file';
 import { isLocalFileUrl } from '../file/local-url';
 import { CoreLoggerProvider } from '../logger';
 import type { CoreNavStack } from '../navigator';
@@ -20,7 +19,6 @@ import {
   isOnlineUrl,
   loadInFrame,
 } from './iframe/frame';
-import { concatenatePaths } from './text/plain';
 import { CoreUrlUtilsProvider } from './url';
 import { CoreUtilsProvider } from './utils';
 
@@ -45,7 +43,6 @@ export class CoreIframeUtilsProvider {
   private readonly app = inject(CoreAppProvider);
   private readonly contentLinksHelper = injectLater(() => CoreContentLinksHelperProvider);
   private readonly domUtils = inject(CoreDomUtilsProvider);
-  private readonly file = inject(CoreFileProvider);
   private readonly network = inject(CoreDeviceNetwork);
   private readonly sites = injectLater(() => CoreSitesProvider);
   private readonly translate = inject(TranslateService);
@@ -185,23 +182,16 @@ export class CoreIframeUtilsProvider {
     }
   }
 
-  /** An address without a scheme stands in the folder of the frame's page. */
+  /** An address without a scheme is meant as the frame's page reads it. */
   private completeUrl(frame: CoreFrameElement, url: string): string | undefined {
-    const source = getFrameSource(frame);
-    if (!source) {
-      this.logger.warn('Cannot get iframe src to open relative url', url, frame);
+    const base = getFrameSource(frame) && getContentWindowAndDocument(frame).document?.baseURI;
+    if (!url || !base || !URL.canParse(url, base)) {
+      this.logger.warn('Cannot complete the relative address that a frame opens', url, frame);
 
       return undefined;
     }
 
-    const { directory } = this.file.getFileAndDirectoryFromPath(source);
-    if (!directory) {
-      this.logger.warn('Cannot get iframe dir path to open relative url', url, frame);
-
-      return undefined;
-    }
-
-    return concatenatePaths(directory, url);
+    return new URL(url, base).href;
   }
 
   private async openFile(url: string): Promise<void> {
