@@ -80,6 +80,7 @@ describe('error messages', () => {
     ['a failure that is told already', { message: 'CoreDontShowError' }, null],
     ['a token', 'Refused: token=abc1 in /get?wstoken=abc1', 'Refused: token=secret in /get?wstoken=secret'],
     ['an escaped token', { message: '{&quot;token&quot;:&quot;abc1&quot;}' }, '{"token":"secret"}'],
+    ['a token in an answer', { answer: '{"token":"abc1"}' }, '{"answer":"{\\"token\\":\\"secret\\"}"}'],
     [
       'a file key',
       'https://a.b/tokenpluginfile.php/k3y/1/x.png',

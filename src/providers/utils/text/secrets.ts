@@ -1,5 +1,6 @@
-const TOKEN = /token"?[=:|]"?(\w+)/g;
-const FILE_KEY = /\/tokenpluginfile\.php\/(\w+)/g;
+// Backslashes stand before the quotes and slashes of JSON that is itself part of JSON.
+const TOKEN = /token\\*"?[=:|]\\*"?(\w+)/g;
+const FILE_KEY = /\/tokenpluginfile\.php\\*\/(\w+)/g;
 
 /** Replaces tokens and access keys, wherever in the texts they stand. */
 export function maskSecrets(...texts: string[]): string[] {
