@@ -27,6 +27,7 @@ describe('addresses', () => {
       'https://s/a?x=1&c=2&d=true',
     ],
     ['addParamsToUrl', ['https://s/a', { d: false, c: 'ü' }, 'top', true], 'https://s/a?d=0&c=ü#top'],
+    ['addParamsToUrl', ['https://s/a#b?', { c: 1 }], 'https://s/a?c=1#b?'],
     [
       'buildLink',
       ['https://s/?a=1&b="', 'See <b>this</b>'],

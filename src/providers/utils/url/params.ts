@@ -10,9 +10,11 @@ export function addParamsToUrl(
   const pairs = Object.entries(params ?? {})
     .filter(([, value]) => value !== undefined && typeof value !== 'object')
     .map(([key, value]) => `${key}=${boolToNumber && typeof value === 'boolean' ? Number(value) : value}`);
-  const separator = url.includes('?') ? '&' : '?';
+  // What stands behind the "#" never reaches a site.
+  const [, address, hash] = /^([^#]*)(.*)$/s.exec(url)!;
+  const separator = address.includes('?') ? '&' : '?';
 
-  return url + (pairs.length ? separator + pairs.join('&') : '') + (anchor ? `#${anchor}` : '');
+  return address + (pairs.length ? separator + pairs.join('&') : '') + (anchor ? `#${anchor}` : hash);
 }
 
 /** The parameters of an address by name, decoded, and what follows its "#" as `urlHash`. */
