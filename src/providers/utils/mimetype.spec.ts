@@ -84,6 +84,7 @@ describe('file types', () => {
       ['getFileExtension', ['Report.PDF'], 'pdf'],
       ['getFileExtension', ['photo.png?forcedownload=1'], 'png'],
       ['getFileExtension', ['notes'], undefined],
+      ['getFileIcon', [null], 'assets/img/files/unknown-64.png'],
       ['guessExtensionFromUrl', ['https://s.example/file.MP3?x=1'], 'mp3'],
       ['guessExtensionFromUrl', ['https://s.example/file.pdf#page=2'], undefined],
       ['guessExtensionFromUrl', ['https://s.example/file'], undefined],

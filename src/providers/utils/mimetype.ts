@@ -126,11 +126,11 @@ export class CoreMimetypeUtilsProvider {
     return this.mimeToExt[withoutParameters(mimetype)] ?? [];
   }
 
-  getFileExtension(filename: string): string | undefined {
+  getFileExtension(filename: string | null | undefined): string | undefined {
     return this.knownExtension(extensionOfName(filename), 'Get');
   }
 
-  getFileIcon(filename: string): string {
+  getFileIcon(filename: string | null | undefined): string {
     return this.getExtensionIcon(this.getFileExtension(filename));
   }
 

@@ -59,6 +59,7 @@ describe('times', () => {
     );
     expect(time.userDate(date, 'core.strftimetime')).toBe('3:04 - 03');
     expect(time.userDate(date, 'dddd', false)).toBe('Friday');
+    expect(time.userDate(String(date) as any, 'dddd', false)).toBe('Friday');
     expect(formatDate(date, 'DDDD SS GGGG GG E e WW ww L LTS')).toBe(
       '002 37 2026 26 5 5 01 01 01/02/2026 3:04:05 PM',
     );

@@ -112,6 +112,7 @@ describe('general helpers', () => {
     ['hasRepeatedFilenames', [[{ filename: 'a.txt' }, { name: 'A.txt' }]], false],
     ['hasRepeatedFilenames', [[{ filename: 'a.txt' }, { name: 'a.txt' }]], 'core.filenameexista.txt'],
     ['sumFileSizes', [[{ filesize: 10 }, {}]], { size: 10, total: false }],
+    ['sumFileSizes', [[{ filesize: '10' }, { filesize: 5 }]], { size: 15, total: true }],
     ['sumFileSizes', [[]], { size: 0, total: true }],
     ['getCountryName', ['TR'], 'Türkiye'],
     ['getCountryName', ['XX'], 'XX'],

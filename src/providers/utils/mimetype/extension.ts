@@ -11,10 +11,10 @@ export function cleanExtension(extension: string | undefined): string | undefine
 }
 
 /** What follows the last "." of a file name, in lower case. */
-export function extensionOfName(filename: string): string | undefined {
-  const dot = filename.lastIndexOf('.');
+export function extensionOfName(filename: string | null | undefined): string | undefined {
+  const [, extension] = /\.([^.]*)$/.exec(filename ?? '') ?? [];
 
-  return dot < 0 ? undefined : cleanExtension(filename.slice(dot + 1).toLowerCase());
+  return cleanExtension(extension?.toLowerCase());
 }
 
 /** What follows the last "." of an address, when it can be an extension at all. */

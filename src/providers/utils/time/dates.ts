@@ -57,7 +57,8 @@ const PRINT: Record<string, (date: Dayjs) => number | string> = {
 
 /** Prints a time of the device, in milliseconds, in the current language. */
 export function formatDate(time: number, format: string): string {
-  const date = dayjs(time);
+  // The library takes a number that a site sent as text for a year.
+  const date = dayjs(time && Number(time));
   const plainFormat = format
     .replace(TOKEN, token => (token.startsWith('L') ? getLocalizedFormat(token) : token))
     .replace(TOKEN, token => (PRINT[token] ? `[${PRINT[token](date)}]` : token));

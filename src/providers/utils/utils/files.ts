@@ -7,9 +7,12 @@ export interface CoreFileSizeSum {
 }
 
 export function sumFileSizes(files: { filesize?: number }[]): CoreFileSizeSum {
+  // Some sites send numbers as texts.
+  const sizes = files.map(({ filesize }) => parseFloat(String(filesize)));
+
   return {
-    size: files.reduce((sum, file) => sum + (file.filesize ?? 0), 0),
-    total: files.every(file => typeof file.filesize === 'number'),
+    size: sizes.reduce((sum, size) => sum + (size || 0), 0),
+    total: !sizes.some(Number.isNaN),
   };
 }
 
