@@ -19,7 +19,7 @@ import { CoreNavParams } from '@providers/navigator';
 export class CoreBSTooltipComponent {
   private readonly params = inject(CoreNavParams);
 
-  protected readonly content = this.params.get<string>('content') ?? '';
+  protected readonly content: string = this.params.get('content') ?? '';
   /** Whether the content is HTML. */
-  protected readonly html = !!this.params.get<boolean>('html');
+  protected readonly html = !!this.params.get('html');
 }

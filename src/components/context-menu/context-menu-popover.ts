@@ -28,10 +28,10 @@ export class CoreContextMenuPopoverComponent {
   private readonly params = inject(CoreNavParams);
   private readonly overlay = inject<CoreModalRef<CoreContextMenuItemComponent>>(CoreModalRef);
 
-  protected readonly title = this.params.get<string | undefined>('title');
+  protected readonly title?: string = this.params.get('title');
   /** The menu's own array: entries come, go and change while the menu is open. */
-  protected readonly items = this.params.get<CoreContextMenuItemComponent[] | undefined>('items') ?? [];
-  protected readonly uniqueId = this.params.get<string>('id');
+  protected readonly items: CoreContextMenuItemComponent[] = this.params.get('items') ?? [];
+  protected readonly uniqueId: string = this.params.get('id');
 
   closeMenu(item?: CoreContextMenuItemComponent): void {
     void this.overlay.dismiss(item);

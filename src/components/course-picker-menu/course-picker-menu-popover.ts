@@ -18,8 +18,8 @@ export class CoreCoursePickerMenuPopoverComponent {
   private readonly params = inject(CoreNavParams);
   private readonly overlay = inject<CoreModalRef<ListedCourse>>(CoreModalRef);
 
-  protected readonly courses = this.params.get<ListedCourse[]>('courses') ?? [];
-  protected readonly courseId = this.params.get<number>('courseId');
+  protected readonly courses: ListedCourse[] = this.params.get('courses') ?? [];
+  protected readonly courseId: number = this.params.get('courseId');
 
   coursePicked(course: ListedCourse): void {
     void this.overlay.dismiss(course);

@@ -33,7 +33,7 @@ import { CoreSitesProvider } from '@providers/sites';
 export class CoreGalleryLessonPage {
   @ViewChild(CoreTabsComponent) private readonly tabs?: CoreTabsComponent;
 
-  protected readonly lesson = inject(CoreNavParams).get<string>('lesson');
+  protected readonly lesson: string = inject(CoreNavParams).get('lesson');
   protected text = '';
   protected isDone = false;
 

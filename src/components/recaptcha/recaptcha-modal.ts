@@ -35,7 +35,7 @@ interface QuestionWindow {
   ],
 })
 export class CoreRecaptchaModalComponent {
-  protected readonly src = inject(CoreNavParams).get<string>('src');
+  protected readonly src: string = inject(CoreNavParams).get('src');
 
   private readonly overlay = inject<CoreModalRef<CoreRecaptchaResult>>(CoreModalRef);
   private readonly zone = inject(NgZone);

@@ -22,6 +22,6 @@ import { CoreNavParams } from '@providers/navigator';
 export class CoreViewerIframePage {
   private readonly params = inject(CoreNavParams);
 
-  readonly title = this.params.get<string>('title');
-  readonly url = this.params.get<string>('url');
+  readonly title: string = this.params.get('title');
+  readonly url: string = this.params.get('url');
 }

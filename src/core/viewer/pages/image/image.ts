@@ -24,9 +24,9 @@ export class CoreViewerImagePage {
   private readonly params = inject(CoreNavParams);
   private readonly modal = inject(CoreModalRef, { optional: true });
 
-  readonly title = this.params.get<string>('title');
+  readonly title: string = this.params.get('title');
   /** The address of the picture. */
-  readonly image = this.params.get<string>('image');
+  readonly image: string = this.params.get('image');
   isZoomed = false;
 
   closeModal(): void {

@@ -28,15 +28,15 @@ export class CoreViewerTextPage {
   private readonly params = inject(CoreNavParams);
   private readonly modal = inject(CoreModalRef, { optional: true });
 
-  readonly title = this.params.get<string>('title');
-  readonly content = this.params.get<string>('content');
-  readonly component = this.params.get<string | undefined>('component');
-  readonly componentId = this.params.get<string | number | undefined>('componentId');
-  readonly files = this.params.get<CoreWSFile[] | undefined>('files') ?? [];
-  readonly filter = this.params.get<boolean | undefined>('filter');
-  readonly contextLevel = this.params.get<string | undefined>('contextLevel');
-  readonly instanceId = this.params.get<number | undefined>('instanceId');
-  readonly courseId = this.params.get<number | undefined>('courseId');
+  readonly title: string = this.params.get('title');
+  readonly content: string = this.params.get('content');
+  readonly component?: string = this.params.get('component');
+  readonly componentId?: string | number = this.params.get('componentId');
+  readonly files: CoreWSFile[] = this.params.get('files') ?? [];
+  readonly filter?: boolean = this.params.get('filter');
+  readonly contextLevel?: string = this.params.get('contextLevel');
+  readonly instanceId?: number = this.params.get('instanceId');
+  readonly courseId?: number = this.params.get('courseId');
 
   closeModal(): void {
     void this.modal?.dismiss();
