@@ -11,7 +11,7 @@ it.each([
     false,
     { list: ['1', '1'], inner: { orvanewssettingfilter: 'false' } },
   ],
-  [{ text: '😀' }, false, { text: '😀' }],
+  [{ text: '😀 \ud83d' }, false, { text: '😀 \ufffd' }],
   [{ text: 'a😀\ue000b', blank: ' ' }, true, { text: 'ab', blank: ' ' }],
   [{ list: [{ text: ' 😀' }] }, true, null],
 ])('%j, stripped: %s', (data, stripUnicode, expected) => {

@@ -3,6 +3,9 @@ import { stripUnicode } from '../utils/text/unicode';
 /** Parameters that the site takes as "true" and "false". Every other yes or no is "1" or "0". */
 const WORD_SETTINGS = ['orvanewssettingfilter', 'orvanewssettingfileurl'];
 
+/** Halves of characters, as cutting a text leaves them. No request can carry one, so the text would never get through. */
+const HALF_CHARACTERS = /\p{Surrogate}/gu;
+
 /**
  * Turns every value into the text that the site takes. Missing values are left out; in a list the later elements move
  * up.
@@ -29,7 +32,7 @@ export function convertValuesToString(data: object, cleanUnicode = false): any {
 function convertValue(name: string, value: unknown, cleanUnicode: boolean): unknown {
   switch (typeof value) {
     case 'string':
-      return cleanUnicode ? strip(value) : value;
+      return cleanUnicode ? strip(value) : value.replace(HALF_CHARACTERS, '\ufffd');
     case 'number':
       return String(value);
     case 'boolean':
