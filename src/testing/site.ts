@@ -114,7 +114,7 @@ export class TestSite {
 
   private async handle(request: HttpRequest<any>): Promise<HttpEvent<unknown>> {
     const script = this.scripts[new URL(request.url).pathname];
-    const answer = script ? script(request) : this.callFunctions(request.body);
+    const answer = script ? script(request) : await this.callFunctions(request.body);
     if (answer === DROPPED) {
       throw new HttpErrorResponse({ url: request.url, status: 0 });
     }
@@ -122,21 +122,23 @@ export class TestSite {
     return new HttpResponse({ url: request.url, body: answer && JSON.parse(JSON.stringify(answer)) });
   }
 
-  private callFunctions({ wsfunction, wstoken, ...params }: any): unknown {
+  private async callFunctions({ wsfunction, wstoken, ...params }: any): Promise<unknown> {
     const requests =
       wsfunction === BATCH
         ? params.requests.map(({ methodname, args }: any) => [methodname, JSON.parse(args)])
         : [[wsfunction, params]];
     this.exchanges.push(requests.map(([name]: [string]) => name));
 
-    const responses = requests.map(([name, args]: [string, any]): CoreExternalFunctionResponse => {
-      try {
-        return { error: false, data: this.functions[name](args, wstoken) };
-      } catch (exception: any) {
-        return { error: true, exception };
-      }
-    });
-    if (responses.some(({ data }: CoreExternalFunctionResponse) => data === DROPPED)) {
+    const responses: CoreExternalFunctionResponse[] = await Promise.all(
+      requests.map(async ([name, args]: [string, any]) => {
+        try {
+          return { error: false, data: await this.functions[name](args, wstoken) };
+        } catch (exception: any) {
+          return { error: true, exception };
+        }
+      }),
+    );
+    if (responses.some(({ data }) => data === DROPPED)) {
       return DROPPED;
     }
 

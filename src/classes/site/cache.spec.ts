@@ -1,3 +1,4 @@
+import { promiseDefer } from '@providers/utils/async';
 import { TestSite } from '@testing/site';
 import { CoreSite } from '../site';
 
@@ -82,6 +83,31 @@ describe('answers are made old', () => {
 
     expect(server.events).toEqual([{ name: 'ws_cache_invalidated', data: { siteId: 'site1' } }]);
   });
+});
+
+it('an answer that was on its way when its key was made old serves nobody who asks later', async () => {
+  const answers = [promiseDefer<object>(), promiseDefer<object>()];
+  server.functions['get_thing'] = () => answers[count++].promise;
+  const read = () => site.read('get_thing', {}, { cacheKey: 'a' });
+  const early = read();
+  await vi.waitUntil(() => count);
+  await site.invalidateWsCacheForKey('a');
+  const late = read();
+  await vi.waitUntil(() => count > 1);
+
+  answers[1].resolve({ hasReply: true });
+  await late;
+  answers[0].resolve({ hasReply: false });
+  expect(await early).toEqual({ hasReply: false });
+  await server.stored();
+  expect([await late, await read()]).toEqual(Array(2).fill({ hasReply: true }));
+});
+
+it('an answer is old when the clock was set back to long before it came', async () => {
+  await areOld('a');
+  vi.setSystemTime(Date.now() - 24 * 3600 * 1000);
+
+  expect(await areOld('a')).toEqual([true]);
 });
 
 it('the newest answer under a key serves whatever the arguments are', async () => {

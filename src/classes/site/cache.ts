@@ -6,6 +6,7 @@ import { CoreConfigConstants } from '../../configconstants';
 import type { CoreSite } from '../site';
 import type { SQLiteDB } from '../sqlitedb';
 import { CoreSiteRequestPreSets } from './presets';
+import type { CoreSiteCall } from './queue';
 import { WS_CACHE_TABLE } from './schema';
 
 // The first half of the condition finds the rows by the index of the table, the second one is exact.
@@ -22,6 +23,9 @@ const UPDATE_FREQUENCIES = [
   CoreConfigConstants.cache_update_frequency_rarely || 43200000,
 ];
 
+/** Milliseconds. What claims to stay fresh for longer was stored before the clock was set back. */
+const LONGEST_FRESHNESS = Math.max(...UPDATE_FREQUENCIES) * LIMITED_CONNECTION_FACTOR;
+
 /**
  * Keeps the answers of a site in its database. Invalidating makes them old, but leaves them there for the time when the
  * site cannot be reached.
@@ -30,6 +34,9 @@ export class CoreSiteCache {
   private readonly app = inject(CoreAppProvider);
   private readonly events = inject(CoreEventsProvider);
   private readonly logger = inject(CoreLoggerProvider).getInstance('CoreWSProvider');
+
+  /** The calls under way whose answers may be shared, by cache id. */
+  readonly ongoing = new Map<string, { call: CoreSiteCall; outcome: Promise<any> }>();
 
   constructor(private readonly site: CoreSite) {}
 
@@ -46,8 +53,8 @@ export class CoreSiteCache {
       getCacheUsingCacheKey && cacheKey ? [HAS_KEY, [cacheKey, cacheKey]] : ['id = ?', [cacheId]];
     const [row] = await this.getDb().getRecordsSelect(
       WS_CACHE_TABLE,
-      omitExpires ? select : `${select} AND expirationTime > ?`,
-      omitExpires ? params : [...params, Date.now()],
+      omitExpires ? select : `${select} AND expirationTime > ? AND expirationTime <= ?`,
+      omitExpires ? params : [...params, Date.now(), Date.now() + LONGEST_FRESHNESS],
       // Of several answers under one key the newest counts.
       'rowid DESC',
       'data',
@@ -59,24 +66,25 @@ export class CoreSiteCache {
   }
 
   /** Stores an answer, or a refusal in place of one. Later changes of the record don't matter. */
-  async saveToCache(
-    cacheId: string,
-    answer: unknown,
-    { cacheKey, uniqueCacheKey, updateFrequency }: CoreSiteRequestPreSets,
-  ): Promise<void> {
+  async saveToCache({ cacheId, preSets, isOutdated }: CoreSiteCall, answer: unknown): Promise<void> {
     if (!this.isAvailable()) {
       return;
     }
 
+    const { cacheKey, uniqueCacheKey, updateFrequency } = preSets;
     const db = this.getDb();
+    // Without a connection it is better than none, but it takes no other answer's place.
+    if (isOutdated && (await db.countRecords(WS_CACHE_TABLE, { id: cacheId }))) {
+      return;
+    }
     await db.insertRecord(WS_CACHE_TABLE, {
       id: cacheId,
       key: cacheKey,
-      expirationTime: Date.now() + this.getExpirationDelay(updateFrequency),
+      expirationTime: isOutdated ? 0 : Date.now() + this.getExpirationDelay(updateFrequency),
       data: JSON.stringify(answer),
     });
 
-    if (uniqueCacheKey && cacheKey) {
+    if (uniqueCacheKey && cacheKey && !isOutdated) {
       await db.deleteRecordsSelect(WS_CACHE_TABLE, `${HAS_KEY} AND id <> ?`, [cacheKey, cacheKey, cacheId]);
     }
   }
@@ -107,7 +115,7 @@ export class CoreSiteCache {
     this.logger.debug(`Invalidate all the cache for site: ${this.site.id}`);
 
     try {
-      await this.expire(db, 'expirationTime <> 0', []);
+      await this.expire(db, () => true, 'expirationTime <> 0', []);
     } finally {
       this.events.trigger(CoreEventsProvider.WS_CACHE_INVALIDATED, {}, this.site.id);
     }
@@ -116,7 +124,7 @@ export class CoreSiteCache {
   async invalidateWsCacheForKey(key: string | undefined): Promise<void> {
     const db = this.getDb();
     if (key) {
-      await this.expire(db, HAS_KEY, [key, key]);
+      await this.expire(db, other => other === key, HAS_KEY, [key, key]);
     }
   }
 
@@ -128,11 +136,23 @@ export class CoreSiteCache {
   async invalidateWsCacheForKeyStartingWith(prefix: string | undefined): Promise<void> {
     const db = this.getDb();
     if (prefix) {
-      await this.expire(db, 'key LIKE ?', [`${prefix}%`]);
+      const start = prefix.toLowerCase();
+      await this.expire(db, key => key.toLowerCase().startsWith(start), 'key LIKE ?', [`${prefix}%`]);
     }
   }
 
-  private async expire(db: SQLiteDB, where: string, params: string[]): Promise<void> {
+  private async expire(
+    db: SQLiteDB,
+    isMeant: (key: string) => boolean,
+    where: string,
+    params: string[],
+  ): Promise<void> {
+    for (const [cacheId, { call }] of this.ongoing) {
+      if (isMeant(call.preSets.cacheKey ?? '')) {
+        call.isOutdated = true;
+        this.ongoing.delete(cacheId);
+      }
+    }
     await db.updateRecordsWhere(WS_CACHE_TABLE, { expirationTime: 0 }, where, params);
   }
 

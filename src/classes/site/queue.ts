@@ -22,6 +22,8 @@ export interface CoreSiteCall {
   cacheId: string;
   preSets: CoreSiteRequestPreSets;
   wsPreSets: CoreWSCallPreSets;
+  /** Whether the answer was made old before it came. */
+  isOutdated?: boolean;
 }
 
 interface QueuedCall extends CoreSiteCall {

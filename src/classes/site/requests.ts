@@ -73,8 +73,6 @@ export class CoreSiteRequests {
   private readonly translate = inject(TranslateService);
   private readonly ws = inject(CoreWSProvider);
 
-  private readonly ongoingRequests = new Map<string, Promise<any>>();
-
   constructor(
     private readonly site: CoreSite,
     private readonly cache: CoreSiteCache,
@@ -94,19 +92,20 @@ export class CoreSiteRequests {
     retrying = false,
   ): Promise<any> {
     const call = this.prepare(method, data, preSets);
+    const { ongoing } = this.cache;
 
-    const ongoing = call.preSets.getFromCache && this.ongoingRequests.get(call.cacheId);
-    if (ongoing) {
+    const shared = call.preSets.getFromCache && ongoing.get(call.cacheId);
+    if (shared) {
       // Copied here and now, before whoever asked first gets the answer and may change it.
-      return clone(await ongoing);
+      return clone(await shared.outcome);
     }
 
     const outcome: Promise<any> = this.answer(call, retrying).finally(() => {
-      if (this.ongoingRequests.get(call.cacheId) === outcome) {
-        this.ongoingRequests.delete(call.cacheId);
+      if (ongoing.get(call.cacheId)?.call === call) {
+        ongoing.delete(call.cacheId);
       }
     });
-    this.ongoingRequests.set(call.cacheId, outcome);
+    ongoing.set(call.cacheId, { call, outcome });
 
     return outcome;
   }
@@ -276,9 +275,9 @@ export class CoreSiteRequests {
     }
   }
 
-  private store({ cacheId, preSets }: CoreSiteCall, answer: unknown): void {
-    if (preSets.saveToCache) {
-      this.runBehind(this.cache.saveToCache(cacheId, answer, preSets));
+  private store(call: CoreSiteCall, answer: unknown): void {
+    if (call.preSets.saveToCache) {
+      this.runBehind(this.cache.saveToCache(call, answer));
     }
   }
 
