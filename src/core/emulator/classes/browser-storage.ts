@@ -15,6 +15,11 @@ interface MovableFile extends FileSystemFileHandle {
 const knownFolders = new Map<string, FileSystemDirectoryHandle>();
 let removals = 0;
 
+/** Heads the name of a copy that isn't whole yet. */
+const UNFINISHED = '.unfinished-';
+/** What Chromium calls the new content of a file while it is written. A crash leaves it behind. */
+const NEW_CONTENT = '.crswap';
+
 export async function openFolder(path: string[], create = false): Promise<FileSystemDirectoryHandle> {
   const key = path.join('/');
   const known = knownFolders.get(key);
@@ -58,10 +63,13 @@ export async function findStored(path: string[]): Promise<StoredHandle | undefin
   }
 }
 
+/** Leaves out what is still being written, or never was to its end: it must not pass for somebody's file. */
 export async function listStored(folder: FileSystemDirectoryHandle): Promise<StoredHandle[]> {
   const entries: StoredHandle[] = [];
   for await (const entry of folder.values()) {
-    entries.push(entry as StoredHandle);
+    if (!entry.name.startsWith(UNFINISHED) && !entry.name.endsWith(NEW_CONTENT)) {
+      entries.push(entry as StoredHandle);
+    }
   }
 
   return entries;
@@ -81,9 +89,15 @@ export async function removeStored(path: string[], recursive: boolean): Promise<
 /** Copies a file over an existing one, or a folder with its contents to where no other folder has contents. */
 export async function copyStored(from: string[], to: string[]): Promise<void> {
   await transfer(from, to, async (file, folder, name) => {
-    const target = await (await folder.getFileHandle(name, { create: true })).createWritable();
-    // Closes the target, and leaves it as it was when anything fails.
-    await (await file.getFile()).stream().pipeTo(target);
+    // It gets its name last: an empty file would stay there if the app were closed meanwhile.
+    const copy = await folder.getFileHandle(UNFINISHED + crypto.randomUUID(), { create: true });
+    try {
+      await (await file.getFile()).stream().pipeTo(await copy.createWritable());
+      await (copy as MovableFile).move(folder, name);
+    } catch (error) {
+      await folder.removeEntry(copy.name).catch(() => undefined);
+      throw error;
+    }
   });
 }
 

@@ -43,6 +43,30 @@ describe('local files in a browser', () => {
     expect(await read('notes.txt')).toBe('shor!');
   });
 
+  it('shows a copy when it is whole, and nothing of one that failed', async () => {
+    await write('essay.txt', 'my essay');
+    const folder = (await files.createDir(base, 'handed in', true)).toURL();
+    const copy = () => files.copyFile(base, 'essay.txt', folder, 'essay.txt');
+    const names = async () => (await files.listDir(folder, '')).map(({ name }) => name);
+
+    const { readable, writable } = new TransformStream<Uint8Array>();
+    vi.spyOn(Blob.prototype, 'stream').mockReturnValueOnce(readable as ReadableStream<any>);
+    const failing = copy();
+    const writer = writable.getWriter();
+    await writer.write(new Uint8Array(3));
+    expect(await names()).toEqual([]);
+
+    void writer.abort(new DOMException('', 'QuotaExceededError'));
+    await expect(failing).rejects.toMatchObject({ code: 10 });
+    expect(await names()).toEqual([]);
+
+    await copy();
+    await write('essay.txt', 'my better essay');
+    await copy();
+    expect(await names()).toEqual(['essay.txt']);
+    expect(await files.readAsText(folder, 'essay.txt')).toBe('my better essay');
+  });
+
   it('copies and moves folders with everything in them', async () => {
     await files.createDir(base, 'from/deep', true);
     await write('from/deep/a.txt', 'a');
