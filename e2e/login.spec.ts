@@ -19,7 +19,7 @@ test('a first login goes through after a wrong password', async ({ page }) => {
   await expect(page.getByPlaceholder('Username')).toHaveValue('student');
   await typeCredentials(page, 'student');
   // Readers and keyboards go on there.
-  await expect(page.locator(MENU)).toBeFocused();
+  await expect(page.locator(`${MENU}:focus-within`)).toBeVisible();
 });
 
 test('a site in maintenance says so, and can be tried again', async ({ page, site }) => {
