@@ -150,7 +150,10 @@ export class CoreSite extends CoreSiteRecord {
     });
   }
 
-  /** Changes something on the site. Only the site's own answer counts. */
+  /**
+   * Changes something on the site. Only the site's own answer counts. The call goes out alone: when something else in
+   * the same exchange is slow or breaks it, work that the site has taken would look lost, and be sent again.
+   */
   write<T = any>(
     method: string,
     data: Record<string, any> = {},
@@ -161,6 +164,7 @@ export class CoreSite extends CoreSiteRecord {
       getFromCache: preSets.getFromCache ?? false,
       saveToCache: preSets.saveToCache ?? false,
       emergencyCache: preSets.emergencyCache ?? false,
+      skipQueue: preSets.skipQueue ?? true,
     });
   }
 

@@ -87,11 +87,13 @@ describe('a write is never reported as done when', () => {
   });
 });
 
-it('calls of one moment travel together, unless the site is too old for it', async () => {
+it('reads of one moment travel together, unless the site is too old for it', async () => {
   const site = await logIn('student');
   const countCalls = async () => {
     const before = (await server.control()).calls.length;
-    await Promise.all([101, 102, 103].map(cmid => site.write(GET_ACTIVITY_GROUP_MODE, { cmid })));
+    await Promise.all(
+      [101, 102, 103].map(cmid => site.read(GET_ACTIVITY_GROUP_MODE, { cmid }, { getFromCache: false })),
+    );
 
     return (await server.control()).calls.slice(before);
   };

@@ -23,7 +23,7 @@ it('sends ten calls together and the next ones on their own', async () => {
   expect(server.exchanges).toEqual([Array(10).fill('get_thing'), ['get_thing']]);
 });
 
-it('sends several calls after a short while, identical reads once and writes always', async () => {
+it('sends several reads after a short while, identical ones once, but every write by itself', async () => {
   const noCache = { getFromCache: false };
   const answers = await Promise.all([
     site.read('get_thing', { id: 1 }, noCache),
@@ -32,7 +32,7 @@ it('sends several calls after a short while, identical reads once and writes alw
     site.write('save_thing'),
   ]);
 
-  expect(server.exchanges).toEqual([['get_thing', 'save_thing', 'save_thing']]);
+  expect(server.exchanges).toEqual([['save_thing'], ['save_thing'], ['get_thing']]);
   expect(answers[0]).toEqual(answers[1]);
   expect(answers[0]).not.toBe(answers[1]);
 });
@@ -75,9 +75,7 @@ it('sends each call by itself when the site refuses the exchange', async () => {
   server.scripts['/webservice/rest/server.php'] = ({ body }) =>
     body.wsfunction === 'tool_mobile_call_external_functions'
       ? { exception: 'invalid_parameter_exception', errorcode: 'invalidparameter', message: 'Too long' }
-      : { saved: true };
+      : { id: body.id };
 
-  expect(await Promise.all([site.write('save_thing'), site.write('save_thing')])).toEqual(
-    Array(2).fill({ saved: true }),
-  );
+  expect(await readThings(2)).toEqual([{ id: '0' }, { id: '1' }]);
 });

@@ -111,8 +111,7 @@ export class CoreSiteRequestQueue {
         wsToken,
       }));
     } catch (error) {
-      // A site that refuses the exchange has judged none of its calls. Taken for a refusal, that would end the work that
-      // a write carries.
+      // A site that refuses the exchange has judged none of its calls.
       const isRefused = isWebServiceError(error);
       for (const call of calls) {
         // Each call gets a failure of its own, because the message is rewritten on the way.
