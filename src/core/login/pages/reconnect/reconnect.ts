@@ -48,6 +48,7 @@ export class CoreLoginReconnectPage implements OnInit {
 
   @ViewChild('reconnectForm') private formElement?: ElementRef<HTMLFormElement>;
 
+  /** Where the site has just been found. It may have moved since it told its address. */
   siteUrl: string = this.params.get('siteUrl') ?? this.params.get('infoSiteUrl');
   readonly siteConfig?: CoreSitePublicConfig = this.params.get('siteConfig');
   readonly pageName?: string = this.params.get('pageName');
@@ -129,7 +130,7 @@ export class CoreLoginReconnectPage implements OnInit {
     const info = site.getInfo()!;
     this.site = { id: site.getId()!, fullname: info.fullname, avatar: info.userpictureurl };
     this.username = info.username;
-    this.siteUrl = info.siteurl;
+    this.siteUrl ||= info.siteurl;
     this.siteName = site.getSiteName();
     this.isOAuth = site.isOAuth();
     this.showSiteAvatar = !!info.userpictureurl && !this.loginHelper.getFixedSites().length;
