@@ -8,6 +8,7 @@ const { mkdir, readFile, rm, writeFile } = await import('node:fs/promises');
 const { buildAssets } = await import('./build-assets.mjs');
 const { checkTexts } = await import('./check-texts.mjs');
 const { buildApp } = await import('./lib/build-app.mjs');
+const { checkLoadingOrder } = await import('./lib/loading-order.mjs');
 const { checkStartSize } = await import('./lib/start-size.mjs');
 const { ensureBrowser } = await import('./lib/browser.mjs');
 const { runJourneys } = await import('./journeys.mjs');
@@ -28,6 +29,7 @@ await step('Types', async () => {
     await run('tsc', ['-p', project]);
   }
 });
+await step('Loading order', checkLoadingOrder);
 
 const failures = [];
 await step('Unit tests', () => runUnitTests()).catch(error => failures.push(error));

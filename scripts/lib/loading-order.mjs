@@ -1,0 +1,64 @@
+import { build } from 'esbuild';
+import { readFile } from 'node:fs/promises';
+
+/**
+ * Fails when a class extends one whose file imports its way back to the class: it would depend on chance which of the
+ * files loads first, and with the wrong one the app doesn't start.
+ */
+export async function checkLoadingOrder() {
+  const { inputs } = await readImports('src/app/main.ts');
+  const importsOf = path => inputs[path].imports.filter(isLoadedFirst).map(found => found.path);
+  const circles = [];
+  for (const path of Object.keys(inputs)) {
+    const text = await readFile(path, 'utf8');
+    for (const [, base] of text.matchAll(/\bclass \w+.* extends (\w+)/g)) {
+      for (const other of importsOf(path)) {
+        const isBase = new RegExp(`\\bclass ${base}\\b`).test(await readFile(other, 'utf8'));
+        const way = isBase && findWay(other, path, importsOf);
+        if (way) {
+          circles.push(`${path} extends ${base}, but:\n  ${way.join('\n  imports ')}`);
+        }
+      }
+    }
+  }
+  if (circles.length) {
+    throw new Error(circles.join('\n'));
+  }
+}
+
+async function readImports(entry) {
+  const { metafile } = await build({
+    entryPoints: [entry],
+    bundle: true,
+    metafile: true,
+    write: false,
+    outdir: '.',
+    format: 'esm',
+    packages: 'external',
+    tsconfig: 'tsconfig.json',
+    logLevel: 'warning',
+  });
+
+  return metafile;
+}
+
+function isLoadedFirst({ kind, external }) {
+  return kind === 'import-statement' && !external;
+}
+
+/** The shortest way along the imports from one file to another, if there is any. */
+function findWay(from, to, importsOf) {
+  const ways = new Map([[from, [from]]]);
+  for (const [path, way] of ways) {
+    if (path === to) {
+      return way;
+    }
+    for (const next of importsOf(path)) {
+      if (!ways.has(next)) {
+        ways.set(next, [...way, next]);
+      }
+    }
+  }
+
+  return undefined;
+}
