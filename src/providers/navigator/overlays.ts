@@ -130,10 +130,14 @@ export class CoreOverlays {
     return true;
   }
 
-  /** The open modals and popovers, the top one first. */
+  /** What is open and belongs to the pages below it, the top one first: modals, popovers and lists of choices. */
   getOpen(): OverlayRef[] {
     return this.getShown()
-      .map(overlay => this.refs.get(overlay))
+      .map(
+        overlay =>
+          this.refs.get(overlay) ??
+          (overlay.localName === 'ion-action-sheet' && Object.assign(new OverlayRef(), { element: overlay })),
+      )
       .filter(ref => !!ref)
       .reverse();
   }
@@ -149,7 +153,7 @@ export class CoreOverlays {
     return true;
   }
 
-  /** Closes modals and popovers without asking their pages. */
+  /** Closes them without asking their pages. */
   async close(overlays: readonly OverlayRef[]): Promise<void> {
     for (const overlay of overlays) {
       overlay.mustClose = true;
