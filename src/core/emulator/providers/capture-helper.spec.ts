@@ -43,6 +43,15 @@ it.each<[any, object | undefined, object]>([
   expect(opened).toEqual([params]);
 });
 
+it('records in the only way that some browsers know', async () => {
+  vi.mocked(window.MediaRecorder.isTypeSupported).mockImplementation(type => /\/mp4$/.test(type));
+  await helper.load();
+  await helper.captureMedia('audio');
+  await helper.captureMedia('video');
+
+  expect(opened.map(({ extension }) => extension)).toEqual(['m4a', 'mp4']);
+});
+
 it('fails with what the page says when there is no result', async () => {
   outcome = { data: { code: 3 } };
   await expect(helper.captureMedia('audio')).rejects.toEqual({ code: 3 });

@@ -35,11 +35,13 @@ export class CoreEmulatorCaptureHelperProvider {
   protected readonly possibleAudioMimeTypes: Record<string, string> = {
     'audio/webm': 'weba',
     'audio/ogg': 'ogg',
+    'audio/mp4': 'm4a',
   };
   protected readonly possibleVideoMimeTypes: Record<string, string> = {
     'video/webm;codecs=vp9': 'webm',
     'video/webm;codecs=vp8': 'webm',
     'video/ogg': 'ogv',
+    'video/mp4': 'mp4',
   };
 
   private readonly mimetypeUtils = inject(CoreMimetypeUtilsProvider);
