@@ -161,6 +161,8 @@ test('every way out of a capture stops the camera', async ({ page }) => {
     async () => {
       await capture.getByRole('contentinfo').getByRole('button').click();
       await page.keyboard.press('Escape');
+      // Only the page's own button gives up a recording without a question.
+      await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
     },
   ];
   await press(page, 'Upload a file');

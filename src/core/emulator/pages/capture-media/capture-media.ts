@@ -8,7 +8,7 @@ import {
   IonTitle,
   IonToolbar,
 } from '@ionic/angular';
-import { TranslatePipe } from '@ngx-translate/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreChronoComponent } from '@components/chrono/chrono';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
@@ -50,6 +50,7 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
   private readonly file = inject(CoreFileProvider);
   private readonly modal = inject(CoreModalRef);
   private readonly timeUtils = inject(CoreTimeUtilsProvider);
+  private readonly translate = inject(TranslateService);
   private readonly zone = inject(NgZone);
 
   @ViewChild('streamVideo') private readonly streamVideo?: ElementRef<HTMLVideoElement>;
@@ -77,6 +78,8 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
   private waves?: WaveDrawer;
   private result?: Blob;
   private isClosed = false;
+  /** Whether the user has taken the result, or said that there shall be none. */
+  private isDecided = false;
 
   async ngOnInit(): Promise<void> {
     let stream: MediaStream;
@@ -115,6 +118,13 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
     URL.revokeObjectURL(this.previewUrl);
   }
 
+  /** Any other way out than the page's own buttons may be a mistake, and nobody can say the same thing twice. */
+  async ionViewCanLeave(): Promise<void> {
+    if (!this.isDecided && (this.isCapturing || this.hasCaptured)) {
+      await this.domUtils.showConfirm(this.translate.instant('core.emulator.confirmleave'));
+    }
+  }
+
   /** Takes the picture, begins a recording, or ends it. */
   actionClicked(): void {
     if (this.isCapturing) {
@@ -148,25 +158,18 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
 
   /** Keeps the result as a file. While that fails, the result stays here. */
   async done(): Promise<void> {
-    if (!this.result) {
+    const { result } = this;
+    if (!result) {
       return;
     }
-    const { extension, mimetype = this.result.type, returnDataUrl, type } = this.params;
-    if (returnDataUrl) {
-      await this.dismissWithData(await this.file.readFileData(this.result, CoreFileProvider.FORMATDATAURL));
-
-      return;
-    }
+    // A second tap finds nothing more to keep.
+    this.result = undefined;
 
     const loading = this.domUtils.showModalLoading();
     try {
-      // Recordings get their time when they are uploaded; pictures keep this name.
-      const stem = this.isImage ? `${type}_${this.timeUtils.readableTimestamp()}` : type;
-      const name = await this.file.getUniqueNameInFolder(FOLDER, `${stem}.${extension}`);
-      const fullPath = (await this.file.writeFile(`${FOLDER}/${name}`, this.result)).toURL();
-      const recording: CoreCapturedFile = { fullPath, name, type: mimetype.split(';')[0] };
-      await this.dismissWithData(this.isImage ? fullPath : [recording]);
+      await this.dismissWithData(await this.keep(result));
     } catch (error) {
+      this.result = result;
       void this.domUtils.showErrorModalDefault(error, 'core.emulator.errorsaving', true);
     } finally {
       void loading.dismiss();
@@ -178,12 +181,31 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
   }
 
   dismissWithData(data: unknown): Promise<boolean> {
+    this.isDecided = true;
+
     return this.modal.dismiss(data, 'success');
   }
 
   /** Pictures and recordings fail in different forms, as on a phone. */
   dismissWithError(code: number, message: string, cameraMessage: string): Promise<boolean> {
+    this.isDecided = true;
+
     return this.modal.dismiss(this.isImage ? cameraMessage : { code, message });
+  }
+
+  /** Gives the result as the phone's services do. */
+  private async keep(result: Blob): Promise<string | CoreCapturedFile[]> {
+    const { extension, mimetype = result.type, returnDataUrl, type } = this.params;
+    if (returnDataUrl) {
+      return this.file.readFileData(result, CoreFileProvider.FORMATDATAURL);
+    }
+
+    // Recordings get their time when they are uploaded; pictures keep this name.
+    const stem = this.isImage ? `${type}_${this.timeUtils.readableTimestamp()}` : type;
+    const name = await this.file.getUniqueNameInFolder(FOLDER, `${stem}.${extension}`);
+    const fullPath = (await this.file.writeFile(`${FOLDER}/${name}`, result)).toURL();
+
+    return this.isImage ? fullPath : [{ fullPath, name, type: mimetype.split(';')[0] }];
   }
 
   private showStream(stream: MediaStream): void {
