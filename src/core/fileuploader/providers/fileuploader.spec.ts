@@ -104,7 +104,9 @@ describe('options of an upload', () => {
   it('give names that tell pictures and recordings apart', () => {
     const app = TestBed.inject(CoreAppProvider);
     vi.spyOn(app, 'isAndroid').mockReturnValue(true);
-    expect(uploader.getCameraUploadOptions('file:///album/IMG_1.jpg?1583', true).fileName).toBe('IMG_1.jpg');
+    expect(uploader.getCameraUploadOptions('file:///album/My%20dog.jpg?1583', true).fileName).toBe(
+      'My dog.jpg',
+    );
 
     vi.mocked(app.isAndroid).mockReturnValue(false);
     vi.spyOn(app, 'isIOS').mockReturnValue(true);

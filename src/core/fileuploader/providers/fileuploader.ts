@@ -116,7 +116,7 @@ export class CoreFileUploaderProvider {
     }
 
     return {
-      fileName,
+      fileName: this.file.normalizeFileName(fileName),
       mimeType,
       // A picture outside the app's folder is the user's own.
       deleteAfterUpload: !isFromAlbum || this.file.isFileInAppFolder(uri),
