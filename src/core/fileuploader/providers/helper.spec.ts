@@ -12,6 +12,7 @@ import { useTestFiles } from '@testing/files';
 import { settle } from '@testing/settle';
 import { CoreFileUploaderDelegate, CoreFileUploaderHandlerData } from './delegate';
 import { CoreFileUploaderProvider } from './fileuploader';
+import { CoreFileUploaderFileHandler } from './handlers/file';
 import { CoreFileUploaderHelperProvider } from './helper';
 
 const MEGABYTE = 1024 * 1024;
@@ -25,9 +26,10 @@ let answer: 'yes' | 'no';
 let connection: 'wifi' | 'cellular' | 'none';
 let errors: unknown[];
 let notices: string[];
+let currentSite: string;
 
 beforeEach(async () => {
-  [questions, errors, notices, answer, connection] = [[], [], [], 'yes', 'wifi'];
+  [questions, errors, notices, answer, connection, currentSite] = [[], [], [], 'yes', 'wifi', 'site1'];
   TestBed.configureTestingModule({
     providers: [
       {
@@ -52,7 +54,7 @@ beforeEach(async () => {
         useValue: { instant: (key: string, values?: any) => [key, values?.$a].filter(Boolean).join(' ') },
       },
       { provide: CoreFilepoolProvider, useValue: {} },
-      { provide: CoreSitesProvider, useValue: { getCurrentSiteId: () => 'site1' } },
+      { provide: CoreSitesProvider, useValue: { getCurrentSiteId: () => currentSite } },
     ],
   });
   const app = TestBed.inject(CoreAppProvider);
@@ -109,6 +111,23 @@ describe('an upload that fails', () => {
     expect(questions).toEqual(['Too big', 'core.fileuploader.errormustbeonlinetoupload']);
     await vi.waitUntil(async () => !(await isThere()));
   });
+});
+
+it.each<[string, () => Promise<unknown>]>([
+  ['a recording', () => helper.uploadAudioOrVideo(true, undefined, true)],
+  ['a picture', () => helper.uploadImage(false, undefined, true)],
+  ['a chosen file', () => helper.uploadFileObject(new File(['text'], 'a.txt'), undefined, true)],
+])('%s goes to the account that was open when it began', async (_name, upload) => {
+  const uploader = TestBed.inject(CoreFileUploaderProvider);
+  const fullPath = (await files.writeFile('tmp/capture/a.txt', 'text')).toURL();
+  vi.spyOn(uploader, 'captureAudio').mockResolvedValue([{ name: 'a.txt', fullPath, type: '' }]);
+  vi.spyOn(uploader, 'getPicture').mockResolvedValue(fullPath);
+  const send = vi.spyOn(uploader, 'uploadFile').mockResolvedValue({ itemid: 5 } as any);
+  const uploading = upload();
+  currentSite = 'site2';
+  await uploading;
+
+  expect(send.mock.calls[0][3]).toBe('site1');
 });
 
 it('a file that is too large is refused before anything happens to it', async () => {
@@ -233,6 +252,28 @@ describe('the picker', () => {
     await settle();
     helper.fileUploaded('right');
     expect(await second.outcome).toEqual({ value: 'right' });
+  });
+
+  it('leaves alone who asks next, also when a chosen file takes long to copy', async () => {
+    const source = TestBed.inject(CoreFileUploaderFileHandler);
+    const copying = promiseDefer<any>();
+    vi.spyOn(helper, 'uploadFileObject').mockReturnValue(copying.promise);
+    const button = document.body.appendChild(document.createElement('button'));
+    button.className = 'core-fileuploader-file-handler';
+    source.getData().afterRender!();
+    const input = button.querySelector('input')!;
+    const chosen = new DataTransfer();
+    chosen.items.add(new File(['text'], 'a.txt'));
+    input.files = chosen.files;
+    input.dispatchEvent(new Event('change'));
+    button.remove();
+
+    offer(vi.fn());
+    const next = await open();
+    copying.resolve('late');
+    await settle();
+    helper.fileUploaded('right');
+    expect(await next.outcome).toEqual({ value: 'right' });
   });
 
   it('needs a connection for every source, unless the file can wait', async () => {

@@ -105,6 +105,7 @@ export class CoreFileUploaderHelperProvider extends CoreFileUploads {
     mimetypes?: string[],
   ): Promise<void> {
     const picker = this.filePickerDeferred;
+    const siteId = this.sites.getCurrentSiteId();
     this.isSourceBusy = true;
     try {
       if (!allowOffline && !this.app.isOnline()) {
@@ -116,7 +117,7 @@ export class CoreFileUploaderHelperProvider extends CoreFileUploads {
         allowOffline,
         source.mimetypes ?? mimetypes,
       );
-      const outcome = treated ? result : await this.takeFile(path!, maxSize, upload);
+      const outcome = treated ? result : await this.takeFile(path!, siteId, maxSize, upload);
       // The user may have closed the picker, and another one may be open for something else.
       if (picker === this.filePickerDeferred) {
         this.fileUploaded(outcome);
@@ -133,13 +134,14 @@ export class CoreFileUploaderHelperProvider extends CoreFileUploads {
   /** Treats a file that a source has only picked. It stays where it is. */
   private takeFile(
     path: string,
+    siteId: string,
     maxSize?: number,
     upload?: boolean,
   ): Promise<CoreUploadAnswer | CoreFileFileEntry> {
     const name = this.file.normalizeFileName(splitPath(path).name);
 
     return upload
-      ? this.uploadFile(path, maxSize, true, this.uploader.getFileUploadOptions(path, name))
+      ? this.uploadFile(path, maxSize, true, this.uploader.getFileUploadOptions(path, name), siteId)
       : this.copyToTmpFolder(path, false, maxSize);
   }
 

@@ -20,6 +20,8 @@ const CAPTURE_NOT_SUPPORTED = 20;
 /**
  * Takes files to the site or into the app's temporary folder: asks first where that is due, tells how far it is, and
  * offers to try again. Operations that fail with nothing have already told the user why, or were given up.
+ *
+ * A file goes to the account that was open when it was asked for, however long it takes to record or copy it.
  */
 @Injectable()
 export abstract class CoreFileUploads {
@@ -29,7 +31,7 @@ export abstract class CoreFileUploads {
   protected readonly translate = inject(TranslateService);
   protected readonly uploader = inject(CoreFileUploaderProvider);
   private readonly logger = inject(CoreLoggerProvider).getInstance('CoreFileUploaderHelperProvider');
-  private readonly sites = inject(CoreSitesProvider);
+  protected readonly sites = inject(CoreSitesProvider);
   private readonly textUtils = inject(CoreTextUtilsProvider);
 
   /**
@@ -100,6 +102,7 @@ export abstract class CoreFileUploads {
     file: File,
     upload?: boolean,
     name = file.name,
+    siteId = this.sites.getCurrentSiteId(),
   ): Promise<CoreUploadAnswer | CoreFileFileEntry> {
     const modal = this.domUtils.showModalLoading('core.fileuploader.readingfile', true);
     let entry: CoreFileFileEntry;
@@ -122,7 +125,7 @@ export abstract class CoreFileUploads {
       void modal.dismiss();
     }
 
-    return upload ? this.uploadGenericFile(entry.toURL(), name, file.type, true) : entry;
+    return upload ? this.uploadGenericFile(entry.toURL(), name, file.type, true, siteId) : entry;
   }
 
   async uploadFileObject(
@@ -132,12 +135,13 @@ export abstract class CoreFileUploads {
     allowOffline?: boolean,
     name?: string,
   ): Promise<CoreUploadAnswer | CoreFileFileEntry> {
+    const siteId = this.sites.getCurrentSiteId();
     if (isLimited(maxSize) && file.size > maxSize) {
       return this.errorMaxBytes(maxSize, file.name);
     }
     await this.confirmUploadFile(file.size, false, allowOffline);
 
-    return this.copyAndUploadFile(file, upload, name);
+    return this.copyAndUploadFile(file, upload, name, siteId);
   }
 
   uploadGenericFile(
@@ -214,6 +218,7 @@ export abstract class CoreFileUploads {
     upload?: boolean,
     mimetypes?: string[],
   ): Promise<CoreUploadAnswer | CoreFileFileEntry> {
+    const siteId = this.sites.getCurrentSiteId();
     const kind = isAudio ? 'audio' : 'video';
     this.logger.debug(`Trying to record a${isAudio ? 'n' : ''} ${kind} file`);
     const [media] = await this.uploader[isAudio ? 'captureAudio' : 'captureVideo']({
@@ -229,7 +234,7 @@ export abstract class CoreFileUploads {
     const options = this.uploader.getMediaUploadOptions(media);
 
     return upload
-      ? this.uploadFile(path, maxSize, true, options)
+      ? this.uploadFile(path, maxSize, true, options, siteId)
       : this.copyToTmpFolder(path, true, maxSize, undefined, options);
   }
 
@@ -239,6 +244,7 @@ export abstract class CoreFileUploads {
     upload?: boolean,
     mimetypes?: string[],
   ): Promise<CoreUploadAnswer | CoreFileFileEntry> {
+    const siteId = this.sites.getCurrentSiteId();
     this.logger.debug(isFromAlbum ? 'Trying to select a picture' : 'Trying to take a picture');
     const path = await this.uploader
       .getPicture(pictureOptions(isFromAlbum, mimetypes))
@@ -252,7 +258,7 @@ export abstract class CoreFileUploads {
     const options = this.uploader.getCameraUploadOptions(path, isFromAlbum);
 
     return upload
-      ? this.uploadFile(path, maxSize, true, options)
+      ? this.uploadFile(path, maxSize, true, options, siteId)
       : this.copyToTmpFolder(path, options.deleteAfterUpload, maxSize, 'jpg', options);
   }
 

@@ -44,8 +44,8 @@ export class CoreFileUploaderFileHandler implements CoreFileUploaderHandler {
             const file = input.files?.[0];
             // Choosing the same file again has to count as a change.
             input.value = '';
-            if (file) {
-              void this.fileChosen(file, maxSize, upload, allowOffline, mimetypes);
+            if (file && button.isConnected) {
+              void this.fileChosen(file, button, maxSize, upload, allowOffline, mimetypes);
             }
           });
           this.placeInput(input, button);
@@ -56,6 +56,7 @@ export class CoreFileUploaderFileHandler implements CoreFileUploaderHandler {
 
   private async fileChosen(
     file: File,
+    button: HTMLElement,
     maxSize?: number,
     upload?: boolean,
     allowOffline?: boolean,
@@ -76,7 +77,10 @@ export class CoreFileUploaderFileHandler implements CoreFileUploaderHandler {
         allowOffline,
         this.getUploadName(file.name),
       );
-      this.uploaderHelper.fileUploaded(result);
+      // The user may have closed the picker, and another one may be open for something else.
+      if (button.isConnected) {
+        this.uploaderHelper.fileUploaded(result);
+      }
     } catch (failure: any) {
       if (failure && !failure.coreCanceled) {
         void this.domUtils.showErrorModal(failure);
