@@ -85,14 +85,17 @@ describe('answers are made old', () => {
   });
 });
 
-it('an answer that was on its way when its key was made old serves nobody who asks later', async () => {
+it.each([
+  ['its key was made old', () => site.invalidateWsCacheForKey('a'), true],
+  ['a newer one was asked for', () => undefined, false],
+])('an answer that was on its way when %s serves nobody who asks later', async (_case, act, getFromCache) => {
   const answers = [promiseDefer<object>(), promiseDefer<object>()];
   server.functions['get_thing'] = () => answers[count++].promise;
-  const read = () => site.read('get_thing', {}, { cacheKey: 'a' });
+  const read = (preSets = {}) => site.read('get_thing', {}, { cacheKey: 'a', ...preSets });
   const early = read();
   await vi.waitUntil(() => count);
-  await site.invalidateWsCacheForKey('a');
-  const late = read();
+  await act();
+  const late = read({ getFromCache });
   await vi.waitUntil(() => count > 1);
 
   answers[1].resolve({ hasReply: true });

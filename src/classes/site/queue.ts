@@ -22,7 +22,7 @@ export interface CoreSiteCall {
   cacheId: string;
   preSets: CoreSiteRequestPreSets;
   wsPreSets: CoreWSCallPreSets;
-  /** Whether the answer was made old before it came. */
+  /** Whether the answer was made old, or a newer one asked for, before it came. */
   isOutdated?: boolean;
 }
 

@@ -105,6 +105,10 @@ export class CoreSiteRequests {
         ongoing.delete(call.cacheId);
       }
     });
+    const earlier = ongoing.get(call.cacheId);
+    if (earlier) {
+      earlier.call.isOutdated = true;
+    }
     ongoing.set(call.cacheId, { call, outcome });
 
     return outcome;
