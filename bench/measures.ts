@@ -5,8 +5,8 @@ import { provideIonicAngular } from '@ionic/angular/provide';
 import { provideTranslateService } from '@ngx-translate/core';
 import { CoreInterceptor } from '@classes/interceptor';
 import { CoreSite } from '@classes/site';
-import { CoreSitesProvider } from '@providers/sites';
 import { GET_USER_GROUPS_IN_COURSE } from '@providers/site-functions';
+import { CoreSitesProvider } from '@providers/sites';
 
 const TIMES = 1000;
 const MANY_ANSWERS = 10_000;
