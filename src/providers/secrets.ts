@@ -66,10 +66,10 @@ async function loadKey(): Promise<CryptoKey> {
       'encrypt',
       'decrypt',
     ]);
+    // A power failure must not take the key of what is stored from now on.
+    const writing = db.transaction(STORE, 'readwrite', { durability: 'strict' });
     // Another window may have been faster: its key stays.
-    await settled(db.transaction(STORE, 'readwrite').objectStore(STORE).add(created, KEY)).catch(
-      () => undefined,
-    );
+    await settled(writing.objectStore(STORE).add(created, KEY)).catch(() => undefined);
 
     const kept = await read();
     if (!kept) {
