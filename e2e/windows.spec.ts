@@ -11,6 +11,12 @@ test('a second window waits for the first, and then goes on with its session', a
   await expect(second.getByRole('alert')).toContainText('open in another window');
   await expectAccessible(second);
 
+  for (let reload = 0; reload < 3; reload++) {
+    await page.reload();
+    await expect(page.locator('page-core-mainmenu')).toBeVisible();
+  }
+  await expect(second.getByRole('alert')).toBeVisible();
+
   await page.close();
   await expect(second.locator('page-core-mainmenu')).toBeVisible();
 });
