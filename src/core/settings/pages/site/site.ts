@@ -71,7 +71,7 @@ export class CoreSitePreferencesPage implements OnInit, OnDestroy {
   siteInfo?: CoreSiteInfo;
   siteName = '';
   siteUrl = '';
-  handlers: CoreSettingsHandlerData[] = [];
+  handlers: CoreSettingsHandlerData[] = this.settingsDelegate.getHandlers();
   iosSharedFiles = 0;
   spaceUsage: CoreSiteSpaceUsage = { spaceUsage: 0, cacheEntries: 0 };
   loaded = false;
