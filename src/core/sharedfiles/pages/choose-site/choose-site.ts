@@ -58,9 +58,7 @@ export class CoreSharedFilesChooseSitePage implements OnInit, OnDestroy {
   }
 
   ngOnDestroy(): void {
-    if (!this.isStored && this.fileEntry) {
-      this.helper.removeSharedFile(this.fileEntry, this.isInbox).catch(() => undefined);
-    }
+    void this.finish();
   }
 
   async storeInSite(siteId: string): Promise<void> {
@@ -80,6 +78,14 @@ export class CoreSharedFilesChooseSitePage implements OnInit, OnDestroy {
     } finally {
       this.loaded = true;
     }
+  }
+
+  private async finish(): Promise<void> {
+    if (!this.isStored && this.fileEntry) {
+      await this.helper.removeSharedFile(this.fileEntry, this.isInbox).catch(() => undefined);
+    }
+    // Other files may have come in with this one, or meanwhile.
+    await this.helper.searchIOSNewSharedFiles().catch(() => undefined);
   }
 
   /** Asks when the site has a file of that name already. */
