@@ -72,17 +72,18 @@ export class CoreSiteCache {
     }
 
     const { cacheKey, uniqueCacheKey, updateFrequency } = preSets;
+    const row = {
+      id: cacheId,
+      key: cacheKey,
+      expirationTime: isOutdated ? 0 : Date.now() + this.getExpirationDelay(updateFrequency),
+      data: JSON.stringify(answer),
+    };
     const db = this.getDb();
     // Without a connection it is better than none, but it takes no other answer's place.
     if (isOutdated && (await db.countRecords(WS_CACHE_TABLE, { id: cacheId }))) {
       return;
     }
-    await db.insertRecord(WS_CACHE_TABLE, {
-      id: cacheId,
-      key: cacheKey,
-      expirationTime: isOutdated ? 0 : Date.now() + this.getExpirationDelay(updateFrequency),
-      data: JSON.stringify(answer),
-    });
+    await db.insertRecord(WS_CACHE_TABLE, row);
 
     if (uniqueCacheKey && cacheKey && !isOutdated) {
       await db.deleteRecordsSelect(WS_CACHE_TABLE, `${HAS_KEY} AND id <> ?`, [cacheKey, cacheKey, cacheId]);
