@@ -1,5 +1,5 @@
 import { convertToElement } from '../text/html';
-import { getDataFromForm, moveChildren, replaceClassesInElement } from './elements';
+import { getDataFromForm, moveChildren, replaceClassesInElement, waitForImages } from './elements';
 import { getErrorMessage } from './errors';
 import { extractUrlsFromCSS, fixHtml, removeElementFromHtml } from './html';
 import { formatPixelsSize, getElementMeasure, getElementXY } from './measures';
@@ -40,6 +40,13 @@ describe('elements', () => {
     const element = convertToElement('<i class="incorrect"></i><i class="correctness correct"></i>');
     replaceClassesInElement(element, { correct: 'right answer' });
     expect(element.innerHTML).toBe('<i class="incorrect"></i><i class="correctness right answer"></i>');
+  });
+
+  it('have all their pictures, also those that nobody has scrolled to', async () => {
+    const far = convertToElement('<p style="height: 9000px"></p><img loading="lazy" src="/missing.png">');
+    document.body.append(far);
+    await waitForImages(far);
+    far.remove();
   });
 
   it('move with their texts, in order', () => {

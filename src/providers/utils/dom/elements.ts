@@ -85,6 +85,8 @@ export async function waitForImages(element: Element): Promise<void> {
           new Promise(resolve => {
             image.addEventListener('load', resolve, { once: true });
             image.addEventListener('error', resolve, { once: true });
+            // Else it may wait until the user scrolls to it.
+            image.loading = 'eager';
           }),
       ),
   );
