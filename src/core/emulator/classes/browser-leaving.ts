@@ -45,10 +45,12 @@ function entryNumber(): number | undefined {
 
 /** Makes the browser ask before a reload, the way back or a closed window takes away what somebody has typed. */
 export function askBeforeLosingText(): void {
-  const fields = new Set<HTMLElement>();
-  document.addEventListener('input', ({ target }) => fields.add(target as HTMLElement), true);
+  // Weak, since a field would keep the whole page in memory that it stood on.
+  const written = new WeakSet<EventTarget>();
+  document.addEventListener('input', ({ target }) => written.add(target!), true);
   window.addEventListener('beforeunload', event => {
-    if ([...fields].some(holdsWork)) {
+    const fields = document.querySelectorAll<HTMLElement>('input, select, textarea, [contenteditable]');
+    if ([...fields].some(field => written.has(field) && holdsWork(field))) {
       event.preventDefault();
     }
   });
@@ -59,9 +61,6 @@ export function askBeforeLosingText(): void {
  * outside forms, such as settings, take effect at once.
  */
 function holdsWork(field: HTMLElement): boolean {
-  if (!field.isConnected) {
-    return false;
-  }
   if (field instanceof HTMLTextAreaElement) {
     return !!field.value;
   }
