@@ -85,6 +85,7 @@ it.each<[string, string[] | undefined, string, string | undefined, boolean]>([
   ['no accepted type at all', [], 'photo.jpg', undefined, false],
   ['the main type of the extension', ['text/javascript'], 'a', 'application/javascript', true],
   ['an empty type', ['image/png'], 'photo.jpg', '', false],
+  ['the type of another program', ['text/csv'], 'a.csv', 'application/vnd.ms-excel', true],
 ])('the type of a file is checked: %s', (_case, accepted, path, type, isAccepted) => {
   expect(uploader.isInvalidMimetype(accepted, path, type)).toBe(
     isAccepted ? undefined : 'core.fileuploader.invalidfiletype',

@@ -181,7 +181,8 @@ export class CoreFileUploaderProvider {
     // Lists may name only the main type of an extension.
     const type =
       mimetype && mimetypes.includes(mimetype) ? mimetype : this.mimetypeUtils.getMimeType(extension);
-    if (!type || mimetypes.includes(type)) {
+    // Devices with an office program call text files by its types: a table "a.csv" comes as one of Excel.
+    if (!type || mimetypes.includes(type) || mimetypes.includes(this.getTypeOfName(path)!)) {
       return undefined;
     }
 
