@@ -77,8 +77,20 @@ describe('a call with the token', () => {
     [
       'a refusal with an error status',
       {},
-      r => r.flush(REFUSAL, { status: 503, statusText: 'Busy' }),
+      r => r.flush(REFUSAL, { status: 403, statusText: 'Forbidden' }),
       { error: REFUSAL },
+    ],
+    [
+      'maintenance',
+      {},
+      r => r.flush({ errorcode: 'sitemaintenance' }, { status: 503, statusText: 'Busy' }),
+      { error: { errorcode: 'sitemaintenance' } },
+    ],
+    [
+      'a site without its database',
+      {},
+      r => r.flush({ errorcode: 'dbconnectionfailed' }, { status: 503, statusText: 'Busy' }),
+      { error: UNREACHABLE },
     ],
     ['an unreadable answer', { responseExpected: false }, invalidJson, { error: UNREACHABLE }],
     ['a dropped line', { responseExpected: false }, droppedLine, { error: UNREACHABLE }],

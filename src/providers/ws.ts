@@ -24,6 +24,7 @@ import { CorePromiseDefer, promiseDefer } from './utils/async';
 import { isDiskFull } from './utils/dom/errors';
 import { md5 } from './utils/text/md5';
 import { concatenatePaths, parseJSON } from './utils/text/plain';
+import { isWebServiceError } from './utils/utils/errors';
 import { UnusableAnswer, isRefusal, readAjaxAnswer, readAnswer } from './ws/answers';
 import { convertValuesToString } from './ws/parameters';
 import type {
@@ -49,6 +50,8 @@ interface RetryCall {
 
 const NOT_FOUND = 404;
 const TOO_MANY_REQUESTS = 429;
+/** From here on, the fault is the site's. */
+const BROKEN_DOWN = 500;
 
 // Milliseconds.
 const RETRY_DELAY = 5000;
@@ -129,8 +132,10 @@ export class CoreWSProvider {
       }
 
       this.logger.error(`Error calling ${method}`, status);
-      // A refusal may come with an error status too.
-      throw isRefusal(body) ? body : this.createFakeWSError('core.serverconnection', true);
+      // A refusal may come with an error status too. But a site that breaks down, such as one without a database, has
+      // judged no call, whatever it says.
+      const isJudged = isRefusal(body) && !(status! >= BROKEN_DOWN && isWebServiceError(body));
+      throw isJudged ? body : this.createFakeWSError('core.serverconnection', true);
     }
 
     return this.checkAnswer(answer, preSets);

@@ -218,10 +218,15 @@ export class CoreSiteRequests {
       }
     }
 
-    if (error.errorcode === 'dmlwriteexception' && hasUnicodeData(data)) {
-      this.cleanUnicode = true;
+    if (error.errorcode === 'dmlwriteexception') {
+      if (hasUnicodeData(data)) {
+        this.cleanUnicode = true;
 
-      return this.request(method, data, preSets);
+        return this.request(method, data, preSets);
+      }
+      // The site's database has failed, as it may when everybody hands in at once. With its code the failure would count
+      // as a refusal, which ends the work that a write carries.
+      error = this.ws.createFakeWSError(error.message);
     }
 
     if (isRefusedForGood(error) || preSets.cacheErrors?.includes(error.errorcode ?? '')) {
