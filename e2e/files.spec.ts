@@ -179,6 +179,32 @@ test('every way out of a capture stops the camera', async ({ page }) => {
   await expect(page.getByRole('button', { name: 'Choose a file' })).toBeVisible();
 });
 
+test('a recording that hasn’t been sent yet is not lost with the window unasked', async ({ page }) => {
+  const asked: string[] = [];
+  page.on('dialog', dialog => {
+    asked.push(dialog.type());
+    void dialog.accept();
+  });
+  const record = async () => {
+    await press(page, 'Add a file');
+    await press(page, 'Record sound');
+    const button = page.getByRole('contentinfo').getByRole('button');
+    await button.click();
+    await button.click();
+    await expect(page.getByRole('button', { name: 'Discard' })).toBeVisible();
+  };
+  await openTransfers(page);
+  await record();
+  await page.reload();
+  expect(asked).toHaveLength(1);
+
+  await record();
+  await press(page, 'Done');
+  await expect(page.locator('core-local-file')).toContainText('audio_');
+  await page.reload();
+  expect(asked).toHaveLength(2);
+});
+
 /** Picks a file of the device in the open picker. */
 async function chooseFile(page: Page, name: string, content: string): Promise<void> {
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, 'Choose a file')]);

@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 import { CoreAppProvider } from '@providers/app';
 import { CoreInitDelegate } from '@providers/init';
-import { askBeforeLosingText, followBrowserBack } from './classes/browser-leaving';
+import { askBeforeLosingWork, followBrowserBack } from './classes/browser-leaving';
 import { keepAppFiles } from './classes/local-addresses';
 import { CoreDeviceBadge } from './devices/badge';
 import { CoreDeviceCamera } from './devices/camera';
@@ -70,7 +70,7 @@ export class CoreEmulatorModule {
       void init.ready().then(() => setTimeout(keepAppFiles, KEEP_APP_DELAY));
       if (!shell) {
         followBrowserBack(leave => app.backButtonAction(leave));
-        askBeforeLosingText();
+        askBeforeLosingWork();
       }
     }
   }

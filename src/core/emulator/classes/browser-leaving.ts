@@ -43,14 +43,18 @@ function entryNumber(): number | undefined {
   return (history.state as AppEntry | null)?.appEntry;
 }
 
-/** Makes the browser ask before a reload, the way back or a closed window takes away what somebody has typed. */
-export function askBeforeLosingText(): void {
+/** Files that wait in a form to be sent with it, and recordings that nobody has said yes or no to. */
+const UNSAVED_FILES = 'core-attachments core-local-file, .core-unsaved';
+
+/** Makes the browser ask before a reload or a closed window takes away what somebody has typed, chosen or recorded. */
+export function askBeforeLosingWork(): void {
   // Weak, since a field would keep the whole page in memory that it stood on.
   const written = new WeakSet<EventTarget>();
   document.addEventListener('input', ({ target }) => written.add(target!), true);
   window.addEventListener('beforeunload', event => {
     const fields = document.querySelectorAll<HTMLElement>('input, select, textarea, [contenteditable]');
-    if ([...fields].some(field => written.has(field) && holdsWork(field))) {
+    const hasText = [...fields].some(field => written.has(field) && holdsWork(field));
+    if (hasText || document.querySelector(UNSAVED_FILES)) {
       event.preventDefault();
     }
   });

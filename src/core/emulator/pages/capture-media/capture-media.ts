@@ -30,6 +30,7 @@ const FOLDER = `${CoreFileProvider.TMPFOLDER}/capture`;
   selector: 'page-core-emulator-capture-media',
   templateUrl: 'capture-media.html',
   styleUrl: 'capture-media.scss',
+  host: { '[class.core-unsaved]': 'isUnsaved' },
   imports: [
     CoreIconComponent,
     CoreChronoComponent,
@@ -81,6 +82,10 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
   /** Whether the user has taken the result, or said that there shall be none. */
   private isDecided = false;
 
+  protected get isUnsaved(): boolean {
+    return !this.isDecided && (this.isCapturing || this.hasCaptured);
+  }
+
   async ngOnInit(): Promise<void> {
     let stream: MediaStream;
     try {
@@ -120,7 +125,7 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
 
   /** Any other way out than the page's own buttons may be a mistake, and nobody can say the same thing twice. */
   async ionViewCanLeave(): Promise<void> {
-    if (!this.isDecided && (this.isCapturing || this.hasCaptured)) {
+    if (this.isUnsaved) {
       await this.domUtils.showConfirm(this.translate.instant('core.emulator.confirmleave'));
     }
   }
