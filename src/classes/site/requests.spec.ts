@@ -51,6 +51,23 @@ describe('reading', () => {
     expect((await site.read('get_thing')).names).toEqual(['first']);
   });
 
+  it.each([
+    ['stored answers only', { omitExpires: true, forceOffline: true }],
+    ['an answer of any age', { omitExpires: true }],
+  ])('gives a fresh answer beside somebody who takes %s', async (_case, preSets) => {
+    server.functions['get_thing'] = () => ({ exchange: server.exchanges.length });
+    await site.read('get_thing');
+    await server.stored();
+    letAnswersExpire();
+
+    const answers = [
+      site.read('get_thing', {}, preSets),
+      site.read('get_thing'),
+      site.read('get_thing', {}, preSets),
+    ];
+    expect(await Promise.all(answers)).toEqual([{ exchange: 1 }, { exchange: 2 }, { exchange: 1 }]);
+  });
+
   it('uses the name under which the site offers the function', async () => {
     expect(await site.read('get_extra')).toEqual({ extra: true });
     await expect(site.read('get_other')).rejects.toEqual({ message: 'core.wsfunctionnotavailable' });

@@ -92,8 +92,12 @@ export class CoreSiteRequests {
     retrying = false,
   ): Promise<any> {
     const call = this.prepare(method, data, preSets);
-    const { ongoing } = this.cache;
+    if (call.preSets.omitExpires || call.preSets.forceOffline) {
+      // An answer of any age is not for those who want a fresh one, nor need it wait for theirs.
+      return this.answer(call, retrying);
+    }
 
+    const { ongoing } = this.cache;
     const shared = call.preSets.getFromCache && ongoing.get(call.cacheId);
     if (shared) {
       // Copied here and now, before whoever asked first gets the answer and may change it.
