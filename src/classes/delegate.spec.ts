@@ -91,6 +91,18 @@ describe('a registry of handlers', () => {
     expect([registry.hasHandler('broken', true), registry.hasHandler('slow', true)]).toEqual([false, false]);
   });
 
+  it('leaves out what the site has switched off while its handler was thinking', async () => {
+    let answer = (_value: boolean): void => undefined;
+    registry.registerHandler(handler('Slow', () => new Promise(resolve => (answer = resolve))));
+    void registry.updateHandlers();
+    disabled = ['Registry_AddonModSlow'];
+    const update = registry.updateHandlers();
+    answer(true);
+    await update;
+
+    expect(registry.hasHandler('slow', true)).toBe(false);
+  });
+
   it('publishes once for updates that overlap, and lets nobody go on before', async () => {
     const answers: ((value: boolean) => void)[] = [];
     registry.registerHandler(handler('Forum', () => new Promise(resolve => answers.push(resolve))));

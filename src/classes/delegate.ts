@@ -168,13 +168,12 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
 
   private async decide(handler: Handler, siteId: string): Promise<void> {
     const site = this.sitesProvider.getCurrentSite();
+    const isOffered = (): boolean =>
+      !!site && this.sitesProvider.isLoggedIn() && !this.isFeatureDisabled(handler, site);
     let isEnabled = false;
     try {
-      isEnabled =
-        !!site &&
-        this.sitesProvider.isLoggedIn() &&
-        !this.isFeatureDisabled(handler, site) &&
-        !!(await handler.isEnabled());
+      // An update that starts meanwhile relies on this answer, and may have come because the site changed its settings.
+      isEnabled = isOffered() && !!(await handler.isEnabled()) && isOffered();
     } catch {
       // It stays off.
     }
