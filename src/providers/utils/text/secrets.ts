@@ -4,11 +4,9 @@ const FILE_KEY = /\/tokenpluginfile\.php\\*\/(\w+)/g;
 
 /** Replaces tokens and access keys, wherever in the texts they stand. */
 export function maskSecrets(...texts: string[]): string[] {
-  const secrets = texts
-    .flatMap(text => [...text.matchAll(TOKEN), ...text.matchAll(FILE_KEY)])
-    .map(([, secret]) => secret)
-    // A secret may hold a shorter one.
-    .sort((a, b) => b.length - a.length);
+  const found = texts.flatMap(text => [...text.matchAll(TOKEN), ...text.matchAll(FILE_KEY)]);
+  // The longest first: a secret may hold a shorter one.
+  const secrets = [...new Set(found.map(([, secret]) => secret))].sort((a, b) => b.length - a.length);
 
   return texts.map(text => secrets.reduce((masked, secret) => masked.replaceAll(secret, 'secret'), text));
 }
