@@ -104,6 +104,15 @@ describe('a call with the token', () => {
     expect(sent.request.body).toEqual({ id: '5', wsfunction: 'fn', wstoken: 't' });
   });
 
+  it('has time for a long text', async () => {
+    const result = outcome(ws.call('fn', { text: 'x'.repeat(160_000) }, { siteUrl: SITE, wsToken: 't' }));
+    const sent = request();
+    vi.advanceTimersByTime(39999);
+    sent.flush({ saved: true });
+
+    expect(await result).toEqual({ value: { saved: true } });
+  });
+
   it('is not sent while the device is offline', async () => {
     online = false;
 
