@@ -31,15 +31,7 @@ export default tseslint.config(
     },
   },
   {
-    // What is loaded at every start of the app.
-    files: [
-      'src/app/*.ts',
-      'src/classes/**/*.ts',
-      'src/components/nav/*.ts',
-      'src/providers/**/*.ts',
-      'src/{core,addon}/**/providers/**/*.ts',
-    ],
-    ignores: ['**/*.spec.ts'],
+    files: ['src/**/*.ts'],
     rules: {
       '@typescript-eslint/no-restricted-imports': [
         'error',
@@ -47,9 +39,8 @@ export default tseslint.config(
           paths: [
             {
               name: '@ionic/angular',
-              allowTypeImports: true,
               message:
-                "This loads all of the library at every start. Import from the part's own file, such as '@ionic/angular/alert-controller', and functions from '@ionic/core/components'.",
+                "The first screen would wait for the whole library. Import each part by itself, such as '@ionic/angular/ion-button', functions from '@ionic/core/components' and types from '@ionic/core'.",
             },
           ],
         },

@@ -1,23 +1,28 @@
 import { createHash } from 'node:crypto';
 import { copyFile, readFile, writeFile } from 'node:fs/promises';
 
-/** The pages that a start may show. */
-const FIRST_PAGES = [
-  'src/core/login/pages/init/init.ts',
-  'src/core/login/pages/credentials/credentials.ts',
-  'src/core/mainmenu/pages/menu/menu.ts',
-  'src/core/mainmenu/pages/more/more.ts',
+const FIRST_PAGE = 'src/core/login/pages/init/init.ts';
+/** The pages that a first screen is made of: without a session, and with one. */
+const FIRST_SCREENS = [
+  [FIRST_PAGE, 'src/core/login/pages/credentials/credentials.ts'],
+  [FIRST_PAGE, 'src/core/mainmenu/pages/menu/menu.ts', 'src/core/mainmenu/pages/more/more.ts'],
 ];
 const DATABASE_WORKER = 'workers/sqlite.js';
 
-/** The scripts and styles that the front page of a built app names, with all that they import. */
+/** For each first screen, the scripts and styles that it needs. */
 export async function findStartFiles(folder) {
   const page = await readFile(`${folder}/browser/index.html`, 'utf8');
-  const named = page.matchAll(/<script src="([^"]+)"|<link rel="stylesheet" href="([^"]+)"/g);
+  const { outputs } = JSON.parse(await readFile(`${folder}/stats.json`, 'utf8'));
+  const named = [...page.matchAll(/<script src="([^"]+)"|<link rel="stylesheet" href="([^"]+)"/g)];
 
-  return withImports(
-    [...named].map(([, script, styles]) => script ?? styles),
-    await readOutputs(folder),
+  return FIRST_SCREENS.map(pages =>
+    withImports(
+      [
+        ...named.map(([, script, styles]) => script ?? styles),
+        ...Object.keys(outputs).filter(file => pages.includes(outputs[file].entryPoint)),
+      ],
+      outputs,
+    ),
   );
 }
 
@@ -27,18 +32,12 @@ export async function hastenStart(folder) {
   const page = await readFile(path, 'utf8');
   const worker = await copyUnderLastingName(`${folder}/browser`, DATABASE_WORKER);
   // A browser finds the scripts one after another, and asks for them at once when it is told of all.
-  const links = [...(await findFirstScripts(folder))]
+  const files = new Set((await findStartFiles(folder)).flatMap(screen => [...screen]));
+  const links = [...files]
     .filter(file => !page.includes(`"${file}"`))
     .map(file => `<link rel="modulepreload" href="${file}">`);
 
   await writeFile(path, page.replace(DATABASE_WORKER, worker).replace('</body>', `${links.join('')}</body>`));
-}
-
-async function findFirstScripts(folder) {
-  const outputs = await readOutputs(folder);
-  const pages = Object.keys(outputs).filter(file => FIRST_PAGES.includes(outputs[file].entryPoint));
-
-  return withImports([...(await findStartFiles(folder)), ...pages], outputs);
 }
 
 /** Browsers keep a file whose name tells its content, and ask for any other at every start. */
@@ -48,10 +47,6 @@ async function copyUnderLastingName(folder, file) {
   await copyFile(`${folder}/${file}`, `${folder}/${name}`);
 
   return name;
-}
-
-async function readOutputs(folder) {
-  return JSON.parse(await readFile(`${folder}/stats.json`, 'utf8')).outputs;
 }
 
 function withImports(names, outputs) {

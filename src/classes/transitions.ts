@@ -1,4 +1,4 @@
-import type { AnimationBuilder } from '@ionic/angular';
+import type { AnimationBuilder } from '@ionic/core';
 import { CoreModalLateralTransition } from './modal-lateral-transition';
 import { CorePageTransition } from './page-transition';
 

@@ -1,5 +1,7 @@
 import { Component, Input, OnChanges, inject } from '@angular/core';
-import { IonButton, IonItem, IonLabel } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreFileComponent } from '@components/file/file';
 import { CoreIconComponent } from '@components/icon/icon';

@@ -8,7 +8,10 @@ import {
   SimpleChanges,
   inject,
 } from '@angular/core';
-import { IonButton, IonIcon, IonItem, IonLabel } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
 import { CoreDownloadStatus } from '@core/constants';

@@ -1,6 +1,11 @@
 import { NgComponentOutlet } from '@angular/common';
 import { Component, Type, inject } from '@angular/core';
-import { IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreInitDelegate } from '@providers/init';
 import { CompiledSection } from './compiled';

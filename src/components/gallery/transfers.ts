@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { IonButton } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
 import { CoreAttachmentsComponent } from '@components/attachments/attachments';
 import { CoreFileComponent } from '@components/file/file';
 import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar';

@@ -8,7 +8,7 @@ import {
   ViewEncapsulation,
   inject,
 } from '@angular/core';
-import { Config } from '@ionic/angular';
+import { Config } from '@ionic/angular/config';
 import { defineCustomElement as defineFrameworkIcon } from 'ionicons/components/ion-icon.js';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 import { loadIconFont } from './icon-font';

@@ -12,7 +12,7 @@ import {
   inject,
 } from '@angular/core';
 import { DomSanitizer, SafeResourceUrl } from '@angular/platform-browser';
-import { IonSpinner } from '@ionic/angular';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 import { injectPageStack } from '@components/split-view/page-stack';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';

@@ -11,7 +11,9 @@ import {
   ViewChild,
   inject,
 } from '@angular/core';
-import { IonIcon, IonItem, IonLabel } from '@ionic/angular';
+import { IonIcon } from '@ionic/angular/ion-icon';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreSecondsToHMSPipe } from '@pipes/seconds-to-hms';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';

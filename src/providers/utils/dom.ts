@@ -1,5 +1,5 @@
 import { ElementRef, Injectable, KeyValueChanges, SimpleChange, inject } from '@angular/core';
-import type { AlertOptions } from '@ionic/angular';
+import type { AlertOptions } from '@ionic/core';
 import { IonicSafeString } from '@ionic/core/components';
 import { TranslateService } from '@ngx-translate/core';
 import { injectLater } from '@classes/inject-later';

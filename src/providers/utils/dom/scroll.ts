@@ -1,4 +1,4 @@
-import type { IonContent } from '@ionic/angular';
+import type { IonContent } from '@ionic/angular/ion-content';
 import { getElementXY } from './measures';
 
 /** The scrolling area of a page: the component of `ion-content`, or its element. */

@@ -1,13 +1,11 @@
 import { Component, ElementRef, NgZone, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
-import {
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonFooter,
-  IonHeader,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreChronoComponent } from '@components/chrono/chrono';
 import { CoreIconComponent } from '@components/icon/icon';
@@ -32,8 +30,8 @@ const FOLDER = `${CoreFileProvider.TMPFOLDER}/capture`;
   styleUrl: 'capture-media.scss',
   host: { '[class.core-unsaved]': 'isUnsaved' },
   imports: [
-    CoreIconComponent,
     CoreChronoComponent,
+    CoreIconComponent,
     CoreLoadingComponent,
     IonButton,
     IonButtons,

@@ -1,5 +1,8 @@
 import { Component, EventEmitter, Input, Output } from '@angular/core';
-import { IonItem, IonLabel, IonList, IonListHeader } from '@ionic/angular';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonListHeader } from '@ionic/angular/ion-list-header';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import type { CoreSiteListEntry } from '@providers/sites';
 import { CoreLoginAccountAvatarComponent } from '../account-avatar/account-avatar';

@@ -1,18 +1,17 @@
 import { Component, ElementRef, ViewChild, inject } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
-import {
-  IonButton,
-  IonContent,
-  IonHeader,
-  IonInput,
-  IonItem,
-  IonRadio,
-  IonRadioGroup,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonRadio } from '@ionic/angular/ion-radio';
+import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { CoreDirectivesModule } from '@directives/directives.module';
+import { CoreAutoFocusDirective } from '@directives/auto-focus';
+import { CoreBackButtonDirective } from '@directives/back-button';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreLoginHelperProvider } from '../../providers/helper';
@@ -24,6 +23,8 @@ import { PasswordResetAnswer } from '../../site-functions';
   templateUrl: 'forgotten-password.html',
   styleUrl: '../login-pages.scss',
   imports: [
+    CoreAutoFocusDirective,
+    CoreBackButtonDirective,
     IonButton,
     IonContent,
     IonHeader,
@@ -35,7 +36,6 @@ import { PasswordResetAnswer } from '../../site-functions';
     IonToolbar,
     ReactiveFormsModule,
     TranslatePipe,
-    ...CoreDirectivesModule,
   ],
 })
 export class CoreLoginForgottenPasswordPage {

@@ -1,5 +1,6 @@
 import { Component, OnInit, inject } from '@angular/core';
-import { IonContent, IonSpinner } from '@ionic/angular';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { loadPage } from '@app/pages';
 import { CoreAppProvider } from '@providers/app';
 import { CoreDbProvider } from '@providers/db';

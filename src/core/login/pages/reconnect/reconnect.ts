@@ -1,10 +1,13 @@
 import { Component, ElementRef, OnInit, ViewChild, inject } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
-import { IonButton, IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreSitePublicConfig } from '@classes/site';
-import { CoreComponentsModule } from '@components/components.module';
-import { CoreDirectivesModule } from '@directives/directives.module';
+import { CoreIconComponent } from '@components/icon/icon';
 import { CoreNavParams, CoreNavStack, CorePageParams } from '@providers/navigator';
 import { CoreSiteIdentityProvider } from '@providers/site-functions';
 import { CoreSitesProvider } from '@providers/sites';
@@ -24,6 +27,7 @@ import { CoreLoginHelperProvider } from '../../providers/helper';
   templateUrl: 'reconnect.html',
   styleUrls: ['../login-pages.scss', 'reconnect.scss'],
   imports: [
+    CoreIconComponent,
     CoreLoginAccountAvatarComponent,
     CoreLoginIdentityProvidersComponent,
     CoreLoginPasswordFieldComponent,
@@ -35,8 +39,6 @@ import { CoreLoginHelperProvider } from '../../providers/helper';
     IonToolbar,
     ReactiveFormsModule,
     TranslatePipe,
-    ...CoreComponentsModule,
-    ...CoreDirectivesModule,
   ],
 })
 export class CoreLoginReconnectPage implements OnInit {

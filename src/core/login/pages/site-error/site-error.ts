@@ -1,8 +1,13 @@
 import { Component, inject } from '@angular/core';
-import { IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreComponentsModule } from '@components/components.module';
-import { CoreDirectivesModule } from '@directives/directives.module';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 
 /** What to do about a site that cannot be reached. */
@@ -11,6 +16,8 @@ import { CoreModalRef, CoreNavParams } from '@providers/navigator';
   templateUrl: 'site-error.html',
   styleUrl: '../login-pages.scss',
   imports: [
+    CoreFormatTextDirective,
+    CoreIconComponent,
     IonButton,
     IonButtons,
     IonContent,
@@ -18,8 +25,6 @@ import { CoreModalRef, CoreNavParams } from '@providers/navigator';
     IonTitle,
     IonToolbar,
     TranslatePipe,
-    ...CoreComponentsModule,
-    ...CoreDirectivesModule,
   ],
 })
 export class CoreLoginSiteErrorPage {

@@ -1,8 +1,13 @@
 import { Component, inject } from '@angular/core';
-import { IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { CoreComponentsModule } from '@components/components.module';
-import { CoreDirectivesModule } from '@directives/directives.module';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModalRef } from '@providers/navigator';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreConfigConstants } from '../../../../configconstants';
@@ -13,6 +18,8 @@ import { CoreConfigConstants } from '../../../../configconstants';
   templateUrl: 'site-help.html',
   styleUrl: '../login-pages.scss',
   imports: [
+    CoreFormatTextDirective,
+    CoreIconComponent,
     IonButton,
     IonButtons,
     IonContent,
@@ -20,8 +27,6 @@ import { CoreConfigConstants } from '../../../../configconstants';
     IonTitle,
     IonToolbar,
     TranslatePipe,
-    ...CoreComponentsModule,
-    ...CoreDirectivesModule,
   ],
 })
 export class CoreLoginSiteHelpPage {

@@ -1,8 +1,14 @@
 import { Component, OnInit, inject } from '@angular/core';
-import { IonButton, IonCard, IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreComponentsModule } from '@components/components.module';
-import { CoreDirectivesModule } from '@directives/directives.module';
+import { CoreIframeComponent } from '@components/iframe/iframe';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreLinkDirective } from '@directives/link';
 import { CoreNavParams } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -17,6 +23,9 @@ import { AgreePolicyAnswer } from '../../site-functions';
   templateUrl: 'site-policy.html',
   styleUrls: ['../login-pages.scss', 'site-policy.scss'],
   imports: [
+    CoreIframeComponent,
+    CoreLinkDirective,
+    CoreLoadingComponent,
     IonButton,
     IonCard,
     IonContent,
@@ -24,8 +33,6 @@ import { AgreePolicyAnswer } from '../../site-functions';
     IonTitle,
     IonToolbar,
     TranslatePipe,
-    ...CoreComponentsModule,
-    ...CoreDirectivesModule,
   ],
 })
 export class CoreLoginSitePolicyPage implements OnInit {

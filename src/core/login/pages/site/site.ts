@@ -1,24 +1,25 @@
 import { Component, ElementRef, ViewChild, inject } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators, FormsModule } from '@angular/forms';
-import {
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonInput,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonSearchbar,
-  IonSelect,
-  IonSelectOption,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonSearchbar } from '@ionic/angular/ion-searchbar';
+import { IonSelect } from '@ionic/angular/ion-select';
+import { IonSelectOption } from '@ionic/angular/ion-select-option';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreUrl } from '@classes/utils/url';
-import { CoreComponentsModule } from '@components/components.module';
-import { CoreDirectivesModule } from '@directives/directives.module';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreAutoFocusDirective } from '@directives/auto-focus';
+import { CoreBackButtonDirective } from '@directives/back-button';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreLinkDirective } from '@directives/link';
 import { CoreNavParams, CoreNavStack, CoreNavigator } from '@providers/navigator';
 import { CoreSiteCheckResult, CoreSitesProvider } from '@providers/sites';
 import { tellWhenSlow } from '@providers/utils/async';
@@ -43,6 +44,11 @@ interface CoreLoginSiteIssue {
   templateUrl: 'site.html',
   styleUrls: ['../login-pages.scss', 'site.scss'],
   imports: [
+    CoreAutoFocusDirective,
+    CoreBackButtonDirective,
+    CoreFormatTextDirective,
+    CoreIconComponent,
+    CoreLinkDirective,
     FormsModule,
     IonButton,
     IonButtons,
@@ -59,8 +65,6 @@ interface CoreLoginSiteIssue {
     IonToolbar,
     ReactiveFormsModule,
     TranslatePipe,
-    ...CoreComponentsModule,
-    ...CoreDirectivesModule,
   ],
 })
 export class CoreLoginSitePage {

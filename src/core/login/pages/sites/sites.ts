@@ -1,23 +1,23 @@
 import { Component, OnInit, inject } from '@angular/core';
-import {
-  IonBadge,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonFab,
-  IonFabButton,
-  IonHeader,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFab } from '@ionic/angular/ion-fab';
+import { IonFabButton } from '@ionic/angular/ion-fab-button';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { CoreComponentsModule } from '@components/components.module';
+import { CoreIconComponent } from '@components/icon/icon';
 import { CoreFilterProvider } from '@core/filter/providers/filter';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
-import { CoreDirectivesModule } from '@directives/directives.module';
+import { CoreBackButtonDirective } from '@directives/back-button';
+import { CoreFabDirective } from '@directives/fab';
+import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreNavStack } from '@providers/navigator';
 import { CoreSiteListEntry, CoreSitesProvider } from '@providers/sites';
@@ -30,6 +30,10 @@ import { CoreLoginHelperProvider } from '../../providers/helper';
   selector: 'page-core-login-sites',
   templateUrl: 'sites.html',
   imports: [
+    CoreBackButtonDirective,
+    CoreFabDirective,
+    CoreFormatTextDirective,
+    CoreIconComponent,
     CoreLoginAccountAvatarComponent,
     IonBadge,
     IonButton,
@@ -44,8 +48,6 @@ import { CoreLoginHelperProvider } from '../../providers/helper';
     IonTitle,
     IonToolbar,
     TranslatePipe,
-    ...CoreComponentsModule,
-    ...CoreDirectivesModule,
   ],
 })
 export class CoreLoginSitesPage implements OnInit {

@@ -1,22 +1,24 @@
 import { Component, OnDestroy, OnInit, inject } from '@angular/core';
-import {
-  IonBadge,
-  IonContent,
-  IonHeader,
-  IonItem,
-  IonItemDivider,
-  IonLabel,
-  IonList,
-  IonSpinner,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonItemDivider } from '@ionic/angular/ion-item-divider';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { Subscription } from 'rxjs';
 import { CoreSiteInfo } from '@classes/site';
-import { CoreComponentsModule } from '@components/components.module';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreLoginHelperProvider } from '@core/login/providers/helper';
-import { CoreDirectivesModule } from '@directives/directives.module';
+import { CoreBackButtonDirective } from '@directives/back-button';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreLinkDirective } from '@directives/link';
+import { CoreUserLinkDirective } from '@directives/user-link';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
@@ -29,6 +31,12 @@ import { CoreMainMenuCustomItem, CoreMainMenuProvider } from '../../providers/ma
   templateUrl: 'more.html',
   styleUrl: 'more.scss',
   imports: [
+    CoreBackButtonDirective,
+    CoreFormatTextDirective,
+    CoreIconComponent,
+    CoreLinkDirective,
+    CoreUserAvatarComponent,
+    CoreUserLinkDirective,
     IonBadge,
     IonContent,
     IonHeader,
@@ -40,8 +48,6 @@ import { CoreMainMenuCustomItem, CoreMainMenuProvider } from '../../providers/ma
     IonTitle,
     IonToolbar,
     TranslatePipe,
-    ...CoreComponentsModule,
-    ...CoreDirectivesModule,
   ],
 })
 export class CoreMainMenuMorePage implements OnInit, OnDestroy {

@@ -1,8 +1,15 @@
 import { Component, inject } from '@angular/core';
-import { IonContent, IonHeader, IonItem, IonLabel, IonList, IonTitle, IonToolbar } from '@ionic/angular';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreComponentsModule } from '@components/components.module';
-import { CoreDirectivesModule } from '@directives/directives.module';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreBackButtonDirective } from '@directives/back-button';
+import { CoreLinkDirective } from '@directives/link';
 import { CoreNavStack } from '@providers/navigator';
 import { CoreConfigConstants } from '../../../../configconstants';
 
@@ -11,6 +18,9 @@ import { CoreConfigConstants } from '../../../../configconstants';
   selector: 'page-core-app-settings-about',
   templateUrl: 'about.html',
   imports: [
+    CoreBackButtonDirective,
+    CoreIconComponent,
+    CoreLinkDirective,
     IonContent,
     IonHeader,
     IonItem,
@@ -19,8 +29,6 @@ import { CoreConfigConstants } from '../../../../configconstants';
     IonTitle,
     IonToolbar,
     TranslatePipe,
-    ...CoreComponentsModule,
-    ...CoreDirectivesModule,
   ],
 })
 export class CoreSettingsAboutPage {

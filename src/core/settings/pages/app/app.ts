@@ -1,9 +1,15 @@
 import { Component, ViewChild, inject } from '@angular/core';
-import { IonContent, IonHeader, IonItem, IonLabel, IonList, IonTitle, IonToolbar } from '@ionic/angular';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreComponentsModule } from '@components/components.module';
+import { CoreIconComponent } from '@components/icon/icon';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
-import { CoreDirectivesModule } from '@directives/directives.module';
+import { CoreBackButtonDirective } from '@directives/back-button';
 import { CoreAppProvider } from '@providers/app';
 import { CorePageParams } from '@providers/navigator';
 
@@ -33,6 +39,9 @@ const SHARED_FILES: CoreAppSettingsEntry = {
   selector: 'page-core-app-settings',
   templateUrl: 'app.html',
   imports: [
+    CoreBackButtonDirective,
+    CoreIconComponent,
+    CoreSplitViewComponent,
     IonContent,
     IonHeader,
     IonItem,
@@ -41,8 +50,6 @@ const SHARED_FILES: CoreAppSettingsEntry = {
     IonTitle,
     IonToolbar,
     TranslatePipe,
-    ...CoreComponentsModule,
-    ...CoreDirectivesModule,
   ],
 })
 export class CoreAppSettingsPage {

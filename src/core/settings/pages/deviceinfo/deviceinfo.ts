@@ -1,22 +1,22 @@
 import { Component, OnDestroy, OnInit, inject } from '@angular/core';
-import {
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { Subscription } from 'rxjs';
-import { CoreComponentsModule } from '@components/components.module';
+import { CoreIconComponent } from '@components/icon/icon';
 import { CoreDeviceInfo } from '@core/emulator/devices/info';
 import { CoreDeviceNetwork } from '@core/emulator/devices/network';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
-import { CoreDirectivesModule } from '@directives/directives.module';
+import { CoreBackButtonDirective } from '@directives/back-button';
+import { CoreLinkDirective } from '@directives/link';
+import { CoreLongPressDirective } from '@directives/long-press';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreLangProvider } from '@providers/lang';
@@ -41,6 +41,10 @@ interface CoreDeviceFact {
   selector: 'page-core-app-settings-device-info',
   templateUrl: 'deviceinfo.html',
   imports: [
+    CoreBackButtonDirective,
+    CoreIconComponent,
+    CoreLinkDirective,
+    CoreLongPressDirective,
     IonButton,
     IonButtons,
     IonContent,
@@ -51,8 +55,6 @@ interface CoreDeviceFact {
     IonTitle,
     IonToolbar,
     TranslatePipe,
-    ...CoreComponentsModule,
-    ...CoreDirectivesModule,
   ],
 })
 export class CoreSettingsDeviceInfoPage implements OnInit, OnDestroy {

@@ -1,19 +1,19 @@
 import { Component, OnInit, inject } from '@angular/core';
-import {
-  IonContent,
-  IonHeader,
-  IonItemDivider,
-  IonLabel,
-  IonList,
-  IonRefresher,
-  IonRefresherContent,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonItemDivider } from '@ionic/angular/ion-item-divider';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreComponentsModule } from '@components/components.module';
-import { CoreDirectivesModule } from '@directives/directives.module';
-import { CorePipesModule } from '@pipes/pipes.module';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreBackButtonDirective } from '@directives/back-button';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreBytesToSizePipe } from '@pipes/bytes-to-size';
 import { CoreSiteListEntry, CoreSitesProvider } from '@providers/sites';
 import { CoreSettingsStorageItemComponent } from '../../components/storage-item/storage-item';
 import { CoreSettingsHelper, CoreSiteSpaceUsage } from '../../providers/helper';
@@ -23,6 +23,11 @@ import { CoreSettingsHelper, CoreSiteSpaceUsage } from '../../providers/helper';
   selector: 'page-core-app-settings-space-usage',
   templateUrl: 'space-usage.html',
   imports: [
+    CoreBackButtonDirective,
+    CoreBytesToSizePipe,
+    CoreEmptyBoxComponent,
+    CoreFormatTextDirective,
+    CoreLoadingComponent,
     CoreSettingsStorageItemComponent,
     IonContent,
     IonHeader,
@@ -34,9 +39,6 @@ import { CoreSettingsHelper, CoreSiteSpaceUsage } from '../../providers/helper';
     IonTitle,
     IonToolbar,
     TranslatePipe,
-    ...CoreComponentsModule,
-    ...CoreDirectivesModule,
-    ...CorePipesModule,
   ],
 })
 export class CoreSettingsSpaceUsagePage implements OnInit {

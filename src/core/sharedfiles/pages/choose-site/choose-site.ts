@@ -1,9 +1,12 @@
 import { Component, OnDestroy, OnInit, inject } from '@angular/core';
-import { IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLoginAccountListComponent } from '@core/login/components/account-list/account-list';
-import { CoreDirectivesModule } from '@directives/directives.module';
+import { CoreBackButtonDirective } from '@directives/back-button';
 import { CoreFileFileEntry, CoreFileProvider } from '@providers/file';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { CoreSiteListEntry, CoreSitesProvider } from '@providers/sites';
@@ -16,6 +19,7 @@ import { CoreSharedFilesProvider } from '../../providers/sharedfiles';
   selector: 'page-core-shared-files-choose-site',
   templateUrl: 'choose-site.html',
   imports: [
+    CoreBackButtonDirective,
     CoreLoadingComponent,
     CoreLoginAccountListComponent,
     IonContent,
@@ -23,7 +27,6 @@ import { CoreSharedFilesProvider } from '../../providers/sharedfiles';
     IonTitle,
     IonToolbar,
     TranslatePipe,
-    ...CoreDirectivesModule,
   ],
 })
 export class CoreSharedFilesChooseSitePage implements OnInit, OnDestroy {
