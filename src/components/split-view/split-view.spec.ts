@@ -101,14 +101,14 @@ it('waits for a page that is still opening when the screen turns', async () => {
   expect(pagesOf(master)).toEqual(['MenuPage', 'ListPage', 2]);
 });
 
-it('shows the last of the items that are chosen quickly', async () => {
+it('lets the list mark an item only while that item is the one beside it', async () => {
   await turn(true);
-  [1, 1, 2, 3, 3].forEach(id => void split.push('ItemPage', { id }));
-
-  await vi.waitUntil(() => pagesOf(detail())[0] === 3);
-  expect(split.isItemShown).toBe(true);
+  await Promise.all([1, 1, 2, 2].map(id => split.push('ItemPage', { id })));
+  await vi.waitUntil(() => pagesOf(detail())[0] === 1);
+  expect(split.isItemShown).toBe(false);
 
   await split.push('FormPage');
+  expect(split.isItemShown).toBe(true);
   detail().getActive()!.instance.ionViewCanLeave = () => false;
   await split.push('ItemPage', { id: 4 });
   expect(split.isItemShown).toBe(false);

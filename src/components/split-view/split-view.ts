@@ -53,11 +53,9 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
   @HostBinding('class.core-split-view-covered') isCovered = false;
   readonly placeholder = PLACEHOLDER;
 
-  /** The item that was chosen last, which the list marks. */
-  private chosen?: ItemPage;
   private opening?: ItemPage;
-  /** What was chosen while the page beside the list was still opening. */
-  private next?: ItemPage;
+  /** The item that the list marks, unless its page could not be opened. */
+  private chosen?: ItemPage;
   /** Settles when the pages have arrived where they were last sent. */
   private arrival: Promise<unknown> = Promise.resolve();
   /** The last page that was opened above the list. */
@@ -74,7 +72,7 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
     this.destroyRef.onDestroy(() => capture.unsubscribe());
   }
 
-  /** Whether the list may mark its item: the page beside it can be another one, if that refused to go. */
+  /** Whether the list may mark its item: beside it stands another one if that refused to go, or was slow to open. */
   @HostBinding('class.core-split-item-shown')
   get isItemShown(): boolean {
     return this.detailNav?.getViews()[0]?.params === this.chosen?.params;
@@ -103,21 +101,16 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
     return !!this.isEnabled;
   }
 
-  /**
-   * Opens a page beside the list, or above it. Of the calls while another one runs, those for a page above the list are
-   * dropped; beside it the last one counts, since the list already marks its item.
-   */
+  /** Opens a page beside the list, or above it. A call while another one runs is dropped. */
   async push(page: string, params: CorePageParams = {}, retrying?: boolean): Promise<void> {
     // The user may have left before the layout was known.
     if (this.destroyRef.destroyed) {
       return;
     }
-    const { opening } = this;
-    const isRepeated = opening?.page === page && JSON.stringify(opening.params) === JSON.stringify(params);
-    const item = isRepeated ? opening! : { page, params };
-    this.chosen = item;
-    if (opening) {
-      this.next = this.isEnabled && !isRepeated ? item : undefined;
+    const item = { page, params };
+    if (this.opening) {
+      // The list marks the dropped item, while the other one shows.
+      this.chosen = JSON.stringify(item) === JSON.stringify(this.opening) ? this.opening : undefined;
 
       return;
     }
@@ -127,7 +120,7 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
       return;
     }
 
-    this.opening = item;
+    this.opening = this.chosen = item;
     try {
       if (!this.isEnabled) {
         this.loadDetailPage = item;
@@ -138,11 +131,7 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
       this.arrival = navigation.catch(() => undefined);
       await navigation;
     } finally {
-      const { next } = this;
-      this.opening = this.next = undefined;
-      if (next) {
-        void this.push(next.page, next.params);
-      }
+      this.opening = undefined;
     }
   }
 
