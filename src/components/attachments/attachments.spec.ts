@@ -40,6 +40,10 @@ describe('core-attachments', () => {
     expect(create({ maxSubmissions, files: Array(count).fill({}) }).canAdd).toBe(canAdd);
   });
 
+  it('takes no file before the page has given its list', () => {
+    expect(create({}).canAdd).toBe(false);
+  });
+
   it('changes the list of the page, and keeps a file that the user wants to keep', async () => {
     const files: any[] = [{ filename: 'site' }, { name: 'old' }];
     const list = create({ files, allowOffline: 'true', maxSize: 100 });

@@ -67,7 +67,8 @@ export class CoreAttachmentsComponent implements OnChanges {
   private readonly utils = inject(CoreUtilsProvider);
 
   protected get canAdd(): boolean {
-    return this.unlimitedFiles || (!!this.files && this.files.length < Number(this.maxSubmissions));
+    // A page that hasn't given its list yet would never see the file.
+    return !!this.files && (this.unlimitedFiles || this.files.length < Number(this.maxSubmissions));
   }
 
   ngOnChanges(): void {
@@ -101,7 +102,7 @@ export class CoreAttachmentsComponent implements OnChanges {
         // No types stand for all of them here; for the picker they would be none.
         this.fileTypes?.mimetypes.length ? this.fileTypes.mimetypes : undefined,
       );
-      (this.files ??= []).push(file);
+      this.files!.push(file);
     } catch (error) {
       await this.domUtils.showErrorModalDefault(error, 'core.fileuploader.errorreadingfile', true);
     }
