@@ -21,6 +21,25 @@ test('a second window waits for the first, and then goes on with its session', a
   await expect(second.locator('page-core-mainmenu')).toBeVisible();
 });
 
+test('what is on its way to the disk when the app reloads arrives there', async ({ page }) => {
+  await page.goto('/');
+  await expect(page.getByPlaceholder('Username')).toBeVisible();
+  const reloaded = page.waitForEvent('load');
+  await page.evaluate(async () => {
+    const db = (window as any).appProvider.getDB();
+    await db.execute('CREATE TABLE answers (number, answer)');
+    // Each finds the database at work on those before it.
+    for (let number = 0; number < 20; number++) {
+      setTimeout(() => db.insertRecord('answers', { number, answer: 'word '.repeat(4000) }), number);
+    }
+    setTimeout(() => location.reload(), 20);
+  });
+  await reloaded;
+
+  const count = () => page.evaluate(() => (window as any).appProvider?.getDB().countRecords('answers'));
+  await expect.poll(count).toBe(20);
+});
+
 test('a browser that keeps nothing is told of before anybody types', async ({ context, page }) => {
   await context.route('**/workers/sqlite*.js', route => route.fulfill({ status: 404 }));
   await page.goto('/');

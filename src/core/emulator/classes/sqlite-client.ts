@@ -39,6 +39,8 @@ export class SqliteClient {
     this.worker.onerror = event =>
       this.giveUp({ problem: 'unavailable', reason: event.message || 'The database worker is missing' });
     this.opened.catch(() => undefined);
+    // What still gathers would be lost with the window.
+    window.addEventListener('pagehide', () => this.send());
   }
 
   run(db: string, statement: SqlStatement): Promise<SqlResult> {
