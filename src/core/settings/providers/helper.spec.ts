@@ -106,8 +106,9 @@ describe('synchronising by hand', () => {
     expect(settings.getSiteSyncPromise(siteId)).toBeNull();
   });
 
-  it('fails when the site could not be asked, unless the login is in the way', async () => {
+  it('fails when the site could not be asked, unless the open site lets the user log in again', async () => {
     const server = new TestServer();
+    const otherId = (await logIn('teacher', server)).getId()!;
     const siteId = (await logIn('student', server)).getId()!;
     await server.control({ maintenance: true });
     await expect(settings.synchronizeSite(false, siteId)).rejects.toMatchObject({
@@ -116,6 +117,9 @@ describe('synchronising by hand', () => {
 
     await server.control({ maintenance: false, expireTokens: true });
     await settings.synchronizeSite(false, siteId);
+    await expect(settings.synchronizeSite(false, otherId)).rejects.toMatchObject({
+      errorcode: 'invalidtoken',
+    });
   });
 });
 

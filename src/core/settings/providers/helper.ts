@@ -236,7 +236,8 @@ export class CoreSettingsHelper {
       throw this.translate.instant('core.lostconnection');
     }
     const failure = await this.sites.updateSiteInfo(site.getId()!);
-    if (failure && !isLoginProblem(failure)) {
+    // For the current site the page that settles it has opened. For any other nobody else tells.
+    if (failure && !(isLoginProblem(failure) && this.sites.isCurrentSite(site.getId()))) {
       throw failure;
     }
   }
