@@ -366,6 +366,13 @@ it('stored sites are found by address and user', async () => {
   expect(await sites.getSiteIdsFromUrl(`https://evil.example/?u=${A}/`, true)).toEqual([]);
   expect((await sites.isStoredRootURL('http://b.example/school/')).site?.getId()).toBe(other);
   expect(await sites.isStoredRootURL('http://b.example/school/my')).toEqual({ siteIds: [other] });
+
+  // A site in a folder of an open one has pages of its own.
+  servers[A] = makeServer(`${A}/arts`);
+  const arts = await sites.newSite(`${A}/arts`, 'eve', '', false);
+  expect(await sites.getSiteIdsFromUrl(`${A}/arts/course`, true)).toEqual([arts]);
+  expect(await sites.getSiteIdsFromUrl(`${A}/arts/course`, true, 'ada')).toEqual([]);
+  expect(await sites.getSiteIdsFromUrl(`${A}/artists`, true)).toEqual([bob, ada]);
 });
 
 it('without a current site there are harmless answers', async () => {

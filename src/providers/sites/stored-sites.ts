@@ -8,9 +8,9 @@ import { CoreEventsProvider } from '../events';
 import { CoreLoggerProvider } from '../logger';
 import type { CoreSitePublicConfig } from '../site-functions';
 import { CoreSitesFactoryProvider } from '../sites-factory';
-import { addressBelongsToSite, isSiteRootAddress } from '../utils/url/ownership';
+import { addressBelongsToSite, isSiteRootAddress, isSiteWithin } from '../utils/url/ownership';
 import { CoreSiteSchemas } from './schemas';
-import { CoreSiteStore } from './store';
+import { CoreSiteStore, CoreStoredSite } from './store';
 import type { CoreSiteListEntry, CoreSiteSchema } from './types';
 
 /** The stored sites, each with one user, their tables, and the one that the screens work on. */
@@ -88,8 +88,12 @@ export abstract class CoreStoredSites {
 
   /** @param prioritize Whether the current site comes first. */
   async getSiteIdsFromUrl(url: string, prioritize?: boolean, username?: string): Promise<string[]> {
-    const ids = (await this.store.getAll())
-      .filter(({ siteUrl, info }) => addressBelongsToSite(url, [siteUrl, info?.siteurl]))
+    const matching = (await this.store.getAll()).filter(({ siteUrl, info }) =>
+      addressBelongsToSite(url, [siteUrl, info?.siteurl]),
+    );
+    const ids = matching
+      // A site may lie in a folder of another one, whose pages are not in there.
+      .filter(site => !matching.some(other => isSiteWithin(ownAddress(other), ownAddress(site))))
       .filter(({ info }) => !username || info?.username === username)
       .map(({ id }) => id);
 
@@ -206,4 +210,9 @@ export abstract class CoreStoredSites {
 
     return (this.sites[siteId] ??= site);
   }
+}
+
+/** What the site says of itself: the stored address may lead there only by a redirection. */
+function ownAddress({ siteUrl, info }: CoreStoredSite): string {
+  return info?.siteurl ?? siteUrl;
 }

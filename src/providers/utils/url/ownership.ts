@@ -23,6 +23,11 @@ export function isSiteRootAddress(address: string | undefined, siteUrls: SiteUrl
   );
 }
 
+/** Whether a site lies in a folder of another site. */
+export function isSiteWithin(siteUrl: string, outerUrl: string): boolean {
+  return addressBelongsToSite(siteUrl, outerUrl) && !addressBelongsToSite(outerUrl, siteUrl);
+}
+
 /**
  * Whether a token, key or automatic login of a site may go to an address. It must belong to the site, and a site that
  * is reached by https gets them only over https.
