@@ -67,11 +67,20 @@ export class CoreMainMenuDelegate extends CoreDelegate<CoreMainMenuHandler> {
     const entries = Object.values(this.handlers)
       .filter(handler => this.hasHandler(handler.name, true))
       .sort((a, b) => b.priority - a.priority)
-      .map(handler =>
-        Object.assign(handler.getDisplayData(), { name: handler.name, priority: handler.priority }),
-      );
+      .flatMap(handler => this.getEntry(handler));
 
     this.loaded = true;
     this.siteHandlers.next(entries);
+  }
+
+  /** An entry that fails is left out: without the others there would be no way on, nor out of the site. */
+  private getEntry(handler: CoreMainMenuHandler): CoreMainMenuHandlerData[] {
+    try {
+      return [Object.assign(handler.getDisplayData(), { name: handler.name, priority: handler.priority })];
+    } catch (error) {
+      this.logger.error(`The entry '${handler.name}' cannot be shown`, error);
+
+      return [];
+    }
   }
 }
