@@ -72,6 +72,11 @@ export class CoreNavigator {
     return this.overlays.isCovered(element);
   }
 
+  /** Brings the pages into sight: closes what stands above them, as far as the user could and the pages in it agree. */
+  uncoverPages(): Promise<void> {
+    return this.overlays.closeForUser();
+  }
+
   /** Whether all open pages agree to go, also those in modals. */
   async canLeaveAll(): Promise<boolean> {
     return (await this.overlays.canCloseAll()) && (await this.rootStack?.canClose()) !== false;

@@ -73,6 +73,14 @@ export class CoreIonTabComponent implements OnInit, OnDestroy {
     await (await this.getNav())?.setRoot(page, params);
   }
 
+  /** Takes all pages away, if they agree. */
+  async close(): Promise<boolean> {
+    const isAgreed = (await this.nav?.canClose()) ?? true;
+    this.isVisited = !isAgreed;
+
+    return isAgreed;
+  }
+
   setSelected(selected: boolean): void {
     this.isVisited ||= selected;
     this.nav?.setShown(selected);

@@ -121,14 +121,14 @@ export class CoreIonTabsComponent implements AfterViewInit, OnDestroy {
     if (this.selected) {
       this.history.push(this.selected);
     }
-    this.show(tab);
+    await this.show(tab);
   }
 
-  /** Selects the tab whose stack starts with a page. Answers whether there is one. */
+  /** Shows the page that the stack of a tab starts with, as a tap on the tab does. Answers whether there is such a tab. */
   selectByRoot(page: string): boolean {
     const tab = this._tabs.find(item => item.show && item.root === page);
     if (tab) {
-      void this.select(tab);
+      void this.select(tab, undefined, undefined, true);
     }
 
     return !!tab;
@@ -204,13 +204,18 @@ export class CoreIonTabsComponent implements AfterViewInit, OnDestroy {
     if (!tab) {
       return false;
     }
-    this.show(tab);
+    void this.show(tab);
 
     return true;
   }
 
-  private show(tab: CoreIonTabComponent): void {
-    this.selected?.setSelected(false);
+  private async show(tab: CoreIonTabComponent): Promise<void> {
+    const { selected } = this;
+    // Nothing leads back to the pages of a tab without a first page of its own: what was typed there would be lost.
+    if (selected && !selected.root && !(await selected.close())) {
+      return;
+    }
+    selected?.setSelected(false);
     this.selected = tab;
     tab.setSelected(true);
   }

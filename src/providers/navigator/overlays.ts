@@ -153,6 +153,15 @@ export class CoreOverlays {
     return true;
   }
 
+  /** Closes what stands above the pages, the top one first, as far as the user could do it and the pages in it agree. */
+  async closeForUser(): Promise<void> {
+    for (const overlay of this.getOpen()) {
+      if (!(await overlay.dismiss(undefined, 'backdrop'))) {
+        return;
+      }
+    }
+  }
+
   /** Closes them without asking their pages. */
   async close(overlays: readonly OverlayRef[]): Promise<void> {
     for (const overlay of overlays) {

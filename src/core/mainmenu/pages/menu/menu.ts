@@ -7,7 +7,7 @@ import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/hel
 import { CoreLoadPageMainMenuData } from '@core/login/providers/helper';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
-import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { CoreNavParams, CoreNavStack, CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreMainMenuDelegate, CoreMainMenuHandlerData } from '../../providers/delegate';
 import { CoreMainMenuProvider } from '../../providers/mainmenu';
@@ -32,6 +32,7 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
   private readonly events = inject(CoreEventsProvider);
   private readonly links = inject(CoreContentLinksHelperProvider);
   private readonly navCtrl = inject(CoreNavStack);
+  private readonly navigator = inject(CoreNavigator);
   private readonly params = inject(CoreNavParams);
 
   tabs: CoreMainMenuTab[] = [];
@@ -127,6 +128,7 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
 
   /** Selects the tab that a page is the root of, or shows the page in the hidden tab. */
   private async redirect({ redirectPage, redirectParams }: CoreLoadPageMainMenuData): Promise<void> {
+    await this.navigator.uncoverPages();
     if (!this.mainTabs?.selectByRoot(redirectPage) && this.hiddenTab) {
       await this.mainTabs?.select(this.hiddenTab);
       await this.hiddenTab.setRoot(redirectPage, redirectParams);
