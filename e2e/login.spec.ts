@@ -105,6 +105,27 @@ test('a session that ended in the browser goes on there, or not at all', async (
   await expect(page.locator('page-core-login-sites')).toContainText('Deniz Aydın');
 });
 
+test('what a site wants before a first login can be settled there', async ({ page, context, site }) => {
+  await page.goto('/');
+  for (const [refusal, path] of [
+    ['forcepasswordchangenotice', '/login/change_password.php'],
+    ['usernotfullysetup', '/user/edit.php'],
+    ['sitepolicynotagreed', '/login/index.php'],
+  ]) {
+    site.control({ refuse: { core_webservice_get_site_info: refusal } });
+    await typeCredentials(page, 'student');
+    const opened = context.waitForEvent('page');
+    await page.getByRole('button', { name: 'Open in browser' }).click();
+    const sitePage = await opened;
+    await expect(sitePage).toHaveURL(new RegExp(path));
+    await sitePage.close();
+  }
+
+  site.control({ refuse: {} });
+  await typeCredentials(page, 'student');
+  await expect(page.locator(MENU)).toBeVisible();
+});
+
 test('two accounts are stored, switched and deleted', async ({ page }) => {
   await logIn(page, 'student');
   await page.getByText('Change site').click();
@@ -275,7 +296,10 @@ async function openSite(page: Page): Promise<Page> {
 
 /** Logs in there, and gives the address that leads back to the app. */
 async function logInThroughBrowser(page: Page): Promise<string> {
-  const sitePage = await openSite(page);
+  return logInOnSite(await openSite(page));
+}
+
+async function logInOnSite(sitePage: Page): Promise<string> {
   await sitePage.getByLabel('User name').fill('student');
   await sitePage.getByLabel('Password').fill('student');
   await sitePage.getByRole('button').click();
