@@ -105,6 +105,22 @@ test('a session that ended in the browser goes on there, or not at all', async (
   await expect(page.locator('page-core-login-sites')).toContainText('Deniz Aydın');
 });
 
+test('an account whose provider is gone goes on with a password', async ({ page, site }) => {
+  await page.goto('/');
+  const opened = page.context().waitForEvent('page');
+  await page.getByRole('button', { name: 'Varnholt account' }).click();
+  await comeBackWith(page, await logInOnSite(await opened));
+  await page.getByText('Preferences').click();
+
+  site.control({ config: { identityproviders: [] } });
+  site.expireTokens();
+  await callSite(page);
+  const dialog = page.locator('page-core-login-reconnect');
+  await dialog.getByPlaceholder('Password').fill('student');
+  await dialog.getByRole('button', { name: 'Log in', exact: true }).click();
+  await expect(dialog).toBeHidden();
+});
+
 test('what a site wants before a first login can be settled there', async ({ page, context, site }) => {
   await page.goto('/');
   for (const [refusal, path] of [

@@ -15,6 +15,7 @@ it('the user of a site that has moved logs in where it was found, and keeps all 
     getLogoUrl: () => '',
     goToSiteInitialPage: vi.fn(),
     treatUserTokenError: vi.fn(),
+    maySendPassword: vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true),
   };
   useSchool([
     { provide: CoreNavParams, useValue: params },
@@ -32,8 +33,12 @@ it('the user of a site that has moved logs in where it was found, and keeps all 
   const page = TestBed.runInInjectionContext(() => new CoreLoginReconnectPage());
   await page.ngOnInit();
   page.credForm.setValue({ password: 'student' });
+  // The new address may not be encrypted.
   await page.login(new Event('submit'));
+  expect(loginHelper.maySendPassword).toHaveBeenCalledWith(server.url);
+  expect(site.isLoggedOut()).toBe(true);
 
+  await page.login(new Event('submit'));
   expect(loginHelper.treatUserTokenError).not.toHaveBeenCalled();
   expect(loginHelper.goToSiteInitialPage).toHaveBeenCalledOnce();
   expect([TestBed.inject(CoreSitesProvider).getCurrentSite(), site.isLoggedOut()]).toEqual([site, false]);

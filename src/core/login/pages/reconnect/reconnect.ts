@@ -72,6 +72,11 @@ export class CoreLoginReconnectPage implements OnInit {
 
   private isLoggingIn = false;
 
+  /** Users of an identity provider have no password, as far as the app knows. Without any provider it is the only way. */
+  get asksPassword(): boolean {
+    return !this.isOAuth || !this.identityProviders.length;
+  }
+
   async ngOnInit(): Promise<void> {
     if (this.siteConfig) {
       this.getDataFromConfig(this.siteConfig);
@@ -103,6 +108,22 @@ export class CoreLoginReconnectPage implements OnInit {
     }
 
     this.isLoggingIn = true;
+    await this.logInWithPassword().finally(() => (this.isLoggingIn = false));
+  }
+
+  forgottenPassword(): void {
+    void this.loginHelper.forgottenPasswordClicked(
+      this.navCtrl,
+      this.siteUrl,
+      this.username,
+      this.siteConfig,
+    );
+  }
+
+  private async logInWithPassword(): Promise<void> {
+    if (!(await this.loginHelper.maySendPassword(this.siteUrl))) {
+      return;
+    }
     const modal = this.domUtils.showModalLoading('core.login.authenticating', true);
     try {
       const { password } = this.credForm.getRawValue();
@@ -113,18 +134,8 @@ export class CoreLoginReconnectPage implements OnInit {
     } catch (error) {
       this.loginHelper.treatUserTokenError(this.siteUrl, error);
     } finally {
-      this.isLoggingIn = false;
       void modal.dismiss();
     }
-  }
-
-  forgottenPassword(): void {
-    void this.loginHelper.forgottenPasswordClicked(
-      this.navCtrl,
-      this.siteUrl,
-      this.username,
-      this.siteConfig,
-    );
   }
 
   private async loadSite(): Promise<void> {
