@@ -234,7 +234,7 @@ export class CoreLoginHelperProvider extends CoreLoginFormsProvider {
     siteId: string,
   ): Promise<void> {
     if (siteId === CoreConstants.NO_SITE_ID) {
-      await this.navigator.replaceAll(page!, params);
+      await this.goToNoSitePage(undefined, page!, params);
 
       return;
     }
