@@ -99,6 +99,16 @@ test('a session that ended in the browser goes on there, or not at all', async (
   await expect(draft).toHaveValue('Half an answer');
   await expect(page.getByRole('alertdialog')).toBeHidden();
 
+  // Whoever looks at the app in the middle is asked again. The question goes once the login comes back.
+  site.expireTokens();
+  await callSite(page);
+  const address = await logInThroughBrowser(page);
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await expect(page.getByRole('alertdialog')).toContainText('Your session has ended.');
+  await comeBackWith(page, address);
+  await expect(page.getByRole('alertdialog')).toBeHidden();
+  await expect(draft).toHaveValue('Half an answer');
+
   site.expireTokens();
   await callSite(page);
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
