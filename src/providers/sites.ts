@@ -131,6 +131,12 @@ export class CoreSitesProvider extends CoreMatchingSites {
     return this.enterSite(siteId, ENTRY_PATIENCE, pageName, params);
   }
 
+  /** Makes a stored site the current one that has just let its user in. */
+  async openSite(siteId: string): Promise<void> {
+    this.currentSite = await this.getSite(siteId);
+    await this.login(siteId);
+  }
+
   /** Opens the site that was open when the app was closed, without asking the network. */
   async restoreSession(): Promise<void> {
     const siteId = await this.getStoredCurrentSiteId().catch(() => undefined);

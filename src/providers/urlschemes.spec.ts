@@ -19,7 +19,7 @@ describe('an address of the app’s own scheme', () => {
   let log: string[];
   let ongoing: boolean;
   let validate: () => Promise<object>;
-  let newSite: () => Promise<string>;
+  let newSite: (...args: unknown[]) => Promise<unknown>;
   let confirms: boolean;
   let schemes: CoreCustomURLSchemesProvider;
 
@@ -28,7 +28,6 @@ describe('an address of the app’s own scheme', () => {
     ongoing = false;
     confirms = true;
     validate = async () => ({ siteUrl: SITE, token: 't' });
-    newSite = async () => 'new';
     const note =
       (name: string, result?: unknown) =>
       async (...args: unknown[]) => {
@@ -36,6 +35,7 @@ describe('an address of the app’s own scheme', () => {
 
         return result;
       };
+    newSite = note('store', 'new');
     TestBed.configureTestingModule({
       providers: [
         { provide: TranslateService, useValue: { instant: (key: string) => key } },
@@ -58,9 +58,8 @@ describe('an address of the app’s own scheme', () => {
           provide: CoreLoginHelperProvider,
           useValue: {
             validateBrowserSSOLogin: () => validate(),
-            handleSSOLoginAuthentication: () => newSite(),
             getOAuthIdFromParams: () => undefined,
-            goToSiteInitialPage: note('menu'),
+            enterAccount: note('enter'),
             treatUserTokenError: note('refused'),
           },
         },
@@ -75,7 +74,7 @@ describe('an address of the app’s own scheme', () => {
             getCurrentSiteId: () => 'current',
             getSite: async () => ({ getURL: () => SITE, getInfo: () => ({ username: 'ada' }) }),
             getSiteIdsFromUrl: async () => ['stored'],
-            newSite: note('store', 'new'),
+            newSite: (...args: unknown[]) => newSite(...args),
             logout: note('logout'),
           },
         },
@@ -100,7 +99,7 @@ describe('an address of the app’s own scheme', () => {
 
   it('that answers a login enters the site, and counts once', async () => {
     await Promise.all([schemes.handleCustomURL(TOKEN_RETURN), schemes.handleCustomURL(TOKEN_RETURN)]);
-    expect(log).toEqual(['menu']);
+    expect(log).toEqual([`store ${SITE} t`, 'enter new']);
     expect(ongoing).toBe(false);
   });
 

@@ -191,13 +191,14 @@ export class CoreCustomURLSchemesProvider {
 
     const previousSiteId = this.sites.getCurrentSiteId();
     try {
-      await this.loginHelper.handleSSOLoginAuthentication(
+      const siteId = await this.sites.newSite(
         await this.completeSiteUrl(data.siteUrl),
         data.token,
         data.privateToken,
+        false,
         this.loginHelper.getOAuthIdFromParams(data.ssoUrlParams),
       );
-      await this.loginHelper.goToSiteInitialPage(undefined, data.pageName, data.pageParams);
+      await this.loginHelper.enterAccount(siteId, data.pageName, data.pageParams);
     } catch (error) {
       this.loginHelper.treatUserTokenError(data.siteUrl, error);
       if (this.sites.getCurrentSiteId() !== previousSiteId) {

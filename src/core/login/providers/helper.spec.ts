@@ -20,6 +20,7 @@ let log: string[];
 let currentId: string;
 let isMenuOpen: boolean;
 let agrees: boolean;
+let checkSite: () => Promise<object>;
 let login: CoreLoginHelperProvider;
 let events: CoreEventsProvider;
 
@@ -28,12 +29,19 @@ beforeEach(() => {
   currentId = 'a';
   isMenuOpen = false;
   agrees = true;
+  checkSite = async () => ({ siteUrl: SITE, code: 1 });
   const modals = new Set<{ dismiss: () => Promise<void> }>();
   let views: { name: string }[] = [{ name: 'CoreLoginSitesPage' }];
-  const stack = { getViews: () => views, getActive: () => views.at(-1), viewDidEnter: new Subject() };
+  const stack = {
+    getViews: () => views,
+    getActive: () => views.at(-1),
+    viewDidEnter: new Subject(),
+    push: async (name: string) => log.push(`then ${name}`),
+  };
   const site = {
     getId: () => currentId,
     getURL: () => SITE,
+    getToken: () => 'token',
     getInfo: () => ({ siteurl: SITE, username: 'ada' }),
     isLoggedOut: () => false,
     isOAuth: () => false,
@@ -93,8 +101,9 @@ beforeEach(() => {
           isCurrentSite: (id: string) => id === currentId,
           getSite: async () => site,
           hasSites: async () => true,
-          checkSite: async () => ({ siteUrl: SITE, code: 1 }),
+          checkSite: () => checkSite(),
           loadSite: async (id: string) => !!(currentId = id),
+          openSite: async (id: string) => void (currentId = id),
           logout: async () => {
             currentId = '';
             log.push('logout');
@@ -128,6 +137,17 @@ describe('the way into a site', () => {
     ]);
   });
 
+  it('asks for a new login to one site while another one is slow to answer', async () => {
+    checkSite = () => new Promise(() => undefined);
+    events.trigger(CoreEventsProvider.SESSION_EXPIRED, {}, 'a');
+    await Promise.resolve();
+    checkSite = async () => ({ siteUrl: SITE, code: 1 });
+    currentId = 'b';
+    events.trigger(CoreEventsProvider.SESSION_EXPIRED, {}, 'b');
+
+    await vi.waitFor(() => expect(log).toEqual(['above CoreLoginReconnectPage']));
+  });
+
   it('asks for a new login after a new password, when the old session ends with it', async () => {
     await login.goToSiteInitialPage();
     events.trigger(CoreEventsProvider.PASSWORD_CHANGE_FORCED, {}, 'a');
@@ -148,16 +168,24 @@ describe('the way into a site', () => {
     expect(log).toHaveLength(2);
   });
 
-  it('leads to another account only when the open pages let go', async () => {
+  it.each([
+    ['link', () => login.redirect('Page', {}, 'b')],
+    ['login in the browser', () => login.enterAccount('b')],
+  ])('leads by a %s to another account only when the open pages let go', async (_way, go) => {
     await login.goToSiteInitialPage();
     log = [];
     agrees = false;
-    await login.redirect('Page', {}, 'b');
-    expect(log).toEqual([]);
+    await go();
+    expect([currentId, log]).toEqual(['a', []]);
 
     agrees = true;
-    await login.redirect('Page', {}, 'b');
+    await go();
     expect(log).toEqual(['logout', 'only CoreLoginSitesPage', 'only CoreMainMenuPage']);
+  });
+
+  it('leaves a way back from the login to a new site, also after a restart', async () => {
+    await login.loadSiteAndPage('CoreLoginCredentialsPage', {}, 'NoSite');
+    expect(log).toEqual(['only CoreLoginSitesPage', 'then CoreLoginCredentialsPage']);
   });
 
   it('keeps the last page that was asked for until the menu opens, but not for long', () => {

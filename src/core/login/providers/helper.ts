@@ -227,6 +227,20 @@ export class CoreLoginHelperProvider extends CoreLoginFormsProvider {
     await this.goToSiteInitialPage();
   }
 
+  /**
+   * Enters the account of whoever has just logged in through a browser. That need not be the user whose pages are open:
+   * those pages are asked first.
+   */
+  async enterAccount(siteId: string, page?: string, params?: CorePageParams): Promise<void> {
+    const isOtherOpen =
+      this.menuSiteId !== siteId &&
+      this.app.getRootNavController().getViews()[0]?.name === 'CoreMainMenuPage';
+    if (!isOtherOpen || (await this.leaveSite({ siteId, page: page ?? '', params }))) {
+      await this.sites.openSite(siteId);
+      await this.goToSiteInitialPage(undefined, page, params);
+    }
+  }
+
   /** Enters a stored site, or shows a page that belongs to none. */
   async loadSiteAndPage(
     page: string | undefined,
