@@ -128,6 +128,10 @@ test('a large upload over mobile data is asked about, and tried again after a fa
   await press(page, 'OK');
 
   await expect(page.getByText('The file is too big.')).toBeVisible();
+  // It goes only with an answer: the app's copy of the file would go with it.
+  await page.keyboard.press('Escape');
+  await page.mouse.click(5, 5);
+  await page.goBack();
   site.control({ maxUpload: 10_000_000 });
   await press(page, 'Retry');
   await expect(page.getByText('Sent: film.bin')).toBeVisible();

@@ -7,6 +7,7 @@ import { CoreNavComponent } from '@components/nav/nav';
 import { CoreModalOptions, CoreModalRef, CoreNavParams, CorePageParams, CorePopoverOptions } from './stack';
 
 interface OverlayElement extends HTMLElement {
+  backdropDismiss?: boolean;
   dismiss(data?: unknown, role?: string): Promise<boolean>;
   onDidDismiss(): Promise<{ data?: any; role?: string }>;
 }
@@ -122,8 +123,9 @@ export class CoreOverlays {
       return false;
     }
 
-    // A loading overlay goes when the work is done, not before.
-    if (top.localName !== 'ion-loading' && !(await this.refs.get(top)?.stack?.goBack())) {
+    // A loading overlay goes when the work is done, and some questions only with an answer.
+    const stays = top.localName === 'ion-loading' || (top.localName === 'ion-alert' && !top.backdropDismiss);
+    if (!stays && !(await this.refs.get(top)?.stack?.goBack())) {
       await top.dismiss(undefined, 'backdrop');
     }
 

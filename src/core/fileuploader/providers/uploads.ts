@@ -17,6 +17,9 @@ import { pictureOptions } from './picture-options';
 const CAPTURE_NO_MEDIA_FILES = 3;
 const CAPTURE_NOT_SUPPORTED = 20;
 
+/** A tap beside a question, or a step back, must not be enough to lose a recording. */
+const WITH_ANSWER = { backdropDismiss: false };
+
 /**
  * Takes files to the site or into the app's temporary folder: asks first where that is due, tells how far it is, and
  * offers to try again. Operations that fail with nothing have already told the user why, or were given up.
@@ -297,7 +300,8 @@ export abstract class CoreFileUploads {
   }
 
   private async ask(key: string, values?: object): Promise<void> {
-    await this.domUtils.showConfirm(this.translate.instant(key, values));
+    const question = this.translate.instant(key, values);
+    await this.domUtils.showConfirm(question, undefined, undefined, undefined, WITH_ANSWER);
   }
 
   private async askRetry(message: string, path: string, options: CoreFileUploaderOptions): Promise<void> {
@@ -306,6 +310,8 @@ export abstract class CoreFileUploads {
         message,
         this.translate.instant('core.error'),
         this.translate.instant('core.retry'),
+        undefined,
+        WITH_ANSWER,
       );
     } catch {
       if (options.deleteAfterUpload) {
