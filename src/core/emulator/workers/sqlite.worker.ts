@@ -42,7 +42,13 @@ const ready = start(self.name !== IN_MEMORY);
 // Whoever asks something is told.
 ready.catch(() => undefined);
 
-self.onmessage = async ({ data }: MessageEvent<SqlRequest[]>) => {
+/** Settles when the messages so far are answered. A window that closes sends its last one without waiting for that. */
+let lastTurn = Promise.resolve();
+self.onmessage = ({ data }: MessageEvent<SqlRequest[]>) => {
+  lastTurn = lastTurn.then(() => answer(data));
+};
+
+async function answer(requests: SqlRequest[]): Promise<void> {
   let answers: SqlAnswer[];
   try {
     await ready;
@@ -53,13 +59,13 @@ self.onmessage = async ({ data }: MessageEvent<SqlRequest[]>) => {
     return;
   }
   try {
-    await makeRoom(data);
-    answers = answerAll(data);
+    await makeRoom(requests);
+    answers = answerAll(requests);
   } catch (error) {
-    answers = data.map(({ id }) => ({ id, error: errorText(error) }));
+    answers = requests.map(({ id }) => ({ id, error: errorText(error) }));
   }
   self.postMessage(answers);
-};
+}
 
 async function start(isLasting: boolean): Promise<void> {
   const loading = loadEngine();
