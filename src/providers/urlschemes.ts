@@ -198,7 +198,7 @@ export class CoreCustomURLSchemesProvider {
         false,
         this.loginHelper.getOAuthIdFromParams(data.ssoUrlParams),
       );
-      await this.loginHelper.enterAccount(siteId, data.pageName, data.pageParams);
+      await this.loginHelper.enterAccount(siteId, data.pageName, data.pageParams, data.urlToOpen);
     } catch (error) {
       this.loginHelper.treatUserTokenError(data.siteUrl, error);
       if (this.sites.getCurrentSiteId() !== previousSiteId) {
@@ -311,6 +311,7 @@ export class CoreCustomURLSchemesProvider {
         result.code,
         result.service,
         result.config?.launchurl,
+        redirect,
       );
     } else {
       await this.loginHelper.goToNoSitePage(undefined, 'CoreLoginCredentialsPage', params);

@@ -39,7 +39,7 @@ describe('a login in the browser', () => {
   });
 
   const start = async (siteUrl = SITE) => {
-    await login.openBrowserForSSOLogin(siteUrl, 2, 'service', undefined, 'Page', { id: 1 });
+    await login.openBrowserForSSOLogin(siteUrl, 2, 'service', undefined, 'Page', { id: 1 }, `${SITE}/my`);
 
     return opened.at(-1)!.searchParams.get('passport')!;
   };
@@ -54,6 +54,7 @@ describe('a login in the browser', () => {
       privateToken: 'private',
       pageName: 'Page',
       pageParams: { id: 1 },
+      urlToOpen: `${SITE}/my`,
     });
     await expect(login.validateBrowserSSOLogin(text)).rejects.toBeTruthy();
   });

@@ -15,24 +15,28 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreConfigConstants } from '../../../configconstants';
 import { LAUNCH_PAGE, RETURN_SEPARATOR } from '../site-functions';
 
+/** What to show after a login. */
+interface CoreLoginNextStep {
+  pageName?: string;
+  pageParams?: CorePageParams;
+  /** An address inside the site. */
+  urlToOpen?: string;
+}
+
 /** A browser login that came back and answers a launch of this app. */
-export interface CoreLoginSSOData {
+export interface CoreLoginSSOData extends CoreLoginNextStep {
   siteUrl: string;
   token: string;
   privateToken: string;
   /** The parameters of the launch. `oauthsso` tells the identity provider. */
   ssoUrlParams: Record<string, string>;
-  pageName?: string;
-  pageParams?: CorePageParams;
 }
 
 /** What a launch leaves behind, so that its return is known again even after a restart. */
-interface CoreLoginLaunchData {
+interface CoreLoginLaunchData extends CoreLoginNextStep {
   siteUrl: string;
   passport: string;
   ssoUrlParams: Record<string, string>;
-  pageName?: string;
-  pageParams?: CorePageParams;
 }
 
 /** Logs users in through a browser and recognises what comes back. */
@@ -66,6 +70,7 @@ export class CoreLoginBrowserProvider {
     code: number,
     service?: string,
     launchUrl?: string,
+    urlToOpen?: string,
   ): Promise<void> {
     if (this.shouldShowSSOConfirm(code)) {
       const question = this.translate.instant('core.login.logininsiterequired');
@@ -73,7 +78,7 @@ export class CoreLoginBrowserProvider {
         return;
       }
     }
-    await this.openBrowserForSSOLogin(siteUrl, code, service, launchUrl);
+    await this.openBrowserForSSOLogin(siteUrl, code, service, launchUrl, undefined, undefined, urlToOpen);
   }
 
   async openBrowserForSSOLogin(
@@ -83,8 +88,10 @@ export class CoreLoginBrowserProvider {
     launchUrl?: string,
     pageName?: string,
     pageParams?: CorePageParams,
+    urlToOpen?: string,
   ): Promise<void> {
-    const url = await this.prepareLaunch(siteUrl, launchUrl, service, {}, pageName, pageParams);
+    const next = { pageName, pageParams, urlToOpen };
+    const url = await this.prepareLaunch(siteUrl, launchUrl, service, {}, next);
     if (this.isSSOEmbeddedBrowser(code)) {
       this.utils.openInApp(url, {
         clearsessioncache: 'yes',
@@ -102,12 +109,14 @@ export class CoreLoginBrowserProvider {
     launchUrl?: string,
     pageName?: string,
     pageParams?: CorePageParams,
+    urlToOpen?: string,
   ): boolean {
     const oauthsso = provider?.url && this.urlUtils.extractUrlParams(provider.url)['id'];
     if (!siteUrl || !oauthsso) {
       return false;
     }
-    void this.prepareLaunch(siteUrl, launchUrl, undefined, { oauthsso }, pageName, pageParams).then(url =>
+    const next = { pageName, pageParams, urlToOpen };
+    void this.prepareLaunch(siteUrl, launchUrl, undefined, { oauthsso }, next).then(url =>
       // Providers refuse windows inside other apps.
       this.utils.openInBrowser(url),
     );
@@ -125,15 +134,9 @@ export class CoreLoginBrowserProvider {
       throw this.translate.instant('core.login.foreignreturn');
     }
     await this.config.delete(CoreConstants.LOGIN_LAUNCH_DATA);
+    const { ssoUrlParams, pageName, pageParams, urlToOpen } = launch;
 
-    return {
-      siteUrl,
-      token,
-      privateToken,
-      ssoUrlParams: launch.ssoUrlParams,
-      pageName: launch.pageName,
-      pageParams: launch.pageParams,
-    };
+    return { siteUrl, token, privateToken, ssoUrlParams, pageName, pageParams, urlToOpen };
   }
 
   handleSSOLoginAuthentication(
@@ -154,14 +157,13 @@ export class CoreLoginBrowserProvider {
     launchUrl: string | undefined,
     service: string | undefined,
     ssoUrlParams: Record<string, string>,
-    pageName?: string,
-    pageParams?: CorePageParams,
+    next: CoreLoginNextStep,
   ): Promise<string> {
     const address = siteUrl.replace(/\/$/, '');
     const passport = Array.from(crypto.getRandomValues(new Uint32Array(4)), part => part.toString(36)).join(
       '',
     );
-    const launch: CoreLoginLaunchData = { siteUrl: address, passport, ssoUrlParams, pageName, pageParams };
+    const launch: CoreLoginLaunchData = { siteUrl: address, passport, ssoUrlParams, ...next };
     await this.config.set(CoreConstants.LOGIN_LAUNCH_DATA, JSON.stringify(launch));
 
     // The desktop shell knows a login by "launch.php?service=", followed later by "&passport=".

@@ -231,13 +231,13 @@ export class CoreLoginHelperProvider extends CoreLoginFormsProvider {
    * Enters the account of whoever has just logged in through a browser. That need not be the user whose pages are open:
    * those pages are asked first.
    */
-  async enterAccount(siteId: string, page?: string, params?: CorePageParams): Promise<void> {
+  async enterAccount(siteId: string, page?: string, params?: CorePageParams, url?: string): Promise<void> {
     const isOtherOpen =
       this.menuSiteId !== siteId &&
       this.app.getRootNavController().getViews()[0]?.name === 'CoreMainMenuPage';
     if (!isOtherOpen || (await this.leaveSite({ siteId, page: page ?? '', params }))) {
       await this.sites.openSite(siteId);
-      await this.goToSiteInitialPage(undefined, page, params);
+      await this.goToSiteInitialPage(undefined, page, params, undefined, url);
     }
   }
 

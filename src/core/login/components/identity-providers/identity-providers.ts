@@ -23,6 +23,8 @@ export class CoreLoginIdentityProvidersComponent {
   /** The page to show after the login. */
   @Input() pageName?: string;
   @Input() pageParams?: Record<string, unknown>;
+  /** An address inside the site to open after the login. */
+  @Input() urlToOpen?: string;
 
   oauthClicked(provider: CoreSiteIdentityProvider): void {
     const opened = this.loginHelper.openBrowserForOAuthLogin(
@@ -31,6 +33,7 @@ export class CoreLoginIdentityProvidersComponent {
       this.siteConfig?.launchurl,
       this.pageName,
       this.pageParams,
+      this.urlToOpen,
     );
     if (!opened) {
       void this.domUtils.showErrorModal('Invalid data.');

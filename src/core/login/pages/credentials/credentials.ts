@@ -84,6 +84,7 @@ export class CoreLoginCredentialsPage implements OnInit {
     password: new FormControl('', { nonNullable: true, validators: Validators.required }),
   });
 
+  readonly urlToOpen?: string = this.params.get('urlToOpen');
   private siteId?: string;
   private checkResult?: CoreSiteCheckResult;
   private eventThrown = false;
@@ -145,7 +146,13 @@ export class CoreLoginCredentialsPage implements OnInit {
       await this.checkSite(this.siteUrl);
     } else if (this.isBrowserSSO) {
       const { siteUrl, code, service, config } = this.checkResult!;
-      await this.loginHelper.confirmAndOpenBrowserForSSOLogin(siteUrl, code, service, config?.launchurl);
+      await this.loginHelper.confirmAndOpenBrowserForSSOLogin(
+        siteUrl,
+        code,
+        service,
+        config?.launchurl,
+        this.urlToOpen,
+      );
     } else if (!this.isLoggingIn && this.credForm.valid) {
       // Enter and a tap on the button may come together.
       this.isLoggingIn = true;
@@ -180,13 +187,7 @@ export class CoreLoginCredentialsPage implements OnInit {
       const data = await this.sites.getUserToken(this.siteUrl, username.trim(), password);
       this.siteId = await this.sites.newSite(data.siteUrl, data.token, data.privateToken);
       this.domUtils.triggerFormSubmittedEvent(this.formElement, true);
-      await this.loginHelper.goToSiteInitialPage(
-        undefined,
-        undefined,
-        undefined,
-        undefined,
-        this.params.get('urlToOpen'),
-      );
+      await this.loginHelper.goToSiteInitialPage(undefined, undefined, undefined, undefined, this.urlToOpen);
     } catch (error) {
       this.loginHelper.treatUserTokenError(this.siteUrl, error);
     } finally {
