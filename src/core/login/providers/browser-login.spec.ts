@@ -77,6 +77,17 @@ describe('a login in the browser', () => {
     expect(answer.token).toBe('token');
   });
 
+  it('goes on with encryption when only the site or only the app knows of it', async () => {
+    const plain = SITE.replace('https', 'http');
+    for (const [launched, signed] of [
+      [SITE, plain],
+      [plain, SITE],
+    ]) {
+      const answer = await login.validateBrowserSSOLogin(`${md5(signed + (await start(launched)))}:::token`);
+      expect(answer.siteUrl).toBe(SITE);
+    }
+  });
+
   it('through another account names its provider', async () => {
     const provider = { name: 'Other', iconurl: '', url: `${SITE}/auth/oauth2/login.php?id=7` };
 

@@ -128,13 +128,15 @@ export class CoreLoginBrowserProvider {
   async validateBrowserSSOLogin(text: string): Promise<CoreLoginSSOData> {
     const launch = await this.getLaunch();
     const [signature, token, privateToken = ''] = text.split(RETURN_SEPARATOR);
-    const siteUrl =
+    const signedUrl =
       launch && this.signedAddresses(launch).find(url => md5(url + launch.passport) === signature);
-    if (!launch || !siteUrl || !token) {
+    if (!launch || !signedUrl || !token) {
       throw this.translate.instant('core.login.foreignreturn');
     }
     await this.config.delete(CoreConstants.LOGIN_LAUNCH_DATA);
     const { ssoUrlParams, pageName, pageParams, urlToOpen } = launch;
+    // Behind a proxy, a site may not know that it is reached with encryption.
+    const siteUrl = signedUrl.startsWith('https:') ? signedUrl : launch.siteUrl;
 
     return { siteUrl, token, privateToken, ssoUrlParams, pageName, pageParams, urlToOpen };
   }

@@ -148,6 +148,12 @@ describe('the way into a site', () => {
     await vi.waitFor(() => expect(log).toEqual(['above CoreLoginReconnectPage']));
   });
 
+  it('asks for no login over a connection that has lost its encryption', async () => {
+    checkSite = async () => ({ siteUrl: SITE.replace('https', 'http'), code: 1 });
+    await TestBed.inject(CoreLoginSessionProvider).sessionExpired({});
+    expect(log).toEqual([]);
+  });
+
   it('asks for a new login after a new password, when the old session ends with it', async () => {
     await login.goToSiteInitialPage();
     events.trigger(CoreEventsProvider.PASSWORD_CHANGE_FORCED, {}, 'a');

@@ -94,6 +94,9 @@ export class CoreLoginSessionProvider {
     try {
       await this.init.ready();
       const result = await this.sites.checkSite(site.getURL());
+      if (site.getURL().startsWith('https:') && !result.siteUrl.startsWith('https:')) {
+        throw new Error('The site answers without encryption only');
+      }
       await this.firstPageChosen();
       if (this.isStillEnded(site, token)) {
         await this.logInAgain(site, result, data);
