@@ -209,7 +209,7 @@ export class CoreCronDelegate {
       return;
     }
     if (!mayRun) {
-      // A new connection plans it anew. Where only the setting changes, it goes on at its next turn.
+      // A new connection and a change of the setting plan it anew.
       this.planRun(handler, this.getHandlerInterval(handler));
 
       return;

@@ -6,6 +6,7 @@ import { CoreConfigProvider } from '@providers/config';
 import { CoreCronDelegate } from '@providers/cron';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreInitDelegate } from '@providers/init';
 import { GET_ACTIVITY_GROUP_MODE } from '@providers/site-functions';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -13,6 +14,7 @@ import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { useTestFiles } from '@testing/files';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
+import { settle } from '@testing/settle';
 import { CoreSettingsHelper } from './helper';
 
 const showConfirm = vi.fn();
@@ -121,6 +123,18 @@ describe('synchronising by hand', () => {
       errorcode: 'invalidtoken',
     });
   });
+});
+
+it('what waited for Wi-Fi is sent as soon as the user allows it on mobile data', async () => {
+  vi.spyOn(TestBed.inject(CoreAppProvider), 'isNetworkAccessLimited').mockReturnValue(true);
+  TestBed.inject(CoreInitDelegate).executeInitProcesses();
+  const execute = vi.fn().mockResolvedValue(undefined);
+  TestBed.inject(CoreCronDelegate).register({ name: 'Answers', execute });
+  await settle(100);
+  expect(execute).not.toHaveBeenCalled();
+
+  await settings.setSyncOnlyOnWifi(false);
+  await vi.waitUntil(() => execute.mock.calls.length);
 });
 
 describe('the looks of the app', () => {

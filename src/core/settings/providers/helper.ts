@@ -135,6 +135,12 @@ export class CoreSettingsHelper {
     await this.config.set(name, value).catch(error => this.domUtils.showErrorModal(error));
   }
 
+  /** Whether sites are synchronised by themselves only on Wi-Fi. What has waited for that may now go on at once. */
+  async setSyncOnlyOnWifi(isOnlyOnWifi: boolean): Promise<void> {
+    await this.keepSetting(CoreConstants.SETTINGS_SYNC_ONLY_ON_WIFI, isOnlyOnWifi ? 1 : 0);
+    this.cron.startNetworkHandlers();
+  }
+
   /** Applies the stored text size and colours. */
   initDomSettings(): void {
     // Settings that can't be read leave the app as it looks.

@@ -81,7 +81,7 @@ export class CoreSettingsSynchronizationPage implements OnInit, OnDestroy {
   }
 
   syncOnlyOnWifiChanged(): void {
-    void this.settings.keepSetting(CoreConstants.SETTINGS_SYNC_ONLY_ON_WIFI, this.syncOnlyOnWifi ? 1 : 0);
+    void this.settings.setSyncOnlyOnWifi(this.syncOnlyOnWifi);
   }
 
   /** Whoever asks for it here gets it, on mobile data too. */
