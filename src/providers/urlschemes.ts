@@ -247,7 +247,11 @@ export class CoreCustomURLSchemesProvider {
     closeModal();
     if (!redirect) {
       await this.linksHelper.handleRootURL(site, false, true);
-    } else if (!(await this.linksHelper.handleLink(redirect, site.getInfo()?.username || data.username))) {
+
+      return;
+    }
+    const username = site.getInfo()?.username || data.username;
+    if (!(await this.linksHelper.handleLink(redirect, username, undefined, true))) {
       void this.domUtils.showErrorModal('core.contentlinks.errornoactions', true);
     }
   }

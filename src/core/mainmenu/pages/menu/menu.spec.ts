@@ -8,6 +8,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavParams, CoreNavStack, CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { settle } from '@testing/settle';
 import { CoreMainMenuDelegate, CoreMainMenuHandlerData } from '../../providers/delegate';
 import { CoreMainMenuProvider } from '../../providers/mainmenu';
@@ -42,7 +43,7 @@ beforeEach(async () => {
       { provide: CorePageLoader, useValue: async () => ({ component: TestPage }) },
       { provide: CoreNavStack, useValue: {} },
       { provide: CoreNavParams, useValue: new CoreNavParams() },
-      { provide: CoreContentLinksHelperProvider, useValue: {} },
+      { provide: CoreContentLinksHelperProvider, useValue: { handleLink: async () => false } },
       {
         provide: CoreMainMenuProvider,
         useValue: { getTabCount: () => places, getTabPlacement: () => 'bottom' },
@@ -188,6 +189,14 @@ it('stays the open menu when the one before it goes late', async () => {
   next.destroy();
   await delegate.updateHandlers();
   expect(openMenu).toBeUndefined();
+});
+
+it('says so when nothing can be done with the link that led to the login', async () => {
+  const told = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showErrorModal').mockReturnValue(undefined!);
+  TestBed.inject(CoreNavParams).data['urlToOpen'] = 'https://a.example/unknown.php';
+  TestBed.createComponent(CoreMainMenuPage).autoDetectChanges();
+  await vi.waitUntil(() => told.mock.calls.length);
+  expect(told).toHaveBeenCalledWith('core.contentlinks.errornoactions', true);
 });
 
 it('never finds the entries of the account before', async () => {

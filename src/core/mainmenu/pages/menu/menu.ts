@@ -9,6 +9,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreNavParams, CoreNavStack, CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreMainMenuDelegate, CoreMainMenuHandlerData } from '../../providers/delegate';
 import { CoreMainMenuProvider } from '../../providers/mainmenu';
 
@@ -30,6 +31,7 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
   private readonly sites = inject(CoreSitesProvider);
   private readonly app = inject(CoreAppProvider);
   private readonly events = inject(CoreEventsProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly links = inject(CoreContentLinksHelperProvider);
   private readonly navCtrl = inject(CoreNavStack);
   private readonly navigator = inject(CoreNavigator);
@@ -121,8 +123,14 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
     // Whoever hears that the menu is open may send it a page at once.
     this.app.setMainMenuOpen(this.mainMenuId, true);
     if (this.urlToOpen) {
-      void this.links.handleLink(this.urlToOpen);
+      void this.openUrl(this.urlToOpen);
       this.urlToOpen = undefined;
+    }
+  }
+
+  private async openUrl(url: string): Promise<void> {
+    if (!(await this.links.handleLink(url, undefined, undefined, true))) {
+      void this.domUtils.showErrorModal('core.contentlinks.errornoactions', true);
     }
   }
 
