@@ -33,11 +33,12 @@ test('what is on its way to the disk when the app reloads arrives there', async 
       setTimeout(() => db.insertRecord('answers', { number, answer: 'word '.repeat(4000) }), number);
     }
     setTimeout(() => location.reload(), 20);
+    addEventListener('pagehide', () => db.insertRecord('answers', { number: 20, answer: 'last words' }));
   });
   await reloaded;
 
   const count = () => page.evaluate(() => (window as any).appProvider?.getDB().countRecords('answers'));
-  await expect.poll(count).toBe(20);
+  await expect.poll(count).toBe(21);
 });
 
 test('a browser that keeps nothing is told of before anybody types', async ({ context, page }) => {

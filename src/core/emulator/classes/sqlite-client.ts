@@ -39,8 +39,11 @@ export class SqliteClient {
     this.worker.onerror = event =>
       this.giveUp({ problem: 'unavailable', reason: event.message || 'The database worker is missing' });
     this.opened.catch(() => undefined);
-    // What still gathers would be lost with the window.
-    window.addEventListener('pagehide', () => this.send());
+    // What gathers would be lost with the window, and so would the last words of those who hear of its end later.
+    window.addEventListener('pagehide', () => {
+      this.send();
+      this.isBusy = false;
+    });
   }
 
   run(db: string, statement: SqlStatement): Promise<SqlResult> {
