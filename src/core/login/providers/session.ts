@@ -95,7 +95,7 @@ export class CoreLoginSessionProvider {
       await this.init.ready();
       const result = await this.sites.checkSite(site.getURL());
       if (site.getURL().startsWith('https:') && !result.siteUrl.startsWith('https:')) {
-        throw new Error('The site answers without encryption only');
+        throw this.translate.instant('core.cannotconnect', { $a: CoreSite.MINIMUM_ORVANE_VERSION });
       }
       await this.firstPageChosen();
       if (this.isStillEnded(site, token)) {
