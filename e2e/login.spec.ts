@@ -218,6 +218,19 @@ test('a site policy is agreed to, or the site left', async ({ page, site }) => {
   await expect(page.locator(MENU)).toContainText('Deniz Aydın');
   expect(site.calls).toContain('core_user_agree_site_policy');
 
+  // Whoever reads for so long that the session ends logs in again first.
+  await page.getByText('Preferences').click();
+  site.control({ refuse: { core_webservice_get_site_info: 'sitepolicynotagreed' } });
+  await callSite(page);
+  await expect(page.frameLocator('iframe').getByText('Be kind')).toBeVisible();
+  site.control({ refuse: {} });
+  site.expireTokens();
+  await page.getByRole('button', { name: 'I understand and agree' }).click();
+  const dialog = page.locator('page-core-login-reconnect');
+  await dialog.getByPlaceholder('Password').fill('student');
+  await dialog.getByRole('button', { name: 'Log in', exact: true }).click();
+  await expect(dialog).toBeHidden();
+
   await page.getByText('Preferences').click();
   site.control({ refuse: { core_webservice_get_site_info: 'sitepolicynotagreed' } });
   await callSite(page);

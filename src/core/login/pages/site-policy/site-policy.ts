@@ -6,6 +6,7 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
+import { isLoginProblem } from '@classes/site/requests';
 import { CoreIframeComponent } from '@components/iframe/iframe';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLinkDirective } from '@directives/link';
@@ -13,7 +14,7 @@ import { CoreNavParams } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
-import { CoreWSProvider } from '@providers/ws';
+import { CoreWSProvider, CoreWSServerError } from '@providers/ws';
 import { CoreLoginHelperProvider } from '../../providers/helper';
 import { AgreePolicyAnswer } from '../../site-functions';
 
@@ -79,7 +80,13 @@ export class CoreLoginSitePolicyPage implements OnInit {
       }
       await this.loginHelper.passObstacle();
     } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, 'core.login.erroracceptingpolicy', true);
+      const { errorcode } = error as Partial<CoreWSServerError>;
+      if (isLoginProblem({ errorcode }) && errorcode !== 'sitepolicynotagreed') {
+        // The page for it waits until this one is gone. The site asks for the agreement again afterwards.
+        await this.loginHelper.passObstacle();
+      } else {
+        void this.domUtils.showErrorModalDefault(error, 'core.login.erroracceptingpolicy', true);
+      }
     } finally {
       void modal.dismiss();
     }
