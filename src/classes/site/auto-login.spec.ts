@@ -69,6 +69,14 @@ it('nobody acts in the name of another user of the same device', async () => {
   expect(open).toHaveBeenCalledTimes(3);
 });
 
+it('a silent site keeps no page waiting until the browser refuses to open it', async () => {
+  answer = new Promise(() => {});
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const url = site.getAutoLoginUrl(PAGE);
+  await vi.advanceTimersByTimeAsync(4500);
+  expect(await url).toBe(PAGE);
+});
+
 it('a page of another site opens without the login', async () => {
   const open = vi.spyOn(TestBed.inject(CoreUtilsProvider), 'openInBrowser').mockReturnValue();
 
