@@ -54,10 +54,14 @@ export function askBeforeLosingWork(): void {
   window.addEventListener('beforeunload', event => {
     const fields = document.querySelectorAll<HTMLElement>('input, select, textarea, [contenteditable]');
     const hasText = [...fields].some(field => written.has(field) && holdsWork(field));
-    if (hasText || document.querySelector(UNSAVED_FILES)) {
+    if (hasText || hasUnsavedFiles()) {
       event.preventDefault();
     }
   });
+}
+
+export function hasUnsavedFiles(): boolean {
+  return !!document.querySelector(UNSAVED_FILES);
 }
 
 /**

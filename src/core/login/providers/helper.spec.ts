@@ -164,11 +164,15 @@ describe('the way into a site', () => {
     await vi.waitFor(() => expect(log.at(-1)).toBe('above CoreLoginReconnectPage'));
   });
 
-  it('opens the pages of a site anew once it answers, unless something was typed there', async () => {
+  it('opens the pages of a site anew once it answers, unless they hold work', async () => {
     await login.goToSiteInitialPage();
     await login.passObstacle();
     expect(log).toEqual(['only CoreMainMenuPage', 'only CoreMainMenuPage']);
 
+    const recording = document.body.appendChild(document.createElement('div'));
+    recording.className = 'core-unsaved';
+    await login.passObstacle();
+    recording.remove();
     document.body.dispatchEvent(new Event('input', { bubbles: true }));
     await login.passObstacle();
     expect(log).toHaveLength(2);

@@ -4,6 +4,7 @@ import { CoreSite } from '@classes/site';
 import { CoreConstants } from '@core/constants';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
 import { CoreCourseProvider } from '@core/course/providers/course';
+import { hasUnsavedFiles } from '@core/emulator/classes/browser-leaving';
 import { CoreSitePluginsProvider } from '@core/siteplugins/providers/siteplugins';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
@@ -217,11 +218,11 @@ export class CoreLoginHelperProvider extends CoreLoginFormsProvider {
 
   /**
    * Goes on into the current site, which has refused to answer until now. The pages beneath have nothing to show yet, so
-   * they open anew, unless somebody has typed something there.
+   * they open anew, unless they hold somebody's work.
    */
   async passObstacle(): Promise<void> {
     await (await this.sites.getSite()).invalidateWsCache();
-    if (!this.hasInput) {
+    if (!this.hasInput && !hasUnsavedFiles()) {
       this.menuSiteId = undefined;
     }
     await this.goToSiteInitialPage();
