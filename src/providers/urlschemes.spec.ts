@@ -20,6 +20,7 @@ describe('an address of the app’s own scheme', () => {
   let ongoing: boolean;
   let validate: () => Promise<object>;
   let newSite: (...args: unknown[]) => Promise<unknown>;
+  let fetchInfo: () => Promise<object>;
   let confirms: boolean;
   let schemes: CoreCustomURLSchemesProvider;
 
@@ -27,6 +28,7 @@ describe('an address of the app’s own scheme', () => {
     log = [];
     ongoing = false;
     confirms = true;
+    fetchInfo = async () => ({ fullname: 'Ada' });
     validate = async () => ({ siteUrl: SITE, token: 't' });
     const note =
       (name: string, result?: unknown) =>
@@ -65,7 +67,7 @@ describe('an address of the app’s own scheme', () => {
         },
         {
           provide: CoreSitesFactoryProvider,
-          useValue: { makeSite: () => ({ fetchSiteInfo: async () => ({ fullname: 'Ada' }) }) },
+          useValue: { makeSite: () => ({ fetchSiteInfo: () => fetchInfo() }) },
         },
         {
           provide: CoreSitesProvider,
@@ -134,6 +136,11 @@ describe('an address of the app’s own scheme', () => {
     confirms = true;
     await schemes.handleCustomURL(`${address}&redirect=my`);
     expect(log).toEqual(['ask core.login.confirmlinkedaccount', `store ${SITE} t`, `open ${SITE}/my ada`]);
+
+    log = [];
+    fetchInfo = () => Promise.reject({ errorcode: 'invalidtoken' });
+    await schemes.handleCustomURL(`${address}&redirect=old`);
+    expect(log).toEqual([`open ${SITE}/old ada`]);
   });
 
   it.each([

@@ -224,8 +224,9 @@ export class CoreCustomURLSchemesProvider {
         ? this.textUtils.concatenatePaths(data.siteUrl, data.redirect)
         : data.redirect;
 
-    const siteIds = data.token
-      ? [await this.addAccount(data, closeModal)]
+    const newSiteId = data.token && (await this.addAccount(data, closeModal));
+    const siteIds = newSiteId
+      ? [newSiteId]
       : await this.sites.getSiteIdsFromUrl(data.siteUrl, true, data.username);
 
     if (siteIds.length > 1) {
@@ -258,9 +259,9 @@ export class CoreCustomURLSchemesProvider {
 
   /**
    * Stores the account that a link brings a token for. Any page and any app can make such a link, so the user decides,
-   * knowing whose account it is.
+   * knowing whose account it is. Gives nothing when the token has expired: an old link is as good as one without.
    */
-  private async addAccount(data: CoreCustomURLData, closeModal: () => void): Promise<string> {
+  private async addAccount(data: CoreCustomURLData, closeModal: () => void): Promise<string | undefined> {
     const current = this.sites.getCurrentSite();
     if (current && current.getToken() === data.token) {
       return current.getId()!;
@@ -273,7 +274,15 @@ export class CoreCustomURLSchemesProvider {
       undefined,
       data.privateToken,
     );
-    const { fullname, sitename, siteurl } = await candidate.fetchSiteInfo();
+    const info = await candidate.fetchSiteInfo().catch(error => {
+      if (error?.errorcode !== 'invalidtoken') {
+        throw error;
+      }
+    });
+    if (!info) {
+      return undefined;
+    }
+    const { fullname, sitename, siteurl } = info;
     closeModal();
     await this.domUtils.showConfirm(
       this.translate.instant('core.login.confirmlinkedaccount', {
