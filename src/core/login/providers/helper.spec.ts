@@ -70,6 +70,7 @@ beforeEach(() => {
           canLeaveAll: async () => agrees,
           replaceAll: async (name: string) => {
             const closing = [...modals];
+            await Promise.resolve();
             views = [{ name }];
             log.push(`only ${name}`);
             closing.forEach(modal => modal.dismiss());
@@ -196,6 +197,15 @@ describe('the way into a site', () => {
   it('leaves a way back from the login to a new site, also after a restart', async () => {
     await login.loadSiteAndPage('CoreLoginCredentialsPage', {}, 'NoSite');
     expect(log).toEqual(['only CoreLoginSitesPage', 'then CoreLoginCredentialsPage']);
+  });
+
+  it('keeps the page of a link that starts the app, though the start opens the menu too', async () => {
+    await Promise.all([login.redirect('LinkedPage'), login.goToSiteInitialPage()]);
+    expect(log).toEqual(['only CoreMainMenuPage']);
+
+    await login.leaveSite();
+    await login.loadSiteAndPage(undefined, undefined, 'a');
+    expect(log.slice(-2)).toEqual(['only CoreLoginSitesPage', 'only CoreMainMenuPage']);
   });
 
   it('keeps the last page that was asked for until the menu opens, but not for long', () => {

@@ -46,6 +46,8 @@ export class CoreLoginHelperProvider extends CoreLoginFormsProvider {
   private pageToLoad?: { siteId: string; page: string; params?: CorePageParams; time: number };
   /** The site of the last main menu that was opened. */
   private menuSiteId?: string;
+  /** The main menu on its way. */
+  private comingMenu?: Promise<void>;
   /** Whether something was typed or chosen since that menu was opened. */
   private hasInput = false;
   /** The page between the user and the site, such as the one for logging in again. */
@@ -55,6 +57,7 @@ export class CoreLoginHelperProvider extends CoreLoginFormsProvider {
   constructor() {
     super();
     this.events.on(CoreEventsProvider.MAIN_MENU_OPEN, () => this.loadPendingPage());
+    this.events.on(CoreEventsProvider.LOGOUT, () => (this.menuSiteId = undefined));
     for (const type of ['input', 'ionChange']) {
       document.addEventListener(type, () => (this.hasInput = true), { capture: true });
     }
@@ -190,7 +193,8 @@ export class CoreLoginHelperProvider extends CoreLoginFormsProvider {
     // What the site refuses from now on may need such a page again.
     this.obstacle = undefined;
     if (this.isMenuOfCurrentSite(stack)) {
-      // The user has logged in again, and finds everything as it was.
+      // The user has logged in again, and finds everything as it was. Or a link started the app, and its page must not
+      // get lost with the menu that the start opens.
       await (await passed?.modal)?.dismiss();
       if (page) {
         this.loadPageInMainMenu(page, params);
@@ -208,12 +212,16 @@ export class CoreLoginHelperProvider extends CoreLoginFormsProvider {
     if (page && isCourse) {
       this.keepPageForMenu(page, params);
     }
-    await this.navigator.replaceAll(
-      'CoreMainMenuPage',
-      isCourse ? { urlToOpen: url } : { redirectPage: page, redirectParams: params, urlToOpen: url },
-      options,
-      stack,
-    );
+    const coming = this.navigator
+      .replaceAll(
+        'CoreMainMenuPage',
+        isCourse ? { urlToOpen: url } : { redirectPage: page, redirectParams: params, urlToOpen: url },
+        options,
+        stack,
+      )
+      .finally(() => this.comingMenu === coming && (this.comingMenu = undefined));
+    this.comingMenu = coming;
+    await coming;
   }
 
   /**
@@ -350,7 +358,7 @@ export class CoreLoginHelperProvider extends CoreLoginFormsProvider {
     return (
       !!this.menuSiteId &&
       this.menuSiteId === this.sites.getCurrentSiteId() &&
-      stack.getViews()[0]?.name === 'CoreMainMenuPage'
+      (!!this.comingMenu || stack.getViews()[0]?.name === 'CoreMainMenuPage')
     );
   }
 }
