@@ -180,14 +180,16 @@ describe('the way into a site', () => {
   });
 
   it.each([
-    ['link', () => login.redirect('Page', {}, 'b')],
-    ['login in the browser', () => login.enterAccount('b')],
-  ])('leads by a %s to another account only when the open pages let go', async (_way, go) => {
+    ['link', 'a', () => login.redirect('Page', {}, 'b')],
+    ['link during a login in the browser', '', () => login.redirect('Page', {}, 'b')],
+    ['login in the browser', '', () => login.enterAccount('b')],
+  ])('leads by a %s to another account only when the open pages let go', async (_way, current, go) => {
     await login.goToSiteInitialPage();
+    currentId = current;
     log = [];
     agrees = false;
     await go();
-    expect([currentId, log]).toEqual(['a', []]);
+    expect([currentId, log]).toEqual([current, []]);
 
     agrees = true;
     await go();

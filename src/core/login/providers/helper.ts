@@ -241,10 +241,7 @@ export class CoreLoginHelperProvider extends CoreLoginFormsProvider {
    * those pages are asked first.
    */
   async enterAccount(siteId: string, page?: string, params?: CorePageParams, url?: string): Promise<void> {
-    const isOtherOpen =
-      this.menuSiteId !== siteId &&
-      this.app.getRootNavController().getViews()[0]?.name === 'CoreMainMenuPage';
-    if (!isOtherOpen || (await this.leaveSite({ siteId, page: page ?? '', params }))) {
+    if (!this.isOtherMenuOpen(siteId) || (await this.leaveSite({ siteId, page: page ?? '', params }))) {
       await this.sites.openSite(siteId);
       await this.goToSiteInitialPage(undefined, page, params, undefined, url);
     }
@@ -307,8 +304,8 @@ export class CoreLoginHelperProvider extends CoreLoginFormsProvider {
       return;
     }
 
-    const staysOpen = !this.sites.getCurrentSite() || siteId === CoreConstants.NO_SITE_ID;
-    if (staysOpen || (await this.leaveSite({ siteId, page, params }))) {
+    const isFree = !this.sites.getCurrentSite() && !this.isOtherMenuOpen(siteId);
+    if (isFree || siteId === CoreConstants.NO_SITE_ID || (await this.leaveSite({ siteId, page, params }))) {
       await this.loadSiteAndPage(page, params, siteId);
     }
   }
@@ -352,6 +349,13 @@ export class CoreLoginHelperProvider extends CoreLoginFormsProvider {
     ) {
       this.loadPageInMainMenu(pending.page, pending.params);
     }
+  }
+
+  /** Whether the pages of another account are there. They stay while their user logs in again in a browser. */
+  private isOtherMenuOpen(siteId: string): boolean {
+    return (
+      this.menuSiteId !== siteId && this.app.getRootNavController().getViews()[0]?.name === 'CoreMainMenuPage'
+    );
   }
 
   private isMenuOfCurrentSite(stack: CoreNavStack): boolean {
