@@ -92,16 +92,15 @@ export class CoreContentLinksDelegate {
     username?: string,
     data?: any,
   ): Promise<CoreContentLinksAction[]> {
-    const handlers = url ? [...this.handlers.values()].filter(handler => handler.handles(url)) : [];
-    if (!handlers.length) {
+    const accounts = url ? await this.groupAccountsBySite(url, username) : [];
+    if (!accounts.length) {
       return [];
     }
 
-    const accounts = await this.groupAccountsBySite(url, username);
     const params = this.urlUtils.extractUrlParams(url);
 
     const groups = await Promise.all(
-      handlers.map(async handler => {
+      [...this.handlers.values()].map(async handler => {
         const actions = await this.getActionsOf(handler, accounts, url, params, courseId, data).catch(
           error => {
             this.logger.error(`Error getting actions from '${handler.name}'`, error);
@@ -144,6 +143,10 @@ export class CoreContentLinksDelegate {
     courseId?: number,
     data?: any,
   ): Promise<CoreContentLinksAction[]> {
+    if (!handler.handles(url)) {
+      return [];
+    }
+
     const isEnabled = (siteId: string): Promise<boolean> =>
       this.isHandlerEnabled(handler, url, params, courseId, siteId).catch(() => false);
 

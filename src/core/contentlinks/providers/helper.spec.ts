@@ -154,6 +154,11 @@ describe('what features offer for a link', () => {
         throw new Error('Broken');
       },
     });
+    register('mistaken', {
+      handles: () => {
+        throw new Error('Mistaken');
+      },
+    });
     register('unsure', { isEnabled: () => Promise.reject(new Error('Offline')) });
     register('second');
     register('best', { priority: 10 });
