@@ -33,6 +33,7 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
   private mustLookAgain = false;
   /** The files of the queue that are being fetched, by site and file id. */
   private readonly inProgress = new Set<string>();
+  private retryTimer?: number;
 
   constructor() {
     super();
@@ -191,7 +192,9 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
 
   /** For a queue that can't be read or written: at once, it would fetch the same files again and again. */
   private goOnLater(): void {
-    setTimeout(() => void this.processQueue(), RETRY_DELAY);
+    // Several files fail at a time, and one pass is enough for all of them.
+    clearTimeout(this.retryTimer);
+    this.retryTimer = window.setTimeout(() => void this.processQueue(), RETRY_DELAY);
   }
 
   private async getNextEntries(): Promise<CoreFilepoolQueueRecord[]> {
