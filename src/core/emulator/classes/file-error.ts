@@ -51,7 +51,7 @@ export function toFileError(error: any): CoreFileError {
 }
 
 /**
- * Stands behind `catch` where a missing file or folder is no failure. Any other reason stays one: what can't be read
+ * Stands behind `catch` where a missing file or folder is no failure. Every other failure goes on: what can't be read
  * isn't missing.
  */
 export function ignoreMissing(error: CoreFileError | undefined): undefined {

@@ -39,7 +39,7 @@ export class SqliteClient {
     this.worker.onerror = event =>
       this.giveUp({ problem: 'unavailable', reason: event.message || 'The database worker is missing' });
     this.opened.catch(() => undefined);
-    // What gathers would be lost with the window, and so would the last words of those who hear of its end later.
+    // What has gathered would be lost with the window, and so would what later listeners of this event still ask.
     window.addEventListener('pagehide', () => {
       this.send();
       this.isBusy = false;
