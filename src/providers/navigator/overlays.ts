@@ -133,21 +133,16 @@ export class CoreOverlays {
   }
 
   /** What is open and belongs to the pages below it, the top one first: modals, popovers and lists of choices. */
-  getOpen(): OverlayRef[] {
+  getOpen(): OverlayElement[] {
     return this.getShown()
-      .map(
-        overlay =>
-          this.refs.get(overlay) ??
-          (overlay.localName === 'ion-action-sheet' && Object.assign(new OverlayRef(), { element: overlay })),
-      )
-      .filter(ref => !!ref)
+      .filter(overlay => this.refs.has(overlay) || overlay.localName === 'ion-action-sheet')
       .reverse();
   }
 
   /** Whether the pages in all modals agree to go. */
   async canCloseAll(): Promise<boolean> {
-    for (const { stack } of this.getOpen()) {
-      if (stack && !(await stack.canClose())) {
+    for (const overlay of this.getOpen()) {
+      if ((await this.refs.get(overlay)?.stack?.canClose()) === false) {
         return false;
       }
     }
@@ -165,9 +160,12 @@ export class CoreOverlays {
   }
 
   /** Closes them without asking their pages. */
-  async close(overlays: readonly OverlayRef[]): Promise<void> {
+  async close(overlays: readonly OverlayElement[]): Promise<void> {
     for (const overlay of overlays) {
-      overlay.mustClose = true;
+      const ref = this.refs.get(overlay);
+      if (ref) {
+        ref.mustClose = true;
+      }
       await overlay.dismiss();
     }
   }
