@@ -106,6 +106,16 @@ it.each([
   expect([await late, await read()]).toEqual(Array(2).fill({ hasReply: true }));
 });
 
+it('a refresh just after the first question leaves a fresh answer behind', async () => {
+  const early = site.read('get_thing', {}, { cacheKey: 'a' });
+  await site.invalidateWsCacheForKey('a');
+  await Promise.all([early, site.read('get_thing', {}, { cacheKey: 'a' })]);
+  await server.stored();
+
+  await site.read('get_thing');
+  expect(count).toBe(2);
+});
+
 it('an answer is old when the clock was set back to long before it came', async () => {
   await areOld('a');
   vi.setSystemTime(Date.now() - 24 * 3600 * 1000);

@@ -72,20 +72,25 @@ export class CoreSiteCache {
     }
 
     const { cacheKey, uniqueCacheKey, updateFrequency } = preSets;
-    const row = {
-      id: cacheId,
-      key: cacheKey,
-      expirationTime: isOutdated ? 0 : Date.now() + this.getExpirationDelay(updateFrequency),
-      data: JSON.stringify(answer),
-    };
+    const data = JSON.stringify(answer);
     const db = this.getDb();
-    // Without a connection it is better than none, but it takes no other answer's place.
-    if (isOutdated && (await db.countRecords(WS_CACHE_TABLE, { id: cacheId }))) {
+    if (isOutdated) {
+      // Without a connection it is better than none, but it takes no other answer's place.
+      await db.execute(
+        `INSERT OR IGNORE INTO ${WS_CACHE_TABLE} (id, key, expirationTime, data) VALUES (?, ?, 0, ?)`,
+        [cacheId, cacheKey ?? null, data],
+      );
+
       return;
     }
-    await db.insertRecord(WS_CACHE_TABLE, row);
+    await db.insertRecord(WS_CACHE_TABLE, {
+      id: cacheId,
+      key: cacheKey,
+      expirationTime: Date.now() + this.getExpirationDelay(updateFrequency),
+      data,
+    });
 
-    if (uniqueCacheKey && cacheKey && !isOutdated) {
+    if (uniqueCacheKey && cacheKey) {
       await db.deleteRecordsSelect(WS_CACHE_TABLE, `${HAS_KEY} AND id <> ?`, [cacheKey, cacheKey, cacheId]);
     }
   }
