@@ -131,7 +131,7 @@ export class CoreSitesProvider extends CoreMatchingSites {
     return this.enterSite(siteId, ENTRY_PATIENCE, pageName, params);
   }
 
-  /** Makes a stored site the current one that has just let its user in. */
+  /** Makes a stored site the current one right after its user has logged in: nothing is left to check. */
   async openSite(siteId: string): Promise<void> {
     this.currentSite = await this.getSite(siteId);
     await this.login(siteId);
