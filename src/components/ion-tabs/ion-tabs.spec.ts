@@ -115,4 +115,20 @@ describe('the bar of the main menu', () => {
     expect([back(), selected()]).toEqual([true, 'Home']);
     expect(back()).toBe(false);
   });
+
+  it('still leads back after a page wanted to stay', async () => {
+    await start();
+    buttons()[1].click();
+    const tab = bar().getSelected()!;
+    await vi.waitUntil(() => tab.nav);
+    tab.root = undefined;
+    const canClose = vi.spyOn(tab.nav!, 'canClose').mockResolvedValue(false);
+    expect(back()).toBe(true);
+    await settle();
+    expect(selected()).toBe('Notes');
+
+    canClose.mockResolvedValue(true);
+    expect(back()).toBe(true);
+    await vi.waitUntil(() => selected() === 'Home');
+  });
 });

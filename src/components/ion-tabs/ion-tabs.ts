@@ -54,7 +54,8 @@ export class CoreIonTabsComponent implements AfterViewInit, OnDestroy {
   _tabs: CoreIonTabComponent[] = [];
 
   private selected?: CoreIonTabComponent;
-  private readonly history: CoreIonTabComponent[] = [];
+  /** The tabs that the back button leads to, the next one last. */
+  private history: readonly CoreIonTabComponent[] = [];
   /** Whether the user is being asked about going back to the start. */
   private isAsking = false;
   private viewInit = false;
@@ -118,10 +119,7 @@ export class CoreIonTabsComponent implements AfterViewInit, OnDestroy {
 
       return;
     }
-    if (this.selected) {
-      this.history.push(this.selected);
-    }
-    await this.show(tab);
+    await this.show(tab, this.selected ? [...this.history, this.selected] : this.history);
   }
 
   /** Shows the page that the stack of a tab starts with, as a tap on the tab does. Answers whether there is such a tab. */
@@ -197,25 +195,24 @@ export class CoreIonTabsComponent implements AfterViewInit, OnDestroy {
   }
 
   private goToTabBefore(): boolean {
-    let tab: CoreIonTabComponent | undefined;
-    do {
-      tab = this.history.pop();
-    } while (tab && (tab === this.selected || !this._tabs.includes(tab) || !tab.show));
-    if (!tab) {
-      return false;
+    const index = this.history.findLastIndex(
+      tab => tab !== this.selected && this._tabs.includes(tab) && tab.show,
+    );
+    if (index >= 0) {
+      void this.show(this.history[index]!, this.history.slice(0, index));
     }
-    void this.show(tab);
 
-    return true;
+    return index >= 0;
   }
 
-  private async show(tab: CoreIonTabComponent): Promise<void> {
+  private async show(tab: CoreIonTabComponent, history: readonly CoreIonTabComponent[]): Promise<void> {
     const { selected } = this;
     // Nothing leads back to the pages of a tab without a first page of its own: what was typed there would be lost.
     if (selected && !selected.root && !(await selected.close())) {
       return;
     }
     selected?.setSelected(false);
+    this.history = history;
     this.selected = tab;
     tab.setSelected(true);
   }
