@@ -12,7 +12,8 @@ const MIN_WIDTH_FOR_BUTTON = 100;
 /** The page doesn't scroll sideways: what is wider does it by itself. */
 const wideBoxes = new ResizeObserver(boxes => {
   for (const { target } of boxes) {
-    const isWide = target.scrollWidth > target.clientWidth;
+    // A text of a single line is cut on purpose.
+    const isWide = target.scrollWidth > target.clientWidth && !target.closest('[singleline=true]');
     if (isWide !== target.classList.contains('core-wide')) {
       target.classList.toggle('core-wide');
       // Keys scroll only what can have the focus.
