@@ -1,6 +1,15 @@
+import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
 import { logIn, typeCredentials } from './app';
 import { expect, test } from './fixtures';
+
+/** Gives a function that leaves the app a disk of some bytes, or without a number the real one. */
+async function controlDisk(page: Page, baseURL = ''): Promise<(bytes?: number) => Promise<unknown>> {
+  const browser = await page.context().newCDPSession(page);
+  const { origin } = new URL(baseURL);
+
+  return quotaSize => browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize });
+}
 
 test('a second window waits for the first, and then goes on with its session', async ({ context, page }) => {
   await logIn(page, 'student');
@@ -48,37 +57,27 @@ test('a browser that keeps nothing is told of before anybody types', async ({ co
   await expect(page.getByRole('alert')).toContainText("can't keep anything");
 });
 
-test('a login that a full disk stops goes through when there is room again', async ({
-  context,
-  page,
-  baseURL,
-}) => {
-  const browser = await context.newCDPSession(page);
-  const origin = new URL(baseURL!).origin;
+test('a login that a full disk stops goes through when there is room again', async ({ page, baseURL }) => {
+  const setDiskSize = await controlDisk(page, baseURL);
   await page.goto('/');
   await expect(page.getByPlaceholder('Username')).toBeVisible();
-  await browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1000 });
+  await setDiskSize(1000);
   await typeCredentials(page, 'student');
   await expect(page.getByRole('alertdialog')).toContainText('out of space');
 
-  await browser.send('Storage.overrideQuotaForOrigin', { origin });
+  await setDiskSize();
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await page.getByRole('button', { name: 'Log in', exact: true }).click();
   await expect(page.locator('page-core-mainmenu')).toBeVisible();
 });
 
-test('a full disk is told of, and the app starts when there is room again', async ({
-  context,
-  page,
-  baseURL,
-}) => {
-  const browser = await context.newCDPSession(page);
-  const origin = new URL(baseURL!).origin;
-  await browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 60_000 });
+test('a full disk is told of, and the app starts when there is room again', async ({ page, baseURL }) => {
+  const setDiskSize = await controlDisk(page, baseURL);
+  await setDiskSize(60_000);
   await page.goto('/');
   await expect(page.getByRole('alert')).toContainText('disk may be full');
 
-  await browser.send('Storage.overrideQuotaForOrigin', { origin });
+  await setDiskSize();
   await page.getByRole('button', { name: 'Try again' }).click();
   await expect(page.getByPlaceholder('Username')).toBeVisible();
 });

@@ -141,6 +141,7 @@ export class CoreLoginBrowserProvider {
     return { siteUrl, token, privateToken, ssoUrlParams, pageName, pageParams, urlToOpen };
   }
 
+  /** Kept for site scripts: the app itself asks the open pages first, with `enterAccount`. */
   handleSSOLoginAuthentication(
     siteUrl: string,
     token: string,
