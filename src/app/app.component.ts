@@ -3,7 +3,7 @@ import { IonApp } from '@ionic/angular/ion-app';
 import { TranslatePipe } from '@ngx-translate/core';
 import { filter, take } from 'rxjs';
 import { CoreNavComponent } from '@components/nav/nav';
-import type { SqlProblem } from '@core/emulator/workers/sqlite-protocol';
+import type { SqlProblem } from '@device/workers/sqlite-protocol';
 import { CoreDbProvider } from '@providers/db';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavigator } from '@providers/navigator';

@@ -11,7 +11,7 @@ import { provideTranslateLoader, provideTranslateService } from '@ngx-translate/
 import { CoreInterceptor } from '@classes/interceptor';
 import { CorePageTransition } from '@classes/page-transition';
 import { useOwnIcons } from '@components/icon/icon-set';
-import { phoneBridge } from '@core/emulator/shells';
+import { phoneBridge } from '@device/shells';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreFilesInHtml } from '@providers/utils/dom/files-in-html';
 import { OrvaneMobileApp } from './app.component';

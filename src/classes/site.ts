@@ -1,5 +1,5 @@
 import { inject } from '@angular/core';
-import { CoreTransferProgress } from '@core/emulator/devices/file-transfer';
+import { CoreTransferProgress } from '@device/devices/file-transfer';
 import { CoreDbProvider } from '@providers/db';
 import { CoreFileProvider } from '@providers/file';
 import {

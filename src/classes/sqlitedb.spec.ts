@@ -1,4 +1,4 @@
-import type { CoreDeviceSQLite } from '@core/emulator/devices/sqlite';
+import type { CoreDeviceSQLite } from '@device/devices/sqlite';
 import { openTestDatabase } from '@testing/database';
 import { SQLiteDB, SQLiteDBTableSchema } from './sqlitedb';
 

@@ -1,4 +1,4 @@
-import type { CoreDeviceSQLite, CoreSQLiteObject } from '@core/emulator/devices/sqlite';
+import type { CoreDeviceSQLite, CoreSQLiteObject } from '@device/devices/sqlite';
 import {
   SqlConditions,
   SqlFragment,

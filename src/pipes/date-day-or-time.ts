@@ -1,5 +1,5 @@
 import { Pipe, inject, PipeTransform } from '@angular/core';
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@constants';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreLanguagePipe, readNumber } from './language-pipe';
 

@@ -1,5 +1,5 @@
 import { Pipe, PipeTransform } from '@angular/core';
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@constants';
 import { twoDigits } from '@providers/utils/text/plain';
 import { readNumber } from './language-pipe';
 

@@ -1,6 +1,6 @@
 import { Injectable, NgZone, inject } from '@angular/core';
-import { CoreConstants } from '@core/constants';
-import { CoreDeviceNetwork } from '@core/emulator/devices/network';
+import { CoreConstants } from '@constants';
+import { CoreDeviceNetwork } from '@device/devices/network';
 import { CoreAppProvider, CoreAppSchema } from './app';
 import { CoreConfigProvider } from './config';
 import { CoreInitDelegate } from './init';

@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
-import { CoreConstants, CoreDownloadStatus } from '@core/constants';
-import { ignoreMissing } from '@core/emulator/classes/file-error';
+import { CoreConstants, CoreDownloadStatus } from '@constants';
+import { ignoreMissing } from '@device/classes/file-error';
 import { CoreEventsProvider } from './events';
 import { CoreFilepoolQueue } from './filepool/queue';
 import { CoreComponentId } from './filepool/records';

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { Platform } from '@ionic/angular/platform';
 import { TranslateLoader, TranslateService, provideTranslateService } from '@ngx-translate/core';
 import { of } from 'rxjs';
-import { CoreDeviceGlobalization } from '@core/emulator/devices/globalization';
+import { CoreDeviceGlobalization } from '@device/devices/globalization';
 import { CoreConfigConstants } from '../configconstants';
 import { CoreAppProvider } from './app';
 import { CoreConfigProvider } from './config';

@@ -3,14 +3,11 @@ import { Platform } from '@ionic/angular/platform';
 import { TranslateService } from '@ngx-translate/core';
 import { Subject } from 'rxjs';
 import type { CoreSite } from '@classes/site';
-import { CoreConstants } from '@core/constants';
-import { CoreDeviceInfo } from '@core/emulator/devices/info';
-import {
-  CoreDeviceLocalNotifications,
-  CoreLocalNotification,
-} from '@core/emulator/devices/local-notifications';
-import { CoreDevicePush } from '@core/emulator/devices/push';
-import { phoneBridge } from '@core/emulator/shells';
+import { CoreConstants } from '@constants';
+import { CoreDeviceInfo } from '@device/devices/info';
+import { CoreDeviceLocalNotifications, CoreLocalNotification } from '@device/devices/local-notifications';
+import { CoreDevicePush } from '@device/devices/push';
+import { phoneBridge } from '@device/shells';
 import { CoreAppProvider } from './app';
 import { CoreConfigProvider } from './config';
 import { CoreEventObserver, CoreEventsProvider } from './events';

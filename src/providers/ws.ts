@@ -3,13 +3,13 @@ import { Injectable, inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { Observable, firstValueFrom, timeout } from 'rxjs';
 import { CoreInterceptor } from '@classes/interceptor';
-import { CoreConstants } from '@core/constants';
-import { CoreFileEntry } from '@core/emulator/devices/file';
+import { CoreConstants } from '@constants';
+import { CoreFileEntry } from '@device/devices/file';
 import {
   CoreDeviceFileTransfer,
   CoreFileTransferObject,
   CoreTransferProgress,
-} from '@core/emulator/devices/file-transfer';
+} from '@device/devices/file-transfer';
 import { CoreAppProvider } from './app';
 import { CoreFileProvider } from './file';
 import { CoreLoggerProvider } from './logger';

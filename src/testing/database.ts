@@ -1,6 +1,6 @@
 import type { SQLiteDBTableSchema } from '@classes/sqlitedb';
-import { SqliteClient } from '@core/emulator/classes/sqlite-client';
-import { SQLiteDBMock } from '@core/emulator/classes/sqlitedb';
+import { SqliteClient } from '@device/classes/sqlite-client';
+import { SQLiteDBMock } from '@device/classes/sqlitedb';
 
 /** One worker for all tests of a file: starting it takes longer than most tests. */
 let client: SqliteClient | undefined;

@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { SqliteClient } from '@core/emulator/classes/sqlite-client';
+import { SqliteClient } from '@device/classes/sqlite-client';
 import { CoreDbProvider } from '@providers/db';
 
 /** Keeps databases in memory: the browser's real storage serves only one test file at a time. */

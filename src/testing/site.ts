@@ -6,7 +6,7 @@ import { from } from 'rxjs';
 import { CoreSite, CoreSiteConfig } from '@classes/site';
 import { CORE_SITE_SCHEMA } from '@classes/site/schema';
 import type { SQLiteDB } from '@classes/sqlitedb';
-import { CoreDeviceFileTransfer } from '@core/emulator/devices/file-transfer';
+import { CoreDeviceFileTransfer } from '@device/devices/file-transfer';
 import { CoreAppProvider } from '@providers/app';
 import { CoreDbProvider } from '@providers/db';
 import { CoreEventsProvider } from '@providers/events';

@@ -1,4 +1,4 @@
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@constants';
 import type { CoreSiteInfo } from '@providers/site-functions';
 import { treatDisabledFeatures } from '@providers/utils/text/disabled-features';
 import { addressBelongsToSite } from '@providers/utils/url/ownership';

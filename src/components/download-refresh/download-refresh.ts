@@ -3,7 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreDownloadStatus } from '@core/constants';
+import { CoreDownloadStatus } from '@constants';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 
 /** Shows whether something is on the device, and lets the user download it or download it again. */

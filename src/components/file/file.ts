@@ -14,7 +14,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
-import { CoreDownloadStatus } from '@core/constants';
+import { CoreDownloadStatus } from '@constants';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreFileFileEntry } from '@providers/file';

@@ -12,7 +12,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreIconComponent } from '@components/icon/icon';
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@constants';
 import { CoreAutoFocusDirective } from '@directives/auto-focus';
 import { CoreAutoRowsDirective } from '@directives/auto-rows';
 import { CoreSupressEventsDirective } from '@directives/suppress-events';

@@ -1,14 +1,14 @@
 import { inject } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
-import { CoreFileErrorCode, fileError } from '@core/emulator/classes/file-error';
-import { getFileObject } from '@core/emulator/classes/read-blob';
+import { CoreFileErrorCode, fileError } from '@device/classes/file-error';
+import { getFileObject } from '@device/classes/read-blob';
 import {
   CoreDeviceFile,
   CoreFileEntry,
   CoreFileFileEntry,
   CoreFileMetadata,
   CoreFolderEntry,
-} from '@core/emulator/devices/file';
+} from '@device/devices/file';
 import { CoreAppProvider } from '../app';
 import { CoreLoggerProvider } from '../logger';
 import { decodeURIComponentSafely } from '../utils/text/escape';

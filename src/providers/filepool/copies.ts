@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { ignoreMissing } from '@core/emulator/classes/file-error';
+import { ignoreMissing } from '@device/classes/file-error';
 import { allPromises } from '../utils/async';
 import { CoreComponentId } from './records';
 import { CoreFilepoolFileRecord, CoreFilepoolLinkRecord, FILES_TABLE, LINKS_TABLE } from './tables';

@@ -4,7 +4,7 @@ import { IonicSafeString } from '@ionic/core/components';
 import { TranslateService } from '@ngx-translate/core';
 import { injectLater } from '@classes/inject-later';
 import { loadIconFont } from '@components/icon/icon-font';
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@constants';
 import { CoreAppProvider } from '../app';
 import { CoreConfigProvider } from '../config';
 import { CoreEventsProvider } from '../events';

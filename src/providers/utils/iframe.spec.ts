@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
 import { Subject } from 'rxjs';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
-import { CoreDeviceNetwork } from '@core/emulator/devices/network';
+import { CoreDeviceNetwork } from '@device/devices/network';
 import { CoreAppProvider } from '../app';
 import { CoreSitesProvider } from '../sites';
 import { CoreIframeUtilsProvider } from './iframe';

@@ -3,7 +3,7 @@ import { getMode } from '@ionic/core/components';
 import { TranslateService } from '@ngx-translate/core';
 import { injectLater } from '@classes/inject-later';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
-import { CoreDeviceNetwork } from '@core/emulator/devices/network';
+import { CoreDeviceNetwork } from '@device/devices/network';
 import { CoreAppProvider } from '../app';
 import { isLocalFileUrl } from '../file/local-url';
 import { CoreLoggerProvider } from '../logger';

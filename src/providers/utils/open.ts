@@ -1,12 +1,12 @@
 import { Injectable, NgZone, inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { CoreDeviceFileOpener } from '@core/emulator/devices/file-opener';
+import { CoreDeviceFileOpener } from '@device/devices/file-opener';
 import {
   CoreDeviceInAppBrowser,
   CoreInAppBrowserEvent,
   CoreInAppBrowserObject,
-} from '@core/emulator/devices/in-app-browser';
-import { CoreDesktopShell, desktopShell } from '@core/emulator/shells';
+} from '@device/devices/in-app-browser';
+import { CoreDesktopShell, desktopShell } from '@device/shells';
 import { CoreConfigConstants } from '../../configconstants';
 import { CoreAppProvider } from '../app';
 import { CoreEventsProvider } from '../events';

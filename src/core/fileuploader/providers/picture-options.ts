@@ -1,4 +1,4 @@
-import type { CoreCameraOptions } from '@core/emulator/devices/camera';
+import type { CoreCameraOptions } from '@device/devices/camera';
 
 const FILE_ADDRESS = 1;
 const [FROM_ALBUM, NEW_PICTURE] = [0, 1];

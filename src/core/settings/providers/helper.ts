@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { CoreSite } from '@classes/site';
 import { isLoginProblem } from '@classes/site/requests';
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@constants';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreCronDelegate } from '@providers/cron';

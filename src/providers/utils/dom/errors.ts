@@ -1,4 +1,4 @@
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@constants';
 import { getErrorMessageFromError } from '../text/errors';
 import { escapeHTML } from '../text/escape';
 import { decodeHTML } from '../text/html';

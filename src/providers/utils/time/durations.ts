@@ -1,4 +1,4 @@
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@constants';
 import { dayjs } from './dates';
 
 /** In seconds, with the key of the unit's name. */

@@ -10,12 +10,12 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreChronoComponent } from '@components/chrono/chrono';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import type { CoreCapturedFile } from '@device/devices/media-capture';
+import type { CoreCaptureParams } from '@device/providers/capture-helper';
 import { CoreFileProvider } from '@providers/file';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
-import type { CoreCapturedFile } from '../../devices/media-capture';
-import type { CoreCaptureParams } from '../../providers/capture-helper';
 import { WaveDrawer } from './wave-drawer';
 
 /** What the phone's services say when the user gives up. */
