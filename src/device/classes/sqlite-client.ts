@@ -2,11 +2,15 @@ import { promiseDefer, CorePromiseDefer } from '@providers/utils/async';
 import {
   IN_MEMORY,
   SqlAnswer,
+  SqlLeftovers,
+  SqlNews,
   SqlRefusal,
   SqlRequest,
   SqlResult,
   SqlStatement,
+  isWrite,
 } from '../workers/sqlite-protocol';
+import { keepLeftovers, readLeftovers } from './sql-leftovers';
 
 declare global {
   interface Window {
@@ -15,7 +19,12 @@ declare global {
   }
 }
 
-type Unnumbered<T> = T extends unknown ? Omit<T, 'id'> : never;
+type Unnumbered<T> = T extends unknown ? Omit<T, 'id' | 'window'> : never;
+
+interface Waiting {
+  request: SqlRequest;
+  deferred: CorePromiseDefer<SqlResult | undefined>;
+}
 
 /** Speaks to the worker that runs the local databases. Everything is done in the order in which it was asked. */
 export class SqliteClient {
@@ -24,26 +33,27 @@ export class SqliteClient {
   readonly opened = this.opening.promise;
 
   private readonly worker: Worker;
-  private readonly waiting = new Map<number, CorePromiseDefer<SqlResult | undefined>>();
+  private readonly window = 1 + Math.floor(Math.random() * (2 ** 31 - 1));
+  private readonly waiting = new Map<number, Waiting>();
   private outbox: SqlRequest[] = [];
   private isBusy = false;
+  private isClosing = false;
   private lastId = 0;
   private refusal?: Error;
+  /** What earlier windows left undone, until the worker has seen to it. */
+  private leftovers: SqlRequest[];
 
   /** @param isLasting Whether the databases are kept, and don't live in memory, for tests. */
-  constructor(isLasting = false) {
+  constructor(private readonly isLasting = false) {
     this.worker = (isLasting && window.orvaneDatabases) || startWorker(isLasting);
-    this.worker.onmessage = ({ data }: MessageEvent<SqlAnswer[] | SqlRefusal>) =>
-      'problem' in data ? this.giveUp(data) : this.receive(data);
+    this.worker.onmessage = ({ data }: MessageEvent<SqlAnswer[] | SqlRefusal | SqlNews>) => this.hear(data);
     // It handles the errors of its work, so this one means that it isn't there.
     this.worker.onerror = event =>
       this.giveUp({ problem: 'unavailable', reason: event.message || 'The database worker is missing' });
     this.opened.catch(() => undefined);
-    // What has gathered would be lost with the window, and so would what later listeners of this event still ask.
-    window.addEventListener('pagehide', () => {
-      this.send();
-      this.isBusy = false;
-    });
+    this.leftovers = isLasting ? readLeftovers() : [];
+    this.sendLeftovers();
+    window.addEventListener('pagehide', this.leave);
   }
 
   run(db: string, statement: SqlStatement): Promise<SqlResult> {
@@ -60,8 +70,16 @@ export class SqliteClient {
 
   /** Ends the worker. Only tests need it: the app's own lives as long as its window. */
   close(): void {
+    window.removeEventListener('pagehide', this.leave);
     this.worker.terminate();
   }
+
+  /** The browser may end the worker before it has read its messages. */
+  private readonly leave = (): void => {
+    this.isClosing = true;
+    this.keepUnfinished();
+    this.send();
+  };
 
   private request(request: Unnumbered<SqlRequest>): Promise<SqlResult | undefined> {
     if (this.refusal) {
@@ -69,15 +87,31 @@ export class SqliteClient {
     }
     const id = ++this.lastId;
     const deferred = promiseDefer<SqlResult | undefined>();
-    this.waiting.set(id, deferred);
-    this.outbox.push({ ...request, id } as SqlRequest);
-    if (!this.isBusy) {
+    const numbered = { ...request, id, window: this.window } as SqlRequest;
+    this.waiting.set(id, { request: numbered, deferred });
+    this.outbox.push(numbered);
+    if (this.isClosing) {
+      this.keepUnfinished();
+    }
+    if (!this.isBusy || this.isClosing) {
       this.isBusy = true;
       // What is asked in the same breath goes out together.
       queueMicrotask(() => this.send());
     }
 
     return deferred.promise;
+  }
+
+  private sendLeftovers(): void {
+    this.worker.postMessage({ leftovers: this.leftovers } satisfies SqlLeftovers);
+  }
+
+  /** The next window hands it to its worker, which knows what of it was done after all. */
+  private keepUnfinished(): void {
+    if (this.isLasting) {
+      const requests = this.isClosing ? Array.from(this.waiting.values(), ({ request }) => request) : [];
+      keepLeftovers([...this.leftovers, ...requests.filter(isWrite)]);
+    }
   }
 
   /** While the worker is busy, requests gather. It does them together, which costs little more than one. */
@@ -90,11 +124,25 @@ export class SqliteClient {
     }
   }
 
+  private hear(data: SqlAnswer[] | SqlRefusal | SqlNews): void {
+    if (data === 'look for leftovers') {
+      this.leftovers = readLeftovers();
+      this.sendLeftovers();
+    } else if (data === 'leftovers done') {
+      this.leftovers = [];
+      this.keepUnfinished();
+    } else if ('problem' in data) {
+      this.giveUp(data);
+    } else {
+      this.receive(data);
+    }
+  }
+
   private receive(answers: SqlAnswer[]): void {
     this.send();
     this.opening.resolve();
     for (const answer of answers) {
-      const deferred = this.waiting.get(answer.id);
+      const deferred = this.waiting.get(answer.id)?.deferred;
       this.waiting.delete(answer.id);
       if ('error' in answer) {
         deferred?.reject(new Error(answer.error));
@@ -107,7 +155,7 @@ export class SqliteClient {
   private giveUp({ problem, reason }: SqlRefusal): void {
     this.refusal = new Error(reason);
     this.opening.reject(problem);
-    this.waiting.forEach(({ reject }) => reject(this.refusal));
+    this.waiting.forEach(({ deferred }) => deferred.reject(this.refusal));
     this.waiting.clear();
     this.outbox = [];
   }

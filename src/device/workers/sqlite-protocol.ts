@@ -4,12 +4,40 @@ export type SqlValue = string | number | bigint | boolean | null | undefined | U
 /** One statement with the values of its "?" marks. */
 export type SqlStatement = [sql: string, params?: SqlValue[]];
 
+interface Numbered {
+  /** Grows with each request of a window. */
+  id: number;
+  /** The window that asks: a random whole number above 0, of 31 bits at the most. */
+  window: number;
+  db: string;
+}
+
 /** What the app asks of the database worker. Requests are answered in their order. */
-export type SqlRequest =
-  | { id: number; db: string; statement: SqlStatement }
-  /** All statements take effect or none. */
-  | { id: number; db: string; batch: SqlStatement[] }
-  | { id: number; db: string; remove: true };
+export type SqlRequest = Numbered &
+  (
+    | { statement: SqlStatement }
+    /** All statements take effect or none. */
+    | { batch: SqlStatement[] }
+    | { remove: true }
+  );
+
+/**
+ * The first thing that a window says: what earlier windows asked for without hearing that it was done. The worker sees
+ * to it before anything else, and does nothing twice.
+ */
+export interface SqlLeftovers {
+  leftovers: SqlRequest[];
+}
+
+/** Whether something would be lost if the request weren't carried out. */
+export function isWrite(request: SqlRequest): boolean {
+  return (
+    'remove' in request ||
+    ('batch' in request ? request.batch : [request.statement]).some(([sql]) => WRITES.test(sql))
+  );
+}
+
+const WRITES = /^\s*(INSERT|REPLACE|UPDATE|DELETE|CREATE|DROP|ALTER)\b/i;
 
 export interface SqlResult {
   columns: string[];
@@ -18,6 +46,12 @@ export interface SqlResult {
 }
 
 export type SqlAnswer = { id: number; result?: SqlResult } | { id: number; error: string };
+
+/**
+ * What the worker says of leftovers: that they are done, or that the window should look for them again, because another
+ * window was still open when it looked.
+ */
+export type SqlNews = 'leftovers done' | 'look for leftovers';
 
 /** The name of a worker that doesn't keep its databases, for tests. Any other keeps them: nothing gets lost by mistake. */
 export const IN_MEMORY = 'memory';

@@ -9,15 +9,20 @@ import {
   FOLDER,
   IN_MEMORY,
   SqlAnswer,
+  SqlLeftovers,
+  SqlNews,
   SqlRefusal,
   SqlRequest,
   SqlResult,
   SqlStatement,
   SqlValue,
+  isWrite,
 } from './sqlite-protocol';
 
 /** How long the window before a reload may take to let the databases go, in milliseconds. */
 const RELEASE_TIME = 3000;
+/** With these codes a statement will fail for ever. With all others, such as a full disk, it may succeed later. */
+const FINAL_CODES = [1, 18, 19, 20, 25];
 const OPEN_ELSEWHERE = new Error('The databases are open in another window');
 /** Itself, its journal, and another one that the engine needs while it changes the kind of the journal. */
 const FILES_OF_DATABASE = 3;
@@ -38,14 +43,20 @@ let sqlite3: Sqlite3Static;
 let pool: SAHPoolUtil | undefined;
 const databases = new Map<string, OpenDatabase>();
 
+let hearLeftovers: (leftovers: SqlRequest[]) => void;
+let leftovers = waitForLeftovers();
 const ready = start(self.name !== IN_MEMORY);
 // Whoever asks something is told.
 ready.catch(() => undefined);
 
 /** Settles when the messages so far are answered. A window that closes sends its last one without waiting for that. */
 let lastTurn = Promise.resolve();
-self.onmessage = ({ data }: MessageEvent<SqlRequest[]>) => {
-  lastTurn = lastTurn.then(() => answer(data));
+self.onmessage = ({ data }: MessageEvent<SqlRequest[] | SqlLeftovers>) => {
+  if ('leftovers' in data) {
+    hearLeftovers(data.leftovers);
+  } else {
+    lastTurn = lastTurn.then(() => answer(data));
+  }
 };
 
 async function answer(requests: SqlRequest[]): Promise<void> {
@@ -74,7 +85,7 @@ async function start(isLasting: boolean): Promise<void> {
 
     return;
   }
-  await holdLock(FOLDER);
+  const hadToWait = await holdLock(FOLDER);
   sqlite3 = await loading;
   // Each file costs time at the first start, so there are just those of one database.
   pool = await sqlite3.installOpfsSAHPoolVfs({
@@ -82,6 +93,46 @@ async function start(isLasting: boolean): Promise<void> {
     name: FOLDER,
     initialCapacity: FILES_OF_DATABASE,
   });
+  await finishLeftovers(hadToWait);
+}
+
+function waitForLeftovers(): Promise<SqlRequest[]> {
+  return new Promise(resolve => (hearLeftovers = resolve));
+}
+
+/** Does what windows that closed left undone, each piece once. Nothing else is answered before that. */
+async function finishLeftovers(isAskingAgain: boolean): Promise<void> {
+  let requests = await leftovers;
+  if (isAskingAgain) {
+    leftovers = waitForLeftovers();
+    tell('look for leftovers');
+    requests = await leftovers;
+  }
+  if (!requests.length) {
+    return;
+  }
+  await makeRoom(requests);
+  for (const request of dropFinished(requests)) {
+    try {
+      runAlone(request);
+    } catch (error) {
+      if (!isFinal(error)) {
+        throw error;
+      }
+    }
+  }
+  tell('leftovers done');
+}
+
+function tell(news: SqlNews): void {
+  self.postMessage(news);
+}
+
+function isFinal(error: unknown): boolean {
+  const code = (error as { resultCode?: number }).resultCode;
+
+  // The upper bytes only say more about it.
+  return code !== undefined && FINAL_CODES.includes(code & 0xff);
 }
 
 /** Its code loads beside the preparations of its script, which take as long. */
@@ -101,17 +152,31 @@ async function loadEngine(): Promise<Sqlite3Static> {
   return loading;
 }
 
-/** Only one window may use the files. The lock ends with the worker. */
-function holdLock(name: string): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const signal = AbortSignal.timeout(RELEASE_TIME);
-    navigator.locks
-      .request(name, { signal }, () => {
-        resolve();
+/** Only one window may use the files. The lock ends with the worker. Tells whether another window had it. */
+async function holdLock(name: string): Promise<boolean> {
+  if (await takeLock(name, { ifAvailable: true })) {
+    return false;
+  }
+  try {
+    await takeLock(name, { signal: AbortSignal.timeout(RELEASE_TIME) });
+  } catch (error) {
+    // A browser that keeps nothing refuses locks too.
+    throw (error as Error).name === 'TimeoutError' ? OPEN_ELSEWHERE : error;
+  }
 
-        return new Promise(() => {});
+  return true;
+}
+
+/** Tells whether the lock was to be had. */
+function takeLock(name: string, options: LockOptions): Promise<boolean> {
+  return new Promise((resolve, reject) => {
+    navigator.locks
+      .request(name, options, lock => {
+        resolve(!!lock);
+
+        return lock ? new Promise(() => {}) : undefined;
       })
-      .catch(() => reject(OPEN_ELSEWHERE));
+      .catch(reject);
   });
 }
 
@@ -159,20 +224,61 @@ function answerTogether(name: string, requests: SqlRequest[]): SqlAnswer[] {
     }
   }
 
-  return requests.map(request => attempt(request.id, () => runRequest(name, request)));
+  return requests.map(request => attempt(request.id, () => runAlone(request)));
+}
+
+/** A write leaves its mark in the same breath, or it leaves nothing. */
+function runAlone(request: SqlRequest): SqlResult | undefined {
+  if ('remove' in request || !isWrite(request)) {
+    return runRequest(request.db, request);
+  }
+  const database = open(request.db);
+
+  return allOrNothing(database, 'alone', () => {
+    const result = runRequest(request.db, request);
+    leaveMark(database, request);
+
+    return result;
+  });
+}
+
+/** Both numbers are free for an app's own use, and are kept with the transaction. */
+function leaveMark({ db }: OpenDatabase, { window, id }: SqlRequest): void {
+  db.exec(`PRAGMA application_id = ${window}; PRAGMA user_version = ${id}`);
+}
+
+/** A mark tells that the request is done, and with it all that stand before it and belong to the same database. */
+function dropFinished(requests: SqlRequest[]): SqlRequest[] {
+  const finished = new Map<string, number>();
+  for (const name of new Set(requests.map(({ db }) => db))) {
+    const { db } = open(name);
+    const window = db.selectValue('PRAGMA application_id');
+    const id = Number(db.selectValue('PRAGMA user_version'));
+    const isFinished = (request: SqlRequest) =>
+      request.db === name && request.window === window && request.id <= id;
+    finished.set(name, requests.findLastIndex(isFinished));
+  }
+
+  return requests.filter(({ db }, index) => index > finished.get(db)!);
 }
 
 function runTogether(database: OpenDatabase, requests: SqlRequest[]): SqlAnswer[] {
-  return allOrNothing(database, 'together', () =>
-    requests.map(request => {
+  return allOrNothing(database, 'together', () => {
+    const answers = requests.map(request => {
       const answer = attempt(request.id, () => runRequest(database.name, request));
       if (sqlite3.capi.sqlite3_get_autocommit(database.db)) {
         throw new Error('A grave failure has undone the whole transaction');
       }
 
       return answer;
-    }),
-  );
+    });
+    const lastWrite = requests.findLast(isWrite);
+    if (lastWrite) {
+      leaveMark(database, lastWrite);
+    }
+
+    return answers;
+  });
 }
 
 function runRequest(name: string, request: SqlRequest): SqlResult | undefined {
