@@ -1,6 +1,14 @@
 import { spawnSync } from 'node:child_process';
 
-const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'chrome'];
+/** The first one has no window of its own, nor a viewer for PDF files, and takes half the time. */
+const NAMES = [
+  'chromium-headless-shell',
+  'chromium',
+  'chromium-browser',
+  'google-chrome-stable',
+  'google-chrome',
+  'chrome',
+];
 
 /** The path of a Chromium for the tests: the one that CHROME_BIN names, one that is installed, or a new one. */
 export function ensureBrowser() {
@@ -11,7 +19,11 @@ export function ensureBrowser() {
   if (process.getuid?.() === 0 && run('apt-get', ['--version']).status === 0) {
     console.log('Installing Chromium…');
     run('apt-get', ['update'], 'inherit');
-    run('apt-get', ['install', '-y', '--no-install-recommends', 'chromium', 'fonts-liberation'], 'inherit');
+    run(
+      'apt-get',
+      ['install', '-y', '--no-install-recommends', 'chromium-headless-shell', 'fonts-liberation'],
+      'inherit',
+    );
     const installed = findBrowser();
     if (installed) {
       return installed;
