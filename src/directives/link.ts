@@ -6,8 +6,7 @@ import { CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
-import { CoreUrlUtilsProvider } from '@providers/utils/url';
-import { isScriptUrl } from '@providers/utils/url/kinds';
+import { getSchemeToFollow, isScriptUrl } from '@providers/utils/url/kinds';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 import { CoreConfigConstants } from '../configconstants';
@@ -30,7 +29,6 @@ export class CoreLinkDirective implements OnInit {
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly sites = inject(CoreSitesProvider);
   private readonly textUtils = inject(CoreTextUtilsProvider);
-  private readonly urlUtils = inject(CoreUrlUtilsProvider);
   private readonly utils = inject(CoreUtilsProvider);
   private readonly ownNav = inject(CoreNavStack, { optional: true });
   private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
@@ -109,7 +107,7 @@ export class CoreLinkDirective implements OnInit {
       return;
     }
 
-    const url = this.urlUtils.isAbsoluteURL(href) ? href : completeAddress(href, site.getURL());
+    const url = getSchemeToFollow(href) ? href : completeAddress(href, site.getURL());
     if (this.autoLogin === 'no') {
       this.openPlainly(url);
     } else if (this.autoLogin === 'yes') {

@@ -51,7 +51,7 @@ export class CoreFileHelperProvider {
     );
   }
 
-  /** Opens a file, fetching it first where needed. Without a connection an old copy opens. */
+  /** Opens a file, fetching it first where needed. Where no newer one can be had, an old copy opens. */
   async downloadAndOpenFile(
     file: CoreWSFile,
     component?: string,
@@ -70,20 +70,25 @@ export class CoreFileHelperProvider {
     }
 
     const timemodified = this.getFileTimemodified(file);
-    const state = await this.filepool.getFileStateByUrl(siteId, url, timemodified);
-    if (!this.isStateDownloaded(state) && !this.app.isOnline()) {
-      throw this.translate.instant('core.networkerrormsg');
-    }
-    const path = await this.filepool.downloadUrl(
-      siteId,
-      url,
-      false,
-      component,
-      componentId,
-      timemodified,
-      undefined,
-      undefined,
-      { isexternalfile: file.isexternalfile, repositorytype: file.repositorytype },
+    const options = { isexternalfile: file.isexternalfile, repositorytype: file.repositorytype };
+    const fetching = this.app.isOnline()
+      ? this.filepool.downloadUrl(
+          siteId,
+          url,
+          false,
+          component,
+          componentId,
+          timemodified,
+          undefined,
+          undefined,
+          options,
+        )
+      : Promise.reject(this.translate.instant('core.networkerrormsg'));
+    // An old copy is better than none.
+    const path = await fetching.catch(error =>
+      this.filepool.getInternalUrlByUrl(siteId, url).catch(() => {
+        throw error;
+      }),
     );
     // Whoever uses the app by now may be somebody else.
     if (this.sites.getCurrentSiteId() === siteId) {

@@ -36,6 +36,8 @@ export interface CorePackageStatusChangedData {
 export class CoreFilepoolProvider extends CoreFilepoolQueue {
   /** Site to package id to the running download. */
   private readonly packagesPromises: Record<string, Record<string, Promise<void>>> = {};
+  /** The running downloads whose files were removed meanwhile, by site and package id. */
+  private readonly removedPackages = new Set<string>();
 
   getPackageId(component: string, componentId?: CoreComponentId): string {
     return md5(`${component}#${this.fixComponentId(componentId)}`);
@@ -168,7 +170,7 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
 
   /** The folder, inside the pool's, of the package that an address stands for. It may not exist yet. */
   async getPackageDirPathByUrl(siteId: string, url: string): Promise<string> {
-    const file = await this.fixPluginfileURL(siteId, url);
+    const file = await this.findFile(siteId, url);
 
     return this.getFilePath(siteId, `package_${this.getFileIdByUrl(file.fileurl!)}`, '');
   }
@@ -197,6 +199,10 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
 
   /** Deletes every copy of a site, with all that was derived from them. Nothing claims to be downloaded afterwards. */
   async clearFilepool(siteId: string): Promise<void> {
+    Object.keys(this.packagesPromises[siteId] ?? {}).forEach(id =>
+      this.removedPackages.add(`${siteId} ${id}`),
+    );
+    await this.forgetQueueOfSite(siteId);
     const db = await this.sites.getSiteDb(siteId);
     const files = await db.getAllRecords<{ fileId: string }>(FILES_TABLE);
     for (const { fileId } of files) {
@@ -210,6 +216,20 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
     for (const { component, componentId } of packages) {
       this.triggerPackageStatusChanged(siteId, CoreConstants.NOT_DOWNLOADED, component, componentId);
     }
+  }
+
+  /** Removes what one instance uses, and what was still coming for it. A copy that another one uses too stays. */
+  override async removeFilesByComponent(
+    siteId: string,
+    component: string,
+    componentId?: CoreComponentId,
+  ): Promise<void> {
+    const id = this.getPackageId(component, componentId);
+    if (id in (this.packagesPromises[siteId] ?? {})) {
+      this.removedPackages.add(`${siteId} ${id}`);
+    }
+    await this.forgetQueueOfComponent(siteId, component, componentId);
+    await super.removeFilesByComponent(siteId, component, componentId);
   }
 
   /** Fetches the pictures and fonts that a style sheet of the site names. */
@@ -254,9 +274,18 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
           dirPath,
           onProgress,
         );
+        if (this.removedPackages.has(`${siteId} ${id}`)) {
+          throw 'core.errordownloading';
+        }
         await this.storePackageStatus(siteId, CoreConstants.DOWNLOADED, component, componentId, extra);
       } catch (error) {
-        await this.setPackagePreviousStatus(siteId, component, componentId).catch(() => undefined);
+        if (this.removedPackages.delete(`${siteId} ${id}`)) {
+          // What came after the removal would lie there unseen.
+          await super.removeFilesByComponent(siteId, component, componentId);
+          await this.storePackageStatus(siteId, CoreConstants.NOT_DOWNLOADED, component, componentId);
+        } else {
+          await this.setPackagePreviousStatus(siteId, component, componentId).catch(() => undefined);
+        }
         throw error;
       }
     };

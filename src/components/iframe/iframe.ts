@@ -15,9 +15,10 @@ import { DomSanitizer, SafeResourceUrl } from '@angular/platform-browser';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 import { injectPageStack } from '@components/split-view/page-stack';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
-import { isOnlineUrl } from '@providers/utils/iframe/frame';
+import { isOnlineUrl, restrictFrame } from '@providers/utils/iframe/frame';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { isScriptUrl } from '@providers/utils/url/kinds';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
@@ -48,6 +49,7 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
   private readonly iframeUtils = inject(CoreIframeUtilsProvider);
   private readonly nav = injectPageStack();
   private readonly sanitizer = inject(DomSanitizer);
+  private readonly sites = inject(CoreSitesProvider);
   private readonly urlUtils = inject(CoreUrlUtilsProvider);
 
   loading = false;
@@ -59,6 +61,11 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
   ngOnChanges({ src }: SimpleChanges): void {
     if (src) {
       const url = this.urlUtils.getYoutubeEmbedUrl(this.src) || this.src || '';
+      const frame = this.iframe.nativeElement;
+      frame.removeAttribute('sandbox');
+      if (!this.isPdfOfSite(url)) {
+        restrictFrame(frame, url);
+      }
       this.safeUrl = this.sanitizer.bypassSecurityTrustResourceUrl(isScriptUrl(url) ? '' : url);
     }
   }
@@ -90,5 +97,10 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
 
   ngOnDestroy(): void {
     clearTimeout(this.timeout);
+  }
+
+  /** Browsers show no PDF file in a restricted frame. The site itself sends no page under such a name. */
+  private isPdfOfSite(url: string): boolean {
+    return /\.pdf$/i.test(url.split(/[?#]/)[0]) && !!this.sites.getCurrentSite()?.containsUrl(url);
   }
 }

@@ -9,20 +9,28 @@ describe('addresses of local files', () => {
     base = folder.toURL();
   });
 
-  it('show a package whose page finds its neighbours and the app around it', async () => {
-    await files.createDir(base, 'package/js', true);
-    await files.writeFile(`${base}package/js`, 'say hello.js', 'parent.API.LMSInitialize(document.title)');
+  it.each([
+    ['page of a package finds its neighbours and the app around it', 'package_1', true],
+    ['page that lies anywhere else runs nothing', 'attachments', false],
+  ])('a %s', async (_name, folder, isRunning) => {
+    const path = `sites/${crypto.randomUUID()}/filepool/${folder}`;
+    const root = await files.load();
+    await files.createDir(root, `${path}/js`, true);
+    await files.writeFile(`${root}${path}/js`, 'say hello.js', 'parent.API.LMSInitialize(document.title)');
     const page = await files.writeFile(
-      `${base}package`,
+      `${root}${path}`,
       'page #1.html',
       '<!doctype html><title>Lesson</title><script src="js/say%20hello.js"></script>',
     );
     const frame = document.createElement('iframe');
-    const greeting = new Promise(resolve => Object.assign(window, { API: { LMSInitialize: resolve } }));
+    const greet = vi.fn();
+    Object.assign(window, { API: { LMSInitialize: greet } });
+    const loaded = new Promise(resolve => (frame.onload = resolve));
     frame.src = page.toURL();
     document.body.append(frame);
 
-    expect(await greeting).toBe('Lesson');
+    await loaded;
+    expect(greet.mock.calls).toEqual(isRunning ? [['Lesson']] : []);
     frame.remove();
   });
 

@@ -5,6 +5,7 @@ import { scopeStyles } from '@components/style/scope-styles';
 import { isLocalFileUrl } from '@providers/file/local-url';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
+import { isOnlineUrl, restrictFrame } from '@providers/utils/iframe/frame';
 import { CoreExternalContentDirective } from '../external-content';
 import { CoreLinkDirective } from '../link';
 import { adaptColors, boxWideElements, fitPlayer } from './appearance';
@@ -28,7 +29,12 @@ export class ContentTreatment {
     this.injector.get(CoreDomUtilsProvider).treatTooltips(container);
 
     for (const link of container.querySelectorAll('a[*|href], area[href]')) {
-      if (isLocalFileUrl(link.getAttribute('href'))) {
+      const hasNoAddress = !(link.getAttribute('href') ?? link.getAttribute('xlink:href'));
+      if (hasNoAddress) {
+        // It would lead to the app's own address, and so load the app anew.
+        link.removeAttribute('xlink:href');
+      }
+      if (hasNoAddress || isLocalFileUrl(link.getAttribute('href'))) {
         // Files on the device are none of the text's business, until one of them is the copy of a file of the site.
         link.removeAttribute('href');
       }
@@ -94,7 +100,7 @@ export class ContentTreatment {
         // Its scripts would run as the app itself.
         frame.remove();
       } else {
-        frames.treatFrame(frame, false, nav);
+        frames.treatFrame(restrict(frame), false, nav);
       }
     }
   }
@@ -109,6 +115,29 @@ export class ContentTreatment {
       ],
     }).get(directive);
   }
+}
+
+/** Only an `iframe` can be kept from taking the place of the app, so it stands in for the other kinds. */
+function restrict(element: HTMLElement): HTMLElement {
+  const address = element.getAttribute('src') || element.getAttribute('data') || '';
+  if (!isOnlineUrl(address)) {
+    return element;
+  }
+  const isFrame = element instanceof HTMLIFrameElement;
+  const frame = isFrame ? element : document.createElement('iframe');
+  restrictFrame(frame, address);
+  if (!isFrame) {
+    for (const name of ['id', 'class', 'style', 'title', 'width', 'height']) {
+      const value = element.getAttribute(name);
+      if (value !== null) {
+        frame.setAttribute(name, value);
+      }
+    }
+    frame.src = address;
+    element.replaceWith(frame);
+  }
+
+  return frame;
 }
 
 /** The style sheets of a text are for the text, not for the app around it. */

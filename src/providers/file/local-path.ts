@@ -16,6 +16,15 @@ export function localPath(path: string): string[] {
   return path.split('/').filter(Boolean).map(storedName);
 }
 
+/**
+ * Whether a file belongs to a package: a folder in which a course's teachers put pages with all that they refer to.
+ * Only these may run as pages, and only in a frame: they share the app's address, since relative links and players need
+ * it. What people attach, hand in or upload never lies there.
+ */
+export function isInPackage([sites, , pool, folder, ...file]: string[]): boolean {
+  return sites === 'sites' && pool === 'filepool' && !!folder?.startsWith('package_') && file.length > 0;
+}
+
 /** The part of an address that stands for a path. */
 export function encodeLocalPath(names: string[]): string {
   return names.map(encodeURIComponent).join('/');

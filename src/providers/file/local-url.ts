@@ -1,4 +1,4 @@
-import { LOCAL_FILES_FOLDER } from './local-path';
+import { LOCAL_FILES_FOLDER, isInPackage, localPath } from './local-path';
 
 /** Whether an address leads to a file on the device. */
 export function isLocalFileUrl(url: string | null | undefined): boolean {
@@ -8,6 +8,22 @@ export function isLocalFileUrl(url: string | null | undefined): boolean {
   return (
     !!address && (/^(file|filesystem|orvanefile):/.test(address) || address.startsWith(localFilesBase()))
   );
+}
+
+/** Whether an address leads to a file that may run as a page in a frame: see `isInPackage`. */
+export function isPackageUrl(url: string): boolean {
+  if (!isLocalFileUrl(url)) {
+    return false;
+  }
+  const address = new URL(url, document.baseURI);
+  const base = localFilesBase();
+  const isServed = address.href.startsWith(base);
+  const names = localPath(
+    isServed ? address.pathname.slice(new URL(base).pathname.length) : address.pathname,
+  );
+
+  // A phone's addresses begin with the folders of its own.
+  return isInPackage(isServed ? names : names.slice(names.indexOf('sites')));
 }
 
 /** The address, ending with "/", below which a browser finds local files. */

@@ -53,5 +53,6 @@ function guessFilename(url: string): string {
   const name = (param ?? url.split(/[?#]/)[0]).split('/').pop() ?? '';
   const safe = name.replace(/\.[^.]*$/, '').replace(/[^\p{L}\p{N}_-]+/gu, '_');
 
-  return safe.slice(0, MAX_NAME_LENGTH) || 'file';
+  // Half a letter would make an address that can't be written.
+  return safe.slice(0, MAX_NAME_LENGTH).replace(/[\uD800-\uDBFF]$/, '') || 'file';
 }

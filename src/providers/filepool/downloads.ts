@@ -48,7 +48,7 @@ export abstract class CoreFilepoolDownloads extends CoreFilepoolCopies {
     if (!this.file.isAvailable()) {
       throw null;
     }
-    const file = await this.fixPluginfileURL(siteId, fileUrl);
+    const file = await this.findFile(siteId, fileUrl);
     const url = file.fileurl!;
     const fullOptions = {
       ...options,
@@ -91,7 +91,7 @@ export abstract class CoreFilepoolDownloads extends CoreFilepoolCopies {
   ): Promise<CoreDownloadStatus> {
     let file: CoreWSFile;
     try {
-      file = await this.fixPluginfileURL(siteId, fileUrl, timemodified);
+      file = await this.findFile(siteId, fileUrl, timemodified);
     } catch {
       return CoreConstants.NOT_DOWNLOADABLE;
     }
@@ -274,17 +274,17 @@ export abstract class CoreFilepoolDownloads extends CoreFilepoolCopies {
     options: CoreFilepoolDownloadOptions,
     revision?: number,
   ): Promise<string> {
-    const file = await this.fixPluginfileURL(siteId, fileUrl, timemodified);
-    const fixedUrl = file.fileurl!;
-    const fileId = this.getFileIdByUrl(fixedUrl);
+    const file = await this.findFile(siteId, fileUrl, timemodified);
+    const url = file.fileurl!;
+    const fileId = this.getFileIdByUrl(url);
     const record = await this.findInPool(siteId, fileId);
-    const wantedRevision = revision || this.getRevisionFromUrl(fixedUrl);
+    const wantedRevision = revision || this.getRevisionFromUrl(url);
     const wantedTime = file.timemodified || timemodified;
 
     const isGood = !!record && !this.isFileOutdated(record, wantedRevision, wantedTime);
     let isLocal = !!record;
     if (!isGood && this.app.isOnline()) {
-      const fetching = this.fetchIfSmall(siteId, fixedUrl, checkSize, downloadUnknown, () =>
+      const fetching = this.fetchIfSmall(siteId, url, checkSize, downloadUnknown, () =>
         this.downloadUrl(
           siteId,
           fileUrl,
@@ -306,27 +306,28 @@ export abstract class CoreFilepoolDownloads extends CoreFilepoolCopies {
       isLocal = !!record && (await timeoutPromise(fetching, RENEWAL_PATIENCE).catch(() => true));
     }
     if (!isLocal) {
-      return fixedUrl;
+      return this.addCredentials(siteId, url);
     }
 
     const local =
       mode === 'src' ? this.getInternalSrcById(siteId, fileId) : this.getInternalUrlById(siteId, fileId);
 
-    return local.catch(() => fixedUrl);
+    return local.catch(() => this.addCredentials(siteId, url));
   }
 
   /** Gives false for a file that is too large. One that doesn't tell its size is most likely out of reach. */
   private async fetchIfSmall(
     siteId: string,
-    fixedUrl: string,
+    url: string,
     checkSize: boolean,
     downloadUnknown: boolean | undefined,
     fetch: () => Promise<string>,
   ): Promise<boolean> {
     if (checkSize) {
+      const fileurl = await this.addCredentials(siteId, url);
       const size =
-        (await this.pluginFile.getFileSize({ fileurl: fixedUrl }, siteId)) ??
-        (await this.ws.getRemoteFileSize(fixedUrl));
+        (await this.pluginFile.getFileSize({ fileurl }, siteId)) ??
+        (await this.ws.getRemoteFileSize(fileurl));
       const isAllowed = size >= 0 ? this.shouldDownload(size) : !!downloadUnknown && this.app.isWifi();
       if (!isAllowed) {
         return size < 0;

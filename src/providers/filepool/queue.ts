@@ -5,7 +5,6 @@ import { CoreInitDelegate } from '../init';
 import { allPromises } from '../utils/async';
 import { isDiskFull } from '../utils/dom/errors';
 import { CoreWSFile } from '../ws';
-import { removeCredentials } from './addresses';
 import { CoreFilepoolDownloads } from './downloads';
 import { pathInFolder } from './paths';
 import { CoreComponentId } from './records';
@@ -63,7 +62,7 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
     options: CoreFilepoolDownloadOptions = {},
     revision?: number,
   ): Promise<void> {
-    const file = await this.fixPluginfileURL(siteId, fileUrl, timemodified);
+    const file = await this.findFile(siteId, fileUrl, timemodified);
     const url = file.fileurl!;
     const fileId = this.getFileIdByUrl(url);
     const wanted = {
@@ -91,7 +90,7 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
         siteId,
         fileId,
         added: waiting?.added ?? Date.now(),
-        url: removeCredentials(url),
+        url,
         timemodified: Math.max(wanted.timemodified, waiting?.timemodified ?? 0),
         revision: Math.max(wanted.revision, waiting?.revision ?? 0),
         isexternalfile: wanted.isexternalfile ? 1 : 0,
@@ -212,7 +211,10 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
       const error = await this.fetchEntry(entry);
       // Without a connection the file goes on waiting: the queue starts again with the connection.
       if (!error || this.app.isOnline()) {
-        await this.takeTurn(entry.siteId, entry.fileId, () => this.endEntry(entry, error));
+        const isWanted = await this.takeTurn(entry.siteId, entry.fileId, () => this.endEntry(entry, error));
+        if (!isWanted) {
+          await this.removeFileById(entry.siteId, entry.fileId);
+        }
       }
       this.inProgress.delete(key);
       void this.processQueue();
@@ -228,11 +230,10 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
   private async fetchEntry(entry: CoreFilepoolQueueRecord): Promise<unknown> {
     const { siteId, fileId, isexternalfile, repositorytype, timemodified, revision } = entry;
     try {
-      const site = await this.sites.getSite(siteId);
       await this.getGoodCopy(
         siteId,
         fileId,
-        await site.checkAndFixPluginfileURL(removeCredentials(entry.url)),
+        entry.url,
         {
           isexternalfile: !!isexternalfile,
           repositorytype: repositorytype ?? undefined,
@@ -250,9 +251,20 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
     }
   }
 
-  private async endEntry({ siteId, fileId }: CoreFilepoolQueueRecord, error: unknown): Promise<void> {
+  /** Tells whether anybody still wants the file. */
+  private async endEntry(entry: CoreFilepoolQueueRecord, error: unknown): Promise<boolean> {
+    const { siteId, fileId } = entry;
+    const current = await this.findInQueue(siteId, fileId);
+    if (!current) {
+      // Its files were removed while it came. Who uses an older copy keeps it.
+      return !!error || (await this.getFileLinks(siteId, fileId)).length > 0;
+    }
+    if (!error && hasGrown(current, entry)) {
+      // The queue takes it up again.
+      return true;
+    }
     // More instances may have asked for the file while it came.
-    const links = error ? [] : readLinks(await this.findInQueue(siteId, fileId));
+    const links = error ? [] : readLinks(current);
     for (const { component, componentId } of links) {
       await this.addFileLink(siteId, fileId, component, componentId);
     }
@@ -265,6 +277,8 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
       this.notifyFileDownloaded(siteId, fileId);
     }
     this.treatQueueDeferred(siteId, fileId, !error, errorKey(error));
+
+    return true;
   }
 
   protected async findInQueue(siteId: string, fileId: string): Promise<CoreFilepoolQueueRecord | undefined> {
@@ -273,12 +287,45 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
     return this.app.getDB().findRecord<CoreFilepoolQueueRecord>(QUEUE_TABLE, { siteId, fileId });
   }
 
-  private async forgetQueueOfSite(siteId: string): Promise<void> {
+  /** What was still to come for an instance doesn't come any more. What others want too does. */
+  protected async forgetQueueOfComponent(
+    siteId: string,
+    component: string,
+    componentId?: CoreComponentId,
+  ): Promise<void> {
+    await this.dbReady;
+    const entries = await this.app.getDB().getRecords<CoreFilepoolQueueRecord>(QUEUE_TABLE, { siteId });
+    const isOwn = (link: QueueLink): boolean =>
+      link.component === component &&
+      this.fixComponentId(link.componentId) === this.fixComponentId(componentId);
+    for (const { fileId } of entries.filter(entry => readLinks(entry).some(isOwn))) {
+      await this.takeTurn(siteId, fileId, async () => {
+        const links = readLinks(await this.findInQueue(siteId, fileId)).filter(link => !isOwn(link));
+        if (links.length) {
+          await this.app
+            .getDB()
+            .updateRecords(QUEUE_TABLE, { links: JSON.stringify(links) }, { siteId, fileId });
+        } else {
+          await this.app.getDB().deleteRecords(QUEUE_TABLE, { siteId, fileId });
+          this.treatQueueDeferred(siteId, fileId, false, DOWNLOAD_ERROR);
+        }
+      });
+    }
+  }
+
+  protected async forgetQueueOfSite(siteId: string): Promise<void> {
     await this.dbReady;
     const entries = await this.app.getDB().getRecords<CoreFilepoolQueueRecord>(QUEUE_TABLE, { siteId });
     await this.app.getDB().deleteRecords(QUEUE_TABLE, { siteId });
     entries.forEach(({ fileId }) => this.treatQueueDeferred(siteId, fileId, false, DOWNLOAD_ERROR));
   }
+}
+
+/** Whether more has been asked of a file since it began to come. */
+function hasGrown(entry: CoreFilepoolQueueRecord, before: CoreFilepoolQueueRecord): boolean {
+  return (
+    entry.path !== before.path || entry.revision > before.revision || entry.timemodified > before.timemodified
+  );
 }
 
 function entryKey({ siteId, fileId }: Pick<CoreFilepoolQueueRecord, 'siteId' | 'fileId'>): string {

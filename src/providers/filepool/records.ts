@@ -59,14 +59,30 @@ export abstract class CoreFilepoolRecords {
    * cannot be downloaded.
    */
   async fixPluginfileURL(siteId: string, fileUrl: string, timemodified = 0): Promise<CoreWSFile> {
-    if (this.sites.isLoggedIn()) {
+    const file = await this.findFile(siteId, fileUrl, timemodified);
+
+    return { ...file, fileurl: await this.addCredentials(siteId, file.fileurl!) };
+  }
+
+  /**
+   * The same with an address without credentials. That is enough for its id, and asks the site nothing: a copy on the
+   * device is found at once, also while the site is silent.
+   */
+  protected async findFile(siteId: string, fileUrl: string, timemodified = 0): Promise<CoreWSFile> {
+    if (this.sites.isLoggedIn() && !this.sites.getCurrentSite()?.isLoggedOut()) {
       // The ids depend on what the features of the current site know of their files.
       await this.pluginFile.handlersInitPromise;
     }
     const file = await this.pluginFile.getDownloadableFile({ fileurl: fileUrl, timemodified }, siteId);
     const site = await this.sites.getSite(siteId);
+    const url = site.fixPluginfileURL(file.fileurl!);
 
-    return { ...file, fileurl: await site.checkAndFixPluginfileURL(file.fileurl!) };
+    // The key of another server belongs to the address.
+    return { ...file, fileurl: site.containsUrl(url) ? removeCredentials(url) : url };
+  }
+
+  protected async addCredentials(siteId: string, url: string): Promise<string> {
+    return (await this.sites.getSite(siteId)).checkAndFixPluginfileURL(url);
   }
 
   /** @param fileUrl An address that `fixPluginfileURL` gave, with or without its credentials. */
@@ -225,7 +241,7 @@ export abstract class CoreFilepoolRecords {
   }
 
   protected async resolveFileId(siteId: string, fileUrl: string): Promise<string> {
-    return this.getFileIdByUrl((await this.fixPluginfileURL(siteId, fileUrl)).fileurl!);
+    return this.getFileIdByUrl((await this.findFile(siteId, fileUrl)).fileurl!);
   }
 
   private notifyFile(siteId: string, fileId: string, data: CoreFilepoolFileEventData): void {

@@ -66,7 +66,7 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
   /**
    * Gives the address of a good copy, fetching it first where needed.
    *
-   * @param fileUrl The address with the credentials.
+   * @param fileUrl The address without the site's credentials.
    */
   protected async getGoodCopy(
     siteId: string,
@@ -83,7 +83,9 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
     }
     this.notifyFileDownloading(siteId, fileId);
 
-    return this.downloadForPoolByUrl(siteId, fileUrl, options, filePath, onProgress, fileId);
+    const url = await this.addCredentials(siteId, fileUrl);
+
+    return this.downloadForPoolByUrl(siteId, url, options, filePath, onProgress, fileId);
   }
 
   /**
@@ -179,7 +181,8 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
     try {
       await this.addFileToPool(siteId, fileId, {
         url: removeCredentials(fileUrl),
-        timemodified: options.timemodified || 0,
+        // Pictures are asked for without a time. That makes the copy no older.
+        timemodified: Math.max(options.timemodified || 0, old?.timemodified || 0),
         revision: options.revision || 0,
         stale: 0,
         isexternalfile: options.isexternalfile ? 1 : 0,

@@ -49,6 +49,9 @@ describe('opening outside the app', () => {
     await opener.openFile('file:///a%20b.pdf');
     expect(fileOpener.open).toHaveBeenCalledWith('file:///a b.pdf', 'application/pdf');
 
+    await opener.openFile('file:///a%231.pdf#page=2');
+    expect(fileOpener.open).toHaveBeenLastCalledWith('file:///a#1.pdf', 'application/pdf');
+
     fileOpener.open.mockRejectedValue('no app');
     await expect(opener.openFile('file:///a.pdf')).rejects.toBe('core.erroropenfilenoapp');
     await expect(opener.openFile('file:///folder/a')).rejects.toBe('core.erroropenfilenoextension');
@@ -88,10 +91,17 @@ describe('opening outside the app', () => {
       'data:text/html,x',
       'https://a.b/',
       'mailto:a@b.c',
+      'market://details?id=x',
+      'itms-apps://x',
     ]) {
       opener.openInBrowser(url);
     }
-    expect(open.mock.calls.map(([url]) => url)).toEqual(['https://a.b/', 'mailto:a@b.c']);
+    expect(open.mock.calls.map(([url]) => url)).toEqual([
+      'https://a.b/',
+      'mailto:a@b.c',
+      'market://details?id=x',
+      'itms-apps://x',
+    ]);
     expect(opener.openInApp('javascript:alert()')).toBeUndefined();
     open.mockRestore();
   });

@@ -1,5 +1,6 @@
 import { Injectable, NgZone, inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { injectLater } from '@classes/inject-later';
 import { CoreDeviceFileOpener } from '@device/devices/file-opener';
 import {
   CoreDeviceInAppBrowser,
@@ -13,19 +14,32 @@ import { CoreEventsProvider } from '../events';
 import { isLocalFileUrl } from '../file/local-url';
 import { CoreLoggerProvider } from '../logger';
 import { CoreWSProvider } from '../ws';
+import { CoreDomUtilsProvider } from './dom';
 import { CoreMimetypeUtilsProvider } from './mimetype';
 import { decodeURIComponentSafely } from './text/escape';
 import { getSchemeToFollow } from './url/kinds';
 
-/** What may leave the app: pages, mail, calls, maps. Any other scheme could make some program on the device act. */
-const OPENABLE_SCHEMES = [
-  'http',
-  'https',
+/** Shown by a browser. */
+const PAGE_SCHEMES = ['http', 'https', CoreConfigConstants.customurlscheme];
+/** Opened by another program that people know: mail, calls, messages, maps, shops for apps. Any other might just act. */
+const PROGRAM_SCHEMES = [
   'mailto',
   'tel',
+  'sms',
+  'smsto',
   'geo',
   'maps',
-  CoreConfigConstants.customurlscheme,
+  'market',
+  'itms-apps',
+  'itms-appss',
+  'facetime',
+  'msteams',
+  'skype',
+  'tg',
+  'webcal',
+  'whatsapp',
+  'zoommtg',
+  'zoomus',
 ];
 
 const REMEMBERED_STARTS = 10;
@@ -35,6 +49,7 @@ const REMEMBERED_STARTS = 10;
 export class CoreOpener {
   private readonly app = inject(CoreAppProvider);
   private readonly browser = inject(CoreDeviceInAppBrowser);
+  private readonly domUtils = injectLater(() => CoreDomUtilsProvider);
   private readonly events = inject(CoreEventsProvider);
   private readonly fileOpener = inject(CoreDeviceFileOpener);
   private readonly mimetypeUtils = inject(CoreMimetypeUtilsProvider);
@@ -47,11 +62,13 @@ export class CoreOpener {
   private iabInstance?: CoreInAppBrowserObject;
 
   async openFile(path: string): Promise<void> {
-    const extension = this.mimetypeUtils.getFileExtension(path);
+    // What stands behind these is a place in the file. Names hold them escaped.
+    const file = path.replace(/[?#].*$/s, '');
+    const extension = this.mimetypeUtils.getFileExtension(file);
     const mimetype = extension && this.mimetypeUtils.getMimeType(extension);
 
     try {
-      await this.fileOpener.open(decodeURIComponentSafely(path), mimetype);
+      await this.fileOpener.open(decodeURIComponentSafely(file), mimetype);
     } catch (error) {
       this.logger.error(`Error opening file ${path} with mimetype ${mimetype}`);
       this.logger.error('Error: ', JSON.stringify(error));
@@ -114,9 +131,11 @@ export class CoreOpener {
 
   private isOpenable(url: string): boolean {
     const scheme = getSchemeToFollow(url);
-    const isOpenable = !scheme || OPENABLE_SCHEMES.includes(scheme) || isLocalFileUrl(url);
+    const isOpenable =
+      !scheme || [...PAGE_SCHEMES, ...PROGRAM_SCHEMES].includes(scheme) || isLocalFileUrl(url);
     if (!isOpenable) {
       this.logger.warn(`An address with the scheme "${scheme}" is not opened`);
+      void this.domUtils().showErrorModal('core.errorunknownlink', true);
     }
 
     return isOpenable;
@@ -133,7 +152,8 @@ export class CoreOpener {
     } else {
       // A plain browser takes "_system" for the name of one tab, which each page would take from the one before. What
       // opens another program needs no tab at all.
-      window.open(url, /^(mailto|tel|geo|maps):/i.test(url) ? '_self' : '_blank', 'noopener');
+      const opensProgram = PROGRAM_SCHEMES.includes(getSchemeToFollow(url) ?? '');
+      window.open(url, opensProgram ? '_self' : '_blank', 'noopener');
     }
   }
 

@@ -16,8 +16,8 @@ export class CoreFileUploaderHelperProvider extends CoreFileUploads {
   /** Whoever waits for the open picker. */
   private filePickerDeferred?: CorePromiseDefer<any>;
   private actionSheet?: HTMLIonActionSheetElement;
-  /** Whether a source is at work: a second tap must not start it again. */
-  private isSourceBusy = false;
+  /** The pickers with a source at work: a second tap must not start it again. */
+  private readonly busyPickers = new WeakSet<CorePromiseDefer<any>>();
 
   /** Uploads a file of the user's choice. */
   selectAndUploadFile(maxSize?: number, title?: string, mimetypes?: string[]): Promise<CoreUploadAnswer> {
@@ -56,7 +56,7 @@ export class CoreFileUploaderHelperProvider extends CoreFileUploads {
           icon: source.icon,
           cssClass: source.class,
           handler: () => {
-            if (source.action && !this.isSourceBusy) {
+            if (source.action && !this.busyPickers.has(deferred)) {
               void this.runSource(source, maxSize, upload, allowOffline, mimetypes);
             }
 
@@ -67,6 +67,12 @@ export class CoreFileUploaderHelperProvider extends CoreFileUploads {
         { text: this.translate.instant('core.cancel'), icon: 'close', role: 'cancel' },
       ],
     });
+    if (this.filePickerDeferred !== deferred) {
+      // A second tap has asked for another one meanwhile.
+      sheet.remove();
+
+      return deferred.promise;
+    }
     this.actionSheet = sheet;
     void sheet.onWillDismiss().then(() => {
       if (this.actionSheet === sheet) {
@@ -104,9 +110,9 @@ export class CoreFileUploaderHelperProvider extends CoreFileUploads {
     allowOffline?: boolean,
     mimetypes?: string[],
   ): Promise<void> {
-    const picker = this.filePickerDeferred;
+    const picker = this.filePickerDeferred!;
     const siteId = this.sites.getCurrentSiteId();
-    this.isSourceBusy = true;
+    this.busyPickers.add(picker);
     try {
       if (!allowOffline && !this.app.isOnline()) {
         throw this.translate.instant('core.fileuploader.errormustbeonlinetoupload');
@@ -127,7 +133,7 @@ export class CoreFileUploaderHelperProvider extends CoreFileUploads {
         void this.domUtils.showErrorModal(error);
       }
     } finally {
-      this.isSourceBusy = false;
+      this.busyPickers.delete(picker);
     }
   }
 

@@ -31,7 +31,8 @@ export class CoreSharedFilesHelperProvider {
   private readonly uploader = inject(CoreFileUploaderProvider);
   private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSharedFilesHelperProvider');
 
-  private hasSearched = false;
+  /** The ids of what lay there at the first search and has not been offered since. */
+  private leftovers?: Set<string>;
 
   /** Asks whether a file takes the place of the one that has its name. Gives the name to use. */
   async askRenameReplace(originalName: string, newName: string): Promise<string> {
@@ -109,14 +110,13 @@ export class CoreSharedFilesHelperProvider {
   }
 
   private async findNewFile(): Promise<CoreFileFileEntry | undefined> {
-    const isFirstSearch = !this.hasSearched;
-    this.hasSearched = true;
     const entries = await this.file.getDirectoryContents(INBOX_FOLDER).catch(() => []);
+    // Files that are still here after a start were offered, but the app was closed before the user could choose.
+    this.leftovers ??= new Set(entries.map(entry => this.sharedFiles.getFileId(entry)));
     for (const entry of entries) {
-      // A file that is still here after a start was offered, but the app was closed before the user could choose.
-      const isTreated =
-        !isFirstSearch && (await this.sharedFiles.isMarkedAsTreated(this.sharedFiles.getFileId(entry)));
-      if (entry.isFile && !isTreated) {
+      const id = this.sharedFiles.getFileId(entry);
+      const isNew = this.leftovers.delete(id) || !(await this.sharedFiles.isMarkedAsTreated(id));
+      if (entry.isFile && isNew) {
         this.logger.debug('Found new file', entry.name);
 
         return entry as CoreFileFileEntry;

@@ -1,4 +1,4 @@
-import { isLocalFileUrl } from '../../file/local-url';
+import { isLocalFileUrl, isPackageUrl } from '../../file/local-url';
 import { isHttpURL } from '../url/kinds';
 
 /** The elements that show another document. */
@@ -29,6 +29,36 @@ export function loadInFrame(frame: CoreFrameElement, url: string): void {
 /** Whether an address needs a connection. */
 export function isOnlineUrl(url: string): boolean {
   return isHttpURL(url) && !isLocalFileUrl(url);
+}
+
+/** What a page from elsewhere may do in a frame: anything but take the place of the app. */
+const FOREIGN_RIGHTS = [
+  'allow-downloads',
+  'allow-forms',
+  'allow-modals',
+  'allow-orientation-lock',
+  'allow-pointer-lock',
+  'allow-popups',
+  'allow-popups-to-escape-sandbox',
+  'allow-presentation',
+  'allow-same-origin',
+  'allow-scripts',
+  'allow-storage-access-by-user-activation',
+];
+
+/** What could be a page, by its name. */
+const PAGE_NAME = /\.(x?html?|xht|xml|svg|mht(ml)?)$/i;
+
+/** Sets what the page of a frame may do. It has to be called before the frame gets the address. */
+export function restrictFrame(frame: HTMLIFrameElement, url: string): void {
+  const wanted = frame.getAttribute('sandbox')?.split(/\s+/) ?? FOREIGN_RIGHTS;
+  if (isOnlineUrl(url)) {
+    frame.setAttribute('sandbox', FOREIGN_RIGHTS.filter(right => wanted.includes(right)).join(' '));
+  } else if (isPackageUrl(url) || !PAGE_NAME.test(url.split(/[?#]/)[0])) {
+    frame.removeAttribute('sandbox');
+  } else {
+    frame.setAttribute('sandbox', '');
+  }
 }
 
 /** What can be reached of a frame's content: nothing but the window when it comes from another origin. */

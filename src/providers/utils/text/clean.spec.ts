@@ -54,6 +54,19 @@ describe('texts of a site', () => {
     expect(cleanToElement('<style>p {}</style>x').innerHTML).toBe('<style>p {}</style>x');
   });
 
+  it.each([
+    ['<iframe src="https://x.example" allow="microphone; fullscreen *"></iframe>', 'allow="fullscreen *"'],
+    [
+      '<button popovertarget="x">Read more</button><div id="x" popover="">Log in</div>',
+      '<div id="x">Log in</div>',
+    ],
+    ['<frameset><frame src="x">text</frameset>', 'text'],
+  ])('neither record nor cover anything, and stay visible: %s', (html, left) => {
+    const cleaned = cleanToElement(html).innerHTML;
+    expect(cleaned).toContain(left);
+    expect(cleaned).not.toMatch(/microphone|popover/);
+  });
+
   it('take nobody out of the app from a dialog', () => {
     expect(cleanHtml('<b>x</b><form action="https://x.example"><style>b {}</style></form>')).toBe('<b>x</b>');
   });

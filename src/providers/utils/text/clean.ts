@@ -12,6 +12,11 @@ const EMBEDDED_ATTRIBUTES = [
   'target',
 ];
 
+/** What a frame may be allowed: nothing that records the reader. */
+const HARMLESS_FEATURES = ['autoplay', 'encrypted-media', 'fullscreen', 'picture-in-picture'];
+/** With these a text could lay itself over the whole app. */
+const COVERING_ATTRIBUTES = ['popover', 'popovertarget', 'popovertargetaction', 'command', 'commandfor'];
+
 /** Keeps harmless markup and links: no scripts, no handlers, no script addresses, nothing that leads out of the app. */
 export function cleanHtml(html: string): string {
   // Links into apps have schemes of their own; script and data addresses stay out all the same.
@@ -19,6 +24,7 @@ export function cleanHtml(html: string): string {
     ALLOW_UNKNOWN_PROTOCOLS: true,
     ADD_ATTR: ['target'],
     FORBID_TAGS: ['form', 'style'],
+    FORBID_ATTR: COVERING_ATTRIBUTES,
   });
 }
 
@@ -30,12 +36,23 @@ textCleaner.addHook('beforeSanitizeElements', node => {
   }
 });
 
+textCleaner.addHook('uponSanitizeAttribute', (_node, data) => {
+  if (data.attrName === 'allow') {
+    const features = data.attrValue.split(';').map(feature => feature.trim());
+    data.attrValue = features
+      .filter(feature => HARMLESS_FEATURES.includes(feature.split(/\s/)[0].toLowerCase()))
+      .join('; ');
+  }
+});
+
 /** Holds the cleaned elements of a site's text with its media and frames, outside the page: nothing loads yet. */
 export function cleanToElement(html: string): HTMLElement {
-  return textCleaner.sanitize(html, {
+  // A page made of frames has no body in which the text could stand.
+  return textCleaner.sanitize(html.replace(/<\/?frameset\b[^>]*>/gi, ''), {
     ALLOW_UNKNOWN_PROTOCOLS: true,
     ADD_TAGS: EMBEDDED,
     ADD_ATTR: EMBEDDED_ATTRIBUTES,
+    FORBID_ATTR: COVERING_ATTRIBUTES,
     FORCE_BODY: true,
     RETURN_DOM: true,
   }) as HTMLElement;
