@@ -49,15 +49,13 @@ describe('a registry of handlers', () => {
     greet: who => `${name} greets ${who}`,
   });
 
+  const makeRegistry = (): Registry =>
+    new Registry('Registry', TestBed.inject(CoreLoggerProvider), sites, TestBed.inject(CoreEventsProvider));
+
   beforeEach(() => {
     site = 'one';
     disabled = [];
-    registry = new Registry(
-      'Registry',
-      TestBed.inject(CoreLoggerProvider),
-      sites,
-      TestBed.inject(CoreEventsProvider),
-    );
+    registry = makeRegistry();
   });
 
   it('calls the handler of a key while it serves the site, and else the default one', async () => {
@@ -103,7 +101,17 @@ describe('a registry of handlers', () => {
     expect(registry.hasHandler('slow', true)).toBe(false);
   });
 
+  it('that is first needed while a site is open decides at once', async () => {
+    const late = makeRegistry();
+    late.registerHandler(handler('Forum'));
+    await late.handlersInitPromise;
+
+    expect(late.published).toEqual([['forum']]);
+  });
+
   it('publishes once for updates that overlap, and lets nobody go on before', async () => {
+    await registry.handlersInitPromise;
+    registry.published = [];
     const answers: ((value: boolean) => void)[] = [];
     registry.registerHandler(handler('Forum', () => new Promise(resolve => answers.push(resolve))));
     const updates = [registry.updateHandlers(), registry.updateHandlers()];

@@ -49,6 +49,8 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
       eventsProvider.on(CoreEventsProvider.LOGIN, update);
       eventsProvider.on(CoreEventsProvider.SITE_UPDATED, update);
       eventsProvider.on(CoreEventsProvider.SITE_PLUGINS_LOADED, update);
+      // Whoever makes the registry while a site is open registers its handlers first.
+      queueMicrotask(() => !this.lastUpdateHandlersStart && sitesProvider.getCurrentSiteId() && update());
     }
   }
 
@@ -110,6 +112,26 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
   /** Whether no update has started since the one that started at this time. */
   protected isLastUpdateCall(time: number): boolean {
     return !this.lastUpdateHandlersStart || time === this.lastUpdateHandlersStart;
+  }
+
+  /**
+   * What the enabled handlers give, the one with the highest priority first. One that fails is left out, and takes the
+   * others not away.
+   */
+  protected readHandlers<T>(read: (handler: Handler) => T | undefined): T[] {
+    const priority = (handler: Handler): number => (handler as { priority?: number }).priority ?? 0;
+
+    return Object.values(this.enabledHandlers)
+      .sort((a, b) => priority(b) - priority(a))
+      .flatMap(handler => {
+        try {
+          return read(handler) ?? [];
+        } catch (error) {
+          this.logger.error(`The handler '${handler.name}' has failed`, error);
+
+          return [];
+        }
+      }) as T[];
   }
 
   /** Runs after the handlers have been decided, for registries that publish a list of them. */

@@ -40,6 +40,8 @@ declare global {
  * scheme of its own begin with "orvanefile:".
  */
 export interface CorePhoneBridge {
+  /** Leaves the app, as Android's back button does on the first page. iOS has no such thing. */
+  closeApp?(): void;
   badge: CoreDeviceBadge;
   camera: CoreDeviceCamera;
   clipboard: CoreDeviceClipboard;

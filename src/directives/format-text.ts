@@ -26,7 +26,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { makeButton } from '@providers/utils/dom/elements';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { cleanHtml, cleanToElement } from '@providers/utils/text/clean';
-import { isTrueOrOne } from '@providers/utils/utils/flags';
+import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
 import type { CoreExternalContentDirective } from './external-content';
 import { addFullSizeButton, addMediaAdaptClass, fitImage } from './format-text/appearance';
 import { ContentTreatment } from './format-text/treatment';
@@ -66,8 +66,8 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
   /** Whether the site's filters are applied. They are when it is left open. */
   @Input({ transform: optionalFlag }) filter?: boolean;
   @Input() contextLevel?: string;
-  @Input() contextInstanceId?: number;
-  @Input() courseId?: number;
+  @Input({ transform: toNumber }) contextInstanceId?: number;
+  @Input({ transform: toNumber }) courseId?: number;
   /** Whether the site gave the text as its author wrote it. */
   @Input({ transform: isTrueOrOne }) wsNotFiltered = false;
   @Output() readonly afterRender = new EventEmitter<void>();

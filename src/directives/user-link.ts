@@ -1,12 +1,13 @@
 import { Directive, ElementRef, Input, OnInit, inject } from '@angular/core';
 import { injectPageStack } from '@components/split-view/page-stack';
+import { toNumber } from '@providers/utils/utils/flags';
 
 /** Opens a person's profile with a tap. */
 @Directive({ selector: '[core-user-link]' })
 export class CoreUserLinkDirective implements OnInit {
-  @Input() userId?: number;
+  @Input({ transform: toNumber }) userId?: number;
   /** The course in whose context the profile is shown. */
-  @Input() courseId?: number;
+  @Input({ transform: toNumber }) courseId?: number;
 
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
   private readonly nav = injectPageStack();

@@ -36,6 +36,7 @@ describe('the app service', () => {
     ['unknown', false, false, false],
     ['wifi', false, true, false],
     ['4g', true, true, true],
+    ['5g', true, true, true],
     ['cellular', false, true, true],
   ])('knows the connection %s (browser online: %s)', (type, onLine, online, limited) => {
     network.type = type;

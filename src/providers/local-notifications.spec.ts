@@ -107,6 +107,13 @@ describe('local notifications', () => {
     expect(phone.scheduled.size).toBe(1);
   });
 
+  it('schedules a reminder anew that was shown for an earlier time while the app was closed', async () => {
+    phone.device.isTriggered = async () => true;
+    await schedule(1, 'Calendar', 'a');
+
+    expect(phone.scheduled.size).toBe(1);
+  });
+
   it('gives pending reminders their sound back when the user wants it again', async () => {
     vi.spyOn(TestBed.inject(CoreAppProvider), 'isAndroid').mockReturnValue(true);
     const config = TestBed.inject(CoreConfigProvider);

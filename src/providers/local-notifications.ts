@@ -137,7 +137,8 @@ export class CoreLocalNotificationsProvider {
 
       return at === getTriggerTime(notification);
     } catch {
-      return this.device.isTriggered(notification.id!);
+      // The device knows only the id, perhaps from an earlier time. What lies ahead can't have been shown.
+      return getTriggerTime(notification) <= Date.now() && this.device.isTriggered(notification.id!);
     }
   }
 

@@ -383,7 +383,7 @@ it('without a current site there are harmless answers', async () => {
     sites.isLoggedIn(),
     sites.wsAvailableInCurrentSite('any'),
   ]).toEqual(['', 1, 0, false, false]);
-  await expect(sites.getSite()).rejects.toBeInstanceOf(Error);
+  await expect(sites.getSite()).rejects.toBeNull();
 });
 
 it('reading strategies become options of a request', () => {

@@ -139,6 +139,9 @@ export class CoreWSProvider {
       this.logger.error(`Error calling ${method}`, status);
       // A refusal may come with an error status too. But a site that breaks down, such as one without a database, has
       // judged no call, whatever it says.
+      if (isRefusal(body) && status! >= BROKEN_DOWN && body.errorcode === 'dmlwriteexception') {
+        throw this.createUnstorableError(body.message ?? this.translate.instant('core.serverconnection'));
+      }
       const isJudged = isRefusal(body) && !(status! >= BROKEN_DOWN && isWebServiceError(body));
       throw isJudged ? body : this.createFakeWSError('core.serverconnection', true);
     }
@@ -215,6 +218,11 @@ export class CoreWSProvider {
     translateParams?: Record<string, any>,
   ): CoreWSFakeError {
     return { message: needsTranslate ? this.translate.instant(message, translateParams) : message };
+  }
+
+  /** The failure of a site that can't store what it was sent. The work is kept, and its user told at once. */
+  createUnstorableError(message: string, needsTranslate?: boolean): CoreWSFakeError {
+    return { ...this.createFakeWSError(message, needsTranslate), isUnstorable: true };
   }
 
   /** The type of a file on the web; an empty text when it cannot be had. */

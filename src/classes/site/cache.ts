@@ -75,10 +75,13 @@ export class CoreSiteCache {
     const data = JSON.stringify(answer);
     const db = this.getDb();
     if (isOutdated) {
-      // Without a connection it is better than none, but it takes no other answer's place.
+      // Without a connection it is better than none, but it takes no other answer's place, nor that under its only key.
+      const hasOtherRow =
+        uniqueCacheKey && cacheKey ? `EXISTS (SELECT 1 FROM ${WS_CACHE_TABLE} WHERE key = ?)` : '?';
       await db.execute(
-        `INSERT OR IGNORE INTO ${WS_CACHE_TABLE} (id, key, expirationTime, data) VALUES (?, ?, 0, ?)`,
-        [cacheId, cacheKey ?? null, data],
+        `INSERT OR IGNORE INTO ${WS_CACHE_TABLE} (id, key, expirationTime, data)
+          SELECT ?, ?, 0, ? WHERE NOT ${hasOtherRow}`,
+        [cacheId, cacheKey ?? null, data, uniqueCacheKey && cacheKey ? cacheKey : 0],
       );
 
       return;

@@ -274,6 +274,7 @@ describe('characters that the site cannot store', () => {
   it('do not leave a text empty', async () => {
     await expect(site.write('save_thing', { text: '😀' })).rejects.toEqual({
       message: 'core.unicodenotsupportedcleanerror',
+      isUnstorable: true,
     });
   });
 });

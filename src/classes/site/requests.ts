@@ -92,9 +92,15 @@ export class CoreSiteRequests {
     retrying = false,
   ): Promise<any> {
     const call = this.prepare(method, data, preSets);
-    if (call.preSets.omitExpires || call.preSets.forceOffline) {
-      // An answer of any age is not for those who want a fresh one, nor need it wait for theirs.
+    if (call.preSets.forceOffline) {
       return this.answer(call, retrying);
+    }
+    if (call.preSets.omitExpires) {
+      // An answer of any age need not wait for a fresh one. Where there is none, one question is enough for all.
+      const stored = await this.getStored(call, call.preSets);
+      if (stored !== undefined) {
+        return unlessRefusal(stored);
+      }
     }
 
     const { ongoing } = this.cache;
@@ -149,7 +155,7 @@ export class CoreSiteRequests {
       cleanUnicode,
     );
     if (!texts) {
-      throw this.ws.createFakeWSError('core.unicodenotsupportedcleanerror', true);
+      throw this.ws.createUnstorableError('core.unicodenotsupportedcleanerror', true);
     }
 
     return {
@@ -169,12 +175,7 @@ export class CoreSiteRequests {
 
   /** The stored answer, or else the site's. Stored refusals fail as they did when they came. */
   private async answer(call: CoreSiteCall, retrying: boolean): Promise<any> {
-    const answer = (await this.getStored(call, call.preSets)) ?? (await this.askSite(call, retrying));
-    if (isRefusal(answer)) {
-      throw answer;
-    }
-
-    return answer;
+    return unlessRefusal((await this.getStored(call, call.preSets)) ?? (await this.askSite(call, retrying)));
   }
 
   private async askSite(call: CoreSiteCall, retrying: boolean): Promise<any> {
@@ -230,7 +231,7 @@ export class CoreSiteRequests {
       }
       // The site's database has failed, as it may when everybody hands in at once. With its code the failure would count
       // as a refusal, which ends the work that a write carries.
-      error = this.ws.createFakeWSError(error.message);
+      error = this.ws.createUnstorableError(error.message);
     }
 
     if (isRefusedForGood(error) || preSets.cacheErrors?.includes(error.errorcode ?? '')) {
@@ -303,6 +304,15 @@ export class CoreSiteRequests {
 /** Whether a failure means that the user has to settle something about the login, which an event has told. */
 export function isLoginProblem({ errorcode }: Partial<CoreWSServerError>): boolean {
   return errorcode === 'invalidtoken' || LOGIN_PROBLEMS.has(errorcode);
+}
+
+/** A stored refusal fails as it did when it came. */
+function unlessRefusal(answer: any): any {
+  if (isRefusal(answer)) {
+    throw answer;
+  }
+
+  return answer;
 }
 
 function isRefusedToken({ errorcode, message }: Failure): boolean {

@@ -17,7 +17,7 @@ import { CoreFileFileEntry } from '@providers/file';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
-import { isTrueOrOne } from '@providers/utils/utils/flags';
+import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
 
 /**
  * Edits the attachments of something that the user writes. It changes only the list: the page sends or stores the files
@@ -42,9 +42,9 @@ export class CoreAttachmentsComponent implements OnChanges {
   /** Files of the site, files that wait on the device, and files picked now. */
   @Input() files?: any[];
   /** Bytes. */
-  @Input() maxSize?: number;
+  @Input({ transform: toNumber }) maxSize?: number;
   /** Absent or negative for any number of files. */
-  @Input() maxSubmissions?: number | string;
+  @Input({ transform: toNumber }) maxSubmissions?: number;
   @Input() component?: string;
   @Input() componentId?: string | number;
   /** Whether files can be added without a connection. */
@@ -68,11 +68,11 @@ export class CoreAttachmentsComponent implements OnChanges {
 
   protected get canAdd(): boolean {
     // A page that hasn't given its list yet would never see the file.
-    return !!this.files && (this.unlimitedFiles || this.files.length < Number(this.maxSubmissions));
+    return !!this.files && (this.unlimitedFiles || this.files.length < this.maxSubmissions!);
   }
 
   ngOnChanges(): void {
-    const limit = parseInt(String(this.maxSubmissions), 10);
+    const limit = Math.trunc(this.maxSubmissions ?? -1);
 
     this.unlimitedFiles = !(limit >= 0);
     this.maxSubmissionsReadable = this.unlimitedFiles

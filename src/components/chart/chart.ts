@@ -12,7 +12,7 @@ import {
 import type { Chart, ChartType, LegendItem } from 'chart.js';
 import { CoreFilterProvider } from '@core/filter/providers/filter';
 import { CoreFilterHelperProvider } from '@core/filter/providers/helper';
-import { isFalseOrZero, isTrueOrOne } from '@providers/utils/utils/flags';
+import { isFalseOrZero, isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
 
 const color = (red: number, green: number, blue: number) => `rgba(${red}, ${green}, ${blue}, 0.6)`;
 const randomLight = () => Math.floor(Math.random() * 256);
@@ -42,8 +42,8 @@ export class CoreChartComponent implements OnChanges, OnDestroy {
   @Input() height: number | string = 300;
   @Input() filter?: boolean | string;
   @Input() contextLevel?: string;
-  @Input() contextInstanceId?: number;
-  @Input() courseId?: number;
+  @Input({ transform: toNumber }) contextInstanceId?: number;
+  @Input({ transform: toNumber }) courseId?: number;
   @Input() wsNotFiltered?: boolean | string;
 
   protected legendItems: LegendItem[] = [];

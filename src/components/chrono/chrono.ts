@@ -12,7 +12,7 @@ import {
   inject,
 } from '@angular/core';
 import { CoreSecondsToHMSPipe } from '@pipes/seconds-to-hms';
-import { isTrueOrOne } from '@providers/utils/utils/flags';
+import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
 
 /** A stopwatch. */
 @Component({
@@ -23,9 +23,9 @@ import { isTrueOrOne } from '@providers/utils/utils/flags';
 export class CoreChronoComponent implements OnInit, OnChanges, OnDestroy {
   @Input({ transform: isTrueOrOne }) running = false;
   /** Milliseconds. */
-  @Input() startTime?: number | string;
+  @Input({ transform: toNumber }) startTime?: number;
   /** Milliseconds. The stopwatch stops when it has passed them. */
-  @Input() endTime?: number | string;
+  @Input({ transform: toNumber }) endTime?: number;
   /** A change to true sets the time back. */
   @Input({ transform: isTrueOrOne }) reset = false;
   @Output() readonly onEnd = new EventEmitter<void>();

@@ -18,7 +18,27 @@ import { loadIconFont } from './icon-font';
  * elements of their templates, so the icon follows wherever this one goes.
  */
 class IconPlaceElement extends HTMLElement {
+  static readonly observedAttributes = ['hidden'];
+
   icon?: HTMLElement;
+  private isTapped = false;
+
+  attributeChangedCallback(): void {
+    this.icon?.toggleAttribute('hidden', this.hidden);
+  }
+
+  /** Taps reach only what is visible. They are passed on where somebody listens. */
+  override addEventListener(...args: Parameters<HTMLElement['addEventListener']>): void {
+    super.addEventListener(...args);
+    this.isTapped ||= args[0] === 'click';
+  }
+
+  passOn(tap: Event): void {
+    if (this.isTapped) {
+      tap.stopPropagation();
+      this.click();
+    }
+  }
 
   connectedCallback(): void {
     this.placeIcon();
@@ -80,6 +100,7 @@ export class CoreIconComponent implements OnChanges, OnDestroy {
 
   private createIcon(name: string): HTMLElement {
     const icon = document.createElement('ion-icon');
+    icon.addEventListener('click', tap => this.element.passOn(tap));
 
     icon.classList.add('icon', ...(name.startsWith('fa-') ? this.fontClasses(name) : this.setClasses(name)));
     if (!name.startsWith('fa-')) {

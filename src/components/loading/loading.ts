@@ -1,6 +1,6 @@
 import { Component, Input, OnChanges, OnDestroy, OnInit, SimpleChanges, inject } from '@angular/core';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { TranslateService } from '@ngx-translate/core';
+import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
@@ -16,13 +16,13 @@ const FADE_TIME = 500;
   selector: 'core-loading',
   templateUrl: './loading.html',
   styleUrl: './loading.scss',
-  imports: [IonSpinner],
+  imports: [IonSpinner, TranslatePipe],
   host: { '[class.core-loading-loaded]': 'loaded' },
 })
 export class CoreLoadingComponent implements OnInit, OnChanges, OnDestroy {
   /** Whether the content is ready to be shown. */
   @Input({ transform: isTrueOrOne }) hideUntil = false;
-  /** Text under the spinner, already translated. */
+  /** Text under the spinner, already translated; otherwise it says that something is loading. */
   @Input() message?: string;
 
   readonly uniqueId = `core-loading-content-${inject(CoreUtilsProvider).getUniqueId('CoreLoadingComponent')}`;
@@ -31,11 +31,9 @@ export class CoreLoadingComponent implements OnInit, OnChanges, OnDestroy {
   protected settled = true;
 
   private readonly events = inject(CoreEventsProvider);
-  private readonly translate = inject(TranslateService);
   private timer?: ReturnType<typeof setTimeout>;
 
   ngOnInit(): void {
-    this.message ||= this.translate.instant('core.loading');
     this.loaded = this.hideUntil;
   }
 

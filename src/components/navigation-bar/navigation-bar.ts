@@ -4,6 +4,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { toNumber } from '@providers/utils/utils/flags';
 
 /** Arrows to the item before and the one after the shown one, with a button for a longer text between them. */
 @Component({
@@ -22,10 +23,10 @@ export class CoreNavigationBarComponent {
   /** Heads the information text. */
   @Input() title?: string;
   @Input() component?: string;
-  @Input() componentId?: number;
+  @Input({ transform: toNumber }) componentId?: number;
   @Input() contextLevel?: string;
-  @Input() contextInstanceId?: number;
-  @Input() courseId?: number;
+  @Input({ transform: toNumber }) contextInstanceId?: number;
+  @Input({ transform: toNumber }) courseId?: number;
   /** The item chosen. */
   @Output() readonly action = new EventEmitter<any>();
 

@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, Input, OnChanges, SimpleChanges } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { toNumber } from '@providers/utils/utils/flags';
 
 /** A bar from 0 to 100 with its percentage. */
 @Component({
@@ -11,7 +12,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 })
 export class CoreProgressBarComponent implements OnChanges {
   /** A percentage. A negative one, or a text that is no number, hides the bar. */
-  @Input() progress?: number | string;
+  @Input({ transform: toNumber }) progress?: number;
   /** Stands in the label in place of the number. */
   @Input() text?: string;
 

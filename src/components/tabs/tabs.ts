@@ -89,6 +89,7 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
   private isDestroyed = false;
   private isCurrentView = true;
   private unregisterBackButtonAction?: () => void;
+  private startPageScroll?: () => void;
 
   private readonly resized = new ResizeObserver(() =>
     this.zone.run(() => {
@@ -125,6 +126,7 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
     this.resized.disconnect();
     this.languageChanged.unsubscribe();
     this.unregisterBackButtonAction?.();
+    this.startPageScroll?.();
   }
 
   ionViewDidEnter(): void {
@@ -326,11 +328,16 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
     }
   }
 
+  /** The tabs scroll by themselves. The page does so again when they have gone from it. */
   private stopPageScroll(): void {
     const content = this.tabBarElement.closest('ion-content');
     if (content) {
-      content.scrollY = false;
-      content.shadowRoot?.querySelector('.inner-scroll')?.classList.add('no-scroll');
+      const setScroll = (isOn: boolean): void => {
+        content.scrollY = isOn;
+        content.shadowRoot?.querySelector('.inner-scroll')?.classList.toggle('no-scroll', !isOn);
+      };
+      setScroll(false);
+      this.startPageScroll = () => setScroll(true);
     }
   }
 

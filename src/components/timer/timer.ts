@@ -17,6 +17,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreSecondsToHMSPipe } from '@pipes/seconds-to-hms';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { toNumber } from '@providers/utils/utils/flags';
 
 /** Counts down to a point in time. */
 @Component({
@@ -27,7 +28,7 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
 })
 export class CoreTimerComponent implements OnInit, OnDestroy {
   /** Unix time in seconds. Read once, at the start. */
-  @Input() endTime?: number | string;
+  @Input({ transform: toNumber }) endTime?: number;
   @Input() timerText?: string;
   /** What the classes of the last 100 seconds begin with; the seconds left follow. */
   @Input() timeLeftClass?: string;

@@ -7,7 +7,7 @@ import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
-import { isFalseOrZero, isTrueOrOne } from '@providers/utils/utils/flags';
+import { isFalseOrZero, isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
 import { DEFAULT_PICTURE, showDefaultPicture } from './default-picture';
 
 /** The fields of a person that are read, of whichever function of the site the record comes from. */
@@ -44,9 +44,9 @@ export class CoreUserAvatarComponent implements OnChanges, OnDestroy {
   /** Whether a tap opens the profile. */
   @Input({ transform: isTrueOrOne }) linkProfile = true;
   @Input() fullname?: string;
-  @Input() userId?: number;
+  @Input({ transform: toNumber }) userId?: number;
   /** The course in whose context the profile is shown. */
-  @Input() courseId?: number;
+  @Input({ transform: toNumber }) courseId?: number;
   /** Whether it is shown that the person is online. */
   @Input({ transform: isTrueOrOne }) checkOnline = false;
   /** Address of a small picture over the avatar. */

@@ -7,7 +7,12 @@ export const CONNECTION_TYPE_KEY = 'CoreConnectionType';
 /** A browser tells whether it is online, not by what kind of connection. */
 export class NetworkMock implements CoreDeviceNetwork {
   get type(): string | null {
-    return sessionStorage.getItem(CONNECTION_TYPE_KEY);
+    try {
+      return sessionStorage.getItem(CONNECTION_TYPE_KEY);
+    } catch {
+      // The browser keeps nothing for this page.
+      return null;
+    }
   }
 
   onchange(): Observable<unknown> {

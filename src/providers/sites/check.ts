@@ -185,7 +185,7 @@ export class CoreSiteChecker {
       throw { ...error, critical: true };
     }
 
-    const refusal = this.findRefusal(config);
+    const refusal = this.findRefusal(config ?? {});
     if (refusal) {
       throw { error: refusal, critical: true } satisfies CoreSiteCheckError;
     }

@@ -41,7 +41,8 @@ export abstract class CoreStoredSites {
       return site;
     }
     if (!siteId) {
-      throw new Error('There is no current site');
+      // Callers show a text of their own.
+      throw null;
     }
     this.loadingSites[siteId] ??= this.makeStoredSite(siteId).finally(() => delete this.loadingSites[siteId]);
 

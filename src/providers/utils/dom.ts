@@ -178,7 +178,9 @@ export class CoreDomUtilsProvider {
       return undefined;
     }
 
-    const shown = getOwnErrorText(error) === undefined ? defaultError : error;
+    // Errors of the program are written for programmers.
+    const hasText = getOwnErrorText(error) !== undefined && (!(error instanceof Error) || isDiskFull(error));
+    const shown = hasText ? error : defaultError;
 
     return this.showErrorModal(shown, needsTranslate, autocloseTime);
   }

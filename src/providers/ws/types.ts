@@ -50,6 +50,8 @@ export interface CoreWSCallAjaxPreSets {
 export interface CoreWSFakeError {
   /** Already translated. */
   message: string;
+  /** Whether the site has failed to store what it was sent, and may fail every time. */
+  isUnstorable?: boolean;
 }
 
 /** `available`: 1 when the function exists on the site and failed, -1 when it does not exist, 0 when nobody can tell. */

@@ -64,23 +64,12 @@ export class CoreMainMenuDelegate extends CoreDelegate<CoreMainMenuHandler> {
     if (!this.sitesProvider.getCurrentSiteId()) {
       return;
     }
-    const entries = Object.values(this.handlers)
-      .filter(handler => this.hasHandler(handler.name, true))
-      .sort((a, b) => b.priority - a.priority)
-      .flatMap(handler => this.getEntry(handler));
+    // Without the others there would be no way on, nor out of the site.
+    const entries = this.readHandlers(handler =>
+      Object.assign(handler.getDisplayData(), { name: handler.name, priority: handler.priority }),
+    );
 
     this.loaded = true;
     this.siteHandlers.next(entries);
-  }
-
-  /** An entry that fails is left out: without the others there would be no way on, nor out of the site. */
-  private getEntry(handler: CoreMainMenuHandler): CoreMainMenuHandlerData[] {
-    try {
-      return [Object.assign(handler.getDisplayData(), { name: handler.name, priority: handler.priority })];
-    } catch (error) {
-      this.logger.error(`The entry '${handler.name}' cannot be shown`, error);
-
-      return [];
-    }
   }
 }

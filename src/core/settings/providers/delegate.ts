@@ -41,9 +41,6 @@ export class CoreSettingsDelegate extends CoreDelegate<CoreSettingsHandler> {
   }
 
   override updateData(): void {
-    this.siteHandlers = Object.values(this.enabledHandlers)
-      .map(handler => ({ priority: handler.priority, data: handler.getDisplayData() }))
-      .sort((a, b) => b.priority - a.priority)
-      .map(entry => entry.data);
+    this.siteHandlers = this.readHandlers(handler => handler.getDisplayData());
   }
 }

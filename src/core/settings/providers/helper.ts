@@ -158,7 +158,7 @@ export class CoreSettingsHelper {
       this.setColorScheme(CoreConfigConstants.forceColorScheme);
     } else {
       const change = this.lastSchemeChange;
-      const initial = this.reportsColorPreference() ? 'auto' : 'light';
+      const [initial] = this.getColorSchemes();
       const scheme = await this.config.get(CoreConstants.SETTINGS_COLOR_SCHEME, initial);
       // A site that allows only light colours may have been opened meanwhile.
       if (change === this.lastSchemeChange) {
@@ -175,8 +175,15 @@ export class CoreSettingsHelper {
     return !!site?.isFeatureDisabled('NoDelegate_DarkMode');
   }
 
+  /** The schemes that the user can choose from. The first one applies until then. */
+  getColorSchemes(): CoreColorScheme[] {
+    const offersAuto = !this.app.isIOS() && this.reportsColorPreference();
+
+    return offersAuto ? ['auto', 'light', 'dark'] : ['light', 'dark'];
+  }
+
   /** Whether the system says which colours its user likes. */
-  reportsColorPreference(): boolean {
+  private reportsColorPreference(): boolean {
     return (
       window.matchMedia('(prefers-color-scheme: dark)').matches ||
       window.matchMedia('(prefers-color-scheme: light)').matches

@@ -25,7 +25,11 @@ export function copyProperties(from: any, to: any, cloned = true): void {
 
 /** Entries of the device's file system stand for the file itself, so a copy would be worthless. */
 function isFileEntry(value: object): boolean {
-  return ('isFile' in value && 'toURL' in value) || ('root' in value && isFileEntry(Object(value.root)));
+  return isEntry(value) || ('root' in value && isEntry(Object(value.root)));
+}
+
+function isEntry(value: object): boolean {
+  return 'isFile' in value && 'toURL' in value;
 }
 
 function mapValues(record: object, change: (value: unknown) => unknown): object {

@@ -13,6 +13,13 @@ export function isOn(value: unknown): boolean {
   return !!value && value !== 'false' && value !== '0';
 }
 
+/** A number, also one that arrives as text. Nothing stands for what is none. */
+export function toNumber(value: unknown): number | undefined {
+  const number = typeof value === 'string' && !value.trim() ? NaN : Number(value ?? NaN);
+
+  return Number.isNaN(number) ? undefined : number;
+}
+
 function wholeNumber(value: unknown): number {
   return parseInt(String(value), 10);
 }

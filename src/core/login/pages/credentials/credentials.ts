@@ -113,7 +113,7 @@ export class CoreLoginCredentialsPage implements OnInit {
   /** Finds out how the site logs its users in. */
   async checkSite(siteUrl: string): Promise<void> {
     this.pageLoaded = false;
-    this.loadingMessage = this.translate.instant('core.loading');
+    this.loadingMessage = undefined;
     try {
       const result = await tellWhenSlow(
         this.sites.checkSite(siteUrl),

@@ -134,8 +134,7 @@ export class CoreSettingsGeneralPage implements OnInit {
 
       return;
     }
-    const offersAuto = !this.app.isIOS() && this.settings.reportsColorPreference();
-    this.colorSchemes = offersAuto ? ['auto', 'light', 'dark'] : ['light', 'dark'];
+    this.colorSchemes = this.settings.getColorSchemes();
     this.selectedScheme = await this.config.get(CoreConstants.SETTINGS_COLOR_SCHEME, this.colorSchemes[0]);
   }
 
