@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { RETURN_SEPARATOR } from '../src/core/login/site-functions';
 import { Exchange, sendPage } from './exchange';
 import { readForm } from './forms';
-import { STANDARD_SERVICE, fullName } from './functions/site';
+import { fullName, isOffered } from './functions/site';
 import type { SchoolUser } from './school/people';
 import type { SiteState } from './state';
 
@@ -66,6 +66,9 @@ export const PAGES: Record<string, (visit: Visit) => Page> = {
   }),
   '/admin/tool/mobile/launch.php': visit =>
     withLogin(visit, visit.query.has('oauthsso') ? 'Varnholt account' : 'Log in', user => {
+      if (!isOffered(visit.query.get('service') ?? '', visit.state)) {
+        return { title: 'Back to the app', body: '<p>This service does not exist.</p>' };
+      }
       const address = returnAddress(visit, user);
 
       return {
@@ -203,7 +206,7 @@ function completeProfile(user: SchoolUser, form: Visit['form']): Page {
 
 /** Carries the result of a browser login to the app. */
 function returnAddress({ query, root, state }: Visit, user: SchoolUser): string {
-  const service = (state.controls.extension && query.get('service')) || STANDARD_SERVICE;
+  const service = query.get('service') ?? '';
   const { token, privateToken } = state.openSession(user, service);
   const signature = createHash('md5')
     .update(root + (query.get('passport') ?? ''))

@@ -10,7 +10,7 @@ import { Exchange, Script, sendJson, sendPage } from './exchange';
 import { draftFolder } from './files/store';
 import { readBody, readForm } from './forms';
 import { callFunction, callPublicFunction } from './functions';
-import { EXTENDED_SERVICE, STANDARD_SERVICE } from './functions/site';
+import { isOffered } from './functions/site';
 import type { SiteState } from './state';
 
 /** What programs talk to. */
@@ -43,7 +43,7 @@ function giveToken(
   if (user.unconfirmed) {
     return refuse('usernotconfirmed', 'Follow the link in the message that we have sent you first.');
   }
-  if (service !== STANDARD_SERVICE && !(service === EXTENDED_SERVICE && state.controls.extension)) {
+  if (!isOffered(service, state)) {
     return refuse('servicenotavailable', 'This service does not exist.');
   }
   const { token, privateToken } = state.openSession(user, service);

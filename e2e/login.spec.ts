@@ -41,7 +41,12 @@ test('a browser login comes back by its return address, once', async ({ page, si
   await page.getByRole('button', { name: 'Log in', exact: true }).click();
   const address = await logInThroughBrowser(page);
 
-  await comeBackWith(page, address);
+  // The browser opens a tab for it, which tells the one with the app.
+  const tab = await page.context().newPage();
+  await tab.goto(`/#return=${encodeURIComponent(address)}`);
+  await expect(tab.getByRole('alert')).toContainText('You are logged in');
+  expect(tab.url()).not.toContain('token');
+  await tab.close();
   await expect(page.locator(MENU)).toContainText('Deniz Aydın');
 
   // Whoever has seen the address can't use it again, and harms nobody.

@@ -9,8 +9,14 @@ import type {
 } from '../../src/providers/site-functions';
 import { CallContext, PublicFunctions, Refusal, Sent, UserCallContext, UserFunctions } from '../call';
 import type { SchoolUser } from '../school/people';
+import type { SiteState } from '../state';
 
 export const STANDARD_SERVICE = 'orvane_mobile_app';
+
+/** Whether the site gives tokens for a service: the second one comes with its extension. */
+export function isOffered(service: string, { controls }: SiteState): boolean {
+  return service === STANDARD_SERVICE || (service === EXTENDED_SERVICE && !!controls.extension);
+}
 /** The service of the server extension. */
 export const EXTENDED_SERVICE = 'zuder_ezezev';
 

@@ -4,10 +4,12 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { filter, take } from 'rxjs';
 import { CoreNavComponent } from '@components/nav/nav';
 import type { SqlProblem } from '@device/workers/sqlite-protocol';
+import { getBrowserReturn, handOver, receiveReturns } from '@core/login/providers/browser-return';
 import { CoreDbProvider } from '@providers/db';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavigator } from '@providers/navigator';
-import { CoreCustomURLSchemesProvider } from '@providers/urlschemes';
+import { CoreCustomURLSchemesProvider } from '@core/login/providers/urlschemes';
+import { promiseWorks } from '@providers/utils/async';
 import { CoreSessionWiring } from './session-wiring';
 import { markStart } from './start-marks';
 import { addVersionClass, removeVersionClass } from './version-classes';
@@ -23,6 +25,8 @@ export class OrvaneMobileApp implements OnInit {
   readonly rootPage = 'CoreLoginInitPage';
   /** What keeps the app from its data. It can do nothing then. */
   storageProblem?: SqlProblem;
+  /** Whether a login in the browser has ended in this tab, and goes on in the tab with the open app. */
+  hasReturned = false;
 
   @ViewChild(CoreNavComponent, { static: true }) private readonly stack!: CoreNavComponent;
   private readonly events = inject(CoreEventsProvider);
@@ -35,6 +39,7 @@ export class OrvaneMobileApp implements OnInit {
     this.tellStorageProblem(inject(CoreDbProvider));
     // The device calls this with an address that opens the app, or a file that is shared with it.
     window.handleOpenURL = url => this.zone.run(() => this.openUrl(url));
+    void this.treatReturns(inject(CoreDbProvider).opened);
   }
 
   ngOnInit(): void {
@@ -71,6 +76,22 @@ export class OrvaneMobileApp implements OnInit {
         void databases.othersClosed().then(() => this.tryAgain());
       }
     });
+  }
+
+  /** Logins in a plain browser come back in a tab of their own. */
+  private async treatReturns(opened: Promise<void>): Promise<void> {
+    const address = getBrowserReturn();
+    if (address) {
+      // The token must not stay in the address, nor in the browser's history.
+      history.replaceState(null, '', document.baseURI);
+      this.hasReturned = await handOver(address);
+      if (!this.hasReturned) {
+        this.openUrl(address);
+      }
+    }
+    if (await promiseWorks(opened)) {
+      receiveReturns(url => this.zone.run(() => this.openUrl(url)));
+    }
   }
 
   private openUrl(url: string): void {

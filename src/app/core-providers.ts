@@ -17,7 +17,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreSitesFactoryProvider } from '@providers/sites-factory';
 import { CoreSyncProvider } from '@providers/sync';
 import { CoreUpdateManagerProvider } from '@providers/update-manager';
-import { CoreCustomURLSchemesProvider } from '@providers/urlschemes';
+import { CoreCustomURLSchemesProvider } from '@core/login/providers/urlschemes';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';

@@ -8,6 +8,7 @@ import { CoreAppProvider } from './app';
 import { CoreDbProvider } from './db';
 import { CoreEventsProvider } from './events';
 import { CoreFileProvider } from './file';
+import { CoreNavigator } from './navigator';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from './sites';
 import { SITES_TABLE } from './sites/tables';
 import { CoreDomUtilsProvider } from './utils/dom';
@@ -47,9 +48,10 @@ function startApp(earlier?: CoreDbProvider): void {
         : { provide: CoreDbProvider, useClass: MemoryDbProvider },
       {
         provide: CoreDomUtilsProvider,
-        useValue: { showConfirm: (text: string) => heard.push(text) && NEVER },
+        useValue: { showConfirm: (text: string) => heard.push(text) && Promise.reject() },
       },
       { provide: CoreFileProvider, useValue: { isAvailable: () => false } },
+      { provide: CoreNavigator, useValue: { canLeaveAll: async () => true } },
       { provide: TranslateService, useValue: { instant: (key: string) => key } },
     ],
   });

@@ -31,6 +31,7 @@ beforeEach(() => {
   const makeSite = (id: string) => ({
     getId: () => id,
     getURL: () => ACCOUNTS[id][0],
+    getInfo: () => ({ fullname: id }),
     openInBrowserWithAutoLogin: async (url: string) => void log.push(`browser ${url}`),
   });
   const idsOf = (url: string, username?: string) =>

@@ -9,6 +9,7 @@ import { CoreNavStack, CoreNavigator, CorePageParams } from '@providers/navigato
 import { CoreSitesProvider } from '@providers/sites';
 import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { escapeHTML } from '@providers/utils/text/escape';
 import { CoreContentLinksAction, CoreContentLinksDelegate } from './delegate';
 
 /** Opens links into sites, and pages of a site, inside the app. */
@@ -139,14 +140,19 @@ export class CoreContentLinksHelperProvider {
       await work(currentSiteId);
     } else if (siteIds.length > 1) {
       await this.goToChooseSite(url);
-    } else if (!currentSiteId || (await this.confirmOtherSite())) {
+    } else if (!currentSiteId || (await this.confirmOtherAccount(siteIds[0]))) {
       await work(siteIds[0]);
     }
   }
 
-  private confirmOtherSite(): Promise<boolean> {
+  private async confirmOtherAccount(siteId: string): Promise<boolean> {
+    const info = (await this.sites.getSite(siteId)).getInfo();
+    const account = escapeHTML([info?.fullname, info?.sitename].filter(Boolean).join(', '));
+
     return promiseWorks(
-      this.domUtils.showConfirm(this.translate.instant('core.contentlinks.confirmurlothersite')),
+      this.domUtils.showConfirm(
+        this.translate.instant('core.contentlinks.confirmurlotheraccount', { $a: account }),
+      ),
     );
   }
 }

@@ -21,7 +21,7 @@ describe('a login in the browser', () => {
     TestBed.configureTestingModule({
       providers: [
         provideTranslateService(),
-        { provide: CoreAppProvider, useValue: { isLinux: () => false } },
+        { provide: CoreAppProvider, useValue: { isLinux: () => false, isMobile: () => true } },
         {
           provide: CoreConfigProvider,
           useValue: {
@@ -31,7 +31,7 @@ describe('a login in the browser', () => {
           },
         },
         { provide: CoreDomUtilsProvider, useValue: {} },
-        { provide: CoreSitesProvider, useValue: {} },
+        { provide: CoreSitesProvider, useValue: { determineService: () => 'service' } },
         { provide: CoreUtilsProvider, useValue: { openInApp: open, openInBrowser: open } },
       ],
     });

@@ -14,6 +14,7 @@ import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreConfigConstants } from '../../../configconstants';
 import { LAUNCH_PAGE, RETURN_SEPARATOR } from '../site-functions';
+import { canClaimReturnScheme, claimReturnScheme } from './browser-return';
 
 /** What to show after a login. */
 interface CoreLoginNextStep {
@@ -50,6 +51,9 @@ export class CoreLoginBrowserProvider {
   protected readonly urlUtils = inject(CoreUrlUtilsProvider);
   protected readonly utils = inject(CoreUtilsProvider);
 
+  /** Whether a login began in another tab of a browser, which may not know the way back. */
+  isAwaitingReturn = false;
+
   isSSOLoginNeeded(code: number): boolean {
     return isBrowserLogin(code);
   }
@@ -72,6 +76,9 @@ export class CoreLoginBrowserProvider {
     launchUrl?: string,
     urlToOpen?: string,
   ): Promise<void> {
+    if (!this.canReturnFromBrowser()) {
+      throw this.translate.instant('core.login.noreturnfrombrowser');
+    }
     if (this.shouldShowSSOConfirm(code)) {
       const question = this.translate.instant('core.login.logininsiterequired');
       if (await promiseFails(this.domUtils.showConfirm(question))) {
@@ -92,14 +99,12 @@ export class CoreLoginBrowserProvider {
   ): Promise<void> {
     const next = { pageName, pageParams, urlToOpen };
     const url = await this.prepareLaunch(siteUrl, launchUrl, service, {}, next);
-    if (this.isSSOEmbeddedBrowser(code)) {
-      this.utils.openInApp(url, {
-        clearsessioncache: 'yes',
-        closebuttoncaption: this.translate.instant('core.login.cancel'),
-      });
-    } else {
-      this.utils.openInBrowser(url);
-    }
+    this.openBrowser(url, this.isSSOEmbeddedBrowser(code));
+  }
+
+  /** Whether a login in the browser finds its way back into the app. Some browsers hand no addresses to pages. */
+  canReturnFromBrowser(): boolean {
+    return !this.isPlainBrowser() || canClaimReturnScheme();
   }
 
   /** Answers at once whether the data is good enough to open a browser with. */
@@ -116,9 +121,10 @@ export class CoreLoginBrowserProvider {
       return false;
     }
     const next = { pageName, pageParams, urlToOpen };
-    void this.prepareLaunch(siteUrl, launchUrl, undefined, { oauthsso }, next).then(url =>
-      // Providers refuse windows inside other apps.
-      this.utils.openInBrowser(url),
+    const service = this.sites.determineService(siteUrl);
+    void this.prepareLaunch(siteUrl, launchUrl, service, { oauthsso }, next).then(url =>
+      // Providers refuse windows inside other apps. To a Linux desktop there is no other way back.
+      this.openBrowser(url, this.app.isLinux()),
     );
 
     return true;
@@ -133,6 +139,7 @@ export class CoreLoginBrowserProvider {
     if (!launch || !signedUrl || !token) {
       throw this.translate.instant('core.login.foreignreturn');
     }
+    this.isAwaitingReturn = false;
     await this.config.delete(CoreConstants.LOGIN_LAUNCH_DATA);
     const { ssoUrlParams, pageName, pageParams, urlToOpen } = launch;
     // Behind a proxy, a site may not know that it is reached with encryption.
@@ -155,6 +162,18 @@ export class CoreLoginBrowserProvider {
     return params?.['oauthsso'] ? Number(params['oauthsso']) : undefined;
   }
 
+  private openBrowser(url: string, isEmbedded: boolean): void {
+    if (isEmbedded) {
+      this.utils.openInApp(url, {
+        clearsessioncache: 'yes',
+        closebuttoncaption: this.translate.instant('core.login.cancel'),
+      });
+    } else {
+      this.isAwaitingReturn = this.isPlainBrowser();
+      this.utils.openInBrowser(url);
+    }
+  }
+
   private async prepareLaunch(
     siteUrl: string,
     launchUrl: string | undefined,
@@ -174,11 +193,15 @@ export class CoreLoginBrowserProvider {
     const params = new URLSearchParams({
       service: service || CoreConfigConstants.wsextservice,
       passport,
-      urlscheme: CoreConfigConstants.customurlscheme,
+      urlscheme: this.isPlainBrowser() ? claimReturnScheme() : CoreConfigConstants.customurlscheme,
       ...ssoUrlParams,
     });
 
     return `${page}?${params}${ownParams ? `&${ownParams}` : ''}`;
+  }
+
+  private isPlainBrowser(): boolean {
+    return !this.app.isMobile() && !this.app.isDesktop();
   }
 
   private async getLaunch(): Promise<CoreLoginLaunchData | undefined> {

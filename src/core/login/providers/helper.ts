@@ -196,11 +196,15 @@ export class CoreLoginHelperProvider extends CoreLoginFormsProvider {
       // The user has logged in again, and finds everything as it was. Or a link started the app, and its page must not
       // get lost with the menu that the start opens.
       await (await passed?.modal)?.dismiss();
+      if (passed) {
+        this.events.trigger(CoreEventsProvider.SESSION_BACK, {}, this.menuSiteId);
+      }
       if (page) {
         this.loadPageInMainMenu(page, params);
       }
       if (url) {
-        await this.links().handleLink(url, undefined, stack);
+        // Without a stack, so that it opens inside the menu.
+        await this.links().handleLink(url);
       }
 
       return;
@@ -304,6 +308,10 @@ export class CoreLoginHelperProvider extends CoreLoginFormsProvider {
       return;
     }
 
+    if (siteId && siteId !== CoreConstants.NO_SITE_ID) {
+      // One that is no longer stored takes nobody out of the open one.
+      await this.sites.getSite(siteId);
+    }
     const isFree = !this.sites.getCurrentSite() && !this.isOtherMenuOpen(siteId);
     if (isFree || siteId === CoreConstants.NO_SITE_ID || (await this.leaveSite({ siteId, page, params }))) {
       await this.loadSiteAndPage(page, params, siteId);

@@ -10,7 +10,7 @@ import { CoreInitDelegate } from '@providers/init';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CorePageEntry } from '@providers/navigator';
 import { CoreSessionExpiredData, CoreSiteCheckResult, CoreSitesProvider } from '@providers/sites';
-import { CoreCustomURLSchemesProvider } from '@providers/urlschemes';
+import { CoreCustomURLSchemesProvider } from './urlschemes';
 import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
@@ -118,7 +118,9 @@ export class CoreLoginSessionProvider {
     { pageName, params }: CoreSessionExpiredData,
   ): Promise<void> {
     if (result.warning) {
-      void this.domUtils.showErrorModal(result.warning, true, 4000);
+      // The page for the login would cover it.
+      const warning = await this.domUtils.showErrorModal(result.warning, true, 4000);
+      await (warning && firstValueFrom(warning.didDismiss));
     }
 
     const launchUrl = result.config?.launchurl;
@@ -223,11 +225,15 @@ export class CoreLoginSessionProvider {
 
   /** The user has come back. Without a login, the site that was left is put back. */
   private async browserLeft(): Promise<void> {
-    if (!this.siteInBrowser) {
+    if (!this.siteInBrowser && !this.loginHelper.isAwaitingReturn) {
       return;
     }
     await new Promise(resolve => setTimeout(resolve, RETURN_DELAY));
     await this.app.waitForSSOAuthentication();
+    if (this.loginHelper.isAwaitingReturn) {
+      this.loginHelper.isAwaitingReturn = false;
+      void this.domUtils.showErrorModal('core.login.notreturned', true);
+    }
 
     const siteId = this.siteInBrowser;
     if (siteId && !this.sites.getCurrentSite()) {

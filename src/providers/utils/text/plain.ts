@@ -67,3 +67,8 @@ export function parseJSON(json: any, defaultValue?: any, logErrorFn?: (error: un
     return defaultValue === undefined ? json : defaultValue;
   }
 }
+
+/** A text as searches compare it: letters with and without accents and dots are alike, in capitals or not. */
+export function foldText(text: string): string {
+  return text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().replace(/ı/g, 'i');
+}

@@ -119,6 +119,7 @@ export class CoreLoginCredentialsPage implements OnInit {
         this.sites.checkSite(siteUrl),
         () => (this.loadingMessage = this.translate.instant('core.login.siteslow')),
       );
+      await this.sites.checkRequiredMinimumVersion(result.config);
       this.checkResult = result;
       this.siteChecked = true;
       this.siteUrl = result.siteUrl;
@@ -147,13 +148,9 @@ export class CoreLoginCredentialsPage implements OnInit {
       await this.checkSite(this.siteUrl);
     } else if (this.isBrowserSSO) {
       const { siteUrl, code, service, config } = this.checkResult!;
-      await this.loginHelper.confirmAndOpenBrowserForSSOLogin(
-        siteUrl,
-        code,
-        service,
-        config?.launchurl,
-        this.urlToOpen,
-      );
+      await this.loginHelper
+        .confirmAndOpenBrowserForSSOLogin(siteUrl, code, service, config?.launchurl, this.urlToOpen)
+        .catch(error => this.domUtils.showErrorModal(error));
     } else if (!this.isLoggingIn && this.credForm.valid) {
       // Enter and a tap on the button may come together.
       this.isLoggingIn = true;

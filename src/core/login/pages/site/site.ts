@@ -25,6 +25,7 @@ import { CoreSiteCheckResult, CoreSitesProvider } from '@providers/sites';
 import { tellWhenSlow } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { foldText } from '@providers/utils/text/plain';
 import { CoreConfigConstants, CoreConfigSite } from '../../../../configconstants';
 import { CoreLoginHelperProvider } from '../../providers/helper';
 
@@ -113,9 +114,9 @@ export class CoreLoginSitePage {
   }
 
   filterChanged(): void {
-    const text = this.filter.trim().toLowerCase();
-    this.filteredSites = (this.fixedSites ?? []).filter(
-      site => (site.name ?? '').toLowerCase().includes(text) || site.url.toLowerCase().includes(text),
+    const text = foldText(this.filter.trim());
+    this.filteredSites = (this.fixedSites ?? []).filter(site =>
+      [site.name ?? '', site.url].some(part => foldText(part).includes(text)),
     );
   }
 

@@ -50,6 +50,7 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
   private readonly siteId = this.sites.getCurrentSiteId();
   private entries: CoreMainMenuHandlerData[] = [];
   private pendingRedirect?: CoreLoadPageMainMenuData;
+  private lastRedirect: Promise<void> = Promise.resolve();
   private urlToOpen?: string;
   private isOpen = false;
   private subscription?: Subscription;
@@ -81,7 +82,7 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
       (data: CoreLoadPageMainMenuData) => {
         // The menu of a site that has been left may still be on its way out.
         if (this.sites.getCurrentSiteId() === this.siteId) {
-          void this.redirect(data);
+          this.redirect(data);
         }
       },
     );
@@ -117,7 +118,7 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
     }
     this.isOpen = true;
     if (this.pendingRedirect) {
-      void this.redirect(this.pendingRedirect);
+      this.redirect(this.pendingRedirect);
       this.pendingRedirect = undefined;
     }
     // Whoever hears that the menu is open may send it a page at once.
@@ -134,8 +135,13 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
     }
   }
 
+  /** Pages come one after the other, whatever their road: the one asked for last is the one that stays. */
+  private redirect(data: CoreLoadPageMainMenuData): void {
+    this.lastRedirect = this.lastRedirect.then(() => this.show(data)).catch(() => undefined);
+  }
+
   /** Selects the tab that a page is the root of, or shows the page in the hidden tab. */
-  private async redirect({ redirectPage, redirectParams }: CoreLoadPageMainMenuData): Promise<void> {
+  private async show({ redirectPage, redirectParams }: CoreLoadPageMainMenuData): Promise<void> {
     await this.navigator.uncoverPages();
     if (!this.mainTabs?.selectByRoot(redirectPage) && this.hiddenTab) {
       await this.mainTabs?.select(this.hiddenTab);

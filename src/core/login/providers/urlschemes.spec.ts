@@ -2,14 +2,14 @@ import { TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
-import { CoreLoginHelperProvider } from '@core/login/providers/helper';
-import { CoreAppProvider } from './app';
-import { CoreInitDelegate } from './init';
-import { CoreSitesProvider } from './sites';
-import { CoreSitesFactoryProvider } from './sites-factory';
+import { CoreAppProvider } from '@providers/app';
+import { CoreInitDelegate } from '@providers/init';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesFactoryProvider } from '@providers/sites-factory';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreLoginHelperProvider } from './helper';
 import { CoreCustomURLSchemesProvider } from './urlschemes';
-import { CoreDomUtilsProvider } from './utils/dom';
-import { CoreUtilsProvider } from './utils/utils';
 
 const SITE = 'https://campus.example';
 const TOKEN_RETURN = `orvanemobile://token=${btoa('answer')}`;
@@ -28,7 +28,7 @@ describe('an address of the app’s own scheme', () => {
     log = [];
     ongoing = false;
     confirms = true;
-    fetchInfo = async () => ({ fullname: 'Ada' });
+    fetchInfo = async () => ({ fullname: 'Ada', siteurl: SITE });
     validate = async () => ({ siteUrl: SITE, token: 't' });
     const note =
       (name: string, result?: unknown) =>
@@ -136,6 +136,11 @@ describe('an address of the app’s own scheme', () => {
     confirms = true;
     await schemes.handleCustomURL(`${address}&redirect=my`);
     expect(log).toEqual(['ask core.login.confirmlinkedaccount', `store ${SITE} t`, `open ${SITE}/my ada`]);
+
+    log = [];
+    fetchInfo = async () => ({ fullname: 'Ada', siteurl: 'https://other.example' });
+    await schemes.handleCustomURL(`${address}&redirect=false`);
+    expect(log).toEqual(['error core.login.siteclaimsother core.login.invalidsite']);
 
     log = [];
     fetchInfo = () => Promise.reject({ errorcode: 'invalidtoken' });

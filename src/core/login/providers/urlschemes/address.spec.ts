@@ -12,6 +12,12 @@ it.each([
     ['link', 'https://campus.example/mod/quiz/view.php?id=3'],
   ],
   [`${S}link=https%3A%2F%2Fcampus.example%2Fmy%2F/`, ['link', 'https://campus.example/my/']],
+  // Common encoders leave slashes alone, and careful authors encode the site's address by itself.
+  [`${S}link=http%3A//campus.example/view.php%3Fid%3D2`, ['link', 'http://campus.example/view.php?id=2']],
+  [
+    `${S}http%3A%2F%2Fcampus.example%2Fsite?redirect=%2Fmy%2F%3Fa%3D1`,
+    ['plain', 'http://campus.example/site?redirect=%2Fmy%2F%3Fa%3D1'],
+  ],
   [`${S}ada@campus.example/#`, ['plain', 'ada@campus.example']],
   // What is encoded within a parameter stays its own.
   [

@@ -3,20 +3,20 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreConstants } from '@constants';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
-import { CoreLoginSSOData } from '@core/login/providers/browser-login';
-import { CoreLoginHelperProvider } from '@core/login/providers/helper';
-import { CoreAppProvider } from './app';
-import { CoreInitDelegate } from './init';
-import { CoreLoggerProvider } from './logger';
-import { CoreSitesProvider } from './sites';
-import { CoreSitesFactoryProvider } from './sites-factory';
+import { CoreAppProvider } from '@providers/app';
+import { CoreInitDelegate } from '@providers/init';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesFactoryProvider } from '@providers/sites-factory';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { isHttpURL } from '@providers/utils/url/kinds';
+import { addressBelongsToSite, isSiteRootAddress } from '@providers/utils/url/ownership';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreLoginSSOData } from './browser-login';
+import { CoreLoginHelperProvider } from './helper';
 import { parseCustomAddress } from './urlschemes/address';
-import { CoreDomUtilsProvider } from './utils/dom';
-import { CoreTextUtilsProvider } from './utils/text';
-import { CoreUrlUtilsProvider } from './utils/url';
-import { isHttpURL } from './utils/url/kinds';
-import { addressBelongsToSite } from './utils/url/ownership';
-import { CoreUtilsProvider } from './utils/utils';
 
 /** What a link into the app asks for. */
 export interface CoreCustomURLData {
@@ -230,6 +230,11 @@ export class CoreCustomURLSchemesProvider {
       : await this.sites.getSiteIdsFromUrl(data.siteUrl, true, data.username);
 
     if (siteIds.length > 1) {
+      // The page for choosing takes the place of all others.
+      const { username } = data;
+      if (redirect && !(await this.linksHelper.canHandleLink(redirect, undefined, username))) {
+        throw this.translate.instant('core.contentlinks.errornoactions');
+      }
       await this.linksHelper.goToChooseSite(redirect || data.siteUrl);
     } else if (siteIds.length === 1) {
       await this.openInAccount(siteIds[0], data, redirect, closeModal);
@@ -283,12 +288,16 @@ export class CoreCustomURLSchemesProvider {
       return undefined;
     }
     const { fullname, sitename, siteurl } = info;
+    if (!isSiteRootAddress(siteUrl, [siteurl])) {
+      // Its address would be the one that the user is asked about later, and sees in the list of accounts.
+      throw this.translate.instant('core.login.siteclaimsother', { $a: siteurl });
+    }
     closeModal();
     await this.domUtils.showConfirm(
       this.translate.instant('core.login.confirmlinkedaccount', {
         user: this.textUtils.escapeHTML(fullname),
         site: this.textUtils.escapeHTML(sitename),
-        url: this.textUtils.escapeHTML(siteurl),
+        url: this.textUtils.escapeHTML(siteUrl),
       }),
     );
 

@@ -1,5 +1,5 @@
-import { CoreConfigConstants } from '../../configconstants';
-import { decodeURIComponentSafely } from '../utils/text/escape';
+import { decodeURIComponentSafely } from '@providers/utils/text/escape';
+import { CoreConfigConstants } from '../../../../configconstants';
 
 /** The ways in which an address of the app's own scheme can ask for something. */
 export type CustomAddressForm = 'token' | 'link' | 'plain';
@@ -22,10 +22,21 @@ export function parseCustomAddress(address: string | undefined): CustomAddress |
   if (text.startsWith('token=')) {
     return { form: 'token', content: decodeURIComponentSafely(text.slice('token='.length)) };
   }
-  const isLink = text.startsWith('link=');
-  const content = isLink ? text.slice('link='.length) : text;
+  if (text.startsWith('link=')) {
+    const link = text.slice('link='.length);
 
-  return { form: isLink ? 'link' : 'plain', content: restoreProtocol(decodeWhole(content)) };
+    return {
+      form: 'link',
+      content: restoreProtocol(link.includes('://') ? link : decodeURIComponentSafely(link)),
+    };
+  }
+  // What is encoded behind the site's address belongs to the parameters there.
+  const siteUrl = text.split('?')[0];
+
+  return {
+    form: 'plain',
+    content: restoreProtocol(decodeURIComponentSafely(siteUrl)) + text.slice(siteUrl.length),
+  };
 }
 
 /**
