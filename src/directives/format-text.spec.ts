@@ -175,6 +175,31 @@ describe('a formatted text', () => {
     expect(element.querySelector('iframe, object')).toBeNull();
   });
 
+  it('leaves no page from elsewhere a way to take the place of the app', async () => {
+    await show({
+      text: `<embed src="https://a.invalid/1" height="90">
+        <iframe src="https://a.invalid/2" sandbox="allow-scripts allow-top-navigation"></iframe>
+        <object data="https://a.invalid/Week 1.pdf#page=2"></object>
+        <object data="${SITE}/a.pdf"></object>`,
+    });
+
+    const [first, second] = element.querySelectorAll('iframe');
+    expect(first.outerHTML).toContain('height="90"');
+    expect(first.sandbox).toContain('allow-scripts');
+    expect(first.sandbox).not.toContain('allow-top-navigation');
+    expect(second.sandbox.value).toBe('allow-scripts');
+    expect(element.querySelector('a')!.textContent).toBe('Week 1.pdf');
+    expect(element.querySelectorAll('object, embed')).toHaveLength(1);
+  });
+
+  it('has no links that would start the app anew', async () => {
+    await show({
+      text: '<map><area href=""></map><svg><a xlink:href=" "><text>x</text></a></svg><a href="">x</a>',
+    });
+
+    expect(element.querySelector('[*|href]')).toBeNull();
+  });
+
   it('never shows a page of its own from the device, where scripts would run as the app', async () => {
     const page = `${SITE}/pluginfile.php/1/page.html`;
     await show({

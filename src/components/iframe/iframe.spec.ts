@@ -1,5 +1,6 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { CoreIframeComponent } from './iframe';
@@ -7,12 +8,20 @@ import { CoreIframeComponent } from './iframe';
 describe('a page in a frame', () => {
   let fixture: ComponentFixture<CoreIframeComponent>;
   let frame: HTMLIFrameElement;
-  const treatFrame = vi.fn();
+  const utils = {
+    treatFrame: vi.fn(),
+    restrictFrame: vi.fn(),
+    canBeFramed: (url: string) => !url.endsWith('pdf'),
+  };
 
   beforeEach(() => {
     vi.useFakeTimers();
     TestBed.configureTestingModule({
-      providers: [provideTranslateService(), { provide: CoreIframeUtilsProvider, useValue: { treatFrame } }],
+      providers: [
+        provideTranslateService(),
+        { provide: CoreIframeUtilsProvider, useValue: utils },
+        { provide: CoreContentLinksHelperProvider, useValue: {} },
+      ],
     });
   });
 
@@ -54,6 +63,14 @@ describe('a page in a frame', () => {
     show({ src });
 
     expect(frame.getAttribute('src')).toBe(shown);
+  });
+
+  it('gives way to a link where no frame can show the page', () => {
+    show({ src: 'https://other.invalid/a.pdf' });
+
+    expect(frame.hidden).toBe(true);
+    expect(fixture.nativeElement.querySelector('a').href).toBe('https://other.invalid/a.pdf');
+    expect(fixture.componentInstance.loading).toBe(false);
   });
 
   it('is covered until it has loaded, failed or taken too long', () => {

@@ -15,10 +15,10 @@ import { DomSanitizer, SafeResourceUrl } from '@angular/platform-browser';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 import { injectPageStack } from '@components/split-view/page-stack';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreLinkDirective } from '@directives/link';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
-import { isOnlineUrl, restrictFrame } from '@providers/utils/iframe/frame';
+import { isOnlineUrl } from '@providers/utils/iframe/frame';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { isScriptUrl } from '@providers/utils/url/kinds';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
@@ -28,7 +28,7 @@ import { isTrueOrOne } from '@providers/utils/utils/flags';
   selector: 'core-iframe',
   templateUrl: 'iframe.html',
   styleUrl: 'iframe.scss',
-  imports: [IonSpinner, TranslatePipe],
+  imports: [CoreLinkDirective, IonSpinner, TranslatePipe],
 })
 export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
   /** The longest that the spinner covers the frame, in milliseconds. */
@@ -49,11 +49,12 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
   private readonly iframeUtils = inject(CoreIframeUtilsProvider);
   private readonly nav = injectPageStack();
   private readonly sanitizer = inject(DomSanitizer);
-  private readonly sites = inject(CoreSitesProvider);
   private readonly urlUtils = inject(CoreUrlUtilsProvider);
 
   loading = false;
   safeUrl: SafeResourceUrl = this.sanitizer.bypassSecurityTrustResourceUrl('');
+  /** The address of a page that no frame can show. */
+  protected link?: string;
   protected width = '100%';
   protected height = '100%';
   private timeout?: ReturnType<typeof setTimeout>;
@@ -61,12 +62,9 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
   ngOnChanges({ src }: SimpleChanges): void {
     if (src) {
       const url = this.urlUtils.getYoutubeEmbedUrl(this.src) || this.src || '';
-      const frame = this.iframe.nativeElement;
-      frame.removeAttribute('sandbox');
-      if (!this.isPdfOfSite(url)) {
-        restrictFrame(frame, url);
-      }
-      this.safeUrl = this.sanitizer.bypassSecurityTrustResourceUrl(isScriptUrl(url) ? '' : url);
+      this.link = this.iframeUtils.canBeFramed(url) ? undefined : url;
+      this.iframeUtils.restrictFrame(this.iframe.nativeElement, url);
+      this.safeUrl = this.sanitizer.bypassSecurityTrustResourceUrl(this.link || isScriptUrl(url) ? '' : url);
     }
   }
 
@@ -79,7 +77,7 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
       frame.setAttribute('allowfullscreen', 'allowfullscreen');
     }
     // Pages on the device are there at once.
-    this.loading = !this.src || isOnlineUrl(this.src);
+    this.loading = !this.src || (!this.link && isOnlineUrl(this.src));
     this.iframeUtils.treatFrame(frame, false, this.nav);
 
     if (this.loading) {
@@ -97,10 +95,5 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
 
   ngOnDestroy(): void {
     clearTimeout(this.timeout);
-  }
-
-  /** Browsers show no PDF file in a restricted frame. The site itself sends no page under such a name. */
-  private isPdfOfSite(url: string): boolean {
-    return /\.pdf$/i.test(url.split(/[?#]/)[0]) && !!this.sites.getCurrentSite()?.containsUrl(url);
   }
 }

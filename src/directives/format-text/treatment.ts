@@ -5,10 +5,10 @@ import { scopeStyles } from '@components/style/scope-styles';
 import { isLocalFileUrl } from '@providers/file/local-url';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
-import { isOnlineUrl, restrictFrame } from '@providers/utils/iframe/frame';
 import { CoreExternalContentDirective } from '../external-content';
 import { CoreLinkDirective } from '../link';
 import { adaptColors, boxWideElements, fitPlayer } from './appearance';
+import { narrowRights, replaceByFrame, replaceByLink } from './frames';
 
 interface TextOwner {
   readonly siteId?: string;
@@ -25,11 +25,12 @@ export class ContentTreatment {
   constructor(private readonly injector: Injector) {}
 
   treat(container: HTMLElement, owner: TextOwner): void {
-    // Before the links, which many of them are too.
+    // Both before the links, which some of them are too.
     this.injector.get(CoreDomUtilsProvider).treatTooltips(container);
+    this.treatFrames(container);
 
     for (const link of container.querySelectorAll('a[*|href], area[href]')) {
-      const hasNoAddress = !(link.getAttribute('href') ?? link.getAttribute('xlink:href'));
+      const hasNoAddress = !(link.getAttribute('href') ?? link.getAttribute('xlink:href'))?.trim();
       if (hasNoAddress) {
         // It would lead to the app's own address, and so load the app anew.
         link.removeAttribute('xlink:href');
@@ -43,7 +44,6 @@ export class ContentTreatment {
       directive.ngOnInit();
     }
 
-    this.treatFrames(container);
     scopeStyleSheets(container);
 
     for (const element of container.querySelectorAll(
@@ -95,12 +95,20 @@ export class ContentTreatment {
     const nav = runInInjectionContext(this.injector, injectPageStack);
     const frames = this.injector.get(CoreIframeUtilsProvider);
 
-    for (const frame of container.querySelectorAll<HTMLIFrameElement>('iframe, frame, object, embed')) {
-      if (['src', 'data'].some(name => isLocalFileUrl(frame.getAttribute(name)))) {
+    for (const element of container.querySelectorAll<HTMLElement>('iframe, frame, object, embed')) {
+      const url = element.getAttribute(element.localName === 'object' ? 'data' : 'src') ?? '';
+      if (isLocalFileUrl(url)) {
         // Its scripts would run as the app itself.
-        frame.remove();
+        element.remove();
+      } else if (!frames.canBeFramed(url)) {
+        replaceByLink(element, url);
       } else {
-        frames.treatFrame(restrict(frame), false, nav);
+        // Only a real frame can be restricted.
+        const frame = frames.isForeign(url) ? replaceByFrame(element, url) : element;
+        const wantedRights = frame.getAttribute('sandbox');
+        frames.restrictFrame(frame, url);
+        narrowRights(frame, wantedRights);
+        frames.treatFrame(frame, false, nav);
       }
     }
   }
@@ -115,29 +123,6 @@ export class ContentTreatment {
       ],
     }).get(directive);
   }
-}
-
-/** Only an `iframe` can be kept from taking the place of the app, so it stands in for the other kinds. */
-function restrict(element: HTMLElement): HTMLElement {
-  const address = element.getAttribute('src') || element.getAttribute('data') || '';
-  if (!isOnlineUrl(address)) {
-    return element;
-  }
-  const isFrame = element instanceof HTMLIFrameElement;
-  const frame = isFrame ? element : document.createElement('iframe');
-  restrictFrame(frame, address);
-  if (!isFrame) {
-    for (const name of ['id', 'class', 'style', 'title', 'width', 'height']) {
-      const value = element.getAttribute(name);
-      if (value !== null) {
-        frame.setAttribute(name, value);
-      }
-    }
-    frame.src = address;
-    element.replaceWith(frame);
-  }
-
-  return frame;
 }
 
 /** The style sheets of a text are for the text, not for the app around it. */

@@ -17,12 +17,14 @@ export function localPath(path: string): string[] {
 }
 
 /**
- * Whether a file belongs to a package: a folder in which a course's teachers put pages with all that they refer to.
- * Only these may run as pages, and only in a frame: they share the app's address, since relative links and players need
- * it. What people attach, hand in or upload never lies there.
+ * Whether a file belongs to a package: a folder in which a course's teachers put pages with all that they refer to, or
+ * the site's H5P contents. Only these may run as pages, and only in a frame: they share the app's address, since relative
+ * links and players need it. What people attach, hand in or upload never lies there.
  */
-export function isInPackage([sites, , pool, folder, ...file]: string[]): boolean {
-  return sites === 'sites' && pool === 'filepool' && !!folder?.startsWith('package_') && file.length > 0;
+export function isInPackage([sites, , folder, name, ...file]: string[]): boolean {
+  const isPoolPackage = folder === 'filepool' && !!name?.startsWith('package_') && file.length > 0;
+
+  return sites === 'sites' && (isPoolPackage || (folder === 'h5p' && !!name));
 }
 
 /** The part of an address that stands for a path. */

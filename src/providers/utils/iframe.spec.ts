@@ -4,6 +4,7 @@ import { Subject } from 'rxjs';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
 import { CoreDeviceNetwork } from '@device/devices/network';
 import { CoreAppProvider } from '../app';
+import type { CoreNavStack } from '../navigator';
 import { CoreSitesProvider } from '../sites';
 import { CoreIframeUtilsProvider } from './iframe';
 import { CoreFrameElement } from './iframe/frame';
@@ -27,7 +28,13 @@ describe('frames', () => {
         { provide: CoreDeviceNetwork, useValue: { onConnect: () => connected } },
         {
           provide: CoreSitesProvider,
-          useValue: { getCurrentSite: () => undefined, isLoggedIn: () => false },
+          useValue: {
+            getCurrentSite: () => ({
+              containsUrl: (url: string) => url.startsWith('https://site.invalid/'),
+              getInfo: () => undefined,
+            }),
+            isLoggedIn: () => false,
+          },
         },
         { provide: CoreUtilsProvider, useValue: utils },
       ],
@@ -90,7 +97,7 @@ describe('frames', () => {
     ['a local link', LOCAL, 'file:///package/2.html', '', 'nothing'],
     ['a script link', ONLINE, 'javascript:next()', '', 'nothing'],
   ])('follow %s where it belongs', (_name, source, href, target, place) => {
-    const shown = { src: source, localName: 'iframe', setAttribute: vi.fn() };
+    const shown = { src: source, localName: 'frame', setAttribute: vi.fn() };
     const link = Object.assign(document.createElement('a'), { href, target });
     const click = new Event('click', { cancelable: true });
     iframeUtils.linkClicked(shown as unknown as CoreFrameElement, link, click);
@@ -103,9 +110,44 @@ describe('frames', () => {
     expect(click.defaultPrevented).toBe(place !== 'nothing');
   });
 
+  it('are shut off from the app when their page is none of its own', () => {
+    const local = (path: string) => new URL(`local-files/${path}`, document.baseURI).href;
+    const PACKAGE = 'sites/1/filepool/package_2';
+    for (const [url, rights] of [
+      ['https://other.invalid/page', 'allow-same-origin allow-scripts'],
+      ['//other.invalid/page', 'allow-scripts'],
+      [local(`${PACKAGE}/index.html?a=b`), undefined],
+      ['https://site.invalid/page', undefined],
+      [local('sites/1/filepool/page.html'), ''],
+      [local(`${PACKAGE}/../page.html`), ''],
+    ] as const) {
+      iframeUtils.restrictFrame(frame, url);
+      expect(frame.hasAttribute('sandbox'), url).toBe(rights !== undefined);
+      expect([...frame.sandbox], url).toEqual(
+        expect.arrayContaining(rights?.split(' ').filter(Boolean) ?? []),
+      );
+      expect(frame.sandbox.length, url).toBe(rights ? 11 : 0);
+      expect(frame.sandbox.value).not.toContain('top-navigation');
+    }
+  });
+
+  it('show new windows of a package on a page of the app, since other programs would miss half of it', async () => {
+    const push = vi.fn(async () => {});
+    const [page, table] = ['2.html?a=b', 'table.csv'].map(
+      name => new URL(`local-files/sites/1/filepool/package_2/${name}`, document.baseURI).href,
+    );
+    iframeUtils.treatFrame(frame, false, { push } as unknown as CoreNavStack);
+    frame.contentWindow!.open(page, '_blank');
+    frame.contentWindow!.open(table, '_blank');
+
+    await vi.waitFor(() => expect(utils.openFile).toHaveBeenCalledWith(table));
+    expect(push).toHaveBeenCalledExactlyOnceWith('CoreViewerIframePage', { title: '2.html', url: page });
+  });
+
   it('keep the clicks that their own scripts treat', () => {
     const page = frame.contentDocument!;
-    page.body.innerHTML = '<a href="https://a.invalid/"><b>x</b></a>';
+    page.body.innerHTML =
+      '<a href="https://a.invalid/"><b>x</b></a><svg><a href="//b.invalid/"><text>x</text></a></svg>';
     const link = page.querySelector('a')!;
     link.addEventListener('click', event => event.preventDefault(), { once: true });
     iframeUtils.treatFrame(frame);
@@ -114,5 +156,7 @@ describe('frames', () => {
     expect(utils.openInBrowser).not.toHaveBeenCalled();
     page.querySelector('b')!.click();
     expect(utils.openInBrowser).toHaveBeenCalledTimes(1);
+    page.querySelector('text')!.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
+    expect(utils.openInBrowser).toHaveBeenLastCalledWith(`${location.protocol}//b.invalid/`);
   });
 });

@@ -5,7 +5,8 @@ import { injectLater } from '@classes/inject-later';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
 import { CoreDeviceNetwork } from '@device/devices/network';
 import { CoreAppProvider } from '../app';
-import { isLocalFileUrl } from '../file/local-url';
+import { isLocalFileUrl, isPackageUrl } from '../file/local-url';
+import { splitPath } from '../file/paths';
 import { CoreLoggerProvider } from '../logger';
 import type { CoreNavStack } from '../navigator';
 import { CoreSitesProvider } from '../sites';
@@ -18,7 +19,9 @@ import {
   getFrameSource,
   isOnlineUrl,
   loadInFrame,
+  restrictFrame,
 } from './iframe/frame';
+import { decodeURIComponentSafely } from './text/escape';
 import { CoreUrlUtilsProvider } from './url';
 import { CoreUtilsProvider } from './utils';
 
@@ -72,6 +75,30 @@ export class CoreIframeUtilsProvider {
     });
   }
 
+  /** Whether the page of an address belongs neither to the app, with its packages, nor to the user's site. */
+  isForeign(url: string): boolean {
+    const address = URL.canParse(url, document.baseURI) ? new URL(url, document.baseURI) : undefined;
+
+    return (
+      !!address &&
+      isOnlineUrl(address.href) &&
+      address.origin !== location.origin &&
+      !this.sites().getCurrentSite()?.containsUrl(address.href)
+    );
+  }
+
+  /** Browsers show no PDF file in a restricted frame. It can only be offered as a link. */
+  canBeFramed(url: string): boolean {
+    return !this.isForeign(url) || !/\.pdf([?#]|$)/i.test(url);
+  }
+
+  /** Keeps a page from elsewhere from taking the app's place. It has to be called before the frame gets the address. */
+  restrictFrame(frame: CoreFrameElement, url: string): void {
+    if (frame.localName === 'iframe') {
+      restrictFrame(frame as HTMLIFrameElement, url, this.isForeign(url));
+    }
+  }
+
   /** Hides a frame whose online address can't be reached, and shows it again later. Answers whether it is hidden. */
   checkOnlineFrameInOffline(frame: CoreFrameElement, isSubframe?: boolean): boolean {
     const isHidden = frame.classList.contains(OFFLINE_DISABLED);
@@ -116,7 +143,7 @@ export class CoreIframeUtilsProvider {
    * Takes over the clicks on a page's links. A link is treated during its first click: its own listeners stand before
    * the app's then, and can keep the click for themselves.
    */
-  treatFrameLinks(frame: CoreFrameElement, contentDocument?: Document): void {
+  treatFrameLinks(frame: CoreFrameElement, contentDocument?: Document, navCtrl?: CoreNavStack): void {
     contentDocument?.addEventListener(
       'click',
       event => {
@@ -124,7 +151,7 @@ export class CoreIframeUtilsProvider {
         if (!event.defaultPrevented && link && !link.treated) {
           link.treated = true;
           link.addEventListener('click', (click: Event) =>
-            this.zone.run(() => this.linkClicked(frame, link, click)),
+            this.zone.run(() => this.linkClicked(frame, link, click, navCtrl)),
           );
         }
       },
@@ -133,7 +160,12 @@ export class CoreIframeUtilsProvider {
   }
 
   /** Decides where a clicked link opens. */
-  linkClicked(frame: CoreFrameElement, link: HTMLAnchorElement | SVGAElement, event: Event): void {
+  linkClicked(
+    frame: CoreFrameElement,
+    link: HTMLAnchorElement | SVGAElement,
+    event: Event,
+    navCtrl?: CoreNavStack,
+  ): void {
     const { href, target } = readLink(link);
     const staysInFrame = !target || target === '_self';
     if (event.defaultPrevented || !href || this.urlUtils.getUrlScheme(href) === 'javascript') {
@@ -143,23 +175,23 @@ export class CoreIframeUtilsProvider {
     if (!isLocalFileUrl(href)) {
       event.preventDefault();
       if (staysInFrame && isOnlineUrl(getFrameSource(frame))) {
-        loadInFrame(frame, href);
+        this.load(frame, href);
       } else {
         this.openInBrowser(href);
       }
     } else if (['_parent', '_top', '_blank'].includes(target)) {
       event.preventDefault();
-      void this.openFile(href);
+      void this.openFile(href, navCtrl);
     } else if (this.app.isIOS() && staysInFrame) {
       event.preventDefault();
-      loadInFrame(frame, href);
+      this.load(frame, href);
     }
   }
 
   private treatContent(frame: CoreFrameElement, navCtrl?: CoreNavStack): FrameContent {
     const content = getContentWindowAndDocument(frame);
     this.redefineWindowOpen(frame, content.window, content.document, navCtrl);
-    this.treatFrameLinks(frame, content.document);
+    this.treatFrameLinks(frame, content.document, navCtrl);
 
     return content;
   }
@@ -176,12 +208,17 @@ export class CoreIframeUtilsProvider {
     }
 
     if (target === '_self') {
-      loadInFrame(frame, address);
+      this.load(frame, address);
     } else if (isLocalFileUrl(address)) {
-      await this.openFile(address);
+      await this.openFile(address, navCtrl);
     } else if (!(await this.contentLinksHelper().handleLink(address, undefined, navCtrl, true, true))) {
       this.openInBrowser(address);
     }
+  }
+
+  private load(frame: CoreFrameElement, url: string): void {
+    this.restrictFrame(frame, url);
+    loadInFrame(frame, url);
   }
 
   /** An address without a scheme is meant as the frame's page reads it. */
@@ -196,7 +233,15 @@ export class CoreIframeUtilsProvider {
     return new URL(url, base).href;
   }
 
-  private async openFile(url: string): Promise<void> {
+  private async openFile(url: string, navCtrl?: CoreNavStack): Promise<void> {
+    const [path] = url.split(/[?#]/);
+    if (navCtrl && /\.x?html?$/i.test(path) && isPackageUrl(url)) {
+      // Another program would find neither its pictures nor its styles.
+      const title = decodeURIComponentSafely(splitPath(path).name);
+      await navCtrl.push('CoreViewerIframePage', { title, url });
+
+      return;
+    }
     try {
       await this.utils.openFile(url);
     } catch (error) {

@@ -44,20 +44,23 @@ const FOREIGN_RIGHTS = [
   'allow-same-origin',
   'allow-scripts',
   'allow-storage-access-by-user-activation',
-];
+].join(' ');
 
 /** What could be a page, by its name. */
 const PAGE_NAME = /\.(x?html?|xht|xml|svg|mht(ml)?)$/i;
 
-/** Sets what the page of a frame may do. It has to be called before the frame gets the address. */
-export function restrictFrame(frame: HTMLIFrameElement, url: string): void {
-  const wanted = frame.getAttribute('sandbox')?.split(/\s+/) ?? FOREIGN_RIGHTS;
-  if (isOnlineUrl(url)) {
-    frame.setAttribute('sandbox', FOREIGN_RIGHTS.filter(right => wanted.includes(right)).join(' '));
-  } else if (isPackageUrl(url) || !PAGE_NAME.test(url.split(/[?#]/)[0])) {
-    frame.removeAttribute('sandbox');
-  } else {
+/**
+ * Sets what the page of a frame may do. It has to be called before the frame gets the address.
+ *
+ * @param isForeign Whether the page belongs neither to the app nor to the user's site.
+ */
+export function restrictFrame(frame: HTMLIFrameElement, url: string, isForeign: boolean): void {
+  if (isForeign) {
+    frame.setAttribute('sandbox', FOREIGN_RIGHTS);
+  } else if (isLocalFileUrl(url) && !isPackageUrl(url) && PAGE_NAME.test(url.split(/[?#]/)[0])) {
     frame.setAttribute('sandbox', '');
+  } else {
+    frame.removeAttribute('sandbox');
   }
 }
 
