@@ -1,5 +1,6 @@
 import { Type } from '@angular/core';
 import { CoreContentLinksModule } from '@core/contentlinks/contentlinks.module';
+import { CoreCourseModule } from '@core/course/course.module';
 import { CoreEmulatorModule } from '@core/emulator/emulator.module';
 import { CoreFileUploaderModule } from '@core/fileuploader/fileuploader.module';
 import { CoreLoginModule } from '@core/login/login.module';
@@ -34,6 +35,7 @@ export const FEATURE_MODULES: readonly Type<unknown>[] = [
   CoreMainMenuModule,
   CoreFileUploaderModule,
   CoreSharedFilesModule,
+  CoreCourseModule,
   CoreContentLinksModule,
   CoreSettingsModule,
 ];

@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { changeDownloadState, restoreDownloadState } from '@classes/download-state';
 import { CoreConstants, CoreDownloadStatus } from '@constants';
 import { ignoreMissing } from '@device/classes/file-error';
 import { CoreEventsProvider } from './events';
@@ -53,19 +54,12 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
     const db = await this.sites.getSiteDb(siteId);
     const id = this.getPackageId(component, componentId);
     const before = await db.findRecord<CoreFilepoolPackageRecord>(PACKAGES_TABLE, { id });
-    // A download that starts again after the app was closed in the middle must still know what came before it.
-    const isRestart = status === CoreConstants.DOWNLOADING && before?.status === status;
-    const isStart = status === CoreConstants.DOWNLOADING && !isRestart;
 
     await db.insertRecord(PACKAGES_TABLE, {
       id,
       component,
       componentId: String(this.fixComponentId(componentId)),
-      status,
-      previous: (isRestart ? before.previous : before?.status) ?? null,
-      updated: Date.now(),
-      downloadTime: isStart ? now() : (before?.downloadTime ?? null),
-      previousDownloadTime: isStart ? (before?.downloadTime ?? null) : (before?.previousDownloadTime ?? null),
+      ...changeDownloadState(before, status),
       extra: extra ?? before?.extra ?? null,
     } satisfies CoreFilepoolPackageRecord);
     this.triggerPackageStatusChanged(siteId, status, component, componentId);
@@ -78,15 +72,13 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
     componentId?: CoreComponentId,
   ): Promise<CoreDownloadStatus> {
     const record = await this.getPackageData(siteId, component, componentId);
-    const status = (record.previous as CoreDownloadStatus) || CoreConstants.NOT_DOWNLOADED;
-    const times =
-      record.status === CoreConstants.DOWNLOADING ? { downloadTime: record.previousDownloadTime } : {};
+    const restored = restoreDownloadState(record);
 
     const db = await this.sites.getSiteDb(siteId);
-    await db.updateRecords(PACKAGES_TABLE, { status, updated: Date.now(), ...times }, { id: record.id });
-    this.triggerPackageStatusChanged(siteId, status, component, componentId);
+    await db.updateRecords(PACKAGES_TABLE, restored, { id: record.id });
+    this.triggerPackageStatusChanged(siteId, restored.status, component, componentId);
 
-    return status;
+    return restored.status;
   }
 
   /** What the download itself has changed on the site must not count as news. */
@@ -108,6 +100,13 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
     const db = await this.sites.getSiteDb(siteId);
 
     return db.getRecord(PACKAGES_TABLE, { id: this.getPackageId(component, componentId) });
+  }
+
+  /** All packages that a site has ever had, in one read. */
+  async getAllPackages(siteId: string): Promise<CoreFilepoolPackageRecord[]> {
+    const db = await this.sites.getSiteDb(siteId);
+
+    return db.getAllRecords(PACKAGES_TABLE);
   }
 
   async getPackageExtra(
@@ -166,6 +165,44 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
       dirPath,
       onProgress,
     );
+  }
+
+  /**
+   * Fetches all that a package consists of, and keeps its status meanwhile. A download of the package that runs already
+   * is given instead.
+   *
+   * @param fetch May give a text to keep with the package.
+   */
+  runPackageDownload(
+    siteId: string,
+    component: string,
+    componentId: CoreComponentId | undefined,
+    fetch: () => Promise<string | undefined>,
+  ): Promise<void> {
+    const promises = (this.packagesPromises[siteId] ??= {});
+    const id = this.getPackageId(component, componentId);
+    const download = async (): Promise<void> => {
+      await this.storePackageStatus(siteId, CoreConstants.DOWNLOADING, component, componentId);
+      try {
+        const extra = await fetch();
+        if (this.removedPackages.has(`${siteId} ${id}`)) {
+          throw 'core.errordownloading';
+        }
+        await this.storePackageStatus(siteId, CoreConstants.DOWNLOADED, component, componentId, extra);
+      } catch (error) {
+        if (this.removedPackages.delete(`${siteId} ${id}`)) {
+          // What came after the removal would lie there unseen.
+          await super.removeFilesByComponent(siteId, component, componentId);
+          await this.storePackageStatus(siteId, CoreConstants.NOT_DOWNLOADED, component, componentId);
+        } else {
+          await this.setPackagePreviousStatus(siteId, component, componentId).catch(() => undefined);
+        }
+        throw error;
+      }
+    };
+
+    // The promise is there before the status is: whoever sees the status asks for the promise.
+    return (promises[id] ??= download().finally(() => delete promises[id]));
   }
 
   /** The folder, inside the pool's, of the package that an address stands for. It may not exist yet. */
@@ -259,39 +296,20 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
     dirPath?: string,
     onProgress?: CoreFilepoolOnProgress,
   ): Promise<void> {
-    const promises = (this.packagesPromises[siteId] ??= {});
-    const id = this.getPackageId(component, componentId);
-    const download = async (): Promise<void> => {
-      await this.storePackageStatus(siteId, CoreConstants.DOWNLOADING, component, componentId);
-      try {
-        await this.downloadOrPrefetchFiles(
-          siteId,
-          fileList,
-          prefetch,
-          false,
-          component,
-          componentId,
-          dirPath,
-          onProgress,
-        );
-        if (this.removedPackages.has(`${siteId} ${id}`)) {
-          throw 'core.errordownloading';
-        }
-        await this.storePackageStatus(siteId, CoreConstants.DOWNLOADED, component, componentId, extra);
-      } catch (error) {
-        if (this.removedPackages.delete(`${siteId} ${id}`)) {
-          // What came after the removal would lie there unseen.
-          await super.removeFilesByComponent(siteId, component, componentId);
-          await this.storePackageStatus(siteId, CoreConstants.NOT_DOWNLOADED, component, componentId);
-        } else {
-          await this.setPackagePreviousStatus(siteId, component, componentId).catch(() => undefined);
-        }
-        throw error;
-      }
-    };
+    return this.runPackageDownload(siteId, component, componentId, async () => {
+      await this.downloadOrPrefetchFiles(
+        siteId,
+        fileList,
+        prefetch,
+        false,
+        component,
+        componentId,
+        dirPath,
+        onProgress,
+      );
 
-    // The promise is there before the status is: whoever sees the status asks for the promise.
-    return (promises[id] ??= download().finally(() => delete promises[id]));
+      return extra;
+    });
   }
 }
 

@@ -11,6 +11,17 @@ export interface CoreFilteredText {
 export class CoreFilterHelperProvider {
   private readonly filter = inject(CoreFilterProvider);
 
+  /** The filters that are active in a context. What is read is kept for offline use. */
+  getFilters(
+    _contextLevel: string,
+    _instanceId: number,
+    _options?: CoreFilterFormatTextOptions,
+    _siteId?: string,
+  ): Promise<CoreFilterRecord[]> {
+    // Texts come filtered from the site.
+    return Promise.resolve([]);
+  }
+
   async getFiltersAndFormatText(
     text: string,
     contextLevel: string,

@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreSite } from '@classes/site';
 import { isLoginProblem } from '@classes/site/requests';
 import { CoreConstants } from '@constants';
+import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreCronDelegate } from '@providers/cron';
@@ -33,6 +34,7 @@ export class CoreSettingsHelper {
   private readonly cron = inject(CoreCronDelegate);
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly events = inject(CoreEventsProvider);
+  private readonly course = inject(CoreCourseProvider);
   private readonly filepool = inject(CoreFilepoolProvider);
   private readonly sites = inject(CoreSitesProvider);
   private readonly utils = inject(CoreUtilsProvider);
@@ -104,6 +106,7 @@ export class CoreSettingsHelper {
     try {
       const site = await this.sites.getSite(siteId);
       await this.filepool.clearFilepool(siteId);
+      await this.course.resetAllCourseStatuses(siteId);
       for (const table of this.sites.getSiteTableSchemasToClear(site)) {
         await site.getDb().deleteRecords(table);
       }

@@ -1,0 +1,42 @@
+import type { TranslateService } from '@ngx-translate/core';
+import { CoreContentLinksAction } from '../providers/delegate';
+import type { CoreContentLinksHelperProvider } from '../providers/helper';
+import { CoreContentLinksHandlerBase } from './base-handler';
+import { getModulePagePattern } from './module-links';
+
+/** Serves links to the list of a course's activities of one type. */
+export class CoreContentLinksModuleListHandler extends CoreContentLinksHandlerBase {
+  /**
+   * @param addon The name of the activity's module handler. Where the site has switched it off there are no such links.
+   * @param modName The type of module, such as "forum".
+   */
+  constructor(
+    protected readonly linkHelper: CoreContentLinksHelperProvider,
+    protected readonly translate: TranslateService,
+    addon: string,
+    protected readonly modName: string,
+  ) {
+    super();
+    this.featureName = `CoreCourseModuleDelegate_${addon}`;
+    this.pattern = getModulePagePattern(modName, 'index', ['id']);
+  }
+
+  override getActions(
+    _siteIds: string[],
+    _url: string,
+    params: Record<string, string>,
+  ): CoreContentLinksAction[] | Promise<CoreContentLinksAction[]> {
+    return [
+      {
+        action: (siteId, navCtrl) => {
+          const pageParams = {
+            courseId: Number(params['id']),
+            modName: this.modName,
+            title: this.translate.instant(`addon.mod_${this.modName}.modulenameplural`),
+          };
+          void this.linkHelper.goInSite(navCtrl, 'CoreCourseListModTypePage', pageParams, siteId);
+        },
+      },
+    ];
+  }
+}

@@ -1,0 +1,234 @@
+import { inject } from '@angular/core';
+import { combineStatuses } from '@classes/download-state';
+import { CoreConstants, CoreDownloadStatus } from '@constants';
+import type { CoreCoursesCourseData } from '@core/courses/providers/courses';
+import { CoreFilterHelperProvider } from '@core/filter/providers/helper';
+import { CoreLoggerProvider } from '@providers/logger';
+import { allPromises } from '@providers/utils/async';
+import type { CoreCourseSectionData } from '../../site-functions';
+import { CoreCourseProvider } from '../course';
+import { CoreCourseOptionsDelegate } from '../options-delegate';
+import { CoreCourseSectionDownloads } from './sections';
+
+/** What the button that downloads a course shows. */
+export interface CoreCoursePrefetchCourseData {
+  prefetchCourseIcon: string;
+  /** Translation key. */
+  title: string;
+  /** Whether a download that was started here has succeeded. */
+  downloadSucceeded?: boolean;
+}
+
+/** What the button that downloads a list of courses shows. */
+export interface CoreCoursePrefetchCoursesData {
+  /** A spinner stands in its place while it is empty. */
+  icon: string;
+  /** How far the download is. */
+  badge: string;
+}
+
+/** Downloads whole courses: every module, and what the other tabs of the course show. */
+export abstract class CoreCourseDownloads extends CoreCourseSectionDownloads {
+  protected readonly logger = inject(CoreLoggerProvider).getInstance('CoreCourseHelperProvider');
+  private readonly filterHelper = inject(CoreFilterHelperProvider);
+  private readonly options = inject(CoreCourseOptionsDelegate);
+
+  /** The running downloads: site id, then course id. */
+  private readonly courseDwnPromises: Record<string, Record<number, Promise<void>>> = {};
+  /** The badges of running downloads of lists: site and course ids. */
+  private readonly listBadges = new Map<string, string>();
+
+  getCourseStatusIconAndTitleFromStatus(status?: CoreDownloadStatus): { icon: string; title: string } {
+    switch (status) {
+      case CoreConstants.DOWNLOADED:
+        // Nobody can tell whether there is something newer, so it can always be downloaded again.
+        return { icon: 'refresh', title: 'core.course.refreshcourse' };
+      case CoreConstants.DOWNLOADING:
+        return { icon: 'spinner', title: 'core.downloading' };
+      default:
+        return { icon: 'cloud-download', title: 'core.course.downloadcourse' };
+    }
+  }
+
+  async getCourseStatusIconAndTitle(
+    courseId: number,
+    siteId?: string,
+  ): Promise<{ icon: string; title: string }> {
+    return this.getCourseStatusIconAndTitleFromStatus(await this.course.getCourseStatus(courseId, siteId));
+  }
+
+  /** Nothing when no download of the course runs. */
+  getCourseDownloadPromise(
+    courseId: number,
+    siteId = this.sites.getCurrentSiteId(),
+  ): Promise<void> | undefined {
+    return this.courseDwnPromises[siteId]?.[courseId];
+  }
+
+  /** Asks for the user's consent and downloads a course. A download that runs already is given instead. */
+  async confirmAndPrefetchCourse(
+    prefetchData: CoreCoursePrefetchCourseData,
+    course: CoreCoursesCourseData,
+  ): Promise<void> {
+    const siteId = this.sites.getCurrentSiteId();
+    const { prefetchCourseIcon, title } = prefetchData;
+    const show = (status: CoreDownloadStatus): void => {
+      const look = this.getCourseStatusIconAndTitleFromStatus(status);
+      prefetchData.prefetchCourseIcon = look.icon;
+      prefetchData.title = look.title;
+    };
+    show(CoreConstants.DOWNLOADING);
+    try {
+      if (!this.getCourseDownloadPromise(course.id, siteId)) {
+        const sections = await this.course.getSections(course.id, false, false, {}, siteId);
+        await this.confirmDownloadSizeSection(course.id, undefined, sections, true);
+        this.requireCurrentSite(siteId);
+        await this.prefetchCourse(course, sections, siteId);
+      } else {
+        await this.getCourseDownloadPromise(course.id, siteId);
+      }
+    } catch (error) {
+      Object.assign(prefetchData, { prefetchCourseIcon, title });
+      throw error;
+    }
+    prefetchData.downloadSucceeded = true;
+    show(CoreConstants.DOWNLOADED);
+  }
+
+  /** Asks once for the user's consent and downloads some courses, one after the other. */
+  async prefetchCourses(
+    courses: CoreCoursesCourseData[],
+    prefetchData: CoreCoursePrefetchCoursesData,
+  ): Promise<void> {
+    const siteId = this.sites.getCurrentSiteId();
+    const list = getListId(courses, siteId);
+    const showProgress = (count: number): void => {
+      prefetchData.badge = `${count} / ${courses.length}`;
+      this.listBadges.set(list, prefetchData.badge);
+    };
+    prefetchData.icon = 'spinner';
+    try {
+      const contents = await Promise.all(
+        courses.map(({ id }) => this.course.getSections(id, false, false, {}, siteId)),
+      );
+      const sizes = await Promise.all(
+        contents.map((sections, index) => this.getSectionsSize(sections, courses[index].id)),
+      );
+      const size = {
+        size: sizes.reduce((sum, part) => sum + part.size, 0),
+        total: sizes.every(({ total }) => total),
+      };
+      await this.domUtils.confirmDownloadSize(size, undefined, undefined, undefined, undefined, true);
+
+      const failures: unknown[] = [];
+      for (const [index, course] of courses.entries()) {
+        this.requireCurrentSite(siteId);
+        showProgress(index);
+        await this.prefetchCourse(course, contents[index], siteId).catch(error => failures.push(error));
+      }
+      if (failures.length) {
+        throw failures[0];
+      }
+    } finally {
+      this.listBadges.delete(list);
+      prefetchData.badge = '';
+      prefetchData.icon = await this.getListIcon(courses, siteId);
+    }
+  }
+
+  /** What the button of a list shows at first. Never fails. */
+  async initPrefetchCoursesIcons(
+    courses: CoreCoursesCourseData[],
+    prefetchData: CoreCoursePrefetchCoursesData,
+  ): Promise<CoreCoursePrefetchCoursesData> {
+    const siteId = this.sites.getCurrentSiteId();
+    const badge = this.listBadges.get(getListId(courses, siteId));
+    prefetchData.badge = badge ?? '';
+    prefetchData.icon = badge ? 'spinner' : await this.getListIcon(courses, siteId);
+
+    return prefetchData;
+  }
+
+  private async getListIcon(courses: CoreCoursesCourseData[], siteId: string): Promise<string> {
+    const statuses = await Promise.all(
+      courses.map(async ({ id }) => {
+        const status = await this.course.getCourseStatus(id, siteId).catch(() => undefined);
+        const isLost = status === CoreConstants.DOWNLOADING && !this.getCourseDownloadPromise(id, siteId);
+
+        return isLost || !status ? CoreConstants.NOT_DOWNLOADED : status;
+      }),
+    );
+
+    return this.getCourseStatusIconAndTitleFromStatus(combineStatuses(statuses)).icon;
+  }
+
+  private prefetchCourse(
+    course: CoreCoursesCourseData,
+    sections: CoreCourseSectionData[],
+    siteId: string,
+  ): Promise<void> {
+    const downloads = (this.courseDwnPromises[siteId] ??= {});
+    const download = async (): Promise<void> => {
+      await this.course.setCourseStatus(course.id, CoreConstants.DOWNLOADING, siteId);
+      try {
+        await this.fetchCourse(course, sections, siteId);
+      } catch (error) {
+        await this.course.setCoursePreviousStatus(course.id, siteId).catch(() => undefined);
+        throw error;
+      }
+      await this.course.setCourseStatus(course.id, CoreConstants.DOWNLOADED, siteId);
+    };
+
+    // The promise is there before the status is: whoever sees the status asks for the promise.
+    return (downloads[course.id] ??= download().finally(() => delete downloads[course.id]));
+  }
+
+  /** Fails after everything is over when a part has failed. */
+  private async fetchCourse(
+    course: CoreCoursesCourseData,
+    sections: CoreCourseSectionData[],
+    siteId: string,
+  ): Promise<void> {
+    await allPromises([
+      // What the course page asks for when it opens.
+      this.course.getSections(course.id, false, true, {}, siteId),
+      this.course.getActivitiesCompletion(course.id, siteId).catch(() => undefined),
+      this.filterHelper.getFilters('course', course.id, {}, siteId),
+      this.prefetchOptions(course),
+      this.prefetchSections(course.id, sections, siteId),
+    ]);
+    // Handlers that were asked meanwhile have worked for somebody else.
+    this.requireCurrentSite(siteId);
+  }
+
+  private async prefetchSections(
+    courseId: number,
+    sections: CoreCourseSectionData[],
+    siteId: string,
+  ): Promise<void> {
+    const failures: unknown[] = [];
+    for (const section of sections.filter(({ id }) => id !== CoreCourseProvider.ALL_SECTIONS_ID)) {
+      this.requireCurrentSite(siteId);
+      try {
+        const result = await this.calculateSectionStatus(section, courseId);
+        await this.prefetchSingleSection(section, result, courseId);
+      } catch (error) {
+        failures.push(error);
+      }
+    }
+    if (failures.length) {
+      throw failures[0];
+    }
+  }
+
+  private async prefetchOptions(course: CoreCoursesCourseData): Promise<void> {
+    const handlers = await this.options.getHandlersForAccess(course.id, false, {
+      type: CoreCourseProvider.ACCESS_DEFAULT,
+    });
+    await allPromises(handlers.map(async handler => handler.prefetch?.(course)));
+  }
+}
+
+function getListId(courses: CoreCoursesCourseData[], siteId: string): string {
+  return [siteId, ...courses.map(({ id }) => id).sort()].join();
+}

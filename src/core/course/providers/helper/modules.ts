@@ -1,0 +1,318 @@
+import { inject } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { CoreConstants, CoreDownloadStatus } from '@constants';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { CoreFileHelperProvider } from '@providers/file-helper';
+import { CoreComponentId, CoreFilepoolProvider, CorePackageStatusChangedData } from '@providers/filepool';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreFileSizeSum, CoreUtilsProvider } from '@providers/utils/utils';
+import type { CoreWSFile } from '@providers/ws';
+import type { CoreCourseModulePrefetchHandler } from '../../classes/module-prefetch-handler';
+import type { CoreCourseModuleData } from '../../site-functions';
+import { CoreCourseProvider } from '../course';
+import { CoreCourseModulePrefetchDelegate } from '../module-prefetch-delegate';
+
+/** What a menu tells about the download of one module. */
+export interface CoreCourseModulePrefetchInfo {
+  /** Bytes. */
+  size: number;
+  sizeReadable: string;
+  status: CoreDownloadStatus;
+  /** Empty when the module can't be downloaded. */
+  statusIcon: string;
+  /** Unix seconds, 0 when there is no copy. */
+  downloadTime: number;
+  downloadTimeReadable: string;
+}
+
+/** The fields of an activity's screen that its menu shows. */
+export interface CoreCourseContextMenuInstance {
+  /** Readable, or 0 when there is nothing to remove. */
+  size?: string | number;
+  prefetchStatusIcon?: string;
+  prefetchStatus?: CoreDownloadStatus;
+  prefetchText?: string;
+  /** The screen switches it off when it is destroyed. */
+  contextMenuStatusObserver?: CoreEventObserver;
+}
+
+const STATUS_ICONS: Record<CoreDownloadStatus, string> = {
+  downloaded: 'refresh',
+  downloading: 'spinner',
+  notdownloaded: 'cloud-download',
+  outdated: 'refresh',
+  notdownloadable: '',
+};
+
+/** Downloads single modules, and what their menus say about it. */
+export abstract class CoreCourseModuleDownloads {
+  protected readonly course = inject(CoreCourseProvider);
+  protected readonly domUtils = inject(CoreDomUtilsProvider);
+  protected readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
+  protected readonly sites = inject(CoreSitesProvider);
+  protected readonly translate = inject(TranslateService);
+  protected readonly filepool = inject(CoreFilepoolProvider);
+  private readonly app = inject(CoreAppProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly fileHelper = inject(CoreFileHelperProvider);
+  private readonly textUtils = inject(CoreTextUtilsProvider);
+  private readonly timeUtils = inject(CoreTimeUtilsProvider);
+  private readonly utils = inject(CoreUtilsProvider);
+
+  /** The newest question for the fields of each screen. */
+  private readonly menuQuestions = new WeakMap<CoreCourseContextMenuInstance, object>();
+
+  async downloadModule(
+    module: CoreCourseModuleData,
+    courseId: number,
+    component?: string,
+    componentId?: CoreComponentId,
+    files?: CoreWSFile[],
+    siteId = this.sites.getCurrentSiteId(),
+  ): Promise<void> {
+    const handler = this.prefetchDelegate.getPrefetchHandlerFor(module);
+    if (handler?.download) {
+      await handler.download(module, courseId);
+    } else if (handler) {
+      await handler.prefetch(module, courseId, true);
+    } else {
+      await this.filepool.downloadOrPrefetchFiles(
+        siteId,
+        files ?? module.contents ?? [],
+        false,
+        false,
+        component,
+        componentId,
+      );
+    }
+  }
+
+  /** @param refresh Whether what was fetched before is asked anew. */
+  async prefetchModule(
+    handler: CoreCourseModulePrefetchHandler,
+    module: CoreCourseModuleData,
+    size: CoreFileSizeSum,
+    courseId: number,
+    refresh?: boolean,
+  ): Promise<void> {
+    const siteId = this.sites.getCurrentSiteId();
+    await this.domUtils.confirmDownloadSize(size);
+    if (refresh) {
+      await handler.invalidateContent?.(module.id, courseId).catch(() => undefined);
+    }
+    this.requireCurrentSite(siteId);
+    await handler.prefetch(module, courseId, true);
+  }
+
+  /** Fills the fields of an activity's screen, and does so again whenever the status of the module changes. */
+  async fillContextMenu(
+    instance: CoreCourseContextMenuInstance,
+    module: CoreCourseModuleData,
+    courseId: number,
+    invalidateCache?: boolean,
+    component?: string,
+  ): Promise<void> {
+    const question = {};
+    this.menuQuestions.set(instance, question);
+    if (component) {
+      // Before anything is waited for: the screen may be gone by then, and would leave it on.
+      instance.contextMenuStatusObserver ??= this.events.on(
+        CoreEventsProvider.PACKAGE_STATUS_CHANGED,
+        (data: CorePackageStatusChangedData) => {
+          if (data.component === component && Number(data.componentId) === module.id) {
+            void this.fillContextMenu(instance, module, courseId, false, component);
+          }
+        },
+        this.sites.getCurrentSiteId(),
+      );
+    }
+
+    const info = await this.getModulePrefetchInfo(module, courseId, invalidateCache, component);
+    if (this.menuQuestions.get(instance) !== question) {
+      return;
+    }
+    const isRemovable = info.size > 0 && info.status !== CoreConstants.DOWNLOADING;
+    instance.size = isRemovable ? info.sizeReadable : 0;
+    instance.prefetchStatusIcon = info.statusIcon;
+    instance.prefetchStatus = info.status;
+    if (info.status !== CoreConstants.NOT_DOWNLOADABLE) {
+      instance.prefetchText = info.downloadTime
+        ? `${this.translate.instant('core.lastdownloaded')}: ${info.downloadTimeReadable}`
+        : this.translate.instant('core.download');
+    }
+  }
+
+  async getModulePrefetchInfo(
+    module: CoreCourseModuleData,
+    courseId: number,
+    invalidateCache?: boolean,
+    component = '',
+  ): Promise<CoreCourseModulePrefetchInfo> {
+    const siteId = this.sites.getCurrentSiteId();
+    if (invalidateCache) {
+      await this.prefetchDelegate.invalidateModules([module], courseId).catch(() => undefined);
+    }
+    const handler = this.prefetchDelegate.getPrefetchHandlerFor(module);
+    const [status, stored, size] = await Promise.all([
+      this.prefetchDelegate.getModuleStatus(module, courseId),
+      this.prefetchDelegate.getModuleStatusAndDownloadTime(module, courseId),
+      handler?.getDownloadedSize?.(module, courseId) ??
+        this.filepool.getFilesSizeByComponent(siteId, component, module.id),
+    ]);
+    // The package remembers its time longer than there is a copy.
+    const downloadTime = this.fileHelper.isStateDownloaded(status) ? stored.downloadTime : 0;
+
+    return {
+      size,
+      sizeReadable: this.textUtils.bytesToSize(size, 2),
+      status,
+      statusIcon: STATUS_ICONS[status],
+      downloadTime,
+      downloadTimeReadable: downloadTime
+        ? this.timeUtils.userDate(downloadTime * 1000, 'core.strftimedatetimeshort')
+        : '',
+    };
+  }
+
+  /**
+   * Downloads the module of an activity's screen. Never fails: it tells the user itself.
+   *
+   * @param done Closes the menu.
+   */
+  async contextMenuPrefetch(
+    instance: CoreCourseContextMenuInstance,
+    module: CoreCourseModuleData,
+    courseId: number,
+    done?: () => void,
+  ): Promise<void> {
+    // The question about the size would open behind it.
+    done?.();
+    const handler = this.prefetchDelegate.getPrefetchHandlerFor(module);
+    if (!handler) {
+      return;
+    }
+    const icon = instance.prefetchStatusIcon;
+    const hasCopy = this.fileHelper.isStateDownloaded(instance.prefetchStatus ?? '');
+    instance.prefetchStatusIcon = STATUS_ICONS.downloading;
+    try {
+      const size = await handler.getDownloadSize(module, courseId, true);
+      await this.prefetchModule(handler, module, size, courseId, hasCopy);
+    } catch (error) {
+      instance.prefetchStatusIcon = icon;
+      await this.domUtils.showErrorModalDefault(error, 'core.errordownloading', true);
+    }
+  }
+
+  /** Never fails: it tells the user itself. */
+  async confirmAndRemoveFiles(module: CoreCourseModuleData, courseId: number): Promise<void> {
+    try {
+      await this.domUtils.showDeleteConfirm('core.course.confirmdeletemodulefiles');
+      await this.prefetchDelegate.removeModuleFiles(module, courseId);
+    } catch (error) {
+      if (error) {
+        await this.domUtils.showErrorModal(error);
+      }
+    }
+  }
+
+  /** Opens the first file of a module, which is downloaded where needed. */
+  async downloadModuleAndOpenFile(
+    module: CoreCourseModuleData,
+    courseId: number,
+    component?: string,
+    componentId?: CoreComponentId,
+    files?: CoreWSFile[],
+  ): Promise<void> {
+    const siteId = this.sites.getCurrentSiteId();
+    const file = await this.getMainFile(module, courseId, files);
+    if (this.fileHelper.shouldOpenInBrowser(file)) {
+      await this.fileHelper.downloadAndOpenFile(file, component, componentId);
+
+      return;
+    }
+    const { path } = await this.downloadModuleWithMainFileIfNeeded(
+      module,
+      courseId,
+      component,
+      componentId,
+      files,
+    );
+    this.requireCurrentSite(siteId);
+    await this.utils.openFile(path);
+  }
+
+  /** Gives the address of the copy of a module's first file. Where no newer one can be had, an old copy will do. */
+  async downloadModuleWithMainFileIfNeeded(
+    module: CoreCourseModuleData,
+    courseId: number,
+    component?: string,
+    componentId?: CoreComponentId,
+    files?: CoreWSFile[],
+  ): Promise<{ path: string }> {
+    const siteId = this.sites.getCurrentSiteId();
+    const file = await this.getMainFile(module, courseId, files);
+    const url = this.fileHelper.getFileUrl(file)!;
+    const findCopy = (): Promise<string> => this.filepool.getInternalUrlByUrl(siteId, url);
+
+    const status = await this.prefetchDelegate.getModuleStatus(module, courseId);
+    if (status === CoreConstants.DOWNLOADED) {
+      const path = await findCopy().catch(() => undefined);
+      if (path) {
+        return { path };
+      }
+    }
+    try {
+      if (!this.app.isOnline()) {
+        throw this.translate.instant('core.networkerrormsg');
+      }
+      await this.downloadModule(module, courseId, component, componentId, files, siteId);
+      // Brings nothing anew when the module's download has brought it.
+      const path = await this.filepool.downloadUrl(
+        siteId,
+        url,
+        false,
+        component,
+        componentId,
+        this.fileHelper.getFileTimemodified(file),
+        undefined,
+        undefined,
+        { isexternalfile: file.isexternalfile, repositorytype: file.repositorytype },
+      );
+
+      return { path };
+    } catch (error) {
+      return {
+        path: await findCopy().catch(() => {
+          throw error;
+        }),
+      };
+    }
+  }
+
+  /** Fails as if the user had given up when somebody else uses the app by now. */
+  protected requireCurrentSite(siteId: string): void {
+    if (!this.sites.isCurrentSite(siteId)) {
+      throw this.domUtils.createCanceledError();
+    }
+  }
+
+  private async getMainFile(
+    module: CoreCourseModuleData,
+    courseId: number,
+    files?: CoreWSFile[],
+  ): Promise<CoreWSFile> {
+    if (!files) {
+      await this.course.loadModuleContents(module, courseId);
+    }
+    const [file] = files ?? module.contents ?? [];
+    if (!file) {
+      throw this.translate.instant('core.filenotfound');
+    }
+
+    return file;
+  }
+}

@@ -1,0 +1,185 @@
+import { combineStatuses } from '@classes/download-state';
+import { CoreConstants } from '@constants';
+import type { CoreFileSizeSum } from '@providers/utils/utils';
+import type { CoreCourseSectionData } from '../../site-functions';
+import { CoreCourseProvider } from '../course';
+import type { CoreCourseModulesProgress, CoreCourseModulesStatus } from '../module-prefetch-delegate';
+import { CoreCourseModuleDownloads } from './modules';
+
+/** Downloads sections, and keeps what their records say about it. */
+export abstract class CoreCourseSectionDownloads extends CoreCourseModuleDownloads {
+  /** The sections whose running download is being followed. */
+  private readonly followed = new WeakSet<CoreCourseSectionData>();
+
+  getSectionDownloadId({ id }: CoreCourseSectionData): string {
+    return `Section-${id}`;
+  }
+
+  /**
+   * Works out the status of a section, and follows its download while one runs. Fails with nothing for the entry that
+   * stands for all sections.
+   *
+   * @param refresh Whether nothing that is remembered counts.
+   */
+  calculateSectionStatus(
+    section: CoreCourseSectionData,
+    courseId: number,
+    refresh?: boolean,
+    checkUpdates = true,
+  ): Promise<CoreCourseModulesStatus> {
+    return this.calculate(section, courseId, refresh, checkUpdates, () => undefined);
+  }
+
+  /** The same for a list, and for the entry that stands for all sections where the list has it. */
+  async calculateSectionsStatus(
+    sections: CoreCourseSectionData[],
+    courseId: number,
+    refresh?: boolean,
+    checkUpdates = true,
+  ): Promise<void> {
+    const all = sections.find(({ id }) => id === CoreCourseProvider.ALL_SECTIONS_ID);
+    const real = sections.filter(section => section !== all);
+    const sumUp = (): void => {
+      if (all) {
+        sumUpSections(all, real);
+      }
+    };
+    await Promise.all(real.map(section => this.calculate(section, courseId, refresh, checkUpdates, sumUp)));
+    sumUp();
+  }
+
+  /** Downloads what a section still needs. Does nothing while it is being downloaded. */
+  async prefetchSingleSection(
+    section: CoreCourseSectionData,
+    result: CoreCourseModulesStatus,
+    courseId: number,
+  ): Promise<void> {
+    const id = this.getSectionDownloadId(section);
+    if (
+      section.id === CoreCourseProvider.ALL_SECTIONS_ID ||
+      (section.total && this.prefetchDelegate.isBeingDownloaded(id))
+    ) {
+      return;
+    }
+    section.isDownloading = true;
+    try {
+      await this.prefetchDelegate.prefetchModules(
+        id,
+        [...result.outdated, ...result.notdownloaded, ...result.downloading],
+        courseId,
+        progress => showProgress(section, progress),
+      );
+    } finally {
+      endProgress(section);
+    }
+  }
+
+  /**
+   * Completes when a download may go ahead, after a question where its size calls for one.
+   *
+   * @param section One section. Without it, all of `sections` count.
+   */
+  async confirmDownloadSizeSection(
+    courseId: number,
+    section?: CoreCourseSectionData,
+    sections: CoreCourseSectionData[] = [],
+    alwaysConfirm?: boolean,
+  ): Promise<void> {
+    const isSingle = section && section.id !== CoreCourseProvider.ALL_SECTIONS_ID;
+    const size = await this.getSectionsSize(isSingle ? [section] : sections, courseId);
+    await this.domUtils.confirmDownloadSize(size, undefined, undefined, undefined, undefined, alwaysConfirm);
+  }
+
+  sectionHasContent(section: CoreCourseSectionData): boolean {
+    return (
+      !section.hiddenbynumsections &&
+      (!!section.availabilityinfo || section.summary !== '' || !!section.modules?.length)
+    );
+  }
+
+  protected async getSectionsSize(
+    sections: CoreCourseSectionData[],
+    courseId: number,
+  ): Promise<CoreFileSizeSum> {
+    const real = sections.filter(({ id }) => id !== CoreCourseProvider.ALL_SECTIONS_ID);
+    const size = await this.prefetchDelegate.getDownloadSize(
+      real.flatMap(({ modules }) => modules ?? []),
+      courseId,
+    );
+    // Nobody knows the size of what the summaries show.
+    const hasOtherFiles = real.some(
+      ({ summary }) => summary && this.filepool.extractDownloadableFilesFromHtml(summary).length > 0,
+    );
+
+    return { size: size.size, total: size.total && !hasOtherFiles };
+  }
+
+  /** @param onProgress Runs whenever the progress of the section's download has changed its record. */
+  private async calculate(
+    section: CoreCourseSectionData,
+    courseId: number,
+    refresh: boolean | undefined,
+    checkUpdates: boolean,
+    onProgress: () => void,
+  ): Promise<CoreCourseModulesStatus> {
+    if (section.id === CoreCourseProvider.ALL_SECTIONS_ID) {
+      throw undefined;
+    }
+    const result = await this.prefetchDelegate.getModulesStatus(
+      section.modules ?? [],
+      courseId,
+      section.id,
+      refresh,
+      true,
+      checkUpdates,
+    );
+    const id = this.getSectionDownloadId(section);
+    const isDownloading = this.prefetchDelegate.isBeingDownloaded(id);
+    if (isDownloading) {
+      result.status = CoreConstants.DOWNLOADING;
+    }
+    section.downloadStatus = result.status;
+    section.canCheckUpdates = this.prefetchDelegate.canCheckUpdates();
+    if (!isDownloading) {
+      endProgress(section);
+    } else if (!this.followed.has(section)) {
+      section.isDownloading = true;
+      this.followed.add(section);
+      // Gives the download that runs. Its end has to be seen too, or the section would seem busy for ever.
+      void this.prefetchDelegate
+        .prefetchModules(id, [], courseId, progress => {
+          showProgress(section, progress);
+          onProgress();
+        })
+        .catch(() => undefined)
+        .finally(() => this.followed.delete(section))
+        .then(() => this.calculate(section, courseId, false, checkUpdates, onProgress))
+        .then(onProgress, () => undefined);
+    }
+
+    return result;
+  }
+}
+
+function showProgress(section: CoreCourseSectionData, { count, total }: CoreCourseModulesProgress): void {
+  section.count = count;
+  section.total = total;
+}
+
+function endProgress(section: CoreCourseSectionData): void {
+  section.isDownloading = false;
+  section.count = 0;
+  section.total = 0;
+}
+
+function sumUpSections(all: CoreCourseSectionData, sections: CoreCourseSectionData[]): void {
+  const statuses = sections.map(({ downloadStatus }) => downloadStatus);
+  const add = (key: 'count' | 'total'): number =>
+    sections.reduce((sum, section) => sum + (section[key] ?? 0), 0);
+
+  all.downloadStatus = combineStatuses(statuses);
+  all.canCheckUpdates = sections.every(({ canCheckUpdates }) => canCheckUpdates);
+  all.isDownloading = sections.some(({ isDownloading }) => isDownloading);
+  all.count = add('count');
+  all.total = add('total');
+}

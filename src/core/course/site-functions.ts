@@ -1,0 +1,167 @@
+import type { CoreWSWarning } from '@providers/site-functions';
+import type { CoreWSFile } from '@providers/ws/types';
+
+/** What the app and a site say to each other about courses and what is in them. */
+
+export const GET_CONTENTS = 'core_course_get_contents';
+export const GET_COURSE_BLOCKS = 'core_block_get_course_blocks';
+export const CHECK_UPDATES = 'core_course_check_updates';
+
+// These names are chosen, and not verified with a site.
+export const GET_COURSE_MODULE = 'core_course_get_course_module';
+export const GET_COURSE_MODULE_BY_INSTANCE = 'core_course_get_course_module_by_instance';
+export const GET_ACTIVITIES_COMPLETION = 'core_completion_get_activities_completion_status';
+
+/** The names of the parameters and options are chosen. */
+export interface CoreCourseGetContentsParams {
+  courseid: number;
+  options: {
+    name: 'excludemodules' | 'excludecontents' | 'includestealthmodules' | 'cmid' | 'sectionid' | 'modname';
+    value: string | number | boolean;
+  }[];
+}
+
+/** A section as the site sends it, with what screens add to it. */
+export interface CoreCourseSectionData {
+  /** `ALL_SECTIONS_ID` and `STEALTH_MODULES_SECTION_ID` of `CoreCourseProvider` are no real sections. */
+  id: number;
+  section?: number;
+  name: string;
+  /** HTML. */
+  summary?: string;
+  /** 0: hidden from students. */
+  visible?: number;
+  uservisible?: boolean;
+  /** HTML. */
+  availabilityinfo?: string;
+  /** Whether it lies beyond the number of sections that the course shows. */
+  hiddenbynumsections?: boolean;
+  modules?: CoreCourseModuleData[];
+
+  // The app adds the rest.
+  hasContent?: boolean;
+  /** Stands in place of `name` where filters apply. */
+  formattedName?: string;
+  downloadStatus?: import('@constants').CoreDownloadStatus;
+  /** Whether "downloaded" can be relied on, because the site tells of changes. */
+  canCheckUpdates?: boolean;
+  isDownloading?: boolean;
+  /** Whether the size of a download is being worked out. */
+  isCalculating?: boolean;
+  /** Modules that the running download has finished. */
+  count?: number;
+  /** Modules in the running download, else 0. */
+  total?: number;
+  /** 0 to 100. */
+  progress?: number;
+  /** Bytes stored. */
+  totalSize?: number;
+}
+
+/** A module as the site sends it, with what the app adds to it. */
+export interface CoreCourseModuleData {
+  id: number;
+  /** Missing for modules without a page of their own. */
+  url?: string;
+  name: string;
+  /** The id among the modules of its type. */
+  instance?: number;
+  /** Its type, such as "forum". */
+  modname: string;
+  modicon?: string;
+  /** HTML. */
+  description?: string;
+  /** 0: hidden from students. */
+  visible?: number;
+  uservisible?: boolean;
+  /** 0: the course page leaves it out. */
+  visibleoncoursepage?: number;
+  /** HTML. */
+  availabilityinfo?: string;
+  /** HTML. */
+  afterlink?: string;
+  /** One of the `COMPLETION_TRACKING_…` constants of `CoreCourseProvider`. */
+  completion?: number;
+  completiondata?: CoreCourseModuleCompletionData;
+  contents?: CoreCourseModuleContentFile[];
+  contentsinfo?: { mimetypes: string[]; repositorytype?: string };
+
+  // The app adds the rest.
+  course?: number;
+  /** Whether users can open it although the course page leaves it out. */
+  isStealth?: boolean;
+  handlerData?: import('./providers/module-delegate').CoreCourseModuleHandlerData;
+  modnametranslated?: string;
+}
+
+export interface CoreCourseModuleContentFile extends CoreWSFile {
+  /** Only a "file" can be downloaded. */
+  type: string;
+  /** Text held inline. */
+  content?: string;
+}
+
+export interface CoreCourseModuleCompletionData {
+  /** One of the `COMPLETION_…` constants of `CoreCourseProvider`. */
+  state: number;
+  /** One of the `COMPLETION_TRACKING_…` constants of `CoreCourseProvider`. */
+  tracking?: number;
+  /** The user who has overridden the state. */
+  overrideby?: number | null;
+  /** Whether other parts of the course depend on it. */
+  valueused?: boolean;
+
+  // The app adds the rest.
+  cmid?: number;
+  courseId?: number;
+  courseName?: string;
+  /** Whether a change by the user waits to be sent. */
+  offline?: boolean;
+}
+
+/** What a site says of one module without its contents. */
+export interface CoreCourseModuleBasicInfo {
+  id: number;
+  course: number;
+  section: number;
+  instance: number | string;
+  name: string;
+  modname?: string;
+}
+
+export interface CoreCourseModuleAnswer {
+  cm: CoreCourseModuleBasicInfo;
+}
+
+export interface CoreCourseActivitiesCompletionAnswer {
+  statuses: (CoreCourseModuleCompletionData & { cmid: number })[];
+}
+
+export interface CoreCourseBlocksAnswer {
+  blocks?: { instanceid: number; name: string }[];
+}
+
+/** The names of the parameters are chosen. */
+export interface CoreCourseCheckUpdatesParams {
+  courseid: number;
+  tocheck: CoreCourseToCheck[];
+}
+
+export interface CoreCourseToCheck {
+  contextlevel: 'module';
+  id: number;
+  /** When it was downloaded, in Unix seconds. */
+  since: number;
+}
+
+export interface CoreCourseCheckUpdatesAnswer {
+  instances: CoreCourseModuleInstanceUpdates[];
+  warnings?: CoreWSWarning[];
+}
+
+/** What has changed in a module. */
+export interface CoreCourseModuleInstanceUpdates {
+  contextlevel?: string;
+  id: number;
+  updates?: { name: string }[];
+}
