@@ -178,15 +178,18 @@ it('progress is told as far as it is known', () => {
 describe('the picker', () => {
   let buttons: { text: string; handler(): boolean }[];
   let close: () => void;
+  let shown: number;
 
   beforeEach(() => {
+    shown = 0;
     vi.spyOn(TestBed.inject(ActionSheetController), 'create').mockImplementation(async options => {
       const dismissed = promiseDefer<any>();
       buttons = options!.buttons as typeof buttons;
       close = () => dismissed.resolve({});
 
       return {
-        present: async () => {},
+        present: async () => void shown++,
+        remove: () => {},
         dismiss: async () => close(),
         onWillDismiss: () => dismissed.promise,
       } as any;
@@ -273,6 +276,28 @@ describe('the picker', () => {
     await settle();
     helper.fileUploaded('right');
     expect(await next.outcome).toEqual({ value: 'right' });
+  });
+
+  it('is there once, however often and fast it is asked for', async () => {
+    offer(vi.fn());
+    const outcomes = await Promise.all([open(), open()]);
+    helper.fileUploaded('right');
+
+    expect(await outcomes[0].outcome).toEqual({ error: CANCELED });
+    expect(await outcomes[1].outcome).toEqual({ value: 'right' });
+    expect(shown).toBe(1);
+  });
+
+  it('works again after a source that never answered', async () => {
+    const record = vi.fn(() => new Promise<any>(() => {}));
+    offer(record);
+    for (let pickers = 1; pickers < 3; pickers++) {
+      await open();
+      buttons[0].handler();
+      buttons[0].handler();
+      expect(record).toHaveBeenCalledTimes(pickers);
+      close();
+    }
   });
 
   it('needs a connection for every source, unless the file can wait', async () => {

@@ -42,8 +42,8 @@ export class CoreFileUploaderHelperProvider extends CoreFileUploads {
     upload?: boolean,
   ): Promise<any> {
     // There is one picker: a new one takes the place of one that is still open.
-    this.filePickerClosed();
     await this.closeSheet();
+    this.filePickerClosed();
 
     const deferred = promiseDefer<any>();
     this.filePickerDeferred = deferred;

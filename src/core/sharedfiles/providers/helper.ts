@@ -94,8 +94,11 @@ export class CoreSharedFilesHelperProvider {
   /** Offers the first file that has come in since the last time, or the one at an address, to be stored. */
   async searchIOSNewSharedFiles(path?: string): Promise<void> {
     await this.init.ready();
+    if (this.isChoosingSite()) {
+      return;
+    }
     const entry = path ? await this.file.getExternalFile(path) : await this.findNewFile();
-    if (!entry || this.isChoosingSite()) {
+    if (!entry) {
       return;
     }
 
