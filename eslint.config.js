@@ -2,6 +2,22 @@ import eslint from '@eslint/js';
 import angular from 'angular-eslint';
 import tseslint from 'typescript-eslint';
 
+/** The first screen would wait for the whole library. */
+const WHOLE_IONIC = {
+  name: '@ionic/angular',
+  message:
+    "The first screen would wait for the whole library. Import each part by itself, such as '@ionic/angular/ion-button', functions from '@ionic/core/components' and types from '@ionic/core'.",
+};
+
+/** The files of the lower floors that know something of a floor above them, and why they have to. */
+const KNOW_UPPER_FLOORS = [
+  // Modals show pages on stacks of their own.
+  'src/providers/navigator.ts',
+  'src/providers/navigator/overlays.ts',
+  // Links in frames lead to screens of the app.
+  'src/providers/utils/iframe.ts',
+];
+
 export default tseslint.config(
   { ignores: ['dist/', '.generated/', '.angular/', '.cache/', 'node_modules/', 'test-results/'] },
   eslint.configs.recommended,
@@ -33,14 +49,21 @@ export default tseslint.config(
   {
     files: ['src/**/*.ts'],
     rules: {
+      '@typescript-eslint/no-restricted-imports': ['error', { paths: [WHOLE_IONIC] }],
+    },
+  },
+  {
+    files: ['src/device/**/*.ts', 'src/classes/**/*.ts', 'src/providers/**/*.ts'],
+    ignores: ['**/*.spec.ts', ...KNOW_UPPER_FLOORS],
+    rules: {
       '@typescript-eslint/no-restricted-imports': [
         'error',
         {
-          paths: [
+          paths: [WHOLE_IONIC],
+          patterns: [
             {
-              name: '@ionic/angular',
-              message:
-                "The first screen would wait for the whole library. Import each part by itself, such as '@ionic/angular/ion-button', functions from '@ionic/core/components' and types from '@ionic/core'.",
+              regex: '^@(app|addon|components|core|directives|pipes)/',
+              message: 'What everything stands on knows nothing of the screens and features above it.',
             },
           ],
         },

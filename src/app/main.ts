@@ -17,7 +17,7 @@ import { CoreFilesInHtml } from '@providers/utils/dom/files-in-html';
 import { OrvaneMobileApp } from './app.component';
 import { AppModule } from './app.module';
 import { createPageLoader } from './page-loader';
-import { CorePageLoader } from './pages';
+import { CorePageLoader } from '@providers/navigator/page-loader';
 import { createTranslateLoader } from './translate-loader';
 
 /** Milliseconds. */

@@ -1,4 +1,5 @@
-import { InjectionToken, Type } from '@angular/core';
+import { Type } from '@angular/core';
+import { CoreLoadedPage } from '@providers/navigator/page-loader';
 import { CorePageName, links } from './page-names';
 
 /**
@@ -39,12 +40,6 @@ const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>
   CoreViewerTextPage: () => import('@core/viewer/pages/text/text'),
 };
 
-export interface CoreLoadedPage {
-  component: Type<unknown>;
-  /** The page element's `data-page`. */
-  segment?: string;
-}
-
 /** False in production builds. */
 declare const ngDevMode: unknown;
 declare const ORVANE_SITE_URL: string;
@@ -70,12 +65,3 @@ export async function loadPage(name: string): Promise<CoreLoadedPage> {
 
   return { component, segment: link.segment };
 }
-
-/** How stacks get a page by its name. Tests put pages of their own in its place. */
-export const CorePageLoader = new InjectionToken<(name: string) => Promise<CoreLoadedPage>>(
-  'CorePageLoader',
-  {
-    providedIn: 'root',
-    factory: () => loadPage,
-  },
-);

@@ -11,7 +11,7 @@ import {
 import { Config } from '@ionic/angular/config';
 import { defineCustomElement as defineFrameworkIcon } from 'ionicons/components/ion-icon.js';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
-import { loadIconFont } from './icon-font';
+import { loadIconFont } from '@providers/utils/dom/icon-font';
 
 /**
  * The element that templates write, invisible itself: its icon stands beside it. Views are put together by moving the

@@ -2,7 +2,7 @@ import { Component, OnDestroy, inject } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { ActionSheetController } from '@ionic/angular/action-sheet-controller';
 import { provideIonicAngular } from '@ionic/angular/provide';
-import { CorePageLoader } from '@app/pages';
+import { CorePageLoader } from '@providers/navigator/page-loader';
 import { CoreModalRef, CoreNavParams, CoreNavStack, CoreNavigator } from '@providers/navigator';
 import { CoreNavComponent } from './nav';
 

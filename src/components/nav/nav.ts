@@ -14,7 +14,7 @@ import {
 import { IonNav } from '@ionic/angular/ion-nav';
 import type { NavOptions } from '@ionic/core';
 import { Subject } from 'rxjs';
-import { CorePageLoader } from '@app/pages';
+import { CorePageLoader } from '@providers/navigator/page-loader';
 import { pageTransition } from '@classes/transitions';
 import { CoreLoggerProvider } from '@providers/logger';
 import { PageHook, PageView, PageViews } from '@providers/navigator/page-view';

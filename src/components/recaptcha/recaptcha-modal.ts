@@ -1,13 +1,8 @@
 import { Component, NgZone, inject } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
-import { CoreIconComponent } from '@components/icon/icon';
 import { CoreIframeComponent } from '@components/iframe/iframe';
+import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 
 export interface CoreRecaptchaResult {
@@ -27,17 +22,7 @@ interface QuestionWindow {
 @Component({
   selector: 'core-recaptcha-modal',
   templateUrl: './recaptcha-modal.html',
-  imports: [
-    CoreIconComponent,
-    CoreIframeComponent,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [CoreModalHeaderComponent, CoreIframeComponent, IonContent, TranslatePipe],
 })
 export class CoreRecaptchaModalComponent {
   protected readonly src: string = inject(CoreNavParams).get('src');
@@ -66,7 +51,7 @@ export class CoreRecaptchaModalComponent {
     }
   }
 
-  protected closeModal(): void {
+  protected readonly closeModal = (): void => {
     void this.overlay.dismiss({ expired: this.expired, value: this.value });
-  }
+  };
 }

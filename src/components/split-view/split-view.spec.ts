@@ -3,7 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { provideTranslateService } from '@ngx-translate/core';
 import { Subject } from 'rxjs';
-import { CorePageLoader } from '@app/pages';
+import { CorePageLoader } from '@providers/navigator/page-loader';
 import { CoreNavComponent } from '@components/nav/nav';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreSplitViewComponent } from './split-view';

@@ -1,5 +1,5 @@
 import { ElementRef, Injector, Type, runInInjectionContext } from '@angular/core';
-import { loadIconFont } from '@components/icon/icon-font';
+import { loadIconFont } from '@providers/utils/dom/icon-font';
 import { injectPageStack } from '@components/split-view/page-stack';
 import { scopeStyles } from '@components/style/scope-styles';
 import { isLocalFileUrl } from '@providers/file/local-url';

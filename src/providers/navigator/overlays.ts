@@ -1,9 +1,9 @@
 import { Component, Injectable, Injector, OnInit, Type, ViewChild, inject } from '@angular/core';
 import { ModalController } from '@ionic/angular/modal-controller';
 import { PopoverController } from '@ionic/angular/popover-controller';
-import { CorePageLoader } from '@app/pages';
 import { modalTransition } from '@classes/transitions';
 import { CoreNavComponent } from '@components/nav/nav';
+import { CorePageLoader } from './page-loader';
 import { CoreModalOptions, CoreModalRef, CoreNavParams, CorePageParams, CorePopoverOptions } from './stack';
 
 interface OverlayElement extends HTMLElement {

@@ -3,7 +3,7 @@ import type { AlertOptions } from '@ionic/core';
 import { IonicSafeString } from '@ionic/core/components';
 import { TranslateService } from '@ngx-translate/core';
 import { injectLater } from '@classes/inject-later';
-import { loadIconFont } from '@components/icon/icon-font';
+import { loadIconFont } from './dom/icon-font';
 import { CoreConstants } from '@constants';
 import { CoreAppProvider } from '../app';
 import { CoreConfigProvider } from '../config';

@@ -232,7 +232,9 @@ export class CoreLoginSessionProvider {
     await this.app.waitForSSOAuthentication();
     if (this.loginHelper.isAwaitingReturn) {
       this.loginHelper.isAwaitingReturn = false;
-      void this.domUtils.showErrorModal('core.login.notreturned', true);
+      if (!this.siteInBrowser) {
+        void this.domUtils.showErrorModal('core.login.notreturned', true);
+      }
     }
 
     const siteId = this.siteInBrowser;

@@ -1,12 +1,6 @@
 import { Component, OnInit, inject } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { CoreLoadingComponent } from '@components/loading/loading';
+import { TranslateService } from '@ngx-translate/core';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CoreLoginAccountListComponent } from '@core/login/components/account-list/account-list';
 import { CoreLoginHelperProvider } from '@core/login/providers/helper';
 import { CoreNavParams } from '@providers/navigator';
@@ -19,17 +13,7 @@ import { CoreContentLinksHelperProvider } from '../../providers/helper';
 @Component({
   selector: 'page-core-content-links-choose-site',
   templateUrl: 'choose-site.html',
-  imports: [
-    CoreLoadingComponent,
-    CoreLoginAccountListComponent,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [PAGE_PARTS, CoreLoginAccountListComponent],
 })
 export class CoreContentLinksChooseSitePage implements OnInit {
   private readonly sitesProvider = inject(CoreSitesProvider);

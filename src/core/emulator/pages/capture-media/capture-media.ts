@@ -1,15 +1,8 @@
 import { Component, ElementRef, NgZone, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslateService } from '@ngx-translate/core';
 import { CoreChronoComponent } from '@components/chrono/chrono';
-import { CoreIconComponent } from '@components/icon/icon';
-import { CoreLoadingComponent } from '@components/loading/loading';
+import { PAGE_PARTS } from '@components/page-parts';
 import type { CoreCapturedFile } from '@device/devices/media-capture';
 import type { CoreCaptureParams } from '@device/providers/capture-helper';
 import { CoreFileProvider } from '@providers/file';
@@ -29,19 +22,7 @@ const FOLDER = `${CoreFileProvider.TMPFOLDER}/capture`;
   templateUrl: 'capture-media.html',
   styleUrl: 'capture-media.scss',
   host: { '[class.core-unsaved]': 'isUnsaved' },
-  imports: [
-    CoreChronoComponent,
-    CoreIconComponent,
-    CoreLoadingComponent,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonFooter,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [PAGE_PARTS, CoreChronoComponent, IonFooter],
 })
 export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
   private readonly params = inject(CoreNavParams).data as CoreCaptureParams;

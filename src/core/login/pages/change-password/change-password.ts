@@ -1,15 +1,9 @@
 import { Component, inject } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
-import { CoreIconComponent } from '@components/icon/icon';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CoreNavParams } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreLoginSiteIdentityComponent } from '../../components/site-identity/site-identity';
 import { CoreLoginHelperProvider } from '../../providers/helper';
 
 /** The site wants a new password before it lets the user go on. Only the site itself can change it. */
@@ -17,23 +11,16 @@ import { CoreLoginHelperProvider } from '../../providers/helper';
   selector: 'page-core-login-change-password',
   templateUrl: 'change-password.html',
   styleUrl: '../login-pages.scss',
-  imports: [
-    CoreIconComponent,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [PAGE_PARTS, CoreLoginSiteIdentityComponent],
 })
 export class CoreLoginChangePasswordPage {
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly loginHelper = inject(CoreLoginHelperProvider);
   private readonly sites = inject(CoreSitesProvider);
 
-  private readonly siteId: string = inject(CoreNavParams).get('siteId');
+  protected readonly siteId: string = inject(CoreNavParams).get('siteId');
+
+  protected readonly site = inject(CoreSitesProvider).getCurrentSite();
 
   /** Whether the user has been sent to the site and may come back with a new password. */
   siteVisited = false;

@@ -1,19 +1,9 @@
 import { Component, ElementRef, OnInit, ViewChild, inject } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonInput } from '@ionic/angular/ion-input';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslateService } from '@ngx-translate/core';
 import { CoreSitePublicConfig } from '@classes/site';
-import { CoreIconComponent } from '@components/icon/icon';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreBackButtonDirective } from '@directives/back-button';
-import { CoreFormatTextDirective } from '@directives/format-text';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { CoreSiteIdentityProvider } from '@providers/site-functions';
@@ -32,23 +22,12 @@ import { CoreLoginHelperProvider } from '../../providers/helper';
   templateUrl: 'credentials.html',
   styleUrl: '../login-pages.scss',
   imports: [
-    CoreBackButtonDirective,
-    CoreFormatTextDirective,
-    CoreIconComponent,
-    CoreLoadingComponent,
+    PAGE_PARTS,
     CoreLoginIdentityProvidersComponent,
     CoreLoginPasswordFieldComponent,
     CoreLoginSiteIdentityComponent,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
     IonInput,
-    IonItem,
-    IonTitle,
-    IonToolbar,
     ReactiveFormsModule,
-    TranslatePipe,
   ],
 })
 export class CoreLoginCredentialsPage implements OnInit {

@@ -1,30 +1,18 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, ElementRef, OnInit, ViewChild, inject } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonInput } from '@ionic/angular/ion-input';
-import { IonItem } from '@ionic/angular/ion-item';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import type { AutocompleteTypes } from '@ionic/core';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
-import { CoreIconComponent } from '@components/icon/icon';
+import { TranslateService } from '@ngx-translate/core';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
-import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CoreRecaptchaComponent } from '@components/recaptcha/recaptcha';
-import { CoreBackButtonDirective } from '@directives/back-button';
-import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreLinkDirective } from '@directives/link';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -50,33 +38,18 @@ import {
   templateUrl: 'email-signup.html',
   styleUrl: '../login-pages.scss',
   imports: [
-    CoreBackButtonDirective,
-    CoreEmptyBoxComponent,
-    CoreFormatTextDirective,
-    CoreIconComponent,
+    PAGE_PARTS,
     CoreInputErrorsComponent,
-    CoreLinkDirective,
-    CoreLoadingComponent,
     CoreLoginPasswordFieldComponent,
     CoreLoginSiteIdentityComponent,
     CoreMarkRequiredComponent,
     CoreRecaptchaComponent,
-    IonButton,
-    IonButtons,
     IonCheckbox,
-    IonContent,
-    IonHeader,
     IonInput,
-    IonItem,
-    IonRefresher,
-    IonRefresherContent,
     IonSelect,
     IonSelectOption,
-    IonTitle,
-    IonToolbar,
     NgTemplateOutlet,
     ReactiveFormsModule,
-    TranslatePipe,
   ],
 })
 export class CoreLoginEmailSignupPage implements OnInit {

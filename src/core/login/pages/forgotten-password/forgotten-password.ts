@@ -1,17 +1,11 @@
 import { Component, ElementRef, ViewChild, inject } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonInput } from '@ionic/angular/ion-input';
-import { IonItem } from '@ionic/angular/ion-item';
 import { IonRadio } from '@ionic/angular/ion-radio';
 import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslateService } from '@ngx-translate/core';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CoreAutoFocusDirective } from '@directives/auto-focus';
-import { CoreBackButtonDirective } from '@directives/back-button';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreLoginHelperProvider } from '../../providers/helper';
@@ -22,21 +16,7 @@ import { PasswordResetAnswer } from '../../site-functions';
   selector: 'page-core-login-forgotten-password',
   templateUrl: 'forgotten-password.html',
   styleUrl: '../login-pages.scss',
-  imports: [
-    CoreAutoFocusDirective,
-    CoreBackButtonDirective,
-    IonButton,
-    IonContent,
-    IonHeader,
-    IonInput,
-    IonItem,
-    IonRadio,
-    IonRadioGroup,
-    IonTitle,
-    IonToolbar,
-    ReactiveFormsModule,
-    TranslatePipe,
-  ],
+  imports: [PAGE_PARTS, CoreAutoFocusDirective, IonInput, IonRadio, IonRadioGroup, ReactiveFormsModule],
 })
 export class CoreLoginForgottenPasswordPage {
   private readonly navCtrl = inject(CoreNavStack);

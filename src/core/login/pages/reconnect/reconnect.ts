@@ -1,13 +1,7 @@
 import { Component, ElementRef, OnInit, ViewChild, inject } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreSitePublicConfig } from '@classes/site';
-import { CoreIconComponent } from '@components/icon/icon';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CoreNavParams, CoreNavStack, CorePageParams } from '@providers/navigator';
 import { CoreSiteIdentityProvider } from '@providers/site-functions';
 import { CoreSitesProvider } from '@providers/sites';
@@ -27,18 +21,12 @@ import { CoreLoginHelperProvider } from '../../providers/helper';
   templateUrl: 'reconnect.html',
   styleUrls: ['../login-pages.scss', 'reconnect.scss'],
   imports: [
-    CoreIconComponent,
+    PAGE_PARTS,
     CoreLoginAccountAvatarComponent,
     CoreLoginIdentityProvidersComponent,
     CoreLoginPasswordFieldComponent,
     CoreLoginSiteIdentityComponent,
-    IonButton,
-    IonContent,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
     ReactiveFormsModule,
-    TranslatePipe,
   ],
 })
 export class CoreLoginReconnectPage implements OnInit {

@@ -1,13 +1,6 @@
 import { Component, inject } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
-import { CoreIconComponent } from '@components/icon/icon';
-import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 
 /** What to do about a site that cannot be reached. */
@@ -15,17 +8,7 @@ import { CoreModalRef, CoreNavParams } from '@providers/navigator';
   selector: 'page-core-login-site-error',
   templateUrl: 'site-error.html',
   styleUrl: '../login-pages.scss',
-  imports: [
-    CoreFormatTextDirective,
-    CoreIconComponent,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [PAGE_PARTS, CoreModalHeaderComponent],
 })
 export class CoreLoginSiteErrorPage {
   private readonly modal = inject(CoreModalRef);
@@ -35,7 +18,7 @@ export class CoreLoginSiteErrorPage {
   /** What the site's administrator should look at. May hold markup. */
   readonly issue?: string = this.params.get('issue');
 
-  closeModal(): void {
+  readonly closeModal = (): void => {
     void this.modal.dismiss();
-  }
+  };
 }

@@ -1,13 +1,7 @@
 import { Component, inject } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { CoreIconComponent } from '@components/icon/icon';
-import { CoreFormatTextDirective } from '@directives/format-text';
+import { TranslateService } from '@ngx-translate/core';
+import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CoreModalRef } from '@providers/navigator';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreConfigConstants } from '../../../../configconstants';
@@ -17,17 +11,7 @@ import { CoreConfigConstants } from '../../../../configconstants';
   selector: 'page-core-login-site-help',
   templateUrl: 'site-help.html',
   styleUrl: '../login-pages.scss',
-  imports: [
-    CoreFormatTextDirective,
-    CoreIconComponent,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [PAGE_PARTS, CoreModalHeaderComponent],
 })
 export class CoreLoginSiteHelpPage {
   private readonly modal = inject(CoreModalRef);
@@ -37,8 +21,4 @@ export class CoreLoginSiteHelpPage {
   readonly setupLinkHtml = inject(CoreUrlUtilsProvider)
     .buildLink(CoreConfigConstants.newsitelink, CoreConfigConstants.newsitelink)
     .replace('<a ', `<a title="${this.translate.instant('core.login.faqsetupsitelinktitle')}" `);
-
-  closeHelp(): void {
-    void this.modal.dismiss();
-  }
 }

@@ -1,15 +1,8 @@
 import { Component, OnInit, inject } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { isLoginProblem } from '@classes/site/requests';
 import { CoreIframeComponent } from '@components/iframe/iframe';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreLinkDirective } from '@directives/link';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CoreNavParams } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -23,18 +16,7 @@ import { AgreePolicyAnswer } from '../../site-functions';
   selector: 'page-core-login-site-policy',
   templateUrl: 'site-policy.html',
   styleUrls: ['../login-pages.scss', 'site-policy.scss'],
-  imports: [
-    CoreIframeComponent,
-    CoreLinkDirective,
-    CoreLoadingComponent,
-    IonButton,
-    IonCard,
-    IonContent,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [PAGE_PARTS, CoreIframeComponent, IonCard],
 })
 export class CoreLoginSitePolicyPage implements OnInit {
   private readonly loginHelper = inject(CoreLoginHelperProvider);

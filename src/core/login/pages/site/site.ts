@@ -1,25 +1,13 @@
 import { Component, ElementRef, ViewChild, inject } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule, Validators, FormsModule } from '@angular/forms';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonInput } from '@ionic/angular/ion-input';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
 import { IonSearchbar } from '@ionic/angular/ion-searchbar';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslateService } from '@ngx-translate/core';
 import { CoreUrl } from '@classes/utils/url';
-import { CoreIconComponent } from '@components/icon/icon';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CoreAutoFocusDirective } from '@directives/auto-focus';
-import { CoreBackButtonDirective } from '@directives/back-button';
-import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreLinkDirective } from '@directives/link';
 import { CoreNavParams, CoreNavStack, CoreNavigator } from '@providers/navigator';
 import { CoreSiteCheckResult, CoreSitesProvider } from '@providers/sites';
 import { tellWhenSlow } from '@providers/utils/async';
@@ -45,27 +33,14 @@ interface CoreLoginSiteIssue {
   templateUrl: 'site.html',
   styleUrls: ['../login-pages.scss', 'site.scss'],
   imports: [
+    PAGE_PARTS,
     CoreAutoFocusDirective,
-    CoreBackButtonDirective,
-    CoreFormatTextDirective,
-    CoreIconComponent,
-    CoreLinkDirective,
     FormsModule,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
     IonInput,
-    IonItem,
-    IonLabel,
-    IonList,
     IonSearchbar,
     IonSelect,
     IonSelectOption,
-    IonTitle,
-    IonToolbar,
     ReactiveFormsModule,
-    TranslatePipe,
   ],
 })
 export class CoreLoginSitePage {

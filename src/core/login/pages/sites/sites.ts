@@ -1,23 +1,11 @@
 import { Component, OnInit, inject } from '@angular/core';
-import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { CoreIconComponent } from '@components/icon/icon';
+import { TranslateService } from '@ngx-translate/core';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CoreFilterProvider } from '@core/filter/providers/filter';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
-import { CoreBackButtonDirective } from '@directives/back-button';
 import { CoreFabDirective } from '@directives/fab';
-import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreNavStack } from '@providers/navigator';
 import { CoreSiteListEntry, CoreSitesProvider } from '@providers/sites';
@@ -29,26 +17,7 @@ import { CoreLoginHelperProvider } from '../../providers/helper';
 @Component({
   selector: 'page-core-login-sites',
   templateUrl: 'sites.html',
-  imports: [
-    CoreBackButtonDirective,
-    CoreFabDirective,
-    CoreFormatTextDirective,
-    CoreIconComponent,
-    CoreLoginAccountAvatarComponent,
-    IonBadge,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonFab,
-    IonFabButton,
-    IonHeader,
-    IonItem,
-    IonLabel,
-    IonList,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [PAGE_PARTS, CoreFabDirective, CoreLoginAccountAvatarComponent, IonFab, IonFabButton],
 })
 export class CoreLoginSitesPage implements OnInit {
   private readonly sitesProvider = inject(CoreSitesProvider);

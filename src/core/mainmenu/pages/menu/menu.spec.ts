@@ -2,7 +2,7 @@ import { Component, NgZone, provideZoneChangeDetection } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { provideTranslateService } from '@ngx-translate/core';
-import { CorePageLoader } from '@app/pages';
+import { CorePageLoader } from '@providers/navigator/page-loader';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';

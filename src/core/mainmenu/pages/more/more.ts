@@ -1,23 +1,10 @@
 import { Component, OnDestroy, OnInit, inject } from '@angular/core';
-import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonItemDivider } from '@ionic/angular/ion-item-divider';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { Subscription } from 'rxjs';
 import { CoreSiteInfo } from '@classes/site';
-import { CoreIconComponent } from '@components/icon/icon';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreLoginHelperProvider } from '@core/login/providers/helper';
-import { CoreBackButtonDirective } from '@directives/back-button';
-import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreLinkDirective } from '@directives/link';
 import { CoreUserLinkDirective } from '@directives/user-link';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreNavStack } from '@providers/navigator';
@@ -30,25 +17,7 @@ import { CoreMainMenuCustomItem, CoreMainMenuProvider } from '../../providers/ma
   selector: 'page-core-mainmenu-more',
   templateUrl: 'more.html',
   styleUrl: 'more.scss',
-  imports: [
-    CoreBackButtonDirective,
-    CoreFormatTextDirective,
-    CoreIconComponent,
-    CoreLinkDirective,
-    CoreUserAvatarComponent,
-    CoreUserLinkDirective,
-    IonBadge,
-    IonContent,
-    IonHeader,
-    IonItem,
-    IonItemDivider,
-    IonLabel,
-    IonList,
-    IonSpinner,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [PAGE_PARTS, CoreUserAvatarComponent, CoreUserLinkDirective, IonSpinner],
 })
 export class CoreMainMenuMorePage implements OnInit, OnDestroy {
   private readonly menu = inject(CoreMainMenuDelegate);
@@ -83,7 +52,12 @@ export class CoreMainMenuMorePage implements OnInit, OnDestroy {
         this.sites.getCurrentSiteId(),
       ),
     ];
+    const siteId = this.sites.getCurrentSiteId();
     this.subscription = this.menu.getHandlers().subscribe(entries => {
+      if (this.sites.getCurrentSiteId() !== siteId) {
+        // The page is on its way out with its site.
+        return;
+      }
       this.entries = entries;
       this.handlersLoaded = this.menu.areHandlersLoaded();
       this.splitEntries();

@@ -1,15 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
-import { CoreIconComponent } from '@components/icon/icon';
-import { CoreBackButtonDirective } from '@directives/back-button';
-import { CoreLinkDirective } from '@directives/link';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CoreNavStack } from '@providers/navigator';
 import { CoreConfigConstants } from '../../../../configconstants';
 
@@ -17,19 +7,7 @@ import { CoreConfigConstants } from '../../../../configconstants';
 @Component({
   selector: 'page-core-app-settings-about',
   templateUrl: 'about.html',
-  imports: [
-    CoreBackButtonDirective,
-    CoreIconComponent,
-    CoreLinkDirective,
-    IonContent,
-    IonHeader,
-    IonItem,
-    IonLabel,
-    IonList,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [PAGE_PARTS],
 })
 export class CoreSettingsAboutPage {
   private readonly navCtrl = inject(CoreNavStack);

@@ -1,15 +1,6 @@
 import { Component, ViewChild, inject } from '@angular/core';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
-import { CoreIconComponent } from '@components/icon/icon';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
-import { CoreBackButtonDirective } from '@directives/back-button';
 import { CoreAppProvider } from '@providers/app';
 import { CorePageParams } from '@providers/navigator';
 
@@ -38,19 +29,7 @@ const SHARED_FILES: CoreAppSettingsEntry = {
 @Component({
   selector: 'page-core-app-settings',
   templateUrl: 'app.html',
-  imports: [
-    CoreBackButtonDirective,
-    CoreIconComponent,
-    CoreSplitViewComponent,
-    IonContent,
-    IonHeader,
-    IonItem,
-    IonLabel,
-    IonList,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [PAGE_PARTS, CoreSplitViewComponent],
 })
 export class CoreAppSettingsPage {
   @ViewChild(CoreSplitViewComponent) private splitView!: CoreSplitViewComponent;

@@ -1,21 +1,10 @@
 import { Component, OnDestroy, OnInit, inject } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslateService } from '@ngx-translate/core';
 import { Subscription } from 'rxjs';
-import { CoreIconComponent } from '@components/icon/icon';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { CoreDeviceInfo } from '@device/devices/info';
 import { CoreDeviceNetwork } from '@device/devices/network';
-import { CoreBackButtonDirective } from '@directives/back-button';
-import { CoreLinkDirective } from '@directives/link';
 import { CoreLongPressDirective } from '@directives/long-press';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
@@ -40,22 +29,7 @@ interface CoreDeviceFact {
 @Component({
   selector: 'page-core-app-settings-device-info',
   templateUrl: 'deviceinfo.html',
-  imports: [
-    CoreBackButtonDirective,
-    CoreIconComponent,
-    CoreLinkDirective,
-    CoreLongPressDirective,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonItem,
-    IonLabel,
-    IonList,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [PAGE_PARTS, CoreLongPressDirective],
 })
 export class CoreSettingsDeviceInfoPage implements OnInit, OnDestroy {
   private readonly device = inject(CoreDeviceInfo);

@@ -1,25 +1,11 @@
 import { Component, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
-import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonCard } from '@ionic/angular/ion-card';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonItemDivider } from '@ionic/angular/ion-item-divider';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslateService } from '@ngx-translate/core';
 import { CoreSiteInfo } from '@classes/site';
-import { CoreIconComponent } from '@components/icon/icon';
-import { CoreLoadingComponent } from '@components/loading/loading';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreSharedFilesProvider } from '@core/sharedfiles/providers/sharedfiles';
-import { CoreBackButtonDirective } from '@directives/back-button';
-import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavParams, CorePageParams } from '@providers/navigator';
@@ -36,27 +22,11 @@ import { CoreSettingsHelper, CoreSiteSpaceUsage } from '../../providers/helper';
   templateUrl: 'site.html',
   styleUrl: 'site.scss',
   imports: [
-    CoreBackButtonDirective,
-    CoreFormatTextDirective,
-    CoreIconComponent,
-    CoreLoadingComponent,
+    PAGE_PARTS,
     CoreSettingsStorageItemComponent,
     CoreSettingsSyncButtonComponent,
     CoreSplitViewComponent,
-    IonBadge,
-    IonButton,
     IonCard,
-    IonContent,
-    IonHeader,
-    IonItem,
-    IonItemDivider,
-    IonLabel,
-    IonList,
-    IonRefresher,
-    IonRefresherContent,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
   ],
 })
 export class CoreSitePreferencesPage implements OnInit, OnDestroy {

@@ -1,18 +1,6 @@
 import { Component, OnInit, inject } from '@angular/core';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonItemDivider } from '@ionic/angular/ion-item-divider';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
-import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreBackButtonDirective } from '@directives/back-button';
-import { CoreFormatTextDirective } from '@directives/format-text';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CoreBytesToSizePipe } from '@pipes/bytes-to-size';
 import { CoreSiteListEntry, CoreSitesProvider } from '@providers/sites';
 import { CoreSettingsStorageItemComponent } from '../../components/storage-item/storage-item';
@@ -22,24 +10,7 @@ import { CoreSettingsHelper, CoreSiteSpaceUsage } from '../../providers/helper';
 @Component({
   selector: 'page-core-app-settings-space-usage',
   templateUrl: 'space-usage.html',
-  imports: [
-    CoreBackButtonDirective,
-    CoreBytesToSizePipe,
-    CoreEmptyBoxComponent,
-    CoreFormatTextDirective,
-    CoreLoadingComponent,
-    CoreSettingsStorageItemComponent,
-    IonContent,
-    IonHeader,
-    IonItemDivider,
-    IonLabel,
-    IonList,
-    IonRefresher,
-    IonRefresherContent,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [PAGE_PARTS, CoreBytesToSizePipe, CoreSettingsStorageItemComponent],
 })
 export class CoreSettingsSpaceUsagePage implements OnInit {
   private readonly sitesProvider = inject(CoreSitesProvider);

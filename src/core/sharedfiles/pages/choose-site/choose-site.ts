@@ -1,12 +1,6 @@
 import { Component, OnDestroy, OnInit, inject } from '@angular/core';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
-import { CoreLoadingComponent } from '@components/loading/loading';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CoreLoginAccountListComponent } from '@core/login/components/account-list/account-list';
-import { CoreBackButtonDirective } from '@directives/back-button';
 import { CoreFileFileEntry, CoreFileProvider } from '@providers/file';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { CoreSiteListEntry, CoreSitesProvider } from '@providers/sites';
@@ -18,16 +12,7 @@ import { CoreSharedFilesProvider } from '../../providers/sharedfiles';
 @Component({
   selector: 'page-core-shared-files-choose-site',
   templateUrl: 'choose-site.html',
-  imports: [
-    CoreBackButtonDirective,
-    CoreLoadingComponent,
-    CoreLoginAccountListComponent,
-    IonContent,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [PAGE_PARTS, CoreLoginAccountListComponent],
 })
 export class CoreSharedFilesChooseSitePage implements OnInit, OnDestroy {
   private readonly params = inject(CoreNavParams);

@@ -1,22 +1,9 @@
 import { Component, OnDestroy, OnInit, inject } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
-import { IonList } from '@ionic/angular/ion-list';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
-import { CoreIconComponent } from '@components/icon/icon';
-import { CoreLoadingComponent } from '@components/loading/loading';
+import { TranslateService } from '@ngx-translate/core';
 import { CoreLocalFileComponent } from '@components/local-file/local-file';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSitePickerComponent } from '@components/site-picker/site-picker';
-import { CoreBackButtonDirective } from '@directives/back-button';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileEntry, CoreFileProvider } from '@providers/file';
 import { CoreModalRef, CoreNavParams, CoreNavStack } from '@providers/navigator';
@@ -28,26 +15,7 @@ import { CoreFileSharedData, CoreSharedFilesProvider } from '../../providers/sha
 @Component({
   selector: 'page-core-shared-files-list',
   templateUrl: 'list.html',
-  imports: [
-    CoreBackButtonDirective,
-    CoreEmptyBoxComponent,
-    CoreIconComponent,
-    CoreLoadingComponent,
-    CoreLocalFileComponent,
-    CoreSitePickerComponent,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonItem,
-    IonLabel,
-    IonList,
-    IonRefresher,
-    IonRefresherContent,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [PAGE_PARTS, CoreLocalFileComponent, CoreSitePickerComponent],
 })
 export class CoreSharedFilesListPage implements OnInit, OnDestroy {
   private readonly params = inject(CoreNavParams);

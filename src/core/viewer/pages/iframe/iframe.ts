@@ -1,10 +1,6 @@
 import { Component, inject } from '@angular/core';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { CoreIframeComponent } from '@components/iframe/iframe';
-import { CoreBackButtonDirective } from '@directives/back-button';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CoreNavParams } from '@providers/navigator';
 
 /** A page of the web, shown inside the app. */
@@ -20,7 +16,7 @@ import { CoreNavParams } from '@providers/navigator';
       <core-iframe [src]="url" />
     </ion-content>
   `,
-  imports: [CoreBackButtonDirective, CoreIframeComponent, IonContent, IonHeader, IonTitle, IonToolbar],
+  imports: [PAGE_PARTS, CoreIframeComponent],
 })
 export class CoreViewerIframePage {
   private readonly params = inject(CoreNavParams);

@@ -1,12 +1,6 @@
 import { Component, inject } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
-import { CoreIconComponent } from '@components/icon/icon';
+import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 
 /** One picture on a screen of its own. A tap shows it in its own size, another one fits it to the screen again. */
@@ -14,16 +8,7 @@ import { CoreModalRef, CoreNavParams } from '@providers/navigator';
   selector: 'page-core-viewer-image',
   templateUrl: 'image.html',
   styleUrl: 'image.scss',
-  imports: [
-    CoreIconComponent,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [PAGE_PARTS, CoreModalHeaderComponent],
 })
 export class CoreViewerImagePage {
   private readonly params = inject(CoreNavParams);
@@ -33,8 +18,4 @@ export class CoreViewerImagePage {
   /** The address of the picture. */
   readonly image: string = this.params.get('image');
   isZoomed = false;
-
-  closeModal(): void {
-    void this.modal?.dismiss();
-  }
 }

@@ -1,14 +1,7 @@
 import { Component, inject } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFilesComponent } from '@components/files/files';
-import { CoreIconComponent } from '@components/icon/icon';
-import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 import type { CoreWSFile } from '@providers/ws';
 
@@ -16,18 +9,7 @@ import type { CoreWSFile } from '@providers/ws';
 @Component({
   selector: 'page-core-viewer-text',
   templateUrl: 'text.html',
-  imports: [
-    CoreFilesComponent,
-    CoreFormatTextDirective,
-    CoreIconComponent,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [PAGE_PARTS, CoreFilesComponent, CoreModalHeaderComponent],
 })
 export class CoreViewerTextPage {
   private readonly params = inject(CoreNavParams);
@@ -42,8 +24,4 @@ export class CoreViewerTextPage {
   readonly contextLevel?: string = this.params.get('contextLevel');
   readonly instanceId?: number = this.params.get('instanceId');
   readonly courseId?: number = this.params.get('courseId');
-
-  closeModal(): void {
-    void this.modal?.dismiss();
-  }
 }

@@ -1,0 +1,74 @@
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonItemDivider } from '@ionic/angular/ion-item-divider';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonNote } from '@ionic/angular/ion-note';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreBackButtonDirective } from '@directives/back-button';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreLinkDirective } from '@directives/link';
+import { CoreEmptyBoxComponent } from './empty-box/empty-box';
+import { CoreIconComponent } from './icon/icon';
+import { CoreLoadingComponent } from './loading/loading';
+
+// The compiler looks for the members of the list among the exports of this file.
+export {
+  CoreBackButtonDirective,
+  CoreEmptyBoxComponent,
+  CoreFormatTextDirective,
+  CoreIconComponent,
+  CoreLinkDirective,
+  CoreLoadingComponent,
+  IonBadge,
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonHeader,
+  IonItem,
+  IonItemDivider,
+  IonLabel,
+  IonList,
+  IonNote,
+  IonRefresher,
+  IonRefresherContent,
+  IonTitle,
+  IonToolbar,
+  TranslatePipe,
+};
+
+/**
+ * What nearly every page is made of, for its `imports`. Parts that a template doesn't use cost nothing. Add here only what
+ * the first screens need anyway: the start waits for all that they could use.
+ */
+export const PAGE_PARTS = [
+  CoreBackButtonDirective,
+  CoreEmptyBoxComponent,
+  CoreFormatTextDirective,
+  CoreIconComponent,
+  CoreLinkDirective,
+  CoreLoadingComponent,
+  IonBadge,
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonHeader,
+  IonItem,
+  IonItemDivider,
+  IonLabel,
+  IonList,
+  IonNote,
+  IonRefresher,
+  IonRefresherContent,
+  IonTitle,
+  IonToolbar,
+  TranslatePipe,
+] as const;
