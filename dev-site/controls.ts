@@ -37,6 +37,8 @@ export interface Controls {
   cutFilesAfter: number;
   /** Raised to make every file of the school a newer one. */
   fileRevision: number;
+  /** Course modules that have changed since whenever they were downloaded. */
+  changedModules: number[];
 }
 
 export const GOOD_CONTROLS: Controls = {
@@ -55,6 +57,7 @@ export const GOOD_CONTROLS: Controls = {
   fileSpeed: 0,
   cutFilesAfter: 0,
   fileRevision: 1,
+  changedModules: [],
 };
 
 /** What the script "/dev/control" takes: settings to change, and things to do. */

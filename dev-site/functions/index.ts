@@ -14,6 +14,7 @@ import {
   UserFunctions,
   runOneOfSeveral,
 } from '../call';
+import { COURSE_FUNCTIONS } from './courses';
 import { GROUP_FUNCTIONS } from './groups';
 import { LOGIN_FUNCTIONS, PUBLIC_LOGIN_FUNCTIONS } from './login';
 import { EXTENDED_SERVICE, PUBLIC_SITE_FUNCTIONS, SITE_FUNCTIONS, describeSite } from './site';
@@ -34,6 +35,7 @@ const USER_FUNCTIONS: UserFunctions = {
   ...SITE_FUNCTIONS,
   ...LOGIN_FUNCTIONS,
   ...GROUP_FUNCTIONS,
+  ...COURSE_FUNCTIONS,
 };
 
 /** What the oldest release lacks. */

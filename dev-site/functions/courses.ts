@@ -1,0 +1,137 @@
+import {
+  CHECK_UPDATES,
+  CoreCourseActivitiesCompletionAnswer,
+  CoreCourseBlocksAnswer,
+  CoreCourseCheckUpdatesAnswer,
+  CoreCourseCheckUpdatesParams,
+  CoreCourseGetContentsParams,
+  CoreCourseModuleAnswer,
+  CoreCourseModuleData,
+  CoreCourseSectionData,
+  GET_ACTIVITIES_COMPLETION,
+  GET_CONTENTS,
+  GET_COURSE_BLOCKS,
+  GET_COURSE_MODULE,
+  GET_COURSE_MODULE_BY_INSTANCE,
+} from '../../src/core/course/site-functions';
+import {
+  CoreCoursesByFieldAnswer,
+  CoreCoursesCourseData,
+  GET_COURSES,
+  GET_COURSES_BY_FIELD,
+  GET_USERS_COURSES,
+} from '../../src/core/courses/site-functions';
+import { CallContext, Refusal, Sent, UserFunctions } from '../call';
+import type { SchoolCourse, SchoolModule } from '../school/courses';
+
+export const COURSE_FUNCTIONS: UserFunctions = {
+  [GET_USERS_COURSES]: ({ userid }: { userid: string }, { state }): CoreCoursesCourseData[] =>
+    state.courses
+      .filter(({ students, teachers }) => [...students, ...teachers].includes(Number(userid)))
+      .map(describeCourse),
+  [GET_COURSES]: ({ options }: { options: { ids: string[] } }, { state }): CoreCoursesCourseData[] =>
+    state.courses.filter(({ id }) => options.ids.includes(String(id))).map(describeCourse),
+  [GET_COURSES_BY_FIELD]: (
+    { field, value }: { field: string; value: string },
+    { state },
+  ): CoreCoursesByFieldAnswer => ({
+    courses: state.courses
+      .map(describeCourse)
+      .filter(course => String(course[field as keyof CoreCoursesCourseData]) === value),
+  }),
+  [GET_CONTENTS]: (
+    { courseid, options }: Sent<CoreCourseGetContentsParams>,
+    context,
+  ): CoreCourseSectionData[] => {
+    const course = context.state.courses.find(({ id }) => id === Number(courseid));
+    if (!course) {
+      throw new Refusal('invalidrecord', 'This course does not exist.');
+    }
+    const asked = Object.fromEntries(options.map(({ name, value }) => [name, value]));
+    const isAsked = ({ cmid, modname }: SchoolModule): boolean =>
+      asked['excludemodules'] !== '1' &&
+      (!asked['cmid'] || Number(asked['cmid']) === cmid) &&
+      (!asked['modname'] || asked['modname'] === modname);
+
+    return course.sections
+      .filter(({ id }) => !asked['sectionid'] || Number(asked['sectionid']) === id)
+      .map(({ id, name, summary, modules }, section) => ({
+        id,
+        section,
+        name,
+        summary,
+        visible: 1,
+        uservisible: true,
+        modules: modules
+          .filter(isAsked)
+          .map(module => describeModule(module, context, asked['excludecontents'] !== '1')),
+      }));
+  },
+  [GET_COURSE_MODULE]: ({ cmid }: { cmid: string }, context): CoreCourseModuleAnswer =>
+    findModule(context, module => module.cmid === Number(cmid)),
+  [GET_COURSE_MODULE_BY_INSTANCE]: (
+    { instance, module: modname }: { instance: string; module: string },
+    context,
+  ): CoreCourseModuleAnswer =>
+    findModule(context, module => module.modname === modname && module.instance === Number(instance)),
+  [GET_ACTIVITIES_COMPLETION]: (): CoreCourseActivitiesCompletionAnswer => ({ statuses: [] }),
+  [GET_COURSE_BLOCKS]: (): CoreCourseBlocksAnswer => ({ blocks: [] }),
+  [CHECK_UPDATES]: (
+    { tocheck }: Sent<CoreCourseCheckUpdatesParams>,
+    { state },
+  ): CoreCourseCheckUpdatesAnswer => ({
+    instances: tocheck.map(({ id }) => ({
+      contextlevel: 'module',
+      id: Number(id),
+      updates: state.controls.changedModules.includes(Number(id)) ? [{ name: 'contentfiles' }] : [],
+    })),
+    warnings: [],
+  }),
+};
+
+function describeCourse({ id, shortname, fullname, summary }: SchoolCourse): CoreCoursesCourseData {
+  return { id, shortname, fullname, displayname: fullname, summary, format: 'topics', marker: 0 };
+}
+
+function describeModule(
+  { cmid, instance, modname, name, description, files }: SchoolModule,
+  { state, root }: CallContext,
+  withContents: boolean,
+): CoreCourseModuleData {
+  return {
+    id: cmid,
+    ...(modname !== 'label' && { url: `${root}/mod/${modname}/view.php?id=${cmid}` }),
+    name,
+    instance,
+    modname,
+    modicon: `${root}/theme/image.php/sea/${modname}/1/icon`,
+    description,
+    visible: 1,
+    uservisible: true,
+    visibleoncoursepage: 1,
+    completion: 0,
+    contents: withContents
+      ? files.map(file => ({
+          type: 'file',
+          ...state.files.describe(`/${cmid}/mod_${modname}/content/1/${file}`, root),
+        }))
+      : [],
+  };
+}
+
+function findModule(
+  { state }: CallContext,
+  isWanted: (module: SchoolModule) => boolean,
+): CoreCourseModuleAnswer {
+  for (const course of state.courses) {
+    for (const section of course.sections) {
+      const module = section.modules.find(isWanted);
+      if (module) {
+        const { cmid, instance, name, modname } = module;
+
+        return { cm: { id: cmid, course: course.id, section: section.id, instance, name, modname } };
+      }
+    }
+  }
+  throw new Refusal('invalidcoursemodule', 'This activity does not exist.');
+}
