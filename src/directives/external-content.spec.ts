@@ -75,6 +75,13 @@ describe('an element with a file of a site', () => {
     expect(fixture.componentInstance.loads).toBe(1);
   });
 
+  it('keeps the place in a file, such as the moment at which a video starts', async () => {
+    update({ href: `${FILE}#t=30` });
+    await settle();
+
+    expect(fixture.nativeElement.querySelector('a').href).toBe('https://app.example/local/a.png#t=30');
+  });
+
   it('never shows the picture before in place of a new one', async () => {
     let answerLate!: (url: string) => void;
     copies[OTHER_FILE] = new Promise(resolve => (answerLate = resolve));

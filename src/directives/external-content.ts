@@ -158,19 +158,23 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
       return url;
     }
 
+    // A place in the file, such as the moment at which a video starts, holds for its copy too.
+    const [file, ...place] = url.split(/(?=#)/);
     const getUrl = attribute === 'href' ? 'getUrlByUrl' : 'getSrcByUrl';
     const downloadUnknown =
       attribute === 'poster' || (attribute === 'src' && !LONG_MEDIA.includes(this.element.localName));
     try {
-      return await this.filepool[getUrl](
+      const copy = await this.filepool[getUrl](
         siteId,
-        url,
+        file,
         this.component,
         this.componentId,
         0,
         true,
         downloadUnknown,
       );
+
+      return copy + place.join('');
     } catch (error) {
       this.logger.warn('A file has no local copy', error);
 
