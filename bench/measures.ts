@@ -1,12 +1,19 @@
 import { HTTP_INTERCEPTORS, provideHttpClient, withInterceptorsFromDi } from '@angular/common/http';
-import { Component, provideZoneChangeDetection } from '@angular/core';
+import { ApplicationRef, Component, Injector, provideZoneChangeDetection } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { provideTranslateService } from '@ngx-translate/core';
 import { CoreInterceptor } from '@classes/interceptor';
 import { CoreSite } from '@classes/site';
+import type { SQLiteDB } from '@classes/sqlitedb';
+import { CoreCourseResourcePrefetchHandlerBase } from '@core/course/classes/resource-prefetch-handler';
+import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import { CoreCourseModulePrefetchDelegate } from '@core/course/providers/module-prefetch-delegate';
+import { CoreFilepoolProvider } from '@providers/filepool';
 import { GET_USER_GROUPS_IN_COURSE } from '@providers/site-functions';
 import { CoreSitesProvider } from '@providers/sites';
+import { LARGE_COURSE } from '../dev-site/school/courses';
 
 const TIMES = 1000;
 const MANY_ANSWERS = 10_000;
@@ -20,7 +27,8 @@ Object.assign(window, { measure });
 
 /** Measures a site with its real database. Gives milliseconds, or a text, by what was done. */
 async function measure(): Promise<Record<string, number | string>> {
-  const site = await openSite();
+  const { injector } = await startServices();
+  const site = await openSite(injector);
   const db = site.getDb();
   const read = (courseid: number) => site.read(GET_USER_GROUPS_IN_COURSE, { courseid });
   const results: Record<string, number | string> = {};
@@ -44,11 +52,45 @@ async function measure(): Promise<Record<string, number | string>> {
   results[`${TIMES} writes, one after another`] = await time(() => inTurn(TIMES, write));
   results[`${TIMES} writes at once`] = await time(() => inParallel(TIMES, write));
 
+  await measureDownloads(injector, db, results);
+
   return results;
 }
 
-async function openSite(): Promise<CoreSite> {
-  const { injector } = await bootstrapApplication(Services, {
+/** How long the page of a large course waits for how far everything in it is downloaded. */
+async function measureDownloads(
+  injector: Injector,
+  db: SQLiteDB,
+  results: Record<string, number | string>,
+): Promise<void> {
+  const registry = injector.get(CoreCourseModulePrefetchDelegate);
+  const helper = injector.get(CoreCourseHelperProvider);
+  const pool = injector.get(CoreFilepoolProvider);
+  for (const modName of ['forum', 'page', 'quiz', 'resource']) {
+    const base = CoreCourseResourcePrefetchHandlerBase;
+    const handler = Injector.create({ providers: [base], parent: injector }).get(base);
+    registry.registerHandler(Object.assign(handler, { name: modName, modName, component: modName }));
+  }
+  await registry.updateHandlers();
+  const sections = await injector.get(CoreCourseProvider).getSections(LARGE_COURSE, false, true);
+  const modules = sections.flatMap(section => section.modules ?? []);
+  await db.executeBatch(
+    modules.map(({ id, modname }) => [
+      'INSERT INTO filepool_packages (id, component, componentId, status, downloadTime) VALUES (?, ?, ?, ?, ?)',
+      [pool.getPackageId(modname, id), modname, String(id), 'downloaded', 1],
+    ]),
+  );
+
+  const readAll = () => helper.calculateSectionsStatus(sections, LARGE_COURSE);
+  results[`download states of ${modules.length} activities, with a question to the site`] =
+    await time(readAll);
+  registry.clearStatusCache();
+  results['  the same from what is stored'] = await time(readAll);
+  results['  the same once more'] = await time(readAll);
+}
+
+function startServices(): Promise<ApplicationRef> {
+  return bootstrapApplication(Services, {
     providers: [
       provideZoneChangeDetection(),
       provideHttpClient(withInterceptorsFromDi()),
@@ -57,6 +99,9 @@ async function openSite(): Promise<CoreSite> {
       provideTranslateService(),
     ],
   });
+}
+
+async function openSite(injector: Injector): Promise<CoreSite> {
   const sites = injector.get(CoreSitesProvider);
   const { siteUrl, token, privateToken } = await sites.getUserToken(
     `${location.origin}/site`,

@@ -36,6 +36,9 @@ export interface SchoolModule {
   files: string[];
 }
 
+/** The id of a course with 50 sections and 1,000 activities. */
+export const LARGE_COURSE = 9;
+
 export const COURSES: SchoolCourse[] = [
   {
     // The site's front page is a course too.
@@ -135,7 +138,19 @@ export const COURSES: SchoolCourse[] = [
       ]),
     ],
   },
+  {
+    ...course(LARGE_COURSE, 'ARC-9', 'The archive of everything', 'Ten years of material.', [3]),
+    sections: Array.from({ length: 50 }, (_section, i) =>
+      section(10_000 + i, `Week ${i + 1}`, '', makeWeek(20_000 + i * 20)),
+    ),
+  },
 ];
+
+function makeWeek(firstId: number): SchoolModule[] {
+  const kinds = ['forum', 'page', 'quiz', 'resource'];
+
+  return Array.from({ length: 20 }, (_, i) => module(firstId + i, kinds[i % 4], `Material ${firstId + i}`));
+}
 
 function course(
   id: number,

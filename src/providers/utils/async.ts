@@ -35,6 +35,14 @@ export async function allPromises(promises: readonly unknown[]): Promise<void> {
   }
 }
 
+/** Waits for the values that are still to come. Where all are there, a thousand of them cost nothing. */
+export function allValues<T>(values: readonly (T | Promise<T>)[]): Promise<T[]> | T[] {
+  // Promises of site scripts are the browser's own, and no instances of the patched class.
+  return values.some(value => typeof (value as Promise<T> | undefined)?.then === 'function')
+    ? Promise.all(values)
+    : (values as T[]);
+}
+
 /** Calls the steps in order. A step that fails holds back nothing, but makes the whole run fail in the end. */
 export async function executeOrderedPromises(steps: readonly CoreOrderedPromiseData[]): Promise<void> {
   const running: Promise<unknown>[] = [];

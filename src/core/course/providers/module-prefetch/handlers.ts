@@ -27,6 +27,8 @@ export abstract class CoreCourseModulePrefetchHandlers extends CoreDelegate<Core
 
   /** Entries are named by site and package: two accounts on one site have the same packages. */
   private readonly statusCache = new CoreCache();
+  /** Making the id of a package takes longer than everything else that is asked of a module. */
+  private readonly packageIds = new Map<string, string>();
   /** When the status of an entry was last announced, counted in announcements. */
   private readonly announced = new Map<string, number>();
   private announcements = 0;
@@ -44,7 +46,7 @@ export abstract class CoreCourseModulePrefetchHandlers extends CoreDelegate<Core
     this.events.on(
       CoreEventsProvider.PACKAGE_STATUS_CHANGED,
       ({ status, component, componentId, siteId }: CorePackageStatusChangedData) => {
-        const entry = `${siteId}#${this.filepool.getPackageId(component, componentId)}`;
+        const entry = `${siteId}#${this.getPackageId(component, componentId)}`;
         this.announced.set(entry, ++this.announcements);
         this.updateStatusCache(status, component, componentId, undefined, undefined, siteId);
       },
@@ -60,6 +62,11 @@ export abstract class CoreCourseModulePrefetchHandlers extends CoreDelegate<Core
 
   /** Never fails. */
   async isModuleDownloadable(module: CoreCourseModuleData, courseId: number): Promise<boolean> {
+    return this.checkDownloadable(module, courseId);
+  }
+
+  /** Answers at once where it can: a course may have a thousand modules. */
+  protected checkDownloadable(module: CoreCourseModuleData, courseId: number): boolean | Promise<boolean> {
     const handler = this.getPrefetchHandlerFor(module);
     if (module.uservisible === false || !handler) {
       return false;
@@ -73,8 +80,11 @@ export abstract class CoreCourseModulePrefetchHandlers extends CoreDelegate<Core
     if (known !== undefined) {
       return known;
     }
+    const keep = (answer: boolean): boolean => this.statusCache.setValue(entry, 'downloadable', answer);
     try {
-      return this.statusCache.setValue(entry, 'downloadable', await handler.isDownloadable(module, courseId));
+      const answer = handler.isDownloadable(module, courseId);
+
+      return typeof answer === 'boolean' ? keep(answer) : answer.then(keep, () => false);
     } catch {
       return false;
     }
@@ -115,7 +125,7 @@ export abstract class CoreCourseModulePrefetchHandlers extends CoreDelegate<Core
     sectionId?: number,
     siteId = this.sitesProvider.getCurrentSiteId(),
   ): void {
-    const packageId = this.filepool.getPackageId(component, componentId);
+    const packageId = this.getPackageId(component, componentId);
     const entry = `${siteId}#${packageId}`;
     const before = this.statusCache.getValue<CoreDownloadStatus>(entry, 'status', true);
     this.storeCourseAndSection(packageId, courseId, sectionId, siteId);
@@ -166,21 +176,32 @@ export abstract class CoreCourseModulePrefetchHandlers extends CoreDelegate<Core
     this.lostModules.clear();
   }
 
-  protected getKnownStatus(
-    handler: CoreCourseModulePrefetchHandler,
-    module: CoreCourseModuleData,
-  ): CoreDownloadStatus | undefined {
-    return this.statusCache.getValue(this.getEntryId(handler, module), 'status');
+  protected getKnownStatus(module: CoreCourseModuleData): CoreDownloadStatus | undefined {
+    const handler = this.getPrefetchHandlerFor(module);
+
+    return handler && this.statusCache.getValue(this.getEntryId(handler, module), 'status');
   }
 
-  /** Gives `isNews`, which tells later whether the status of a module was announced since then. */
-  protected watchStatuses(): (
-    handler: CoreCourseModulePrefetchHandler,
-    module: CoreCourseModuleData,
-  ) => boolean {
+  protected getPackageId(component: string, componentId: string | number): string {
+    const name = `${component}#${componentId}`;
+    let id = this.packageIds.get(name);
+    if (!id) {
+      id = this.filepool.getPackageId(component, componentId);
+      this.packageIds.set(name, id);
+    }
+
+    return id;
+  }
+
+  /** Gives a function that tells whether the status of a module was announced since then. */
+  protected watchStatuses(): (module: CoreCourseModuleData) => boolean {
     const start = this.announcements;
 
-    return (handler, module) => (this.announced.get(this.getEntryId(handler, module)) ?? 0) > start;
+    return module => {
+      const handler = this.getPrefetchHandlerFor(module);
+
+      return !!handler && (this.announced.get(this.getEntryId(handler, module)) ?? 0) > start;
+    };
   }
 
   private restartDownload(handler: CoreCourseModulePrefetchHandler, module: CoreCourseModuleData): void {
@@ -200,6 +221,6 @@ export abstract class CoreCourseModulePrefetchHandlers extends CoreDelegate<Core
   }
 
   private getEntryId({ component }: CoreCourseModulePrefetchHandler, { id }: CoreCourseModuleData): string {
-    return `${this.sitesProvider.getCurrentSiteId()}#${this.filepool.getPackageId(component, id)}`;
+    return `${this.sitesProvider.getCurrentSiteId()}#${this.getPackageId(component, id)}`;
   }
 }

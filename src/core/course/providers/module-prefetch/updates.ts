@@ -56,7 +56,7 @@ export abstract class CoreCourseModuleUpdatesChecker extends CoreCourseModulePre
   async canModuleUseCheckUpdates(module: CoreCourseModuleData, courseId: number): Promise<boolean> {
     const handler = this.getPrefetchHandlerFor(module);
 
-    return !!handler && (await (handler.canUseCheckUpdates?.(module, courseId) ?? true));
+    return !!handler && (handler.canUseCheckUpdates?.(module, courseId) ?? true);
   }
 
   async moduleHasUpdates(
@@ -64,16 +64,7 @@ export abstract class CoreCourseModuleUpdatesChecker extends CoreCourseModulePre
     courseId: number,
     updates: CoreCourseUpdatesMap,
   ): Promise<boolean> {
-    const handler = this.getPrefetchHandlerFor(module);
-    const entry = updates[module.id];
-    if (handler?.hasUpdates) {
-      return handler.hasUpdates(module, courseId, entry);
-    }
-
-    return (
-      !!entry &&
-      !!entry.updates?.some(({ name }) => !handler?.updatesNames || name.search(handler.updatesNames) >= 0)
-    );
+    return this.findUpdates(module, courseId, updates);
   }
 
   /** What is stored of a module, before the site is asked for changes. The time is in Unix seconds. */
@@ -81,17 +72,7 @@ export abstract class CoreCourseModuleUpdatesChecker extends CoreCourseModulePre
     module: CoreCourseModuleData,
     _courseId: number,
   ): Promise<{ status: CoreDownloadStatus; downloadTime: number }> {
-    const handler = this.getPrefetchHandlerFor(module);
-    if (!handler) {
-      return { status: CoreConstants.NOT_DOWNLOADABLE, downloadTime: 0 };
-    }
-    const packages = await this.readPackages(this.sitesProvider.getCurrentSiteId());
-    const record = packages.get(this.filepool.getPackageId(handler.component, module.id));
-
-    return {
-      status: (record?.status as CoreDownloadStatus) ?? CoreConstants.NOT_DOWNLOADED,
-      downloadTime: record?.downloadTime ?? 0,
-    };
+    return this.findStored(module, await this.readPackages());
   }
 
   /** Which of some modules the site can be asked about. A module that fails is in neither list. */
@@ -99,21 +80,33 @@ export abstract class CoreCourseModuleUpdatesChecker extends CoreCourseModulePre
     modules: CoreCourseModuleData[],
     courseId: number,
   ): Promise<{ toCheck: CoreCourseToCheck[]; cannotUse: CoreCourseModuleData[] }> {
-    const toCheck: CoreCourseToCheck[] = [];
+    const packages = await this.readPackages();
     const cannotUse: CoreCourseModuleData[] = [];
-    await Promise.allSettled(
-      modules.map(async module => {
-        const { status, downloadTime } = await this.getModuleStatusAndDownloadTime(module, courseId);
-        if (status !== CoreConstants.DOWNLOADED) {
-          return;
-        }
-        if (await this.canModuleUseCheckUpdates(module, courseId)) {
-          toCheck.push({ contextlevel: 'module', id: module.id, since: downloadTime });
-        } else {
-          cannotUse.push(module);
-        }
-      }),
+    const left = new Map(
+      modules
+        .map(module => [module, this.findStored(module, packages)] as const)
+        .filter(([, { status }]) => status === CoreConstants.DOWNLOADED),
     );
+    await Promise.all(
+      [...left.keys()]
+        .filter(module => this.getPrefetchHandlerFor(module)?.canUseCheckUpdates)
+        .map(async module => {
+          try {
+            if (await this.canModuleUseCheckUpdates(module, courseId)) {
+              return;
+            }
+            cannotUse.push(module);
+          } catch (error) {
+            this.logger.warn(`The module ${module.id} has failed`, error);
+          }
+          left.delete(module);
+        }),
+    );
+    const toCheck = [...left].map(([{ id }, { downloadTime }]): CoreCourseToCheck => ({
+      contextlevel: 'module',
+      id,
+      since: downloadTime,
+    }));
 
     return { toCheck: toCheck.sort((a, b) => a.id - b.id), cannotUse };
   }
@@ -202,8 +195,47 @@ export abstract class CoreCourseModuleUpdatesChecker extends CoreCourseModulePre
     await site.invalidateWsCacheForKey(this.getModuleUpdatesCacheKey(courseId, moduleId));
   }
 
-  /** Whoever asks while a read is under way shares it: a page with many rows costs one. */
-  private readPackages(siteId: string): Promise<Map<string, CoreFilepoolPackageRecord>> {
+  /** Answers at once where it can: a course may have a thousand modules. */
+  protected findUpdates(
+    module: CoreCourseModuleData,
+    courseId: number,
+    updates: CoreCourseUpdatesMap,
+  ): boolean | Promise<boolean> {
+    const handler = this.getPrefetchHandlerFor(module);
+    const entry = updates[module.id];
+    if (handler?.hasUpdates) {
+      return handler.hasUpdates(module, courseId, entry);
+    }
+
+    return (
+      !!entry &&
+      !!entry.updates?.some(({ name }) => !handler?.updatesNames || name.search(handler.updatesNames) >= 0)
+    );
+  }
+
+  protected findStored(
+    module: CoreCourseModuleData,
+    packages: Map<string, CoreFilepoolPackageRecord>,
+  ): { status: CoreDownloadStatus; downloadTime: number } {
+    const handler = this.getPrefetchHandlerFor(module);
+    if (!handler) {
+      return { status: CoreConstants.NOT_DOWNLOADABLE, downloadTime: 0 };
+    }
+    const record = packages.get(this.getPackageId(handler.component, module.id));
+
+    return {
+      status: (record?.status as CoreDownloadStatus) ?? CoreConstants.NOT_DOWNLOADED,
+      downloadTime: record?.downloadTime ?? 0,
+    };
+  }
+
+  /**
+   * All packages of the current site by their ids. Whoever asks while a read is under way shares it: a page with many rows
+   * costs one.
+   */
+  protected readPackages(): Promise<Map<string, CoreFilepoolPackageRecord>> {
+    const siteId = this.sitesProvider.getCurrentSiteId();
+
     return (this.packageReads[siteId] ??= this.filepool
       .getAllPackages(siteId)
       .then(records => new Map(records.map(record => [record.id, record])))
