@@ -1,6 +1,7 @@
 import { Type } from '@angular/core';
 import { CoreContentLinksModule } from '@core/contentlinks/contentlinks.module';
 import { CoreCourseModule } from '@core/course/course.module';
+import { CoreCoursesModule } from '@core/courses/courses.module';
 import { CoreEmulatorModule } from '@core/emulator/emulator.module';
 import { CoreFileUploaderModule } from '@core/fileuploader/fileuploader.module';
 import { CoreLoginModule } from '@core/login/login.module';
@@ -33,6 +34,7 @@ export const FEATURE_MODULES: readonly Type<unknown>[] = [
   CoreEmulatorModule,
   CoreLoginModule,
   CoreMainMenuModule,
+  CoreCoursesModule,
   CoreFileUploaderModule,
   CoreSharedFilesModule,
   CoreCourseModule,

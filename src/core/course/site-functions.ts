@@ -7,10 +7,13 @@ export const GET_CONTENTS = 'core_course_get_contents';
 export const GET_COURSE_BLOCKS = 'core_block_get_course_blocks';
 export const CHECK_UPDATES = 'core_course_check_updates';
 
+export const VIEW_COURSE = 'core_course_view_course';
+
 // These names are chosen, and not verified with a site.
 export const GET_COURSE_MODULE = 'core_course_get_course_module';
 export const GET_COURSE_MODULE_BY_INSTANCE = 'core_course_get_course_module_by_instance';
 export const GET_ACTIVITIES_COMPLETION = 'core_completion_get_activities_completion_status';
+export const UPDATE_COMPLETION_MANUALLY = 'core_completion_update_activity_completion_status_manually';
 
 /** The names of the parameters and options are chosen. */
 export interface CoreCourseGetContentsParams {
@@ -127,6 +130,31 @@ export interface CoreCourseModuleBasicInfo {
   instance: number | string;
   name: string;
   modname?: string;
+
+  // Only for those who manage the activity.
+  grade?: number;
+  scale?: string;
+  gradepass?: number | string;
+  gradecat?: number;
+  advancedgrading?: { area: string; method: string | null }[];
+  outcomes?: { id: string; name: string; scale: string }[];
+}
+
+/** What of it is set. */
+export type CoreCourseModuleGradeInfo = {
+  [Name in 'advancedgrading' | 'grade' | 'gradecat' | 'gradepass' | 'outcomes' | 'scale']:
+    NonNullable<CoreCourseModuleBasicInfo[Name]> | false;
+};
+
+/** The name of the function is chosen, and so are those of its parameters "cmid" and "completed". */
+export interface CoreCourseManualCompletionAnswer {
+  status: boolean;
+  warnings?: CoreWSWarning[];
+}
+
+export interface CoreCourseViewAnswer {
+  status: boolean;
+  warnings?: CoreWSWarning[];
 }
 
 export interface CoreCourseModuleAnswer {
@@ -135,10 +163,6 @@ export interface CoreCourseModuleAnswer {
 
 export interface CoreCourseActivitiesCompletionAnswer {
   statuses: (CoreCourseModuleCompletionData & { cmid: number })[];
-}
-
-export interface CoreCourseBlocksAnswer {
-  blocks?: { instanceid: number; name: string }[];
 }
 
 /** The names of the parameters are chosen. */

@@ -1,0 +1,275 @@
+import { inject } from '@angular/core';
+import { CoreSite } from '@classes/site';
+import type { CoreSiteRequestPreSets } from '@classes/site/presets';
+import type { CoreBlockRecord, CoreBlocksAnswer } from '@core/block/site-functions';
+import { CoreSitesProvider } from '@providers/sites';
+import {
+  CoreCourseActivitiesCompletionAnswer,
+  CoreCourseGetContentsParams,
+  CoreCourseModuleAnswer,
+  CoreCourseModuleBasicInfo,
+  CoreCourseModuleCompletionData,
+  CoreCourseModuleData,
+  CoreCourseModuleGradeInfo,
+  CoreCourseSectionData,
+  GET_ACTIVITIES_COMPLETION,
+  GET_CONTENTS,
+  GET_COURSE_BLOCKS,
+  GET_COURSE_MODULE,
+  GET_COURSE_MODULE_BY_INSTANCE,
+} from '../../site-functions';
+
+/** Reads what a course holds. Every record is a copy of its own, which the caller may change. */
+export abstract class CoreCourseReads {
+  static readonly ROOT_CACHE_KEY = 'zqCourse:';
+
+  protected readonly sites = inject(CoreSitesProvider);
+
+  async getSections(
+    courseId: number,
+    excludeModules?: boolean,
+    excludeContents?: boolean,
+    preSets: CoreSiteRequestPreSets = {},
+    siteId?: string,
+  ): Promise<CoreCourseSectionData[]> {
+    const site = await this.sites.getSite(siteId);
+    return this.readContents(
+      site,
+      courseId,
+      [
+        { name: 'excludemodules', value: !!excludeModules },
+        { name: 'excludecontents', value: !!excludeContents },
+        ...(this.canRequestStealthModules(site)
+          ? [{ name: 'includestealthmodules' as const, value: true }]
+          : []),
+      ],
+      {
+        cacheKey: this.getSectionsCacheKey(courseId),
+        updateFrequency: CoreSite.FREQUENCY_RARELY,
+        ...preSets,
+      },
+    );
+  }
+
+  /** All modules of some sections, in their order. */
+  getSectionsModules(sections: CoreCourseSectionData[] = []): CoreCourseModuleData[] {
+    return sections.flatMap(({ modules }) => modules ?? []);
+  }
+
+  /**
+   * One module with its contents. Giving the course spares a question.
+   *
+   * @param preferCache Whether a stored answer of any age will do.
+   * @param ignoreCache Whether only an answer of now will do.
+   * @param modName Has all modules of this type read at once, for types with little in them.
+   */
+  async getModule(
+    moduleId: number,
+    courseId?: number,
+    sectionId?: number,
+    preferCache?: boolean,
+    ignoreCache?: boolean,
+    siteId?: string,
+    modName?: string,
+  ): Promise<CoreCourseModuleData> {
+    const site = await this.sites.getSite(siteId);
+    const course = courseId ?? (await this.getModuleBasicInfo(moduleId, siteId)).course;
+    const sections = await this.readContents(
+      site,
+      course,
+      [
+        modName ? { name: 'modname', value: modName } : { name: 'cmid', value: moduleId },
+        ...(sectionId ? [{ name: 'sectionid' as const, value: sectionId }] : []),
+      ],
+      {
+        cacheKey: modName ? this.getModuleByModNameCacheKey(modName) : this.getModuleCacheKey(moduleId),
+        updateFrequency: CoreSite.FREQUENCY_RARELY,
+        ...(preferCache && { omitExpires: true }),
+        ...(ignoreCache && { getFromCache: false, emergencyCache: false }),
+      },
+    );
+    const module = this.getSectionsModules(sections).find(({ id }) => id === moduleId);
+    if (!module) {
+      throw null;
+    }
+
+    return module;
+  }
+
+  async getModuleBasicInfo(moduleId: number, siteId?: string): Promise<CoreCourseModuleBasicInfo> {
+    const site = await this.sites.getSite(siteId);
+    const { cm } = await site.read<CoreCourseModuleAnswer>(
+      GET_COURSE_MODULE,
+      { cmid: moduleId },
+      { cacheKey: this.getModuleCacheKey(moduleId), updateFrequency: CoreSite.FREQUENCY_RARELY },
+    );
+
+    return cm;
+  }
+
+  async getModuleBasicInfoByInstance(
+    instanceId: number,
+    modName: string,
+    siteId?: string,
+  ): Promise<CoreCourseModuleBasicInfo> {
+    const site = await this.sites.getSite(siteId);
+    const { cm } = await site.read<CoreCourseModuleAnswer>(
+      GET_COURSE_MODULE_BY_INSTANCE,
+      { instance: instanceId, module: modName },
+      {
+        cacheKey: this.getModuleBasicInfoByInstanceCacheKey(instanceId, modName),
+        updateFrequency: CoreSite.FREQUENCY_RARELY,
+      },
+    );
+
+    return cm;
+  }
+
+  async getActivitiesCompletion(
+    courseId: number,
+    siteId?: string,
+    userId?: number,
+  ): Promise<CoreCourseModuleCompletionData[]> {
+    const site = await this.sites.getSite(siteId);
+    const userid = userId || site.getUserId();
+    const { statuses } = await site.read<CoreCourseActivitiesCompletionAnswer>(
+      GET_ACTIVITIES_COMPLETION,
+      { courseid: courseId, userid },
+      { cacheKey: this.getActivitiesCompletionCacheKey(courseId, userid!) },
+    );
+
+    return statuses;
+  }
+
+  async getCourseBlocks(courseId: number, siteId?: string): Promise<CoreBlockRecord[]> {
+    const site = await this.sites.getSite(siteId);
+    const { blocks } = await site.read<CoreBlocksAnswer>(
+      GET_COURSE_BLOCKS,
+      { courseid: courseId, returncontents: 1 },
+      {
+        cacheKey: this.getCourseBlocksCacheKey(courseId),
+        updateFrequency: CoreSite.FREQUENCY_RARELY,
+      },
+    );
+
+    return blocks ?? [];
+  }
+
+  /** Puts the contents into a module's record where they are missing. */
+  async loadModuleContents(
+    module: CoreCourseModuleData,
+    courseId?: number,
+    sectionId?: number,
+    preferCache?: boolean,
+    ignoreCache?: boolean,
+    siteId?: string,
+    modName?: string,
+  ): Promise<void> {
+    if (ignoreCache || !module.contents?.length) {
+      module.contents = (
+        await this.getModule(module.id, courseId, sectionId, preferCache, ignoreCache, siteId, modName)
+      ).contents;
+    }
+  }
+
+  async invalidateModule(moduleId: number, siteId?: string, modName?: string): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    await site.invalidateMultipleWsCacheForKey([
+      this.getModuleCacheKey(moduleId),
+      ...(modName ? [this.getModuleByModNameCacheKey(modName)] : []),
+    ]);
+  }
+
+  /** How a module is graded; false when it isn't, or when the user may not know. */
+  async getModuleBasicGradeInfo(
+    moduleId: number,
+    siteId?: string,
+  ): Promise<CoreCourseModuleGradeInfo | false> {
+    const info = await this.getModuleBasicInfo(moduleId, siteId);
+    const grades: CoreCourseModuleGradeInfo = {
+      advancedgrading: info.advancedgrading || false,
+      grade: info.grade || false,
+      gradecat: info.gradecat || false,
+      gradepass: info.gradepass || false,
+      outcomes: info.outcomes || false,
+      scale: info.scale || false,
+    };
+
+    return grades.grade || grades.advancedgrading || grades.outcomes ? grades : false;
+  }
+
+  async getModuleSectionId(moduleId: number, siteId?: string): Promise<number> {
+    return (await this.getModuleBasicInfo(moduleId, siteId)).section;
+  }
+
+  canGetCourseBlocks(site: CoreSite | undefined = this.sites.getCurrentSite()): boolean {
+    return !!site?.isVersionGreaterEqualThan('3.7') && site.wsAvailable(GET_COURSE_BLOCKS);
+  }
+
+  /** Whether the site can also give the modules that users can open although the course page leaves them out. */
+  canRequestStealthModules(site: CoreSite | undefined = this.sites.getCurrentSite()): boolean {
+    return !!site?.isVersionGreaterEqualThan(['3.4.6', '3.5.3']);
+  }
+
+  async invalidateSections(courseId: number, siteId?: string, userId?: number): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    await Promise.all([
+      site.invalidateWsCacheForKey(this.getSectionsCacheKey(courseId)),
+      site.invalidateWsCacheForKey(
+        this.getActivitiesCompletionCacheKey(courseId, userId || site.getUserId()!),
+      ),
+      // Whether there is a site home at all stands there.
+      Number(courseId) === site.getSiteHomeId() ? site.invalidateConfig() : undefined,
+    ]);
+  }
+
+  async invalidateModuleByInstance(instanceId: number, modName: string, siteId?: string): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    await site.invalidateWsCacheForKey(this.getModuleBasicInfoByInstanceCacheKey(instanceId, modName));
+  }
+
+  async invalidateCourseBlocks(courseId: number, siteId?: string): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    await site.invalidateWsCacheForKey(this.getCourseBlocksCacheKey(courseId));
+  }
+
+  protected getSectionsCacheKey(courseId: number): string {
+    return `${CoreCourseReads.ROOT_CACHE_KEY}sections:${courseId}`;
+  }
+
+  protected getModuleCacheKey(moduleId: number): string {
+    return `${CoreCourseReads.ROOT_CACHE_KEY}module:${moduleId}`;
+  }
+
+  protected getModuleByModNameCacheKey(modName: string): string {
+    return `${CoreCourseReads.ROOT_CACHE_KEY}module:modName:${modName}`;
+  }
+
+  protected getModuleBasicInfoByInstanceCacheKey(id: number, module: string): string {
+    return `${CoreCourseReads.ROOT_CACHE_KEY}moduleByInstance:${module}:${id}`;
+  }
+
+  protected getActivitiesCompletionCacheKey(courseId: number, userId: number): string {
+    return `${CoreCourseReads.ROOT_CACHE_KEY}activitiescompletion:${courseId}:${userId}`;
+  }
+
+  protected getCourseBlocksCacheKey(courseId: number): string {
+    return `${CoreCourseReads.ROOT_CACHE_KEY}courseblocks:${courseId}`;
+  }
+
+  private async readContents(
+    site: CoreSite,
+    courseId: number,
+    options: CoreCourseGetContentsParams['options'],
+    preSets: CoreSiteRequestPreSets,
+  ): Promise<CoreCourseSectionData[]> {
+    const sections = await site.read<CoreCourseSectionData[]>(
+      GET_CONTENTS,
+      { courseid: courseId, options } satisfies CoreCourseGetContentsParams,
+      preSets,
+    );
+    this.getSectionsModules(sections).forEach(module => (module.course = courseId));
+
+    return sections;
+  }
+}
