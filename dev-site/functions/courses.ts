@@ -1,7 +1,7 @@
+import type { CoreBlocksAnswer } from '../../src/core/block/site-functions';
 import {
   CHECK_UPDATES,
   CoreCourseActivitiesCompletionAnswer,
-  CoreCourseBlocksAnswer,
   CoreCourseCheckUpdatesAnswer,
   CoreCourseCheckUpdatesParams,
   CoreCourseGetContentsParams,
@@ -75,7 +75,7 @@ export const COURSE_FUNCTIONS: UserFunctions = {
   ): CoreCourseModuleAnswer =>
     findModule(context, module => module.modname === modname && module.instance === Number(instance)),
   [GET_ACTIVITIES_COMPLETION]: (): CoreCourseActivitiesCompletionAnswer => ({ statuses: [] }),
-  [GET_COURSE_BLOCKS]: (): CoreCourseBlocksAnswer => ({ blocks: [] }),
+  [GET_COURSE_BLOCKS]: (): CoreBlocksAnswer => ({ blocks: [] }),
   [CHECK_UPDATES]: (
     { tocheck }: Sent<CoreCourseCheckUpdatesParams>,
     { state },
