@@ -124,7 +124,7 @@ test('texts, files, people, tabs, frames and lists are accessible', async ({ pag
   await page.setViewportSize({ width: 1024, height: 768 });
   await openGallery(page, 'layout');
   await page.locator('core-split-view').getByText('Calendar').click();
-  await expect(page.locator('.core-split-detail ion-title')).toHaveText('Calendar');
+  await expect(page.locator('.core-split-detail').getByRole('heading', { name: 'Calendar' })).toBeVisible();
   await expectAccessible(page);
 });
 
@@ -134,7 +134,8 @@ test('without a connection a warning takes the place of a page of the web', asyn
   await expect(frame).toBeVisible();
   await context.setOffline(true);
   await frame.evaluate(element => element.setAttribute('src', 'https://example.invalid/2'));
-  await expect(page.getByText('This content needs a connection.')).toBeVisible();
+  const part = page.locator('core-iframe').last();
+  await expect(part.getByText('This content needs a connection.')).toBeVisible();
   await expect(frame).toBeHidden();
 
   await context.setOffline(false);

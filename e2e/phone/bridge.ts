@@ -10,7 +10,8 @@ import type { PhoneLog } from '../phone';
 // Stands in for a phone around the app: runs in the page before the app's first script. What it doesn't offer, the app
 // takes from the browser.
 
-const isApple = /iPhone|iPad/.test(navigator.userAgent);
+// An iPad calls itself a Mac.
+const isApple = /iPhone|iPad|Macintosh/.test(navigator.userAgent);
 const log: PhoneLog = { closed: 0, pictures: 0 };
 
 class PhoneFiles extends FileMock {

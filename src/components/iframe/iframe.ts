@@ -63,6 +63,7 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
     if (src) {
       const url = this.urlUtils.getYoutubeEmbedUrl(this.src) || this.src || '';
       this.link = this.iframeUtils.canBeFramed(url) ? undefined : url;
+      this.loading &&= !this.link;
       this.iframeUtils.restrictFrame(this.iframe.nativeElement, url);
       this.safeUrl = this.sanitizer.bypassSecurityTrustResourceUrl(this.link || isScriptUrl(url) ? '' : url);
     }

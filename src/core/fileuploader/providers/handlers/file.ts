@@ -129,15 +129,9 @@ export class CoreFileUploaderFileHandler implements CoreFileUploaderHandler {
       return;
     }
 
-    // It lies over its own entry and no other.
-    const { offsetTop, offsetLeft, offsetWidth, offsetHeight } = button;
-    Object.assign(input.style, {
-      inset: 'auto',
-      top: `${offsetTop}px`,
-      left: `${offsetLeft}px`,
-      width: `${offsetWidth}px`,
-      height: `${offsetHeight}px`,
-    });
+    // It lies over its own entry and no other, also when the phone is turned.
+    const { offsetTop, offsetHeight } = button;
+    Object.assign(input.style, { top: `${offsetTop}px`, bottom: 'auto', height: `${offsetHeight}px` });
     button.parentElement?.append(input);
     input.addEventListener('touchstart', () => button.classList.add('activated'));
     input.addEventListener('touchend', () =>
