@@ -2,6 +2,7 @@
 import '@angular/compiler';
 import { Component, Type } from '@angular/core';
 import { CoreComponentsModule } from '@components/components.module';
+import { CoreCourseDirectivesModule } from '@core/course/directives/directives.module';
 import { CoreDirectivesModule } from '@directives/directives.module';
 import { CorePipesModule } from '@pipes/pipes.module';
 import { LIBRARY_PARTS } from './library-parts';
@@ -9,7 +10,13 @@ import { LIBRARY_PARTS } from './library-parts';
 type ScreenParts = readonly (Type<unknown> | readonly unknown[])[];
 
 /** What every compiled template can use. */
-const IMPORTS: ScreenParts = [LIBRARY_PARTS, CoreComponentsModule, CoreDirectivesModule, CorePipesModule];
+const IMPORTS: ScreenParts = [
+  LIBRARY_PARTS,
+  CoreComponentsModule,
+  CoreDirectivesModule,
+  CoreCourseDirectivesModule,
+  CorePipesModule,
+];
 
 /** Makes a component of a class and a template. Fails when the template has errors. */
 export function compileComponent<T>(

@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 import { combineStatuses } from '@classes/download-state';
+import type { CoreSiteRequestPreSets } from '@classes/site/presets';
 import { CoreConstants, CoreDownloadStatus } from '@constants';
 import type { CoreCoursesCourseData } from '@core/courses/providers/courses';
 import { CoreFilterHelperProvider } from '@core/filter/providers/helper';
@@ -26,6 +27,9 @@ export interface CoreCoursePrefetchCoursesData {
   /** How far the download is. */
   badge: string;
 }
+
+/** A download is no place for old answers. */
+const FRESH: CoreSiteRequestPreSets = { getFromCache: false, emergencyCache: false };
 
 /** Downloads whole courses: every module, and what the other tabs of the course show. */
 export abstract class CoreCourseDownloads extends CoreCourseSectionDownloads {
@@ -80,7 +84,7 @@ export abstract class CoreCourseDownloads extends CoreCourseSectionDownloads {
     show(CoreConstants.DOWNLOADING);
     try {
       if (!this.getCourseDownloadPromise(course.id, siteId)) {
-        const sections = await this.course.getSections(course.id, false, false, {}, siteId);
+        const sections = await this.readSections(course.id, siteId);
         await this.confirmDownloadSizeSection(course.id, undefined, sections, true);
         this.requireCurrentSite(siteId);
         await this.prefetchCourse(course, sections, siteId);
@@ -108,9 +112,7 @@ export abstract class CoreCourseDownloads extends CoreCourseSectionDownloads {
     };
     prefetchData.icon = 'spinner';
     try {
-      const contents = await Promise.all(
-        courses.map(({ id }) => this.course.getSections(id, false, false, {}, siteId)),
-      );
+      const contents = await Promise.all(courses.map(({ id }) => this.readSections(id, siteId)));
       const sizes = await Promise.all(
         contents.map((sections, index) => this.getSectionsSize(sections, courses[index].id)),
       );
@@ -147,6 +149,11 @@ export abstract class CoreCourseDownloads extends CoreCourseSectionDownloads {
     prefetchData.icon = badge ? 'spinner' : await this.getListIcon(courses, siteId);
 
     return prefetchData;
+  }
+
+  /** With the contents of every module, which would be asked for one by one otherwise. */
+  private readSections(courseId: number, siteId: string): Promise<CoreCourseSectionData[]> {
+    return this.course.getSections(courseId, false, false, FRESH, siteId);
   }
 
   private async getListIcon(courses: CoreCoursesCourseData[], siteId: string): Promise<string> {
@@ -191,7 +198,7 @@ export abstract class CoreCourseDownloads extends CoreCourseSectionDownloads {
   ): Promise<void> {
     await allPromises([
       // What the course page asks for when it opens.
-      this.course.getSections(course.id, false, true, {}, siteId),
+      this.course.getSections(course.id, false, true, FRESH, siteId),
       this.course.getActivitiesCompletion(course.id, siteId).catch(() => undefined),
       this.filterHelper.getFilters('course', course.id, {}, siteId),
       this.prefetchOptions(course),
@@ -206,6 +213,15 @@ export abstract class CoreCourseDownloads extends CoreCourseSectionDownloads {
     sections: CoreCourseSectionData[],
     siteId: string,
   ): Promise<void> {
+    // The user wants what is new, too. From here on each section finds the answer.
+    await this.prefetchDelegate.invalidateCourseUpdates(courseId);
+    await this.prefetchDelegate.getModulesStatus(
+      this.course.getSectionsModules(sections),
+      courseId,
+      undefined,
+      true,
+    );
+
     const failures: unknown[] = [];
     for (const section of sections.filter(({ id }) => id !== CoreCourseProvider.ALL_SECTIONS_ID)) {
       this.requireCurrentSite(siteId);

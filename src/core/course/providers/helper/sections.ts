@@ -1,5 +1,6 @@
 import { combineStatuses } from '@classes/download-state';
 import { CoreConstants } from '@constants';
+import { allPromises } from '@providers/utils/async';
 import type { CoreFileSizeSum } from '@providers/utils/utils';
 import type { CoreCourseSectionData } from '../../site-functions';
 import { CoreCourseProvider } from '../course';
@@ -63,12 +64,22 @@ export abstract class CoreCourseSectionDownloads extends CoreCourseModuleDownloa
     }
     section.isDownloading = true;
     try {
-      await this.prefetchDelegate.prefetchModules(
-        id,
-        [...result.outdated, ...result.notdownloaded, ...result.downloading],
-        courseId,
-        progress => showProgress(section, progress),
-      );
+      await allPromises([
+        this.prefetchDelegate.prefetchModules(
+          id,
+          [...result.outdated, ...result.notdownloaded, ...result.downloading],
+          courseId,
+          progress => showProgress(section, progress),
+        ),
+        this.filepool.downloadOrPrefetchFiles(
+          this.sites.getCurrentSiteId(),
+          this.filepool.extractDownloadableFilesFromHtmlAsFakeFileObjects(section.summary ?? ''),
+          true,
+          false,
+          CoreCourseProvider.COMPONENT,
+          courseId,
+        ),
+      ]);
     } finally {
       endProgress(section);
     }
