@@ -113,6 +113,14 @@ describe('a module', () => {
     expect(forums.fetch).toHaveBeenCalledOnce();
   });
 
+  it('has what it had before when a lost download cannot even begin', async () => {
+    await pool.storePackageStatus(site.getId()!, 'outdated', 'testFolder', FOLDER);
+    await pool.storePackageStatus(site.getId()!, 'downloading', 'testFolder', FOLDER);
+    await server.control({ refuse: { core_course_get_contents: 'nopermission' } });
+    expect(await statusOf(FOLDER)).toBe('downloading');
+    await vi.waitUntil(async () => (await statusOf(FOLDER)) === 'outdated');
+  });
+
   it('takes its files with it when it is removed', async () => {
     await registry.prefetchModules('list', [find(FOLDER)], BIOLOGY);
     expect(await statusOf(FOLDER)).toBe('downloaded');

@@ -104,7 +104,9 @@ export abstract class CoreCourseModulePrefetchHandlers extends CoreDelegate<Core
     if (handler && status === CoreConstants.DOWNLOADING) {
       const siteId = this.sitesProvider.getCurrentSiteId();
       if (!this.filepool.getPackageDownloadPromise(siteId, handler.component, module.id)) {
-        this.restartDownload(handler, module);
+        this.restartDownload(handler, module).catch(error =>
+          this.logger.error(`The status of module ${module.id} cannot be put right`, error),
+        );
       }
 
       return status;
@@ -204,13 +206,30 @@ export abstract class CoreCourseModulePrefetchHandlers extends CoreDelegate<Core
     };
   }
 
-  private restartDownload(handler: CoreCourseModulePrefetchHandler, module: CoreCourseModuleData): void {
-    if (this.app.isOnline()) {
-      handler
-        .prefetch(module, module.course)
-        .catch(error => this.logger.warn('A lost download failed', error));
-    } else {
-      this.lostModules.set(this.getEntryId(handler, module), module);
+  private async restartDownload(
+    handler: CoreCourseModulePrefetchHandler,
+    module: CoreCourseModuleData,
+  ): Promise<void> {
+    const siteId = this.sitesProvider.getCurrentSiteId();
+    const entry = this.getEntryId(handler, module);
+    try {
+      if (this.app.isOnline()) {
+        await handler.prefetch(module, module.course);
+
+        return;
+      }
+    } catch (error) {
+      this.logger.warn(`The lost download of module ${module.id} has failed again`, error);
+    }
+    if (!this.app.isOnline()) {
+      this.lostModules.set(entry, module);
+
+      return;
+    }
+    // One that fails before it has begun leaves the status as it was, which would be for ever.
+    const { status } = await this.filepool.getPackageData(siteId, handler.component, module.id);
+    if (status === CoreConstants.DOWNLOADING) {
+      await this.filepool.setPackagePreviousStatus(siteId, handler.component, module.id);
     }
   }
 
