@@ -1,18 +1,18 @@
 import type { CoreBlocksAnswer } from '../../src/core/block/site-functions';
 import {
   CHECK_UPDATES,
-  CoreCourseActivitiesCompletionAnswer,
   CoreCourseCheckUpdatesAnswer,
   CoreCourseCheckUpdatesParams,
   CoreCourseGetContentsParams,
   CoreCourseModuleAnswer,
   CoreCourseModuleData,
   CoreCourseSectionData,
-  GET_ACTIVITIES_COMPLETION,
+  CoreCourseViewAnswer,
   GET_CONTENTS,
   GET_COURSE_BLOCKS,
   GET_COURSE_MODULE,
   GET_COURSE_MODULE_BY_INSTANCE,
+  VIEW_COURSE,
 } from '../../src/core/course/site-functions';
 import {
   CoreCoursesByFieldAnswer,
@@ -21,14 +21,28 @@ import {
   GET_COURSES_BY_FIELD,
   GET_USERS_COURSES,
 } from '../../src/core/courses/site-functions';
-import { CallContext, Refusal, Sent, UserFunctions } from '../call';
+import { CallContext, Refusal, UserCallContext, Sent, UserFunctions } from '../call';
 import type { SchoolCourse, SchoolModule } from '../school/courses';
+import { TEACHERS } from '../school/people';
+import { describeCompletion, getProgress, isComplete } from './completion';
+
+/** In seconds. */
+const DAY = 86400;
 
 export const COURSE_FUNCTIONS: UserFunctions = {
   [GET_USERS_COURSES]: ({ userid }: { userid: string }, { state }): CoreCoursesCourseData[] =>
     state.courses
       .filter(({ students, teachers }) => [...students, ...teachers].includes(Number(userid)))
-      .map(describeCourse),
+      .map(course => {
+        const progress = getProgress(state, Number(userid), course);
+
+        return {
+          ...describeCourse(course),
+          enablecompletion: progress !== undefined,
+          completionusertracked: progress !== undefined,
+          progress,
+        };
+      }),
   [GET_COURSES]: ({ options }: { options: { ids: string[] } }, { state }): CoreCoursesCourseData[] =>
     state.courses.filter(({ id }) => options.ids.includes(String(id))).map(describeCourse),
   [GET_COURSES_BY_FIELD]: (
@@ -48,7 +62,8 @@ export const COURSE_FUNCTIONS: UserFunctions = {
       throw new Refusal('invalidrecord', 'This course does not exist.');
     }
     const asked = Object.fromEntries(options.map(({ name, value }) => [name, value]));
-    const isAsked = ({ cmid, modname }: SchoolModule): boolean =>
+    const isAsked = ({ cmid, modname, isHidden }: SchoolModule): boolean =>
+      (!isHidden || TEACHERS.includes(context.user.id)) &&
       asked['excludemodules'] !== '1' &&
       (!asked['cmid'] || Number(asked['cmid']) === cmid) &&
       (!asked['modname'] || asked['modname'] === modname);
@@ -74,7 +89,7 @@ export const COURSE_FUNCTIONS: UserFunctions = {
     context,
   ): CoreCourseModuleAnswer =>
     findModule(context, module => module.modname === modname && module.instance === Number(instance)),
-  [GET_ACTIVITIES_COMPLETION]: (): CoreCourseActivitiesCompletionAnswer => ({ statuses: [] }),
+  [VIEW_COURSE]: (): CoreCourseViewAnswer => ({ status: true, warnings: [] }),
   [GET_COURSE_BLOCKS]: (): CoreBlocksAnswer => ({ blocks: [] }),
   [CHECK_UPDATES]: (
     { tocheck }: Sent<CoreCourseCheckUpdatesParams>,
@@ -89,15 +104,33 @@ export const COURSE_FUNCTIONS: UserFunctions = {
   }),
 };
 
-function describeCourse({ id, shortname, fullname, summary }: SchoolCourse): CoreCoursesCourseData {
-  return { id, shortname, fullname, displayname: fullname, summary, format: 'topics', marker: 0 };
+function describeCourse(course: SchoolCourse): CoreCoursesCourseData {
+  const { id, shortname, fullname, summary, format, startsIn } = course;
+  const startdate = new Date().setHours(0, 0, 0, 0) / 1000 + startsIn * DAY;
+
+  return {
+    id,
+    shortname,
+    fullname,
+    displayname: fullname,
+    summary,
+    format,
+    marker: 0,
+    startdate,
+    enddate: 0,
+    visible: 1,
+    courseformatoptions: [{ name: 'coursedisplay', value: 1 }],
+  };
 }
 
 function describeModule(
-  { cmid, instance, modname, name, description, files }: SchoolModule,
-  { state, root }: CallContext,
+  module: SchoolModule,
+  { state, root, user }: UserCallContext,
   withContents: boolean,
 ): CoreCourseModuleData {
+  const { cmid, instance, modname, name, description, files, after, isHidden } = module;
+  const needed = after && !isComplete(state, user.id, after) && state.findModule(after)!.module.name;
+
   return {
     id: cmid,
     ...(modname !== 'label' && { url: `${root}/mod/${modname}/view.php?id=${cmid}` }),
@@ -106,10 +139,14 @@ function describeModule(
     modname,
     modicon: `${root}/theme/image.php/sea/${modname}/1/icon`,
     description,
-    visible: 1,
-    uservisible: true,
+    visible: isHidden ? 0 : 1,
+    uservisible: !needed,
+    ...(needed && {
+      availabilityinfo: `Not available unless: The activity <strong>${needed}</strong> is marked complete`,
+    }),
     visibleoncoursepage: 1,
-    completion: 0,
+    completion: module.completion,
+    completiondata: describeCompletion(state, user.id, module),
     contents: withContents
       ? files.map(file => ({
           type: 'file',

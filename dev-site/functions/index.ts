@@ -14,6 +14,7 @@ import {
   UserFunctions,
   runOneOfSeveral,
 } from '../call';
+import { COMPLETION_FUNCTIONS } from './completion';
 import { COURSE_FUNCTIONS } from './courses';
 import { GROUP_FUNCTIONS } from './groups';
 import { LOGIN_FUNCTIONS, PUBLIC_LOGIN_FUNCTIONS } from './login';
@@ -36,6 +37,7 @@ const USER_FUNCTIONS: UserFunctions = {
   ...LOGIN_FUNCTIONS,
   ...GROUP_FUNCTIONS,
   ...COURSE_FUNCTIONS,
+  ...COMPLETION_FUNCTIONS,
 };
 
 /** What the oldest release lacks. */

@@ -6,6 +6,9 @@ export interface SchoolCourse {
   fullname: string;
   /** With markup. */
   summary: string;
+  format: 'topics' | 'weeks' | 'singleactivity' | 'social';
+  /** Days from today to its first. */
+  startsIn: number;
   teachers: number[];
   students: number[];
   groups: { id: number; name: string; members: number[] }[];
@@ -34,6 +37,12 @@ export interface SchoolModule {
   groupmode: number;
   /** Names of the files that it hands out: see `makeFile` for the kinds that the site can make. */
   files: string[];
+  /** Who decides that it is complete: nobody, the user, or the site. */
+  completion: 0 | 1 | 2;
+  /** The module that has to be complete first. */
+  after?: number;
+  /** Whether students don't see it. */
+  isHidden?: boolean;
 }
 
 /** The id of a course with 50 sections and 1,000 activities. */
@@ -77,10 +86,11 @@ export const COURSES: SchoolCourse[] = [
           groupmode: 1,
           description: '<p>Describe what you saw in the osmosis experiment, in 300 words.</p>',
           files: ['report-template.docx'],
+          completion: 2,
         }),
-        module(102, 'resource', 'Reading: membranes', { files: ['membranes.pdf'] }),
-        module(106, 'quiz', 'Check yourself: membranes'),
-        module(107, 'page', 'How osmosis works', { files: ['index.html', 'osmosis.png'] }),
+        module(102, 'resource', 'Reading: membranes', { files: ['membranes.pdf'], completion: 1 }),
+        module(106, 'quiz', 'Check yourself: membranes', { completion: 2, after: 102 }),
+        module(107, 'page', 'How osmosis works', { files: ['index.html', 'osmosis.png'], completion: 1 }),
         module(108, 'folder', 'Microscope pictures', {
           files: ['onion-1.png', 'onion-2.png', 'Soğan zarı #3.png', 'notes.txt'],
         }),
@@ -90,7 +100,7 @@ export const COURSES: SchoolCourse[] = [
         module(110, 'lesson', 'The phases of mitosis'),
         module(111, 'h5pactivity', 'Drag the chromosomes'),
         module(112, 'workshop', 'Review a classmate’s drawing', { groupmode: 1 }),
-        module(113, 'scorm', 'Virtual microscope'),
+        module(113, 'scorm', 'Virtual microscope', { isHidden: true }),
         module(114, 'feedback', 'How was this unit?'),
       ]),
     ],
@@ -139,6 +149,30 @@ export const COURSES: SchoolCourse[] = [
     ],
   },
   {
+    ...course(5, 'ENG-1', 'English, week by week', 'A text and a talk each week.', [3, 5]),
+    format: 'weeks',
+    startsIn: -10,
+    sections: [
+      section(50, 'General', '', [module(401, 'forum', 'Announcements')]),
+      ...['The news', 'A letter', 'An interview', 'A story'].map((name, i) =>
+        section(51 + i, `Week ${i + 1}`, '', [
+          module(410 + i, 'page', name, { files: ['index.html'], completion: 1 }),
+        ]),
+      ),
+    ],
+  },
+  {
+    ...course(6, 'SAF-1', 'Safety in the laboratory', 'One quiz before the first afternoon.', [3]),
+    format: 'singleactivity',
+    sections: [section(60, '', '', [module(420, 'quiz', 'Safety quiz')])],
+  },
+  {
+    ...course(7, 'CLB-1', 'Chess club', 'Who plays whom, and when.', [3, 5]),
+    format: 'social',
+    sections: [section(70, '', '', [module(430, 'forum', 'Club talk')])],
+  },
+  { ...course(8, 'NEW-1', 'Soon: an introduction to music', 'Nothing here yet.', [3]), startsIn: 20 },
+  {
     ...course(LARGE_COURSE, 'ARC-9', 'The archive of everything', 'Ten years of material.', [3]),
     sections: Array.from({ length: 50 }, (_section, i) =>
       section(10_000 + i, `Week ${i + 1}`, '', makeWeek(20_000 + i * 20)),
@@ -164,6 +198,8 @@ function course(
     shortname,
     fullname,
     summary: `<p>${summary}</p>`,
+    format: 'topics',
+    startsIn: -30,
     teachers: TEACHERS,
     students,
     groups: [],
@@ -179,8 +215,10 @@ function module(
   cmid: number,
   modname: string,
   name: string,
-  more: Partial<Pick<SchoolModule, 'description' | 'groupmode' | 'files'>> = {},
+  more: Partial<Omit<SchoolModule, 'cmid' | 'instance' | 'modname' | 'name'>> = {},
 ): SchoolModule {
   // Sites count each kind on its own, so that the two ids of a module are seldom equal.
-  return { cmid, instance: cmid + 4000, modname, name, description: '', groupmode: 0, files: [], ...more };
+  const instance = cmid + 4000;
+
+  return { cmid, instance, modname, name, description: '', groupmode: 0, files: [], completion: 0, ...more };
 }

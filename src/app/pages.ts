@@ -11,6 +11,11 @@ import { CorePageName, links } from './page-names';
 const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>>> } = {
   CoreSplitViewPlaceholderPage: () => import('@components/split-view/placeholder/placeholder'),
   CoreContentLinksChooseSitePage: () => import('@core/contentlinks/pages/choose-site/choose-site'),
+  CoreCourseListModTypePage: () => import('@core/course/pages/list-mod-type/list-mod-type'),
+  CoreCourseSectionSelectorPage: () => import('@core/course/pages/section-selector/section-selector'),
+  CoreCourseUnsupportedModulePage: () => import('@core/course/pages/unsupported-module/unsupported-module'),
+  CoreCourseSectionPage: () => import('@core/course/pages/section/section'),
+  CoreCoursesDashboardPage: () => import('@core/courses/pages/dashboard/dashboard'),
   CoreEmulatorCaptureMediaPage: () => import('@core/emulator/pages/capture-media/capture-media'),
   CoreLoginChangePasswordPage: () => import('@core/login/pages/change-password/change-password'),
   CoreLoginCredentialsPage: () => import('@core/login/pages/credentials/credentials'),

@@ -117,7 +117,8 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
   }
 
   private searchHeaderInPage(page: Element): Element | undefined {
-    return [...page.children].find(child => child.localName === 'ion-header');
+    // It may stand in a part that several pages share.
+    return [...page.querySelectorAll('ion-header')].find(header => header.closest('.ion-page') === page);
   }
 
   private mergeContextMenus(group: Element): void {

@@ -2,6 +2,7 @@
 import '@angular/compiler';
 import { Component, Type } from '@angular/core';
 import { CoreComponentsModule } from '@components/components.module';
+import { CoreCourseComponentsModule } from '@core/course/components/components.module';
 import { CoreCourseDirectivesModule } from '@core/course/directives/directives.module';
 import { CoreDirectivesModule } from '@directives/directives.module';
 import { CorePipesModule } from '@pipes/pipes.module';
@@ -14,6 +15,7 @@ const IMPORTS: ScreenParts = [
   LIBRARY_PARTS,
   CoreComponentsModule,
   CoreDirectivesModule,
+  CoreCourseComponentsModule,
   CoreCourseDirectivesModule,
   CorePipesModule,
 ];

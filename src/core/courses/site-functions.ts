@@ -58,6 +58,8 @@ export interface CoreCoursesCourseData {
   /** The first one is its picture. */
   overviewfiles?: CoreWSFile[];
   contacts?: { id: number; fullname: string }[];
+  /** Such as "coursedisplay": 1 for one section on each page. */
+  courseformatoptions?: { name: string; value: number | string }[];
   customfields?: { name: string; shortname: string; type: string; value: string }[];
   /** The ways to get into the course, such as "self" and "guest". */
   enrollmentmethods?: string[];

@@ -1,0 +1,441 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  Component,
+  EventEmitter,
+  Injector,
+  Input,
+  OnChanges,
+  OnDestroy,
+  OnInit,
+  Output,
+  QueryList,
+  SimpleChanges,
+  ViewChild,
+  ViewChildren,
+  inject,
+} from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
+import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
+import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
+import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
+import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar';
+import { CoreBlockCourseBlocksComponent } from '@core/block/components/course-blocks/course-blocks';
+import type { CoreCoursesCourseData } from '@core/courses/site-functions';
+import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { CoreNavigator } from '@providers/navigator';
+import { CoreSitesProvider } from '@providers/sites';
+import { allPromises } from '@providers/utils/async';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
+import { CoreCourseProvider, CoreCourseSelectTabData } from '../../providers/course';
+import { CoreCourseFormatDelegate, CoreCourseFormatPart } from '../../providers/format-delegate';
+import { CoreCourseHelperProvider } from '../../providers/helper';
+import { CoreCourseModulePrefetchDelegate } from '../../providers/module-prefetch-delegate';
+import type { CoreCourseModuleCompletionData, CoreCourseSectionData } from '../../site-functions';
+import { CoreCourseModuleComponent } from '../module/module';
+
+/** Milliseconds: rows have to be on the screen before it can scroll to one. */
+const SCROLL_DELAY = 200;
+/** Milliseconds: a download tells of each of its modules. */
+const STATUS_DELAY = 200;
+
+/**
+ * The contents of a course: one section, or all of them little by little. The format of the course can put components in
+ * place of the whole or of its parts. They get the inputs, and this component as `coreCourseFormatComponent`.
+ */
+@Component({
+  selector: 'core-course-format',
+  templateUrl: 'format.html',
+  styleUrl: 'format.scss',
+  imports: [
+    CoreBlockCourseBlocksComponent,
+    CoreContextMenuComponent,
+    CoreContextMenuItemComponent,
+    CoreCourseModuleComponent,
+    CoreDownloadRefreshComponent,
+    CoreDynamicComponent,
+    CoreInfiniteLoadingComponent,
+    CoreNavBarButtonsComponent,
+    CoreProgressBarComponent,
+    NgTemplateOutlet,
+    PAGE_PARTS,
+  ],
+})
+export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
+  /** Activities that the view of all sections shows at a time. */
+  static readonly LOAD_MORE_ACTIVITIES = 20;
+
+  @Input() course!: CoreCoursesCourseData & { imageThumb?: string };
+  @Input() sections?: CoreCourseSectionData[];
+  @Input({ transform: isTrueOrOne }) downloadEnabled = false;
+  @Input({ transform: toNumber }) initialSectionId?: number;
+  @Input({ transform: toNumber }) initialSectionNumber?: number;
+  /** A module that is scrolled to at first. */
+  @Input({ transform: toNumber }) moduleId?: number;
+  @Output() readonly completionChanged = new EventEmitter<CoreCourseModuleCompletionData>();
+
+  readonly allSectionsId = CoreCourseProvider.ALL_SECTIONS_ID;
+  readonly stealthModulesSectionId = CoreCourseProvider.STEALTH_MODULES_SECTION_ID;
+
+  selectedSection?: CoreCourseSectionData;
+  previousSection?: CoreCourseSectionData;
+  nextSection?: CoreCourseSectionData;
+  loaded = false;
+  displaySectionSelector = false;
+  sectionSelectorExpanded = false;
+  canLoadMore = false;
+  /** Index of the last section that is shown while all are selected. */
+  showSectionId = 0;
+
+  lastCourseFormat?: string;
+  courseFormatComponent?: CoreCourseFormatPart;
+  courseSummaryComponent?: CoreCourseFormatPart;
+  sectionSelectorComponent?: CoreCourseFormatPart;
+  singleSectionComponent?: CoreCourseFormatPart;
+  allSectionsComponent?: CoreCourseFormatPart;
+  /** What the format's components get. */
+  readonly data: Record<string, unknown> = { coreCourseFormatComponent: this };
+
+  @ViewChildren(CoreDynamicComponent) dynamicComponents?: QueryList<CoreDynamicComponent>;
+  @ViewChild(CoreBlockCourseBlocksComponent) courseBlocksComponent?: CoreBlockCourseBlocksComponent;
+
+  private readonly content = inject(IonContent, { optional: true });
+  private readonly courseHelper = inject(CoreCourseHelperProvider);
+  private readonly courseProvider = inject(CoreCourseProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly formats = inject(CoreCourseFormatDelegate);
+  private readonly injector = inject(Injector);
+  private readonly navigator = inject(CoreNavigator);
+  private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
+  private readonly sites = inject(CoreSitesProvider);
+
+  private readonly observers: CoreEventObserver[] = [
+    this.events.on(
+      CoreEventsProvider.SECTION_STATUS_CHANGED,
+      (data: { sectionId?: number; courseId: number }) => this.sectionStatusChanged(data),
+      this.sites.getCurrentSiteId(),
+    ),
+    this.events.on(CoreEventsProvider.SELECT_COURSE_TAB, (data: CoreCourseSelectTabData) =>
+      this.selectTab(data),
+    ),
+  ];
+  /** Sections whose status is worked out in a moment. */
+  private readonly changedSections = new Set<number>();
+  private isDestroyed = false;
+
+  get isAllSelected(): boolean {
+    return this.selectedSection?.id === this.allSectionsId;
+  }
+
+  get hasSelector(): boolean {
+    return this.displaySectionSelector && !!this.sections?.length;
+  }
+
+  /** The course's progress, when it is told to this user. */
+  get progress(): number | undefined {
+    const { progress, completionusertracked } = this.course;
+
+    return progress !== null && progress !== undefined && progress >= 0 && completionusertracked !== false
+      ? progress
+      : undefined;
+  }
+
+  get hasContent(): boolean {
+    return !!this.sections?.some(({ id, hasContent }) => id !== this.allSectionsId && hasContent !== false);
+  }
+
+  get shownSections(): CoreCourseSectionData[] {
+    return this.sections?.slice(0, this.showSectionId + 1) ?? [];
+  }
+
+  ngOnInit(): void {
+    this.displaySectionSelector = this.formats.displaySectionSelector(this.course);
+  }
+
+  ngOnChanges(changes: SimpleChanges<CoreCourseFormatComponent>): void {
+    const { course, sections, downloadEnabled, initialSectionId, initialSectionNumber, moduleId } = this;
+    Object.assign(this.data, {
+      course,
+      sections,
+      downloadEnabled,
+      initialSectionId,
+      initialSectionNumber,
+      moduleId,
+      completionChanged: this.completionChanged,
+    });
+    if (changes.course && course.format !== this.lastCourseFormat) {
+      this.lastCourseFormat = course.format;
+      this.askForParts();
+    }
+    if (changes.sections && sections) {
+      void this.chooseSection(sections);
+    }
+    if (downloadEnabled && (changes.downloadEnabled || changes.sections)) {
+      this.calculateSectionsStatus(false);
+    }
+  }
+
+  ngOnDestroy(): void {
+    this.isDestroyed = true;
+    this.observers.forEach(observer => observer.off());
+  }
+
+  ionViewDidEnter(): void {
+    this.callParts('ionViewDidEnter');
+    if (!this.downloadEnabled) {
+      return;
+    }
+    if (this.selectedSection && !this.isAllSelected) {
+      void this.courseHelper
+        .calculateSectionStatus(this.selectedSection, this.course.id, false, false)
+        .catch(() => undefined);
+    } else {
+      this.calculateSectionsStatus(false, false);
+    }
+  }
+
+  ionViewDidLeave(): void {
+    this.callParts('ionViewDidLeave');
+  }
+
+  /** Lets the format's components load anew. */
+  async doRefresh(refresher?: unknown, done?: () => void, afterCompletionChange?: boolean): Promise<void> {
+    await Promise.all(this.callParts('doRefresh', refresher, done, afterCompletionChange));
+  }
+
+  canViewSection({ id, uservisible, hiddenbynumsections }: CoreCourseSectionData): boolean {
+    return uservisible !== false && !hiddenbynumsections && id !== this.stealthModulesSectionId;
+  }
+
+  compareSections(a?: CoreCourseSectionData, b?: CoreCourseSectionData): boolean {
+    return a && b ? a.id === b.id : a === b;
+  }
+
+  /** The one way to another section. */
+  sectionChanged(section: CoreCourseSectionData): void {
+    const previous = this.selectedSection;
+    this.selectedSection = section;
+    this.data['section'] = section;
+    if (this.isAllSelected) {
+      this.previousSection = undefined;
+      this.nextSection = undefined;
+      this.canLoadMore = false;
+      this.showSectionId = 0;
+      this.showMoreActivities();
+      this.calculateSectionsStatus(false, false);
+    } else {
+      const sections = this.sections ?? [];
+      const index = sections.findIndex(({ id }) => id === section.id);
+      const canView = (other: CoreCourseSectionData): boolean => this.canViewSection(other);
+      // The first one is that for all sections.
+      this.previousSection = sections.slice(1, Math.max(index, 1)).reverse().find(canView);
+      this.nextSection = sections.slice(index + 1).find(canView);
+    }
+
+    if (!previous && this.moduleId) {
+      const row = `#core-course-module-${this.moduleId}`;
+      setTimeout(() => this.domUtils.scrollToElementBySelector(this.content, row), SCROLL_DELAY);
+    } else {
+      void this.domUtils.scrollToTop(this.content, 0);
+    }
+    if (previous?.id !== section.id) {
+      this.courseProvider
+        .logView(this.course.id, section.section, undefined, this.course.fullname)
+        .catch(() => undefined);
+    }
+  }
+
+  /** Opens the list of sections. */
+  async showSectionSelector(event?: unknown): Promise<void> {
+    void event;
+    if (this.sectionSelectorExpanded) {
+      return;
+    }
+    this.sectionSelectorExpanded = true;
+    try {
+      const { course, sections, selectedSection: selected } = this;
+      const modal = await this.navigator.openModal<CoreCourseSectionData>('CoreCourseSectionSelectorPage', {
+        course,
+        sections,
+        selected,
+      });
+      const { data } = await modal.dismissed;
+      if (data) {
+        this.sectionChanged(data);
+      }
+    } finally {
+      this.sectionSelectorExpanded = false;
+    }
+  }
+
+  /** Shows further sections, whole ones. */
+  showMoreActivities(done?: () => void): void {
+    const sections = this.sections ?? [];
+    let activities = 0;
+    while (
+      this.showSectionId < sections.length - 1 &&
+      activities < CoreCourseFormatComponent.LOAD_MORE_ACTIVITIES
+    ) {
+      this.showSectionId++;
+      activities += sections[this.showSectionId].modules?.length ?? 0;
+    }
+    this.canLoadMore = this.showSectionId < sections.length - 1;
+    done?.();
+  }
+
+  /** Works out anew how far the sections are downloaded. */
+  calculateSectionsStatus(refresh?: boolean, checkUpdates = true): void {
+    this.courseHelper
+      .calculateSectionsStatus(this.sections ?? [], this.course.id, refresh, checkUpdates)
+      .catch(() => undefined);
+  }
+
+  /** Downloads a section, or all of them, after a question where that calls for one. */
+  async prefetch(section: CoreCourseSectionData, _refresh?: boolean): Promise<void> {
+    section.isCalculating = true;
+    try {
+      await this.courseHelper.confirmDownloadSizeSection(this.course.id, section, this.sections);
+    } catch (error) {
+      if (error) {
+        void this.domUtils.showErrorModal(error);
+      }
+
+      return;
+    } finally {
+      section.isCalculating = false;
+    }
+    await this.prefetchSection(section, true);
+  }
+
+  onCompletionChange(completion: CoreCourseModuleCompletionData): void {
+    if (completion.valueused === false) {
+      // Nothing else in the course changes, so the page doesn't load it again.
+      const modules = this.sections?.flatMap(section => section.modules ?? []) ?? [];
+      const step = 100 / modules.filter(module => module.completion && module.completion > 0).length;
+      const progress = this.course.progress ?? 0;
+      this.course.progress =
+        completion.state === CoreCourseProvider.COMPLETION_COMPLETE
+          ? Math.min(100, progress + step)
+          : Math.max(0, progress - step);
+    }
+    this.completionChanged.emit(completion);
+  }
+
+  onModuleStatusChange(_data?: unknown): void {
+    this.calculateSectionsStatus(false, false);
+  }
+
+  private askForParts(): void {
+    const { formats, injector, course } = this;
+    void formats.getCourseFormatComponent(injector, course).then(part => (this.courseFormatComponent = part));
+    void formats
+      .getCourseSummaryComponent(injector, course)
+      .then(part => (this.courseSummaryComponent = part));
+    void formats
+      .getSectionSelectorComponent(injector, course)
+      .then(part => (this.sectionSelectorComponent = part));
+    void formats
+      .getSingleSectionComponent(injector, course)
+      .then(part => (this.singleSectionComponent = part));
+    void formats.getAllSectionsComponent(injector, course).then(part => (this.allSectionsComponent = part));
+  }
+
+  private callParts(name: string, ...params: unknown[]): unknown[] {
+    return this.dynamicComponents?.map(part => part.callComponentFunction(name, params)) ?? [];
+  }
+
+  /** Keeps the section that is shown; at first takes the one that the page asks for, or the format's. */
+  private async chooseSection(sections: CoreCourseSectionData[]): Promise<void> {
+    const before = this.selectedSection;
+    const wanted = before
+      ? sections.find(({ id }) => id === before.id)
+      : sections.find(
+          ({ id, section }) =>
+            (!!id && id === this.initialSectionId) || (!!section && section === this.initialSectionNumber),
+        );
+    if (wanted && (before || this.canViewSection(wanted))) {
+      this.loaded = true;
+      this.sectionChanged(wanted);
+
+      return;
+    }
+    const current = await this.formats.getCurrentSection(this.course, sections);
+    if (this.selectedSection !== before || this.isDestroyed) {
+      // The user was quicker.
+      return;
+    }
+    this.loaded = true;
+    if (current) {
+      this.sectionChanged(current);
+    }
+  }
+
+  private selectTab({ name, sectionId, sectionNumber }: CoreCourseSelectTabData): void {
+    if (name) {
+      return;
+    }
+    const section =
+      sectionId !== undefined && sectionId !== null
+        ? this.sections?.find(({ id }) => id === Number(sectionId))
+        : this.sections?.find(
+            other => sectionNumber !== undefined && other.section === Number(sectionNumber),
+          );
+    if (section) {
+      this.sectionChanged(section);
+    }
+  }
+
+  private sectionStatusChanged({ sectionId, courseId }: { sectionId?: number; courseId: number }): void {
+    if (
+      !this.downloadEnabled ||
+      !sectionId ||
+      Number(courseId) !== this.course.id ||
+      this.changedSections.has(sectionId)
+    ) {
+      return;
+    }
+    this.changedSections.add(sectionId);
+    setTimeout(() => {
+      this.changedSections.delete(sectionId);
+      const section = this.sections?.find(({ id }) => id === sectionId);
+      // A download of the whole section tells its status when it ends.
+      if (
+        section &&
+        !this.isDestroyed &&
+        !this.prefetchDelegate.isBeingDownloaded(this.courseHelper.getSectionDownloadId(section))
+      ) {
+        void this.courseHelper.calculateSectionStatus(section, this.course.id).catch(() => undefined);
+      }
+    }, STATUS_DELAY);
+  }
+
+  /** @param manual Whether the user is waiting for it, and told of a failure. */
+  private async prefetchSection(section: CoreCourseSectionData, manual?: boolean): Promise<void> {
+    const { id: courseId } = this.course;
+    const sections =
+      section.id === this.allSectionsId
+        ? this.sections!.filter(({ id }) => id !== this.allSectionsId)
+        : [section];
+    try {
+      await allPromises(
+        sections.map(async one => {
+          const result = await this.courseHelper.calculateSectionStatus(one, courseId, true);
+          const download = this.courseHelper.prefetchSingleSection(one, result, courseId);
+          this.calculateSectionsStatus(false, false);
+          await download;
+        }),
+      );
+    } catch (error) {
+      if (manual && !this.isDestroyed) {
+        void this.domUtils.showErrorModalDefault(error, 'core.course.errordownloadingsection', true);
+      }
+    } finally {
+      this.calculateSectionsStatus(false);
+    }
+  }
+}

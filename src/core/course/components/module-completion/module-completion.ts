@@ -1,0 +1,140 @@
+import { Component, EventEmitter, Input, OnChanges, Output, SimpleChanges, inject } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { CoreFilterHelperProvider } from '@core/filter/providers/helper';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { toNumber } from '@providers/utils/utils/flags';
+import { CoreCourseProvider } from '../../providers/course';
+import type { CoreCourseModuleCompletionData } from '../../site-functions';
+
+const NAME_LENGTH = 50;
+const AUTOMATIC_STATES = ['n', 'y', 'pass', 'fail'];
+
+/** Whether a module is complete. Where the user decides that, a tap changes it. */
+@Component({
+  selector: 'core-course-module-completion',
+  templateUrl: 'module-completion.html',
+  styleUrl: 'module-completion.scss',
+})
+export class CoreCourseModuleCompletionComponent implements OnChanges {
+  @Input() completion?: CoreCourseModuleCompletionData;
+  @Input({ transform: toNumber }) moduleId?: number;
+  @Input() moduleName?: string;
+  @Output() readonly completionChanged = new EventEmitter<CoreCourseModuleCompletionData>();
+
+  protected completionImage?: string;
+  protected completionDescription = '';
+
+  private readonly course = inject(CoreCourseProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly filterHelper = inject(CoreFilterHelperProvider);
+  private readonly translate = inject(TranslateService);
+  private readonly users = inject(CoreUserProvider);
+
+  protected get isManual(): boolean {
+    return (
+      !!this.completion?.cmid && this.completion.tracking === CoreCourseProvider.COMPLETION_TRACKING_MANUAL
+    );
+  }
+
+  protected get isComplete(): boolean {
+    return this.completion?.state === CoreCourseProvider.COMPLETION_COMPLETE;
+  }
+
+  ngOnChanges({ completion }: SimpleChanges<CoreCourseModuleCompletionComponent>): void {
+    if (completion) {
+      void this.showStatus();
+    }
+  }
+
+  protected async completionClicked(event: Event): Promise<void> {
+    const { completion } = this;
+    if (!completion || !this.isManual) {
+      // The row opens the module.
+      return;
+    }
+    event.preventDefault();
+    event.stopPropagation();
+
+    const modal = this.domUtils.showModalLoading();
+    const before = completion.state;
+    completion.state = this.isComplete
+      ? CoreCourseProvider.COMPLETION_INCOMPLETE
+      : CoreCourseProvider.COMPLETION_COMPLETE;
+    try {
+      const { status, offline } = await this.course.markCompletedManually(
+        completion.cmid!,
+        completion.state,
+        completion.courseId!,
+        completion.courseName ?? '',
+      );
+      if (!status) {
+        throw undefined;
+      }
+      // Where the rest of the course depends on it, the page loads the course anew.
+      if (completion.valueused === false) {
+        completion.offline = !!offline;
+      }
+      void this.showStatus();
+      this.completionChanged.emit(completion);
+    } catch (error) {
+      completion.state = before;
+      void this.domUtils.showErrorModalDefault(error, 'core.errorchangecompletion', true);
+    } finally {
+      void modal.dismiss();
+    }
+  }
+
+  private async showStatus(): Promise<void> {
+    const { completion } = this;
+    const look = completion && getLook(completion);
+    if (!look) {
+      this.completionImage = undefined;
+
+      return;
+    }
+    const isOverridden = Number(completion.overrideby) > 0;
+    const ending = isOverridden ? '-override' : '';
+    this.completionImage = `assets/img/completion/completion-${look}${ending}.svg`;
+    try {
+      const name = await this.formatName(completion);
+      const overrider = isOverridden
+        ? await this.users.getProfile(completion.overrideby!, completion.courseId, true)
+        : undefined;
+      const text = this.translate.instant(`core.completion-alt-${look}${ending}`, {
+        $a: overrider ? { overrideuser: overrider.fullname, modname: name } : name,
+      });
+      if (this.completion === completion) {
+        this.completionDescription = text;
+      }
+    } catch {
+      // What was there before still says most of it.
+    }
+  }
+
+  private async formatName({ courseId }: CoreCourseModuleCompletionData): Promise<string> {
+    if (!this.moduleName) {
+      return '';
+    }
+    const options = { clean: true, singleLine: true, shortenLength: NAME_LENGTH, courseId };
+    const result = await this.filterHelper.getFiltersAndFormatText(
+      this.moduleName,
+      'module',
+      this.moduleId,
+      options,
+    );
+
+    return result.text;
+  }
+}
+
+/** Names the picture and the text for a state; nothing where nobody keeps track. */
+function getLook({ tracking, state }: CoreCourseModuleCompletionData): string | undefined {
+  if (tracking === CoreCourseProvider.COMPLETION_TRACKING_MANUAL) {
+    return state <= CoreCourseProvider.COMPLETION_COMPLETE ? `manual-${AUTOMATIC_STATES[state]}` : undefined;
+  }
+
+  return tracking === CoreCourseProvider.COMPLETION_TRACKING_AUTOMATIC && AUTOMATIC_STATES[state]
+    ? `auto-${AUTOMATIC_STATES[state]}`
+    : undefined;
+}

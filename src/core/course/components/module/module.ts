@@ -1,0 +1,168 @@
+import { Component, EventEmitter, Input, OnDestroy, OnInit, Output, inject } from '@angular/core';
+import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
+import { PAGE_PARTS } from '@components/page-parts';
+import type { CoreDownloadStatus } from '@constants';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import type { CorePackageStatusChangedData } from '@providers/filepool';
+import { CoreNavStack } from '@providers/navigator';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
+import type { CoreCourseModulePrefetchHandler } from '../../classes/module-prefetch-handler';
+import { CoreCourseProvider } from '../../providers/course';
+import { CoreCourseHelperProvider } from '../../providers/helper';
+import type { CoreCourseModuleHandlerButton } from '../../providers/module-delegate';
+import { CoreCourseModulePrefetchDelegate } from '../../providers/module-prefetch-delegate';
+import type {
+  CoreCourseModuleCompletionData,
+  CoreCourseModuleData,
+  CoreCourseSectionData,
+} from '../../site-functions';
+import { CoreCourseModuleCompletionComponent } from '../module-completion/module-completion';
+
+/** Data of the output `statusChanged`. */
+export interface CoreCourseModuleStatusChangedData {
+  sectionId?: number;
+  moduleId: number;
+  courseId: number;
+}
+
+/** One module in a list: what its handler says of it, whether it is complete, and whether it is on the device. */
+@Component({
+  selector: 'core-course-module',
+  templateUrl: 'module.html',
+  styleUrl: 'module.scss',
+  imports: [CoreCourseModuleCompletionComponent, CoreDownloadRefreshComponent, IonSpinner, PAGE_PARTS],
+})
+export class CoreCourseModuleComponent implements OnInit, OnDestroy {
+  @Input() module!: CoreCourseModuleData;
+  @Input({ transform: toNumber }) courseId!: number;
+  @Input() section?: CoreCourseSectionData;
+  /** Whether the list shows download buttons. */
+  @Input({ transform: isTrueOrOne })
+  set downloadEnabled(value: boolean) {
+    this.isDownloadEnabled = value;
+    this.askStatus();
+  }
+  get downloadEnabled(): boolean {
+    return this.isDownloadEnabled;
+  }
+  @Output() readonly completionChanged = new EventEmitter<CoreCourseModuleCompletionData>();
+  /** A download from this row has ended. */
+  @Output() readonly statusChanged = new EventEmitter<CoreCourseModuleStatusChangedData>();
+
+  protected downloadStatus?: CoreDownloadStatus;
+  protected canCheckUpdates = false;
+  protected spinner = false;
+
+  private readonly course = inject(CoreCourseProvider);
+  private readonly courseHelper = inject(CoreCourseHelperProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly navCtrl = inject(CoreNavStack, { optional: true });
+  private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
+  private readonly sites = inject(CoreSitesProvider);
+
+  private isDownloadEnabled = false;
+  private prefetchHandler?: CoreCourseModulePrefetchHandler;
+  private statusObserver?: CoreEventObserver;
+  private statusCalculated = false;
+  private isDestroyed = false;
+
+  /** Whether a tap opens something. */
+  protected get isClickable(): boolean {
+    return !!this.module.handlerData?.action && this.module.uservisible !== false;
+  }
+
+  ngOnInit(): void {
+    const { module } = this;
+    module.handlerData ??= { title: module.name };
+    module.handlerData.a11yTitle ??= module.handlerData.title;
+    module.modnametranslated = this.course.translateModuleName(module.modname) || '';
+    if (module.handlerData.showDownloadButton) {
+      this.prefetchHandler = this.prefetchDelegate.getPrefetchHandlerFor(module);
+      this.canCheckUpdates = this.prefetchDelegate.canCheckUpdates();
+      this.statusObserver = this.events.on(
+        CoreEventsProvider.PACKAGE_STATUS_CHANGED,
+        (data: CorePackageStatusChangedData) => void this.packageChanged(data),
+        this.sites.getCurrentSiteId(),
+      );
+    }
+    this.askStatus();
+  }
+
+  ngOnDestroy(): void {
+    this.isDestroyed = true;
+    this.statusObserver?.off();
+    this.module.handlerData?.onDestroy?.();
+  }
+
+  protected moduleClicked(event: Event): void {
+    if (this.isClickable && this.navCtrl) {
+      this.module.handlerData!.action!(event, this.navCtrl, this.module, this.courseId);
+    }
+  }
+
+  protected buttonClicked(event: Event, button: CoreCourseModuleHandlerButton): void {
+    event.preventDefault();
+    event.stopPropagation();
+    if (this.navCtrl) {
+      button.action(event, this.navCtrl, this.module, this.courseId);
+    }
+  }
+
+  protected async download(refresh: boolean): Promise<void> {
+    const { prefetchHandler: handler, module, courseId } = this;
+    if (!handler) {
+      return;
+    }
+    this.spinner = true;
+    try {
+      const size = await handler.getDownloadSize(module, courseId, true);
+      await this.courseHelper.prefetchModule(handler, module, size, courseId, refresh);
+      this.statusChanged.emit({ sectionId: this.section?.id, moduleId: module.id, courseId });
+    } catch (error) {
+      this.spinner = false;
+      if (!this.isDestroyed) {
+        void this.domUtils.showErrorModalDefault(error, 'core.errordownloading', true);
+      }
+    }
+  }
+
+  /** Asks once, when the list begins to show such buttons. Later changes are announced. */
+  private askStatus(): void {
+    if (this.isDownloadEnabled && !this.statusCalculated && this.module?.handlerData?.showDownloadButton) {
+      this.statusCalculated = true;
+      this.spinner = true;
+      this.prefetchDelegate.getModuleStatus(this.module, this.courseId).then(
+        status => this.showStatus(status),
+        () => (this.spinner = false),
+      );
+    }
+  }
+
+  private async packageChanged({
+    component,
+    componentId,
+    status,
+  }: CorePackageStatusChangedData): Promise<void> {
+    if (Number(componentId) !== this.module.id || component !== this.prefetchHandler?.component) {
+      return;
+    }
+    const shown = await this.prefetchDelegate.determineModuleStatus(this.module, status);
+    if (this.isDownloadEnabled) {
+      this.showStatus(shown);
+    } else {
+      this.module.handlerData?.updateStatus?.(shown);
+    }
+  }
+
+  private showStatus(status?: CoreDownloadStatus): void {
+    if (status) {
+      this.spinner = false;
+      this.downloadStatus = status;
+      this.module.handlerData?.updateStatus?.(status);
+    }
+  }
+}

@@ -1,0 +1,45 @@
+import { Component, Input, inject } from '@angular/core';
+import { PAGE_PARTS } from '@components/page-parts';
+import { injectPageStack } from '@components/split-view/page-stack';
+import { CoreCourseHelperProvider } from '../../providers/helper';
+
+/** A course that has a tag. */
+export interface CoreCourseTagItem {
+  courseId: number;
+  /** HTML. */
+  courseName: string;
+  /** HTML. */
+  categoryName: string | null;
+}
+
+/** The courses that have a tag. */
+@Component({
+  selector: 'core-course-tag-area',
+  template: `
+    @for (item of items; track item.courseId) {
+      <ion-item button (click)="openCourse(item.courseId)">
+        <core-icon slot="start" name="fa-graduation-cap" />
+        <ion-label>
+          <h2><core-format-text [text]="item.courseName" [filter]="false" /></h2>
+          @if (item.categoryName) {
+            <p>
+              {{ 'core.category' | translate }}:
+              <core-format-text [text]="item.categoryName" [filter]="false" />
+            </p>
+          }
+        </ion-label>
+      </ion-item>
+    }
+  `,
+  imports: [PAGE_PARTS],
+})
+export class CoreCourseTagAreaComponent {
+  @Input() items: CoreCourseTagItem[] = [];
+
+  private readonly courseHelper = inject(CoreCourseHelperProvider);
+  private readonly navCtrl = injectPageStack();
+
+  protected openCourse(courseId: number): void {
+    void this.courseHelper.getAndOpenCourse(this.navCtrl, courseId);
+  }
+}

@@ -1,0 +1,60 @@
+import { Component, OnInit, inject } from '@angular/core';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreNavParams } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreCourseModuleComponent } from '../../components/module/module';
+import { CoreCourseContentsProvider } from '../../providers/contents';
+import { CoreCourseProvider } from '../../providers/course';
+import type { CoreCourseModuleData, CoreCourseSectionData } from '../../site-functions';
+
+/** The modules of one type in a course, section by section. */
+@Component({
+  selector: 'page-core-course-list-mod-type',
+  templateUrl: 'list-mod-type.html',
+  imports: [CoreCourseModuleComponent, PAGE_PARTS],
+})
+export class CoreCourseListModTypePage implements OnInit {
+  private readonly contents = inject(CoreCourseContentsProvider);
+  private readonly course = inject(CoreCourseProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly params = inject(CoreNavParams);
+
+  readonly title: string = this.params.get('title');
+  readonly courseId: number = this.params.get('courseId');
+  sections: CoreCourseSectionData[] = [];
+  loaded = false;
+
+  private readonly modName: string = this.params.get('modName');
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.refreshData());
+  }
+
+  ngOnInit(): Promise<void> {
+    return this.fetchData();
+  }
+
+  async refreshData(refresher?: IonRefresher): Promise<void> {
+    await this.course.invalidateSections(this.courseId).catch(() => undefined);
+    await this.fetchData();
+    void refresher?.complete();
+  }
+
+  private async fetchData(): Promise<void> {
+    try {
+      const isWanted = ({ modname, visibleoncoursepage }: CoreCourseModuleData): boolean =>
+        modname === this.modName && visibleoncoursepage !== 0;
+      const sections = await this.contents.getSections({ id: this.courseId });
+      this.sections = sections
+        .filter(({ hiddenbynumsections }) => !hiddenbynumsections)
+        .map(section => ({ ...section, modules: section.modules?.filter(isWanted) }))
+        .filter(({ modules }) => modules?.length);
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
+    } finally {
+      this.loaded = true;
+    }
+  }
+}

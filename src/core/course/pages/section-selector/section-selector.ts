@@ -1,0 +1,61 @@
+import { Component, OnInit, inject } from '@angular/core';
+import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar';
+import type { CoreCoursesCourseData } from '@core/courses/site-functions';
+import { CoreModalRef, CoreNavParams } from '@providers/navigator';
+import { CoreCourseProvider } from '../../providers/course';
+import type { CoreCourseSectionData } from '../../site-functions';
+
+/** The list of a course's sections in a modal. It closes with the one that was chosen. */
+@Component({
+  selector: 'page-core-course-section-selector',
+  templateUrl: 'section-selector.html',
+  styles: '.item-dimmed { opacity: 0.6; } core-progress-bar { display: block; }',
+  imports: [CoreModalHeaderComponent, CoreProgressBarComponent, PAGE_PARTS],
+})
+export class CoreCourseSectionSelectorPage implements OnInit {
+  private readonly modal = inject<CoreModalRef<CoreCourseSectionData>>(CoreModalRef);
+  private readonly params = inject(CoreNavParams);
+
+  readonly course: CoreCoursesCourseData = this.params.get('course');
+  readonly selected?: CoreCourseSectionData = this.params.get('selected');
+  readonly sections: CoreCourseSectionData[] = this.params
+    .get<CoreCourseSectionData[]>('sections')
+    .filter(
+      ({ id, hiddenbynumsections }) =>
+        !hiddenbynumsections && id !== CoreCourseProvider.STEALTH_MODULES_SECTION_ID,
+    );
+
+  ngOnInit(): void {
+    const { enablecompletion, completionusertracked, courseformatoptions } = this.course;
+    const display = courseformatoptions?.find(({ name }) => name === 'coursedisplay')?.value;
+    if (enablecompletion && completionusertracked !== false && Number(display) === 1) {
+      this.sections.forEach(showProgress);
+    }
+  }
+
+  closeModal(): void {
+    void this.modal.dismiss();
+  }
+
+  selectSection(section: CoreCourseSectionData): void {
+    if (section.uservisible !== false) {
+      void this.modal.dismiss(section);
+    }
+  }
+}
+
+function showProgress(section: CoreCourseSectionData): void {
+  const states = (section.modules ?? []).flatMap(({ uservisible, completiondata }) =>
+    uservisible && completiondata?.tracking ? [completiondata.state] : [],
+  );
+  if (states.length) {
+    const done = states.filter(
+      state =>
+        state === CoreCourseProvider.COMPLETION_COMPLETE ||
+        state === CoreCourseProvider.COMPLETION_COMPLETE_PASS,
+    );
+    section.progress = (done.length / states.length) * 100;
+  }
+}

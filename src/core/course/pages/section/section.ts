@@ -1,0 +1,287 @@
+import { Component, Injector, OnDestroy, OnInit, ViewChild, forwardRef, inject } from '@angular/core';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { TranslateService } from '@ngx-translate/core';
+import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
+import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
+import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
+import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreTabComponent } from '@components/tabs/tab';
+import { CoreTabsComponent } from '@components/tabs/tabs';
+import { CoreConstants, CoreDownloadStatus } from '@constants';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import type { CoreCoursesCourseData } from '@core/courses/site-functions';
+import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreSitesProvider } from '@providers/sites';
+import { allPromises } from '@providers/utils/async';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreCourseFormatComponent } from '../../components/format/format';
+import { CoreCourseContentsProvider } from '../../providers/contents';
+import {
+  CoreCourseProvider,
+  CoreCourseSelectTabData,
+  CoreCourseStatusChangedData,
+} from '../../providers/course';
+import { CORE_COURSE_PAGE, CoreCoursePage } from '../../providers/course-page';
+import { CoreCourseFormatDelegate } from '../../providers/format-delegate';
+import { CoreCourseHelperProvider, CoreCoursePrefetchCourseData } from '../../providers/helper';
+import {
+  CoreCourseOptionsDelegate,
+  CoreCourseOptionsHandlerToDisplay,
+  CoreCourseOptionsMenuHandlerToDisplay,
+} from '../../providers/options-delegate';
+import { CoreCourseAutoSyncedData, CoreCourseSyncProvider } from '../../providers/sync';
+import type { CoreCourseModuleCompletionData, CoreCourseSectionData } from '../../site-functions';
+
+/** One course: its contents, and a tab or a menu entry for whatever else there is in it. */
+@Component({
+  selector: 'page-core-course-section',
+  templateUrl: 'section.html',
+  providers: [{ provide: CORE_COURSE_PAGE, useExisting: forwardRef(() => CoreCourseSectionPage) }],
+  imports: [
+    CoreContextMenuComponent,
+    CoreContextMenuItemComponent,
+    CoreCourseFormatComponent,
+    CoreDynamicComponent,
+    CoreNavBarButtonsComponent,
+    CoreTabComponent,
+    CoreTabsComponent,
+    PAGE_PARTS,
+  ],
+})
+export class CoreCourseSectionPage implements CoreCoursePage, OnInit, OnDestroy {
+  private readonly params = inject(CoreNavParams);
+
+  readonly course: CoreCoursesCourseData = this.params.get('course');
+  readonly sectionId?: number = this.params.get('sectionId');
+  readonly sectionNumber?: number = this.params.get('sectionNumber');
+  readonly moduleId?: number = this.params.get('moduleId');
+
+  title = '';
+  sections?: CoreCourseSectionData[];
+  dataLoaded = false;
+  displayRefresher = false;
+  displayEnableDownload = false;
+  downloadEnabled = false;
+  downloadEnabledIcon = 'square-outline';
+  downloadCourseEnabled = false;
+  courseHandlers: CoreCourseOptionsHandlerToDisplay[] = [];
+  courseMenuHandlers: CoreCourseOptionsMenuHandlerToDisplay[] = [];
+  readonly prefetchCourseData: CoreCoursePrefetchCourseData = {
+    prefetchCourseIcon: 'spinner',
+    title: 'core.course.downloadcourse',
+  };
+  isDestroyed = false;
+
+  @ViewChild(CoreCourseFormatComponent) formatComponent?: CoreCourseFormatComponent;
+  @ViewChild(CoreTabsComponent) tabsComponent?: CoreTabsComponent;
+
+  private readonly contents = inject(CoreCourseContentsProvider);
+  private readonly courseHelper = inject(CoreCourseHelperProvider);
+  private readonly courseProvider = inject(CoreCourseProvider);
+  private readonly courses = inject(CoreCoursesProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly formats = inject(CoreCourseFormatDelegate);
+  private readonly injector = inject(Injector);
+  private readonly navCtrl = inject(CoreNavStack);
+  private readonly options = inject(CoreCourseOptionsDelegate);
+  private readonly sites = inject(CoreSitesProvider);
+  private readonly translate = inject(TranslateService);
+
+  private readonly observers: CoreEventObserver[] = [
+    this.events.on(
+      CoreEventsProvider.COURSE_STATUS_CHANGED,
+      ({ courseId, status }: CoreCourseStatusChangedData) => {
+        if (courseId === this.course.id || courseId === CoreCourseProvider.ALL_COURSES_CLEARED) {
+          this.updateCourseStatus(status);
+        }
+      },
+      this.sites.getCurrentSiteId(),
+    ),
+    this.events.on(CoreEventsProvider.COMPLETION_MODULE_VIEWED, ({ courseId }: { courseId?: number }) => {
+      if (courseId === this.course.id) {
+        void this.refreshAfterCompletionChange(true);
+      }
+    }),
+    this.events.on(
+      CoreCourseSyncProvider.AUTO_SYNCED,
+      ({ courseId }: CoreCourseAutoSyncedData) => {
+        if (courseId === this.course.id) {
+          void this.onCompletionSent();
+        }
+      },
+      this.sites.getCurrentSiteId(),
+    ),
+    this.events.on(CoreEventsProvider.SELECT_COURSE_TAB, ({ name }: CoreCourseSelectTabData) =>
+      this.selectTab(name),
+    ),
+  ];
+  /** Only the newest load counts. */
+  private lastLoad = 0;
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.doRefresh());
+  }
+
+  /** The tab that the page is opened for. */
+  get firstTab(): number {
+    return this.courseHandlers.findIndex(({ name }) => name === this.params.get('selectedTab')) + 1;
+  }
+
+  async ngOnInit(): Promise<void> {
+    this.title = this.formats.getCourseTitle(this.course);
+    this.displayEnableDownload = this.formats.displayEnableDownload(this.course);
+    this.downloadCourseEnabled = !this.courses.isDownloadCourseDisabledInSite();
+    await this.loadData();
+  }
+
+  ngOnDestroy(): void {
+    this.isDestroyed = true;
+    this.observers.forEach(observer => observer.off());
+  }
+
+  ionViewDidEnter(): void {
+    this.formatComponent?.ionViewDidEnter();
+    this.tabsComponent?.ionViewDidEnter();
+  }
+
+  ionViewDidLeave(): void {
+    this.formatComponent?.ionViewDidLeave();
+    this.tabsComponent?.ionViewDidLeave();
+  }
+
+  toggleDownload(): void {
+    this.downloadEnabled = !this.downloadEnabled;
+    this.downloadEnabledIcon = this.downloadEnabled ? 'checkbox-outline' : 'square-outline';
+  }
+
+  updateCourseStatus(status: CoreDownloadStatus): void {
+    const { icon, title } = this.courseHelper.getCourseStatusIconAndTitleFromStatus(status);
+    this.prefetchCourseData.prefetchCourseIcon = icon;
+    this.prefetchCourseData.title = title;
+  }
+
+  async prefetchCourse(): Promise<void> {
+    try {
+      await this.courseHelper.confirmAndPrefetchCourse(this.prefetchCourseData, this.course);
+    } catch (error) {
+      if (!this.isDestroyed) {
+        void this.domUtils.showErrorModalDefault(error, 'core.course.errordownloadingcourse', true);
+      }
+    }
+  }
+
+  openCourseSummary(): void {
+    void this.navCtrl.push('CoreCoursesCoursePreviewPage', { course: this.course, avoidOpenCourse: true });
+  }
+
+  openMenuItem({ data }: CoreCourseOptionsMenuHandlerToDisplay): void {
+    void this.navCtrl.push(data.page, { course: this.course, ...data.pageParams });
+  }
+
+  async doRefresh(refresher?: IonRefresher): Promise<void> {
+    await this.invalidateData().catch(() => undefined);
+    await this.loadData(true);
+    if (this.displayRefresher) {
+      // A view with a refresher of its own has begun this.
+      await this.formatComponent?.doRefresh(refresher).catch(() => undefined);
+    }
+    void refresher?.complete();
+  }
+
+  async onCompletionChange(completion: CoreCourseModuleCompletionData): Promise<void> {
+    await this.invalidateData().catch(() => undefined);
+    await this.refreshAfterCompletionChange(completion.valueused !== false);
+  }
+
+  /** Has everything asked anew that the page shows. */
+  async invalidateData(): Promise<void> {
+    const { course, sections } = this;
+    await allPromises([
+      this.courseProvider.invalidateSections(course.id),
+      this.options.clearAndInvalidateCoursesOptions(course.id),
+      this.formats.invalidateData(course, sections ?? []),
+    ]);
+  }
+
+  /** @param isNeeded Whether other parts of the course depend on what was completed. */
+  async refreshAfterCompletionChange(isNeeded: boolean): Promise<void> {
+    if (isNeeded && (await this.formats.shouldRefreshWhenCompletionChanges(this.course))) {
+      await this.loadData();
+      await this.formatComponent?.doRefresh(undefined, undefined, true).catch(() => undefined);
+    }
+  }
+
+  /** What was ticked off offline has reached the site. */
+  private async onCompletionSent(): Promise<void> {
+    await this.courseProvider.invalidateSections(this.course.id).catch(() => undefined);
+    await this.loadData();
+  }
+
+  private async loadData(refresh = false): Promise<void> {
+    const load = ++this.lastLoad;
+    const isLatest = (): boolean => load === this.lastLoad && !this.isDestroyed;
+    try {
+      await Promise.all([
+        this.loadSections(isLatest),
+        this.loadOptions(refresh, isLatest).catch(() => undefined),
+        this.loadStatus().catch(() => undefined),
+      ]);
+    } catch (error) {
+      if (isLatest()) {
+        void this.domUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
+      }
+    } finally {
+      this.dataLoaded = true;
+    }
+  }
+
+  private async loadSections(isLatest: () => boolean): Promise<void> {
+    const { course, formats } = this;
+    const sections = await this.contents.getSections(course);
+    if (!isLatest()) {
+      return;
+    }
+    if (formats.canViewAllSections(course)) {
+      sections.unshift({
+        id: CoreCourseProvider.ALL_SECTIONS_ID,
+        name: this.translate.instant('core.course.allsections'),
+        hasContent: true,
+      });
+    }
+    this.title = formats.getCourseTitle(course, sections);
+    this.displayRefresher = formats.displayRefresher(course, sections);
+    this.sections = sections;
+  }
+
+  private async loadOptions(refresh: boolean, isLatest: () => boolean): Promise<void> {
+    const { injector, course, options } = this;
+    const tabs = await options.getHandlersToDisplay(injector, course, refresh);
+    const entries = await options.getMenuHandlersToDisplay(injector, course);
+    if (isLatest()) {
+      // The same records stay, so that the tabs do.
+      this.courseHandlers = tabs.map(tab => this.courseHandlers.find(({ name }) => name === tab.name) ?? tab);
+      this.courseMenuHandlers = entries;
+    }
+  }
+
+  private async loadStatus(): Promise<void> {
+    const { id } = this.course;
+    let status = await this.courseProvider.getCourseStatus(id);
+    if (status === CoreConstants.DOWNLOADING && !this.courseHelper.getCourseDownloadPromise(id)) {
+      // The app was closed in the middle.
+      status = await this.courseProvider.setCoursePreviousStatus(id);
+    }
+    this.updateCourseStatus(status);
+  }
+
+  private selectTab(name: string): void {
+    const index = name ? this.courseHandlers.findIndex(handler => handler.name === name) + 1 : 0;
+    if (!name || index) {
+      this.tabsComponent?.selectTab(index);
+    }
+  }
+}
