@@ -6,8 +6,10 @@ import { CoreEmulatorModule } from '@core/emulator/emulator.module';
 import { CoreFileUploaderModule } from '@core/fileuploader/fileuploader.module';
 import { CoreLoginModule } from '@core/login/login.module';
 import { CoreMainMenuModule } from '@core/mainmenu/mainmenu.module';
+import { CoreSearchModule } from '@core/search/search.module';
 import { CoreSettingsModule } from '@core/settings/settings.module';
 import { CoreSharedFilesModule } from '@core/sharedfiles/sharedfiles.module';
+import { CoreTagModule } from '@core/tag/tag.module';
 
 /**
  * The features of the app, in the order in which they register themselves. Creating a module registers its handlers,
@@ -40,4 +42,6 @@ export const FEATURE_MODULES: readonly Type<unknown>[] = [
   CoreCourseModule,
   CoreContentLinksModule,
   CoreSettingsModule,
+  CoreTagModule,
+  CoreSearchModule,
 ];

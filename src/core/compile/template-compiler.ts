@@ -4,6 +4,7 @@ import { Component, Type } from '@angular/core';
 import { CoreComponentsModule } from '@components/components.module';
 import { CoreCourseComponentsModule } from '@core/course/components/components.module';
 import { CoreCourseDirectivesModule } from '@core/course/directives/directives.module';
+import { CoreSearchComponentsModule } from '@core/search/components/components.module';
 import { CoreDirectivesModule } from '@directives/directives.module';
 import { CorePipesModule } from '@pipes/pipes.module';
 import { LIBRARY_PARTS } from './library-parts';
@@ -17,6 +18,7 @@ const IMPORTS: ScreenParts = [
   CoreDirectivesModule,
   CoreCourseComponentsModule,
   CoreCourseDirectivesModule,
+  CoreSearchComponentsModule,
   CorePipesModule,
 ];
 

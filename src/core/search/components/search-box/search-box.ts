@@ -1,0 +1,109 @@
+import { Component, ElementRef, EventEmitter, Input, OnInit, Output, ViewChild, inject } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreAutoFocusDirective } from '@directives/auto-focus';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { isOn, isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
+import { CoreSearchHistoryItem, CoreSearchHistoryProvider } from '../../providers/search-history';
+
+/** A search field above a list, which offers what was searched for before. */
+@Component({
+  selector: 'core-search-box',
+  templateUrl: './search-box.html',
+  styleUrl: './search-box.scss',
+  imports: [CoreAutoFocusDirective, CoreIconComponent, IonButton, IonInput, IonItem, IonLabel, TranslatePipe],
+})
+export class CoreSearchBoxComponent implements OnInit {
+  /** Accessible name of the search button. */
+  @Input() searchLabel?: string;
+  @Input() placeholder?: string;
+  /** "on" or "off". */
+  @Input() autocorrect = 'on';
+  @Input({ transform: isTrueOrOne }) spellcheck = true;
+  @Input({ transform: isTrueOrOne }) autoFocus = false;
+  /** The length of the shortest text that can be searched for. */
+  @Input({ transform: toNumber }) lengthCheck: number | undefined = 3;
+  @Input({ transform: isTrueOrOne }) showClear = true;
+  @Input({ transform: isOn }) disabled = false;
+  /** What the field holds at first. It isn't searched for by itself. */
+  @Input() initialSearch = '';
+  /** The name under which searches are remembered. Without one they aren't. */
+  @Input() searchArea?: string;
+  @Output() readonly onSubmit = new EventEmitter<string>();
+  @Output() readonly onClear = new EventEmitter<void>();
+
+  searchText = '';
+  /** What is searched for now. */
+  searched = '';
+  history: CoreSearchHistoryItem[] = [];
+  /** Whether the list of earlier searches has done its work, and no longer covers what was found. */
+  protected isHistoryDone = false;
+
+  @ViewChild('searchForm') private readonly formElement?: ElementRef<HTMLFormElement>;
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly searchHistory = inject(CoreSearchHistoryProvider);
+  private readonly sites = inject(CoreSitesProvider);
+
+  protected get isTooShort(): boolean {
+    return this.searchText.length < (this.lengthCheck ?? 0);
+  }
+
+  ngOnInit(): void {
+    this.searchText = this.initialSearch || '';
+    void this.loadHistory();
+  }
+
+  protected changeText(text: string | null | undefined): void {
+    this.searchText = text ?? '';
+    this.isHistoryDone = false;
+  }
+
+  submitForm(event?: Event): void {
+    event?.preventDefault();
+    event?.stopPropagation();
+    if (this.disabled || this.isTooShort) {
+      return;
+    }
+
+    this.isHistoryDone = true;
+    void this.saveSearchToHistory(this.searchText);
+    this.domUtils.triggerFormSubmittedEvent(this.formElement, false, this.sites.getCurrentSiteId());
+    this.searched = this.searchText;
+    this.onSubmit.emit(this.searchText);
+  }
+
+  historyClicked(event: Event, text: string): void {
+    if (text === this.searched) {
+      event.stopPropagation();
+      this.isHistoryDone = true;
+    } else {
+      this.searchText = text;
+      this.submitForm(event);
+    }
+  }
+
+  clearForm(): void {
+    this.searched = '';
+    this.searchText = '';
+    this.onClear.emit();
+  }
+
+  /** A search works without its history too. */
+  private async loadHistory(): Promise<void> {
+    if (this.searchArea) {
+      this.history = await this.searchHistory.getAreaHistory(this.searchArea).catch(() => this.history);
+    }
+  }
+
+  private async saveSearchToHistory(text: string): Promise<void> {
+    if (this.searchArea) {
+      await this.searchHistory.saveSearchedText(this.searchArea, text).catch(() => undefined);
+      await this.loadHistory();
+    }
+  }
+}

@@ -1,0 +1,97 @@
+import type { CoreWSWarning } from '@providers/site-functions';
+
+/** What the app and a site say to each other about tags. */
+
+// These names are chosen, and not verified with a site. So are those of their parameters and answers.
+export const GET_TAG_CLOUD = 'core_tag_get_tag_cloud';
+export const GET_TAG_COLLECTIONS = 'core_tag_get_tag_collections';
+export const GET_TAG_INDEX_PER_AREA = 'core_tag_get_tagindex_per_area';
+
+export type CoreTagSort = 'count' | 'flag' | 'id' | 'isstandard' | 'name' | 'rawname' | 'tagcollid';
+
+export interface CoreTagCloudParams {
+  /** 0 for all collections. */
+  tagcollid: number;
+  isstandard: boolean;
+  limit: number;
+  sort: CoreTagSort;
+  search: string;
+  fromctx: number;
+  ctx: number;
+  rec: boolean;
+}
+
+/** The tags that match a question, or the first of them. */
+export interface CoreTagCloud {
+  tags: CoreTagCloudTag[];
+  tagscount: number;
+  /** How many match in all. */
+  totalcount: number;
+}
+
+export interface CoreTagCloudTag {
+  id?: number;
+  name: string;
+  rawname?: string;
+  count?: number;
+  flag?: boolean;
+  isstandard: boolean;
+  tagcollid?: number;
+  /** The address of the tag's page, encoded. */
+  viewurl: string;
+  /** Its weight, from 0 to 20. */
+  size: number;
+}
+
+export interface CoreTagCollection {
+  id: number;
+  /** Sites leave the name of their default collection empty. */
+  name: string;
+}
+
+export interface CoreTagCollectionsAnswer {
+  collections: CoreTagCollection[];
+  warnings?: CoreWSWarning[];
+}
+
+export interface CoreTagIndexPerAreaParams {
+  tagindex: {
+    id: number;
+    /** Names the tag together with its collection, where the id is 0. */
+    tag: string;
+    tc: number;
+    /** 0 for every area. */
+    ta: number;
+    from: number;
+    ctx: number;
+    rec: boolean;
+    page: number;
+  };
+}
+
+/** The items of one kind that have a tag. */
+export interface CoreTagIndexArea {
+  tagid: number;
+  /** The id of the area. */
+  ta: number;
+  component: string;
+  itemtype: string;
+  /** HTML. */
+  content: string;
+  /** Missing on the last page. */
+  nextpageurl?: string;
+}
+
+/** A tag as it comes with the item that has it. */
+export interface CoreTagItem {
+  id: number;
+  name: string;
+  rawname: string;
+  isstandard: boolean;
+  tagcollid: number;
+  taginstanceid: number;
+  taginstancecontextid: number;
+  itemid: number;
+  ordering: number;
+  flag: boolean | number;
+}
