@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { RETURN_SEPARATOR } from '../src/core/login/site-functions';
+import { escape } from './escape';
 import { Exchange, sendPage } from './exchange';
 import { readForm } from './forms';
 import { fullName, isOffered } from './functions/site';
@@ -214,8 +215,4 @@ function returnAddress({ query, root, state }: Visit, user: SchoolUser): string 
   const text = [signature, token, privateToken].join(RETURN_SEPARATOR);
 
   return `${query.get('urlscheme') ?? 'orvanemobile'}://token=${Buffer.from(text).toString('base64')}`;
-}
-
-function escape(text: string): string {
-  return text.replace(/[&<>"]/g, char => `&#${char.charCodeAt(0)};`);
 }

@@ -35,8 +35,8 @@ const MAKERS: Record<string, [type: string, make: (title: string, seed: Buffer) 
 /** Makes the file that belongs to a name: the same content every time, another one for each revision. */
 export function makeFile(name: string, revision = 1): SiteFile {
   const seed = createHash('md5').update(`${name}${revision}`).digest();
-  // Pictures of people have names without an extension.
-  const extension = /^f\d$/.test(name) ? 'png' : (name.split('.').at(-1) ?? '');
+  // Pictures of people and icons of activities have names without an extension.
+  const extension = /^(f\d|icon)$/.test(name) ? 'png' : (name.split('.').at(-1) ?? '');
   const maker = MAKERS[extension];
   if (maker) {
     const [type, make] = maker;

@@ -19,6 +19,7 @@ import { COURSE_FUNCTIONS } from './courses';
 import { GROUP_FUNCTIONS } from './groups';
 import { LOGIN_FUNCTIONS, PUBLIC_LOGIN_FUNCTIONS } from './login';
 import { EXTENDED_SERVICE, PUBLIC_SITE_FUNCTIONS, SITE_FUNCTIONS, describeSite } from './site';
+import { TAG_FUNCTIONS } from './tags';
 
 // Each feature has a file here, and a line in one or both of these tables.
 
@@ -38,6 +39,7 @@ const USER_FUNCTIONS: UserFunctions = {
   ...GROUP_FUNCTIONS,
   ...COURSE_FUNCTIONS,
   ...COMPLETION_FUNCTIONS,
+  ...TAG_FUNCTIONS,
 };
 
 /** What the oldest release lacks. */

@@ -60,6 +60,11 @@ export class CoreSearchBoxComponent implements OnInit {
 
   protected changeText(text: string | null | undefined): void {
     this.searchText = text ?? '';
+    this.showHistory();
+  }
+
+  /** A method, since the template's "= false" would keep the tap from its field. */
+  protected showHistory(): void {
     this.isHistoryDone = false;
   }
 

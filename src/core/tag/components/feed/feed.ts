@@ -14,7 +14,15 @@ import type { CoreTagFeedItem } from '../../providers/helper';
           <ion-avatar slot="start" core-user-avatar linkProfile="false" [profileUrl]="item.avatarUrl" />
         }
         @if (item.iconUrl) {
-          <img slot="start" class="core-module-icon" alt="" core-external-content [src]="item.iconUrl" />
+          <img
+            #icon
+            slot="start"
+            class="core-module-icon"
+            alt=""
+            core-external-content
+            [src]="item.iconUrl"
+            (error)="icon.hidden = true"
+          />
         }
         <ion-label>
           <h2>{{ item.heading }}</h2>

@@ -1,0 +1,147 @@
+import {
+  CoreTagCloud,
+  CoreTagCloudParams,
+  CoreTagCollectionsAnswer,
+  CoreTagIndexArea,
+  CoreTagIndexPerAreaParams,
+  GET_TAG_CLOUD,
+  GET_TAG_COLLECTIONS,
+  GET_TAG_INDEX_PER_AREA,
+} from '../../src/core/tag/site-functions';
+import { CallContext, Refusal, Sent, UserFunctions } from '../call';
+import { escape } from '../escape';
+import { SchoolTag, TAGS, TAG_COLLECTIONS } from '../school/tags';
+import { fullName } from './site';
+
+const PER_PAGE = 10;
+const MAX_SIZE = 20;
+
+/** The items of an area that have a tag, each as HTML. */
+interface TagArea {
+  id: number;
+  component: string;
+  itemtype: string;
+  list(tag: SchoolTag, context: CallContext): string[];
+  wrap?(items: string): string;
+}
+
+const AREAS: TagArea[] = [
+  {
+    id: 1,
+    component: 'core',
+    itemtype: 'course',
+    list: ({ courses = [] }, { state, root }) =>
+      state.courses
+        .filter(({ id }) => courses.includes(id))
+        .map(
+          ({ id, fullname }) =>
+            `<div class="coursebox clearfix" data-courseid="${id}">
+              <h3 class="coursename"><a href="${root}/course/view.php?id=${id}">${escape(fullname)}</a></h3>
+              <div class="coursecat">Category: <a href="${root}/course/index.php?categoryid=1">Sciences</a></div>
+            </div>`,
+        ),
+  },
+  {
+    id: 2,
+    component: 'core',
+    itemtype: 'course_modules',
+    list: ({ modules = [] }, { state, root }) =>
+      modules.flatMap(cmid => {
+        const { course, module } = state.findModule(cmid) ?? {};
+
+        return course && module
+          ? `<li class="media">
+              <div class="itemimage"><img src="${root}/theme/image.php/sea/${module.modname}/1/icon" alt=""></div>
+              <div class="media-body">
+                <div class="itemheading">
+                  <a href="${root}/mod/${module.modname}/view.php?id=${cmid}">${escape(module.name)}</a>
+                </div>
+                <div class="itemdetails">
+                  <a href="${root}/course/view.php?id=${course.id}">${escape(course.fullname)}</a>
+                </div>
+              </div>
+            </li>`
+          : [];
+      }),
+    wrap: items => `<ul class="tag_feed media-list">${items}</ul>`,
+  },
+  {
+    id: 3,
+    component: 'core',
+    itemtype: 'user',
+    list: ({ people = [] }, { state, root }) =>
+      state.users
+        .filter(({ id }) => people.includes(id))
+        .map(
+          user =>
+            `<div class="user-box"><a href="${root}/user/profile.php?id=${user.id}">
+              <img class="userpicture" src="${root}/theme/image.php/sea/core/1/u/f1" alt=""></a>
+              ${escape(fullName(user))}</div>`,
+        ),
+  },
+  {
+    // The app has nothing for it: people are told so.
+    id: 4,
+    component: 'mod_plan',
+    itemtype: 'plan_pages',
+    list: ({ wiki }) => (wiki ? ['<p>Plan of the laboratory</p>'] : []),
+  },
+];
+
+export const TAG_FUNCTIONS: UserFunctions = {
+  [GET_TAG_COLLECTIONS]: (): CoreTagCollectionsAnswer => ({ collections: TAG_COLLECTIONS, warnings: [] }),
+  [GET_TAG_CLOUD]: (
+    { tagcollid, isstandard, limit, search }: Sent<CoreTagCloudParams>,
+    { root },
+  ): CoreTagCloud => {
+    const found = TAGS.filter(
+      ({ name, collection, isStandard }) =>
+        [0, collection].includes(Number(tagcollid)) &&
+        (isstandard !== '1' || isStandard) &&
+        name.toLowerCase().includes(search.toLowerCase()),
+    ).sort((a, b) => a.name.localeCompare(b.name));
+    const tags = found.slice(0, Number(limit)).map(tag => ({
+      id: tag.id,
+      name: tag.name,
+      rawname: tag.name,
+      isstandard: !!tag.isStandard,
+      tagcollid: tag.collection,
+      count: countItems(tag),
+      size: Math.min(MAX_SIZE, countItems(tag)),
+      viewurl: `${root}/tag/index.php?tc=${tag.collection}&tag=${encodeURIComponent(tag.name)}`,
+    }));
+
+    return { tags, tagscount: tags.length, totalcount: found.length };
+  },
+  [GET_TAG_INDEX_PER_AREA]: ({ tagindex }: Sent<CoreTagIndexPerAreaParams>, context): CoreTagIndexArea[] => {
+    const { id, tag: name, tc, ta } = tagindex;
+    const tag = TAGS.find(one =>
+      Number(id) ? one.id === Number(id) : one.name === name && one.collection === Number(tc),
+    );
+    if (!tag) {
+      throw new Refusal('tagnotfound', 'This tag does not exist.');
+    }
+    const first = Number(tagindex.page) * PER_PAGE;
+
+    return AREAS.filter(area => [0, area.id].includes(Number(ta))).flatMap(
+      ({ id: areaId, component, itemtype, list, wrap = items => items }) => {
+        const items = list(tag, context);
+
+        return items.length
+          ? {
+              tagid: tag.id,
+              ta: areaId,
+              component,
+              itemtype,
+              content: wrap(items.slice(first, first + PER_PAGE).join('')),
+              ...(items.length > first + PER_PAGE && { nextpageurl: `${context.root}/tag/index.php` }),
+            }
+          : [];
+      },
+    );
+  },
+};
+
+function countItems({ courses = [], modules = [], people = [] }: SchoolTag): number {
+  return courses.length + modules.length + people.length;
+}

@@ -1,0 +1,102 @@
+import { Component, OnInit, ViewChild, inject } from '@angular/core';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreNavParams } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTagAreaDelegate } from '../../providers/area-delegate';
+import { CoreTagIndexArea, CoreTagProvider } from '../../providers/tag';
+import { getIndexArguments, readTagParams } from '../tag-params';
+
+/** An area in which the tag is used. */
+interface AreaEntry {
+  id: number;
+  /** Translation key. */
+  nameKey: string;
+  component: string;
+  itemType: string;
+  /** Those of the first page. */
+  items: unknown[];
+  canLoadMore: boolean;
+  badge: string;
+}
+
+/** Everything that has a tag, area by area. */
+@Component({
+  selector: 'page-core-tag-index',
+  templateUrl: 'index.html',
+  imports: [CoreSplitViewComponent, PAGE_PARTS],
+})
+export class CoreTagIndexPage implements OnInit {
+  private readonly areaDelegate = inject(CoreTagAreaDelegate);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly tags = inject(CoreTagProvider);
+
+  readonly params = readTagParams(inject(CoreNavParams));
+  areas: AreaEntry[] = [];
+  hasUnsupportedAreas = false;
+  selectedAreaId?: number;
+  loaded = false;
+
+  @ViewChild(CoreSplitViewComponent) private readonly splitView!: CoreSplitViewComponent;
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.refreshData());
+  }
+
+  ngOnInit(): Promise<void> {
+    return this.fetchData();
+  }
+
+  async refreshData(refresher?: IonRefresher): Promise<void> {
+    await this.tags.invalidateTagIndexPerArea(...getIndexArguments(this.params)).catch(() => undefined);
+    await this.fetchData();
+    void refresher?.complete();
+  }
+
+  openArea(area: AreaEntry): void {
+    this.selectedAreaId = area.id;
+    void this.splitView.push('CoreTagIndexAreaPage', {
+      ...this.params,
+      areaId: area.id,
+      areaNameKey: area.nameKey,
+      componentName: area.component,
+      itemType: area.itemType,
+      items: [...area.items],
+      canLoadMore: area.canLoadMore,
+      nextPage: 1,
+    });
+  }
+
+  private async fetchData(): Promise<void> {
+    try {
+      const answer = await this.tags.getTagIndexPerArea(...getIndexArguments(this.params));
+      const areas = await Promise.all(answer.map(area => this.readArea(area)));
+      this.areas = areas.filter(area => !!area);
+      this.hasUnsupportedAreas = areas.length > this.areas.length;
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'core.tag.errorloadingitems', true);
+    } finally {
+      this.loaded = true;
+    }
+  }
+
+  /** Nothing for an area that the app can't show. */
+  private async readArea(area: CoreTagIndexArea): Promise<AreaEntry | undefined> {
+    const { ta, component, itemtype, content, nextpageurl } = area;
+    const items = await this.areaDelegate.parseContent(component, itemtype, content);
+
+    return (
+      items && {
+        id: ta,
+        nameKey: this.areaDelegate.getDisplayNameKey(component, itemtype),
+        component,
+        itemType: itemtype,
+        items,
+        canLoadMore: !!nextpageurl,
+        badge: items.length ? `${items.length}${nextpageurl ? '+' : ''}` : '',
+      }
+    );
+  }
+}

@@ -1,0 +1,104 @@
+import { Component, OnInit, inject } from '@angular/core';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonSelect } from '@ionic/angular/ion-select';
+import { IonSelectOption } from '@ionic/angular/ion-select-option';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
+import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
+import { CoreAppProvider } from '@providers/app';
+import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { allPromises } from '@providers/utils/async';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreTagCloud, CoreTagCloudTag, CoreTagCollection, CoreTagProvider } from '../../providers/tag';
+
+/** The tags of a site as a cloud, in which people can search. */
+@Component({
+  selector: 'page-core-tag-search',
+  templateUrl: 'search.html',
+  styleUrl: 'search.scss',
+  imports: [CoreSearchBoxComponent, IonSelect, IonSelectOption, PAGE_PARTS],
+})
+export class CoreTagSearchPage implements OnInit {
+  private readonly params = inject(CoreNavParams);
+  private readonly app = inject(CoreAppProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly linkHelper = inject(CoreContentLinksHelperProvider);
+  private readonly navCtrl = inject(CoreNavStack);
+  private readonly tags = inject(CoreTagProvider);
+  private readonly textUtils = inject(CoreTextUtilsProvider);
+
+  /** 0 for all collections. */
+  collectionId: number = this.params.get('collectionId') || 0;
+  query: string = this.params.get('query') || '';
+  collections: CoreTagCollection[] = [];
+  cloud?: CoreTagCloud;
+  loaded = false;
+  searching = false;
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.refreshData());
+  }
+
+  ngOnInit(): Promise<void> {
+    return this.loadAll();
+  }
+
+  async fetchTags(): Promise<void> {
+    const { collectionId, query } = this;
+    const cloud = await this.tags.getTagCloud(collectionId, undefined, undefined, query);
+    // The user may have searched for something else meanwhile.
+    if (collectionId === this.collectionId && query === this.query) {
+      this.cloud = cloud;
+    }
+  }
+
+  async searchTags(query: string): Promise<void> {
+    this.searching = true;
+    this.query = query;
+    this.app.closeKeyboard();
+    try {
+      await this.fetchTags();
+    } catch (error) {
+      this.showError(error);
+    } finally {
+      this.searching = false;
+    }
+  }
+
+  async refreshData(refresher?: IonRefresher): Promise<void> {
+    await allPromises([
+      this.tags.invalidateTagCollections(),
+      this.tags.invalidateTagCloud(this.collectionId, undefined, undefined, this.query),
+    ]).catch(() => undefined);
+    await this.loadAll();
+    void refresher?.complete();
+  }
+
+  protected changeCollection(collectionId: number): void {
+    this.collectionId = collectionId;
+    void this.searchTags(this.query);
+  }
+
+  protected openTag({ viewurl }: CoreTagCloudTag): void {
+    void this.linkHelper.handleLink(this.textUtils.decodeURI(viewurl), undefined, this.navCtrl);
+  }
+
+  private async loadAll(): Promise<void> {
+    try {
+      await allPromises([
+        this.tags.getTagCollections().then(collections => (this.collections = collections)),
+        this.fetchTags(),
+      ]);
+    } catch (error) {
+      this.showError(error);
+    } finally {
+      this.loaded = true;
+    }
+  }
+
+  private showError(error: unknown): void {
+    void this.domUtils.showErrorModalDefault(error, 'core.tag.errorloadingtags', true);
+  }
+}

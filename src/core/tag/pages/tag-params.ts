@@ -1,0 +1,35 @@
+import type { CoreNavParams } from '@providers/navigator';
+import { isOn } from '@providers/utils/utils/flags';
+
+/** What the pages of a tag are opened with. The tag is named by its id, or by its name and collection. */
+export interface CoreTagPageParams {
+  tagId: number;
+  tagName: string;
+  collectionId: number;
+  /** 0 for all areas. */
+  areaId: number;
+  fromContextId: number;
+  contextId: number;
+  recursive: boolean;
+}
+
+export function readTagParams(params: CoreNavParams): CoreTagPageParams {
+  return {
+    tagId: params.get('tagId') || 0,
+    tagName: params.get('tagName') || '',
+    collectionId: params.get('collectionId') || 0,
+    areaId: params.get('areaId') || 0,
+    fromContextId: params.get('fromContextId') || 0,
+    contextId: params.get('contextId') || 0,
+    recursive: isOn(params.get('recursive') ?? true),
+  };
+}
+
+/** The same as the operations of `CoreTagProvider` take it. */
+export function getIndexArguments(
+  params: CoreTagPageParams,
+): [number, string, number, number, number, number, boolean] {
+  const { tagId, tagName, collectionId, areaId, fromContextId, contextId, recursive } = params;
+
+  return [tagId, tagName, collectionId, areaId, fromContextId, contextId, recursive];
+}
