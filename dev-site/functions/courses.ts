@@ -51,7 +51,11 @@ export const COURSE_FUNCTIONS: UserFunctions = {
   ): CoreCoursesByFieldAnswer => ({
     courses: state.courses
       .map(describeCourse)
-      .filter(course => String(course[field as keyof CoreCoursesCourseData]) === value),
+      .filter(course =>
+        field === 'ids'
+          ? value.split(',').includes(String(course.id))
+          : String(course[field as keyof CoreCoursesCourseData]) === value,
+      ),
   }),
   [GET_CONTENTS]: (
     { courseid, options }: Sent<CoreCourseGetContentsParams>,

@@ -16,6 +16,7 @@ import {
 } from '../call';
 import { COMPLETION_FUNCTIONS } from './completion';
 import { COURSE_FUNCTIONS } from './courses';
+import { GRADE_FUNCTIONS } from './grades';
 import { GROUP_FUNCTIONS } from './groups';
 import { LOGIN_FUNCTIONS, PUBLIC_LOGIN_FUNCTIONS } from './login';
 import { EXTENDED_SERVICE, PUBLIC_SITE_FUNCTIONS, SITE_FUNCTIONS, describeSite } from './site';
@@ -37,6 +38,7 @@ const USER_FUNCTIONS: UserFunctions = {
   ...SITE_FUNCTIONS,
   ...LOGIN_FUNCTIONS,
   ...GROUP_FUNCTIONS,
+  ...GRADE_FUNCTIONS,
   ...COURSE_FUNCTIONS,
   ...COMPLETION_FUNCTIONS,
   ...TAG_FUNCTIONS,

@@ -55,6 +55,7 @@ export const SITE_FUNCTIONS: UserFunctions = {
       sitename: SITE_NAME,
       sitepolicy: `${root}/policy.html`,
       tool_mobile_disabledfeatures: '',
+      mygradesurl: `${root}/grade/report/overview/index.php`,
       tool_mobile_custommenuitems: 'Library|https://library.varnholt.example/|browser',
       ...state.controls.settings,
     };

@@ -4,6 +4,7 @@ import { CoreCourseModule } from '@core/course/course.module';
 import { CoreCoursesModule } from '@core/courses/courses.module';
 import { CoreEmulatorModule } from '@core/emulator/emulator.module';
 import { CoreFileUploaderModule } from '@core/fileuploader/fileuploader.module';
+import { CoreGradesModule } from '@core/grades/grades.module';
 import { CoreLoginModule } from '@core/login/login.module';
 import { CoreMainMenuModule } from '@core/mainmenu/mainmenu.module';
 import { CoreSearchModule } from '@core/search/search.module';
@@ -41,6 +42,7 @@ export const FEATURE_MODULES: readonly Type<unknown>[] = [
   CoreSharedFilesModule,
   CoreCourseModule,
   CoreContentLinksModule,
+  CoreGradesModule,
   CoreSettingsModule,
   CoreTagModule,
   CoreSearchModule,

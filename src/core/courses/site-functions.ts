@@ -47,6 +47,8 @@ export interface CoreCoursesCourseData {
   timemodified?: number;
   /** 0: hidden from students. */
   visible?: number | boolean;
+  /** 0: users don't see their grades. */
+  showgrades?: number | string;
   enablecompletion?: number | boolean;
   completionusertracked?: boolean;
   completed?: boolean;

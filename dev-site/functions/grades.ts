@@ -1,0 +1,238 @@
+import {
+  CoreGradesCourseGrade,
+  CoreGradesCoursesAnswer,
+  CoreGradesGradeItem,
+  CoreGradesItemsAnswer,
+  CoreGradesItemsParams,
+  CoreGradesTableAnswer,
+  CoreGradesTableParams,
+  CoreGradesTableRow,
+  CoreGradesViewAnswer,
+  GET_COURSES_GRADES,
+  GET_GRADES_TABLE,
+  GET_GRADE_ITEMS,
+  VIEW_OVERVIEW_REPORT,
+  VIEW_USER_REPORT,
+} from '../../src/core/grades/site-functions';
+import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
+import { escape } from '../escape';
+import type { SchoolCourse, SchoolModule } from '../school/courses';
+import { SiteState, featureState } from '../state';
+
+const GRADED = ['assign', 'forum', 'h5pactivity', 'lesson', 'quiz', 'scorm', 'workshop'];
+const MAX_GRADE = 10;
+/** Columns of a category: the stripe of the course, that of the section, and the name. */
+const DEPTH = 3;
+const FIGURES = 7;
+
+interface Grade {
+  points: number;
+  /** HTML. */
+  feedback: string;
+}
+
+/** What users have got: "user:module". A few have a grade from the start, so that there is something to see. */
+const getGrades = featureState(
+  () =>
+    new Map<string, Grade>([
+      [
+        '3:101',
+        {
+          points: 8.5,
+          feedback:
+            '<p>A clear report, Deniz. Two things for the next one:</p><ol><li>say how long the onion lay in the salt water,</li><li>give your drawing a scale.</li></ol><p>The photographs are excellent.</p>',
+        },
+      ],
+      ['3:106', { points: 4, feedback: '' }],
+      ['3:420', { points: 10, feedback: 'Well done.\nSee you in the laboratory.' }],
+      ['5:101', { points: 6, feedback: '' }],
+    ]),
+);
+
+/** For activities that grade what people do. */
+export function setGrade(
+  state: SiteState,
+  userId: number,
+  cmid: number,
+  points: number,
+  feedback = '',
+): void {
+  getGrades(state).set(`${userId}:${cmid}`, { points, feedback });
+}
+
+export const GRADE_FUNCTIONS: UserFunctions = {
+  [GET_GRADES_TABLE]: (params: Sent<CoreGradesTableParams>, context): CoreGradesTableAnswer => {
+    const { course, userId } = checkAccess(params, context);
+
+    return {
+      tables: [
+        {
+          courseid: course.id,
+          userid: userId,
+          maxdepth: DEPTH,
+          tabledata: makeRows(course, userId, context),
+        },
+      ],
+      warnings: [],
+    };
+  },
+  [GET_GRADE_ITEMS]: (params: Sent<CoreGradesItemsParams>, context): CoreGradesItemsAnswer => {
+    const { course, userId } = checkAccess(params, context);
+
+    return {
+      usergrades: [
+        {
+          courseid: course.id,
+          userid: userId,
+          gradeitems: getGradedModules(course).map(module => describeItem(module, userId, context)),
+        },
+      ],
+      warnings: [],
+    };
+  },
+  [GET_COURSES_GRADES]: (_params, { state, user }): CoreGradesCoursesAnswer => ({
+    grades: state.courses
+      .filter(({ students }) => students.includes(user.id))
+      .map((course): CoreGradesCourseGrade => {
+        const total = getTotal(getGradedModules(course), user.id, state);
+
+        return { courseid: course.id, grade: total === undefined ? '-' : total.toFixed(2) };
+      }),
+    warnings: [],
+  }),
+  [VIEW_USER_REPORT]: (): CoreGradesViewAnswer => ({ status: true, warnings: [] }),
+  [VIEW_OVERVIEW_REPORT]: (): CoreGradesViewAnswer => ({ status: true, warnings: [] }),
+};
+
+function checkAccess(
+  { courseid, userid }: Sent<CoreGradesTableParams>,
+  { state, user }: UserCallContext,
+): { course: SchoolCourse; userId: number } {
+  const course = state.courses.find(({ id }) => id === Number(courseid));
+  const userId = Number(userid) || user.id;
+  if (!course || (userId !== user.id && !course.teachers.includes(user.id))) {
+    throw new Refusal('nopermissiontoviewgrades', 'You may not see these grades.');
+  }
+
+  return { course, userId };
+}
+
+/** The report: the course, in it the sections with something that is graded, and in them that. */
+function makeRows(course: SchoolCourse, userId: number, context: UserCallContext): CoreGradesTableRow[] {
+  const sections = course.sections
+    .map(section => ({ ...section, graded: section.modules.filter(isGraded) }))
+    .filter(({ graded }) => graded.length);
+  const rows = sections.flatMap(({ id, name, graded }) => [
+    makeCategoryRow(id, name || 'Activity', 2, graded.length + 1),
+    ...graded.map(module => makeRow(module, userId, context)),
+  ]);
+  const total = getTotal(getGradedModules(course), userId, context.state);
+
+  return [
+    makeCategoryRow(course.id, course.fullname, 1, rows.length + 2),
+    ...rows,
+    {
+      itemname: {
+        class: 'level1 levelodd oddd1 baggt b2b column-itemname',
+        colspan: DEPTH - 1,
+        content: `<span class="gradeitemheader"><i class="icon fa fa-calculator" title="Total"></i>Course total</span>`,
+        id: `row_${course.id + 5000}_${userId}`,
+      },
+      ...makeFigures(total, '', 100, 100),
+    },
+  ];
+}
+
+function makeCategoryRow(id: number, name: string, level: number, rowspan: number): CoreGradesTableRow {
+  return {
+    itemname: {
+      class: `level${level} level${level % 2 ? 'odd' : 'even'} oddd${level} b1b b1t column-itemname`,
+      colspan: DEPTH - level + FIGURES,
+      content: `<span class="gradeitemheader"><i class="icon fa fa-folder" title="Category"></i>${escape(name)}</span>`,
+      id: `cat_${id}_1`,
+    },
+    leader: { class: `level${level} b1t b2b b1l column-leader`, rowspan },
+  };
+}
+
+function makeRow(module: SchoolModule, userId: number, { state, root }: UserCallContext): CoreGradesTableRow {
+  const { cmid, modname, name, isHidden } = module;
+  const grade = getGrades(state).get(`${userId}:${cmid}`);
+
+  return {
+    itemname: {
+      class: `level3 leveleven item b1b column-itemname${isHidden ? ' dimmed_text hidden' : ''}`,
+      colspan: 1,
+      content: `<a class="gradeitemheader" title="Link to the activity" href="${root}/mod/${modname}/view.php?id=${cmid}"><img class="icon itemicon" src="${root}/theme/image.php/sea/${modname}/1/icon" alt="">${escape(name)}</a>`,
+      id: `row_${cmid + 5000}_${userId}`,
+    },
+    ...makeFigures(grade?.points, grade?.feedback ?? '', MAX_GRADE, 12.5),
+  };
+}
+
+function makeFigures(
+  points: number | undefined,
+  feedback: string,
+  max: number,
+  weight: number,
+): CoreGradesTableRow {
+  const percentage = points === undefined ? undefined : (100 * points) / max;
+  const passed = percentage !== undefined && percentage >= 50;
+  const mark = passed
+    ? '<i class="icon fa fa-check text-success" title="Pass" aria-label="Pass"></i>'
+    : '<i class="icon fa fa-remove text-danger" title="Fail" aria-label="Fail"></i>';
+
+  return {
+    weight: { content: `${weight.toFixed(2)} %` },
+    grade: { content: points === undefined ? '-' : mark + points.toFixed(2) },
+    range: { content: `0&ndash;${max}` },
+    percentage: { content: percentage === undefined ? '-' : `${percentage.toFixed(2)} %` },
+    lettergrade: {
+      content: percentage === undefined ? '-' : 'FDCBA'[Math.min(4, Math.floor(percentage / 20))],
+    },
+    feedback: { content: feedback || '&nbsp;' },
+    contributiontocoursetotal: {
+      content: percentage === undefined ? '-' : `${((weight * percentage) / 100).toFixed(2)} %`,
+    },
+  };
+}
+
+function describeItem(module: SchoolModule, userId: number, { state }: UserCallContext): CoreGradesGradeItem {
+  const { cmid, instance, modname, name, isHidden } = module;
+  const grade = getGrades(state).get(`${userId}:${cmid}`);
+
+  return {
+    id: cmid + 5000,
+    itemname: name,
+    itemtype: 'mod',
+    itemmodule: modname,
+    iteminstance: instance,
+    itemnumber: 0,
+    cmid,
+    graderaw: grade?.points,
+    gradeformatted: grade ? grade.points.toFixed(2) : '-',
+    gradeishidden: !!isHidden,
+    grademin: 0,
+    grademax: MAX_GRADE,
+    rangeformatted: `0&ndash;${MAX_GRADE}`,
+    percentageformatted: grade ? `${(100 * grade.points) / MAX_GRADE} %` : '-',
+    feedback: grade?.feedback ?? '',
+  };
+}
+
+/** Of 100. Missing while nothing has a grade. */
+function getTotal(modules: SchoolModule[], userId: number, state: SiteState): number | undefined {
+  const grades = modules.flatMap(({ cmid }) => getGrades(state).get(`${userId}:${cmid}`) ?? []);
+  const sum = grades.reduce((points, grade) => points + grade.points, 0);
+
+  return grades.length ? (100 * sum) / (MAX_GRADE * grades.length) : undefined;
+}
+
+function getGradedModules({ sections }: SchoolCourse): SchoolModule[] {
+  return sections.flatMap(({ modules }) => modules).filter(isGraded);
+}
+
+/** Forums for announcements are only read. */
+function isGraded({ modname, name }: SchoolModule): boolean {
+  return GRADED.includes(modname) && !/announcements|news/i.test(name);
+}

@@ -1,0 +1,123 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, Input, OnInit, inject } from '@angular/core';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreExternalContentDirective } from '@directives/external-content';
+import { CoreNavStack } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { decodeHTMLEntities, hasHTMLTags } from '@providers/utils/text/html';
+import { toNumber } from '@providers/utils/utils/flags';
+import { CoreGradesProvider } from '../../providers/grades';
+import {
+  CoreGradesFormattedTable,
+  CoreGradesFormattedTableColumn,
+  CoreGradesFormattedTableRow,
+  CoreGradesHelperProvider,
+} from '../../providers/helper';
+import { TITLES } from '../../titles';
+
+/** A row of the table, with its figures in the order of the columns. */
+interface Row extends CoreGradesFormattedTableRow {
+  name: string;
+  /** Whether it leads to a grade. */
+  isItem: boolean;
+  figures: Figure[];
+}
+
+interface Figure {
+  column: CoreGradesFormattedTableColumn;
+  /** Set only where there is more to show than text, since a course can have thousands of figures. */
+  html?: string;
+  text: string;
+}
+
+/** The grades of a user in a course as a table, which leads to each single grade. */
+@Component({
+  selector: 'core-grades-course',
+  templateUrl: './course.html',
+  styleUrl: './course.scss',
+  imports: [CoreExternalContentDirective, NgTemplateOutlet, PAGE_PARTS],
+})
+export class CoreGradesCourseComponent implements OnInit {
+  @Input({ transform: toNumber }) courseId!: number;
+  /** The site's user when absent. */
+  @Input({ transform: toNumber }) userId?: number;
+  /** The grade that is shown beside the table. */
+  @Input({ transform: toNumber }) gradeId?: number;
+
+  protected readonly titles = TITLES;
+  gradesLoaded = false;
+  gradesTable?: CoreGradesFormattedTable;
+  protected rows: Row[] = [];
+
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly grades = inject(CoreGradesProvider);
+  private readonly gradesHelper = inject(CoreGradesHelperProvider);
+  private readonly navCtrl = inject(CoreNavStack, { optional: true });
+  private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.refreshGrades());
+  }
+
+  async ngOnInit(): Promise<void> {
+    await this.fetchGrades();
+    if (this.gradesTable) {
+      // Not worth a word to the user when it fails.
+      await this.grades.logCourseGradesView(this.courseId, this.userId).catch(() => undefined);
+    }
+  }
+
+  async refreshGrades(refresher?: IonRefresher): Promise<void> {
+    await this.grades.invalidateCourseGradesData(this.courseId, this.userId).catch(() => undefined);
+    await this.fetchGrades();
+    void refresher?.complete();
+  }
+
+  gotoGrade(gradeId: number | undefined): void {
+    if (!gradeId) {
+      return;
+    }
+    const { courseId, userId, navCtrl, splitView } = this;
+    const params = { courseId, userId, gradeId };
+    if (splitView && splitView.getMasterNav() === navCtrl) {
+      this.gradeId = gradeId;
+      void splitView.push('CoreGradesGradePage', params);
+    } else {
+      // Beside a list there is no room for a table and a grade.
+      void (splitView?.getMasterNav() ?? navCtrl)?.push(this.gradesHelper.getGradePage(), params);
+    }
+  }
+
+  private async fetchGrades(): Promise<void> {
+    try {
+      const table = await this.grades.getCourseGradesTable(this.courseId, this.userId);
+      this.gradesTable = table && this.gradesHelper.buildGradesTable(table);
+      this.rows = this.gradesTable ? makeRows(this.gradesTable) : [];
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'core.grades.errorloadinggrades', true);
+    } finally {
+      this.gradesLoaded = true;
+    }
+  }
+}
+
+function makeRows({ columns, rows }: CoreGradesFormattedTable): Row[] {
+  return rows.map(row => {
+    const isItem = !!row.itemtype && row.itemtype !== 'category' && !!row.id;
+
+    return {
+      ...row,
+      name: decodeHTMLEntities(row.gradeitem ?? ''),
+      isItem,
+      // An empty one where there is nothing, or the next would stand under a wrong heading.
+      figures: isItem ? columns.slice(1).map(column => makeFigure(column, row[column.name])) : [],
+    };
+  });
+}
+
+function makeFigure(column: CoreGradesFormattedTableColumn, html = ''): Figure {
+  return { column, ...(hasHTMLTags(html) ? { html, text: '' } : { text: decodeHTMLEntities(html) }) };
+}

@@ -1,0 +1,17 @@
+import { Component, inject } from '@angular/core';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreNavParams } from '@providers/navigator';
+import { CoreGradesCourseComponent } from '../../components/course/course';
+
+/** The grades of a user in a course. */
+@Component({
+  selector: 'page-core-grades-course',
+  templateUrl: 'course.html',
+  imports: [CoreGradesCourseComponent, PAGE_PARTS],
+})
+export class CoreGradesCoursePage {
+  private readonly params = inject(CoreNavParams);
+
+  readonly courseId: number = this.params.get('courseId');
+  readonly userId?: number = this.params.get('userId');
+}

@@ -1,0 +1,61 @@
+import { Component, OnInit, ViewChild, inject } from '@angular/core';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreGradesCourseGrade, CoreGradesProvider } from '../../providers/grades';
+import { CoreGradesHelperProvider } from '../../providers/helper';
+
+/** What the user has reached in each course. */
+@Component({
+  selector: 'page-core-grades-courses',
+  templateUrl: 'courses.html',
+  imports: [CoreSplitViewComponent, PAGE_PARTS],
+})
+export class CoreGradesCoursesPage implements OnInit {
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly gradesProvider = inject(CoreGradesProvider);
+  private readonly gradesHelper = inject(CoreGradesHelperProvider);
+
+  grades: CoreGradesCourseGrade[] = [];
+  gradesLoaded = false;
+  /** The course that was opened last. */
+  courseId?: number;
+  /** The site's user when absent. */
+  userId?: number;
+
+  @ViewChild(CoreSplitViewComponent) private readonly splitView!: CoreSplitViewComponent;
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.refreshGrades());
+  }
+
+  async ngOnInit(): Promise<void> {
+    await this.fetchGrades();
+    // Not worth a word to the user when it fails.
+    await this.gradesProvider.logCoursesGradesView().catch(() => undefined);
+  }
+
+  async refreshGrades(refresher?: IonRefresher): Promise<void> {
+    await this.gradesProvider.invalidateCoursesGradesData().catch(() => undefined);
+    await this.fetchGrades();
+    void refresher?.complete();
+  }
+
+  gotoCourseGrades(courseId: number): void {
+    this.courseId = courseId;
+    void this.splitView.push('CoreGradesCoursePage', { courseId, userId: this.userId });
+  }
+
+  private async fetchGrades(): Promise<void> {
+    try {
+      const grades = await this.gradesProvider.getCoursesGradesData();
+      this.grades = await this.gradesHelper.fillGradesCourseNames(grades);
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'core.grades.errorloadinggrades', true);
+    } finally {
+      this.gradesLoaded = true;
+    }
+  }
+}

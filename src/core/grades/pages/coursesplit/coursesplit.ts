@@ -1,0 +1,29 @@
+import { AfterViewInit, Component, ViewChild, inject } from '@angular/core';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreNavParams } from '@providers/navigator';
+import { CoreGradesCourseComponent } from '../../components/course/course';
+
+/** The grades of a user in a course, with a single one beside them. */
+@Component({
+  selector: 'page-core-grades-course-split',
+  templateUrl: 'coursesplit.html',
+  imports: [CoreGradesCourseComponent, CoreSplitViewComponent, PAGE_PARTS],
+})
+export class CoreGradesCourseSplitPage implements AfterViewInit {
+  private readonly params = inject(CoreNavParams);
+
+  readonly courseId: number = this.params.get('courseId');
+  readonly userId?: number = this.params.get('userId');
+  /** The grade that is shown first. */
+  readonly gradeId?: number = this.params.get('gradeId');
+
+  @ViewChild(CoreSplitViewComponent) private readonly splitView!: CoreSplitViewComponent;
+
+  ngAfterViewInit(): void {
+    const { courseId, userId, gradeId } = this;
+    if (gradeId) {
+      void this.splitView.push('CoreGradesGradePage', { courseId, userId, gradeId });
+    }
+  }
+}

@@ -1,0 +1,67 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, OnInit, inject } from '@angular/core';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreExternalContentDirective } from '@directives/external-content';
+import { CoreNavParams } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreGradesProvider } from '../../providers/grades';
+import { CoreGradesFormattedRow, CoreGradesHelperProvider } from '../../providers/helper';
+import { TITLES } from '../../titles';
+
+/** A single grade with everything that the site says of it. */
+@Component({
+  selector: 'page-core-grades-grade',
+  templateUrl: 'grade.html',
+  styleUrl: 'grade.scss',
+  imports: [CoreExternalContentDirective, NgTemplateOutlet, PAGE_PARTS],
+})
+export class CoreGradesGradePage implements OnInit {
+  private readonly params = inject(CoreNavParams);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly gradesProvider = inject(CoreGradesProvider);
+  private readonly gradesHelper = inject(CoreGradesHelperProvider);
+
+  readonly courseId: number = this.params.get('courseId');
+  readonly userId?: number = this.params.get('userId');
+  readonly gradeId: number = this.params.get('gradeId');
+  grade?: CoreGradesFormattedRow;
+  gradeLoaded = false;
+
+  protected readonly titles = TITLES;
+  /** What stands before the feedback, in its order. */
+  protected readonly figures = [
+    'weight',
+    'grade',
+    'range',
+    'percentage',
+    'lettergrade',
+    'rank',
+    'average',
+  ] as const;
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.refreshGrade());
+  }
+
+  ngOnInit(): Promise<void> {
+    return this.fetchGrade();
+  }
+
+  async refreshGrade(refresher?: IonRefresher): Promise<void> {
+    await this.gradesProvider.invalidateCourseGradesData(this.courseId, this.userId).catch(() => undefined);
+    await this.fetchGrade();
+    void refresher?.complete();
+  }
+
+  private async fetchGrade(): Promise<void> {
+    try {
+      this.grade = await this.gradesHelper.getGradeItem(this.courseId, this.gradeId, this.userId);
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'core.grades.errorloadinggrades', true);
+    } finally {
+      this.gradeLoaded = true;
+    }
+  }
+}
