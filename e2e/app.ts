@@ -11,3 +11,14 @@ export async function typeCredentials(page: Page, username: string, password = u
   await page.getByPlaceholder('Password').fill(password);
   await page.getByRole('button', { name: 'Log in', exact: true }).click();
 }
+
+/** Opens a course from the overview of the user's courses. */
+export async function openCourse(page: Page, name: string): Promise<void> {
+  const overview = page.locator('addon-block-myoverview');
+  await overview.getByRole('button', { name }).first().click();
+}
+
+/** Opens the tab with everything that has no tab of its own. */
+export async function openMore(page: Page): Promise<void> {
+  await page.locator('ion-tab-button').last().click();
+}

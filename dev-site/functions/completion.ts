@@ -1,4 +1,8 @@
 import {
+  AddonCourseCompletionAnswer,
+  GET_COURSE_COMPLETION,
+} from '../../src/addon/coursecompletion/site-functions';
+import {
   CoreCourseActivitiesCompletionAnswer,
   CoreCourseManualCompletionAnswer,
   CoreCourseModuleCompletionData,
@@ -47,6 +51,18 @@ export function getProgress(state: SiteState, userId: number, course: SchoolCour
 }
 
 export const COMPLETION_FUNCTIONS: UserFunctions = {
+  [GET_COURSE_COMPLETION]: (
+    { courseid, userid }: { courseid: string; userid: string },
+    { state },
+  ): AddonCourseCompletionAnswer => {
+    const course = state.courses.find(({ id }) => id === Number(courseid));
+    const progress = course && getProgress(state, Number(userid), course);
+    if (progress === undefined) {
+      throw new Refusal('completionnotenabled', 'Nothing is ticked off in this course.');
+    }
+
+    return { completionstatus: { completed: progress === 100 } };
+  },
   [GET_ACTIVITIES_COMPLETION]: (
     { courseid, userid }: { courseid: string; userid: string },
     { state },

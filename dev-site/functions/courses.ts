@@ -1,4 +1,3 @@
-import type { CoreBlocksAnswer } from '../../src/core/block/site-functions';
 import {
   CHECK_UPDATES,
   CoreCourseCheckUpdatesAnswer,
@@ -9,7 +8,6 @@ import {
   CoreCourseSectionData,
   CoreCourseViewAnswer,
   GET_CONTENTS,
-  GET_COURSE_BLOCKS,
   GET_COURSE_MODULE,
   GET_COURSE_MODULE_BY_INSTANCE,
   VIEW_COURSE,
@@ -22,16 +20,20 @@ import {
   GET_USERS_COURSES,
 } from '../../src/core/courses/site-functions';
 import { CallContext, Refusal, UserCallContext, Sent, UserFunctions } from '../call';
-import type { SchoolCourse, SchoolModule } from '../school/courses';
-import { TEACHERS } from '../school/people';
+import { CATEGORIES, SchoolCourse, SchoolModule } from '../school/courses';
+import { TEACHERS, USERS } from '../school/people';
 import { describeCompletion, getProgress, isComplete } from './completion';
+import { isFavourite } from './enrolment';
+import { getPreference } from './people';
 
 /** In seconds. */
 const DAY = 86400;
 
 export const COURSE_FUNCTIONS: UserFunctions = {
-  [GET_USERS_COURSES]: ({ userid }: { userid: string }, { state }): CoreCoursesCourseData[] =>
-    state.courses
+  [GET_USERS_COURSES]: ({ userid }: { userid: string }, context): CoreCoursesCourseData[] => {
+    const { state } = context;
+
+    return state.courses
       .filter(({ students, teachers }) => [...students, ...teachers].includes(Number(userid)))
       .map(course => {
         const progress = getProgress(state, Number(userid), course);
@@ -41,8 +43,13 @@ export const COURSE_FUNCTIONS: UserFunctions = {
           enablecompletion: progress !== undefined,
           completionusertracked: progress !== undefined,
           progress,
+          lastaccess: Math.floor(Date.now() / 1000) - course.id * DAY,
+          timemodified: Math.floor(Date.now() / 1000) - course.id * DAY,
+          isfavourite: isFavourite(context, Number(userid), course.id),
+          hidden: getPreference(state, Number(userid), `block_myoverview_hidden_course_${course.id}`) === '1',
         };
-      }),
+      });
+  },
   [GET_COURSES]: ({ options }: { options: { ids: string[] } }, { state }): CoreCoursesCourseData[] =>
     state.courses.filter(({ id }) => options.ids.includes(String(id))).map(describeCourse),
   [GET_COURSES_BY_FIELD]: (
@@ -51,10 +58,12 @@ export const COURSE_FUNCTIONS: UserFunctions = {
   ): CoreCoursesByFieldAnswer => ({
     courses: state.courses
       .map(describeCourse)
-      .filter(course =>
-        field === 'ids'
-          ? value.split(',').includes(String(course.id))
-          : String(course[field as keyof CoreCoursesCourseData]) === value,
+      .filter(
+        course =>
+          !field ||
+          (field === 'ids'
+            ? value.split(',').includes(String(course.id))
+            : String(course[field as keyof CoreCoursesCourseData]) === value),
       ),
   }),
   [GET_CONTENTS]: (
@@ -94,7 +103,6 @@ export const COURSE_FUNCTIONS: UserFunctions = {
   ): CoreCourseModuleAnswer =>
     findModule(context, module => module.modname === modname && module.instance === Number(instance)),
   [VIEW_COURSE]: (): CoreCourseViewAnswer => ({ status: true, warnings: [] }),
-  [GET_COURSE_BLOCKS]: (): CoreBlocksAnswer => ({ blocks: [] }),
   [CHECK_UPDATES]: (
     { tocheck }: Sent<CoreCourseCheckUpdatesParams>,
     { state },
@@ -108,7 +116,13 @@ export const COURSE_FUNCTIONS: UserFunctions = {
   }),
 };
 
-function describeCourse(course: SchoolCourse): CoreCoursesCourseData {
+function nameOf(userId: number): string {
+  const { firstname, lastname } = USERS.find(({ id }) => id === userId)!;
+
+  return `${firstname} ${lastname}`;
+}
+
+export function describeCourse(course: SchoolCourse): CoreCoursesCourseData {
   const { id, shortname, fullname, summary, format, startsIn } = course;
   const startdate = new Date().setHours(0, 0, 0, 0) / 1000 + startsIn * DAY;
 
@@ -120,6 +134,14 @@ function describeCourse(course: SchoolCourse): CoreCoursesCourseData {
     summary,
     format,
     marker: 0,
+    category: course.category,
+    categoryid: course.category,
+    categoryname: CATEGORIES.find(({ id: category }) => category === course.category)?.name,
+    enrollmentmethods: [
+      ...(course.key !== undefined ? ['self'] : []),
+      ...(course.isOpenToGuests ? ['guest'] : []),
+    ],
+    contacts: course.teachers.map(teacher => ({ id: teacher, fullname: nameOf(teacher) })),
     startdate,
     enddate: 0,
     visible: 1,

@@ -17,8 +17,11 @@ import {
 import { COMPLETION_FUNCTIONS } from './completion';
 import { COURSE_FUNCTIONS } from './courses';
 import { GRADE_FUNCTIONS } from './grades';
+import { DASHBOARD_FUNCTIONS } from './dashboard';
+import { ENROLMENT_FUNCTIONS } from './enrolment';
 import { GROUP_FUNCTIONS } from './groups';
 import { LOGIN_FUNCTIONS, PUBLIC_LOGIN_FUNCTIONS } from './login';
+import { PEOPLE_FUNCTIONS } from './people';
 import { EXTENDED_SERVICE, PUBLIC_SITE_FUNCTIONS, SITE_FUNCTIONS, describeSite } from './site';
 import { TAG_FUNCTIONS } from './tags';
 
@@ -42,6 +45,9 @@ const USER_FUNCTIONS: UserFunctions = {
   ...COURSE_FUNCTIONS,
   ...COMPLETION_FUNCTIONS,
   ...TAG_FUNCTIONS,
+  ...DASHBOARD_FUNCTIONS,
+  ...ENROLMENT_FUNCTIONS,
+  ...PEOPLE_FUNCTIONS,
 };
 
 /** What the oldest release lacks. */

@@ -108,7 +108,7 @@ export function fullName({ firstname, lastname }: SchoolUser): string {
 }
 
 /** People without a picture of their own get the theme's, which everybody may see. */
-function pictureUrl({ id, picture }: SchoolUser, { root }: CallContext): string {
+export function pictureUrl({ id, picture }: SchoolUser, { root }: CallContext): string {
   return picture ? `${root}/pluginfile.php/${id}/user/icon/f1` : `${root}/theme/image.php/sea/core/1/u/f1`;
 }
 

@@ -7,6 +7,10 @@ export interface SchoolCourse {
   /** With markup. */
   summary: string;
   format: 'topics' | 'weeks' | 'singleactivity' | 'social';
+  category: number;
+  /** The enrolment key; empty when everybody can enrol, missing when nobody can. */
+  key?: string;
+  isOpenToGuests?: boolean;
   /** Days from today to its first. */
   startsIn: number;
   teachers: number[];
@@ -44,6 +48,12 @@ export interface SchoolModule {
   /** Whether students don't see it. */
   isHidden?: boolean;
 }
+
+export const CATEGORIES = [
+  { id: 1, name: 'School', description: '<p>Courses of the year.</p>', parent: 0 },
+  { id: 2, name: 'Evenings', description: '', parent: 0 },
+  { id: 3, name: 'Languages', description: '<p>For beginners.</p>', parent: 2 },
+];
 
 /** The id of a course with 50 sections and 1,000 activities. */
 export const LARGE_COURSE = 9;
@@ -173,6 +183,20 @@ export const COURSES: SchoolCourse[] = [
   },
   { ...course(8, 'NEW-1', 'Soon: an introduction to music', 'Nothing here yet.', [3]), startsIn: 20 },
   {
+    // Nobody is in these yet.
+    ...course(10, 'ITA-1', 'Italian for beginners', 'Ciao! Two evenings a week.', []),
+    category: 3,
+    key: 'ciao',
+    sections: [section(80, 'Prima lezione', '', [module(440, 'page', 'Saluti', { files: ['index.html'] })])],
+  },
+  {
+    ...course(11, 'SWI-1', 'Swimming', 'Bring a towel.', []),
+    category: 2,
+    key: '',
+    isOpenToGuests: true,
+    sections: [section(81, 'Times', '', [module(441, 'page', 'Opening hours', { files: ['index.html'] })])],
+  },
+  {
     ...course(LARGE_COURSE, 'ARC-9', 'The archive of everything', 'Ten years of material.', [3]),
     sections: Array.from({ length: 50 }, (_section, i) =>
       section(10_000 + i, `Week ${i + 1}`, '', makeWeek(20_000 + i * 20)),
@@ -199,6 +223,7 @@ function course(
     fullname,
     summary: `<p>${summary}</p>`,
     format: 'topics',
+    category: 1,
     startsIn: -30,
     teachers: TEACHERS,
     students,

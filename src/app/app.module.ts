@@ -1,5 +1,6 @@
-import { ErrorHandler, Injectable, Injector, inject } from '@angular/core';
+import { ErrorHandler, Injectable, Injector, Type, inject } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
+import { announceFeatures } from '@classes/delegate';
 import { CoreCronDelegate } from '@providers/cron';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSiteInfoCronHandler } from '@providers/handlers/site-info-cron-handler';
@@ -20,25 +21,30 @@ export class AppModule {
 
   constructor() {
     markStart('scriptsLoaded');
-    this.createFeatures();
+    this.createFeatures(FEATURE_MODULES);
     markStart('featuresRegistered');
 
     this.registerProcesses();
     this.init.executeInitProcesses();
-    void this.init.ready().then(() => markStart('ready'));
+    const ready = this.init.ready().then(() => markStart('ready'));
+    announceFeatures(ready.then(() => this.loadLaterFeatures()));
 
     inject(CoreCronDelegate).register(inject(CoreSiteInfoCronHandler));
   }
 
   /** One feature that fails must not keep the others, and the app, from starting. */
-  private createFeatures(): void {
-    for (const module of FEATURE_MODULES) {
+  private createFeatures(modules: readonly Type<unknown>[]): void {
+    for (const module of modules) {
       try {
         this.injector.get(module);
       } catch (error) {
         this.injector.get(ErrorHandler).handleError(error);
       }
     }
+  }
+
+  private async loadLaterFeatures(): Promise<void> {
+    this.createFeatures((await import('./later-features')).LATER_FEATURES);
   }
 
   private registerProcesses(): void {

@@ -9,13 +9,22 @@ import { CorePageName, links } from './page-names';
  *     CoreLoginSitePage: () => import('@core/login/pages/site/site'),
  */
 const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>>> } = {
+  AddonStorageManagerCourseStoragePage: () =>
+    import('@addon/storagemanager/pages/course-storage/course-storage'),
   CoreSplitViewPlaceholderPage: () => import('@components/split-view/placeholder/placeholder'),
   CoreContentLinksChooseSitePage: () => import('@core/contentlinks/pages/choose-site/choose-site'),
   CoreCourseListModTypePage: () => import('@core/course/pages/list-mod-type/list-mod-type'),
   CoreCourseSectionSelectorPage: () => import('@core/course/pages/section-selector/section-selector'),
   CoreCourseUnsupportedModulePage: () => import('@core/course/pages/unsupported-module/unsupported-module'),
   CoreCourseSectionPage: () => import('@core/course/pages/section/section'),
+  CoreCoursesAvailableCoursesPage: () => import('@core/courses/pages/available-courses/available-courses'),
+  CoreCoursesCategoriesPage: () => import('@core/courses/pages/categories/categories'),
+  CoreCoursesCoursePreviewPage: () => import('@core/courses/pages/course-preview/course-preview'),
   CoreCoursesDashboardPage: () => import('@core/courses/pages/dashboard/dashboard'),
+  CoreCoursesMyCoursesPage: () => import('@core/courses/pages/my-courses/my-courses'),
+  CoreCoursesSearchPage: () => import('@core/courses/pages/search/search'),
+  CoreCoursesSelfEnrolPasswordPage: () =>
+    import('@core/courses/pages/self-enrol-password/self-enrol-password'),
   CoreEmulatorCaptureMediaPage: () => import('@core/emulator/pages/capture-media/capture-media'),
   CoreGradesCoursePage: () => import('@core/grades/pages/course/course'),
   CoreGradesCoursesPage: () => import('@core/grades/pages/courses/courses'),
@@ -47,6 +56,7 @@ const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>
   CoreTagIndexAreaPage: () => import('@core/tag/pages/index-area/index-area'),
   CoreTagIndexPage: () => import('@core/tag/pages/index/index'),
   CoreTagSearchPage: () => import('@core/tag/pages/search/search'),
+  CoreSiteHomeIndexPage: () => import('@core/sitehome/pages/index/index'),
   CoreViewerIframePage: () => import('@core/viewer/pages/iframe/iframe'),
   CoreViewerImagePage: () => import('@core/viewer/pages/image/image'),
   CoreViewerTextPage: () => import('@core/viewer/pages/text/text'),

@@ -12,6 +12,17 @@ export interface CoreDelegateHandler {
   isEnabled(): boolean | Promise<boolean>;
 }
 
+/** Completes when the features that load after the first page are there. */
+let laterFeatures: Promise<unknown> | undefined;
+
+/** Has every registry decide its handlers again when more of them are there, and its callers wait for that. */
+export function announceFeatures(loading: Promise<unknown>): void {
+  laterFeatures = loading.then(
+    () => (laterFeatures = undefined),
+    () => (laterFeatures = undefined),
+  );
+}
+
 /**
  * The base of every registry: keeps the handlers that features and site plugins contribute, knows which of them serve
  * the current site, and calls into them. Site scripts derive from it too, so it takes its collaborators as arguments.
@@ -101,10 +112,15 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
     this.isUpdating = true;
 
     await Promise.all(Object.values(this.handlers).map(handler => this.updateHandler(handler, start)));
-    if (this.isLastUpdateCall(start)) {
+    if (!this.isLastUpdateCall(start)) {
+      return;
+    }
+    this.publish(siteId);
+    if (laterFeatures) {
+      void laterFeatures.then(() => void (this.isLastUpdateCall(start) && this.updateHandlers()));
+    } else {
       this.isUpdating = false;
       this.handlersInitialized = true;
-      this.publish(siteId);
       this.updateDefer.resolve();
     }
   }

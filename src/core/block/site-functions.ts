@@ -12,8 +12,14 @@ export interface CoreBlockRecord {
     content?: string;
     footer?: string;
   };
-  /** Each value is JSON. */
-  configs?: { name: string; value: string; type: string }[];
+  /** As the site sends them, each value is JSON. The block's component puts them into a map of plain values. */
+  configs?: CoreBlockConfig[] | Record<string, CoreBlockConfig>;
+}
+
+export interface CoreBlockConfig {
+  name: string;
+  value: any;
+  type?: string;
 }
 
 export interface CoreBlocksAnswer {

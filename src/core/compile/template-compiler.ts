@@ -2,6 +2,7 @@
 import '@angular/compiler';
 import { Component, Type } from '@angular/core';
 import { CoreComponentsModule } from '@components/components.module';
+import { CoreBlockComponentsModule } from '@core/block/components/components.module';
 import { CoreCourseComponentsModule } from '@core/course/components/components.module';
 import { CoreCourseDirectivesModule } from '@core/course/directives/directives.module';
 import { CoreSearchComponentsModule } from '@core/search/components/components.module';
@@ -16,6 +17,7 @@ const IMPORTS: ScreenParts = [
   LIBRARY_PARTS,
   CoreComponentsModule,
   CoreDirectivesModule,
+  CoreBlockComponentsModule,
   CoreCourseComponentsModule,
   CoreCourseDirectivesModule,
   CoreSearchComponentsModule,

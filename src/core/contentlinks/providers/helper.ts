@@ -9,6 +9,7 @@ import { CoreNavStack, CoreNavigator, CorePageParams } from '@providers/navigato
 import { CoreSitesProvider } from '@providers/sites';
 import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { decodeHTMLEntities } from '@providers/utils/text/html';
 import { escapeHTML } from '@providers/utils/text/escape';
 import { CoreContentLinksAction, CoreContentLinksDelegate } from './delegate';
 
@@ -67,6 +68,21 @@ export class CoreContentLinksHelperProvider {
       return true;
     } catch {
       return false;
+    }
+  }
+
+  /** Opens a link that a site has given: in the app, or else in the browser. Never fails. */
+  async openSiteLink(url: string, navCtrl?: CoreNavStack): Promise<void> {
+    const address = decodeHTMLEntities(url);
+    const modal = this.domUtils.showModalLoading();
+    try {
+      if (!(await this.handleLink(address, undefined, navCtrl))) {
+        await this.sites.getCurrentSite()?.openInBrowserWithAutoLoginIfSameSite(address);
+      }
+    } catch {
+      // Nothing has opened, which says it all.
+    } finally {
+      void modal.dismiss();
     }
   }
 

@@ -162,6 +162,13 @@ export class CoreCourseModulePrefetchDelegate extends CoreCourseModuleUpdatesChe
     );
   }
 
+  /** Bytes that a module takes on the device. */
+  async getModuleDownloadedSize(module: CoreCourseModuleData, courseId: number): Promise<number> {
+    const handler = this.getPrefetchHandlerFor(module);
+
+    return (await handler?.getDownloadedSize?.(module, courseId)) ?? 0;
+  }
+
   async removeModuleFiles(module: CoreCourseModuleData, courseId: number): Promise<void> {
     const siteId = this.sitesProvider.getCurrentSiteId();
     const handler = this.getPrefetchHandlerFor(module);

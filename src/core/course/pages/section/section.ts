@@ -89,6 +89,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit, OnDestroy 
   private readonly navCtrl = inject(CoreNavStack);
   private readonly options = inject(CoreCourseOptionsDelegate);
   private readonly sites = inject(CoreSitesProvider);
+  private readonly sync = inject(CoreCourseSyncProvider);
   private readonly translate = inject(TranslateService);
 
   private readonly observers: CoreEventObserver[] = [
@@ -183,6 +184,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit, OnDestroy 
   }
 
   async doRefresh(refresher?: IonRefresher): Promise<void> {
+    await this.sendCompletions();
     await this.invalidateData().catch(() => undefined);
     await this.loadData(true);
     if (this.displayRefresher) {
@@ -212,6 +214,14 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit, OnDestroy 
     if (isNeeded && (await this.formats.shouldRefreshWhenCompletionChanges(this.course))) {
       await this.loadData();
       await this.formatComponent?.doRefresh(undefined, undefined, true).catch(() => undefined);
+    }
+  }
+
+  /** Sends what was ticked off offline. */
+  private async sendCompletions(): Promise<void> {
+    const result = await this.sync.syncCourse(this.course.id).catch(() => undefined);
+    if (result?.warnings.length && !this.isDestroyed) {
+      void this.domUtils.showErrorModal(result.warnings[0]);
     }
   }
 

@@ -1,53 +1,197 @@
-import { Component, OnInit, inject } from '@angular/core';
+import { Component, OnDestroy, OnInit, QueryList, ViewChild, ViewChildren, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
+import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
 import { PAGE_PARTS } from '@components/page-parts';
-import { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import { CoreTabComponent } from '@components/tabs/tab';
+import { CoreTabsComponent } from '@components/tabs/tabs';
+import { CoreBlockComponent } from '@core/block/components/block/block';
+import { CoreBlockDelegate } from '@core/block/providers/delegate';
+import type { CoreBlockRecord } from '@core/block/site-functions';
+import { CoreSiteHomeIndexComponent } from '@core/sitehome/components/index/index';
+import { CoreSiteHomeProvider } from '@core/sitehome/providers/sitehome';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreNavStack } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreCoursesMyCoursesComponent } from '../../components/my-courses/my-courses';
 import { CoreCoursesProvider } from '../../providers/courses';
-import type { CoreCoursesCourseData } from '../../site-functions';
+import { CoreCoursesDashboardProvider } from '../../providers/dashboard';
 
-/** The home of a site: the user's courses. */
+const SITE_HOME_TAB = 0;
+const DASHBOARD_TAB = 1;
+
+/** What users see first: the site's front page and their own, or their courses where there is neither. */
 @Component({
   selector: 'page-core-courses-dashboard',
   templateUrl: 'dashboard.html',
-  imports: [PAGE_PARTS],
+  styleUrl: 'dashboard.scss',
+  imports: [
+    CoreBlockComponent,
+    CoreContextMenuComponent,
+    CoreContextMenuItemComponent,
+    CoreCoursesMyCoursesComponent,
+    CoreSiteHomeIndexComponent,
+    CoreTabComponent,
+    CoreTabsComponent,
+    PAGE_PARTS,
+  ],
 })
-export class CoreCoursesDashboardPage implements OnInit {
-  private readonly courseHelper = inject(CoreCourseHelperProvider);
-  private readonly coursesProvider = inject(CoreCoursesProvider);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
-  private readonly navCtrl = inject(CoreNavStack);
+export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
+  siteName = '';
+  searchEnabled = false;
+  downloadCourseEnabled = false;
+  downloadCoursesEnabled = false;
+  siteHomeEnabled = false;
+  dashboardEnabled = false;
+  dashboardLoaded = false;
+  blocks: CoreBlockRecord[] = [];
+  userId?: number;
+  downloadEnabled = false;
+  downloadEnabledIcon = 'square-outline';
+  firstSelectedTab = SITE_HOME_TAB;
+  tabsReady = false;
 
-  courses: CoreCoursesCourseData[] = [];
-  loaded = false;
+  @ViewChild(CoreTabsComponent) tabsComponent?: CoreTabsComponent;
+  @ViewChild(CoreSiteHomeIndexComponent) siteHomeComponent?: CoreSiteHomeIndexComponent;
+  @ViewChildren(CoreBlockComponent) blocksComponents?: QueryList<CoreBlockComponent>;
+  @ViewChild(CoreCoursesMyCoursesComponent) mcComponent?: CoreCoursesMyCoursesComponent;
+
+  private readonly blockDelegate = inject(CoreBlockDelegate);
+  private readonly courses = inject(CoreCoursesProvider);
+  private readonly dashboard = inject(CoreCoursesDashboardProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly navCtrl = inject(CoreNavStack);
+  private readonly siteHome = inject(CoreSiteHomeProvider);
+  private readonly sites = inject(CoreSitesProvider);
+
+  private readonly siteUpdatedObserver = this.events.on(
+    CoreEventsProvider.SITE_UPDATED,
+    () => {
+      this.readSettings();
+      this.switchDownload(this.downloadEnabled);
+      this.loadSiteName();
+    },
+    this.sites.getCurrentSiteId(),
+  );
+  private isDestroyed = false;
 
   constructor() {
-    reloadWhenSessionIsBack(() => this.doRefresh());
+    this.loadSiteName();
+    reloadWhenSessionIsBack(() => this.refreshDashboard());
   }
 
-  ngOnInit(): Promise<void> {
-    return this.fetchCourses();
+  async ngOnInit(): Promise<void> {
+    this.readSettings();
+    const [isSiteHomeAvailable] = await Promise.all([
+      this.siteHome.isAvailable(),
+      this.loadDashboardContent().catch(() => undefined),
+    ]);
+    this.siteHomeEnabled = isSiteHomeAvailable;
+    const isSiteHomeFirst = this.sites.getCurrentSite()?.getInfo()?.userhomepage === 0;
+    if (this.siteHomeEnabled && this.dashboardEnabled && !isSiteHomeFirst) {
+      this.firstSelectedTab = DASHBOARD_TAB;
+    }
+    this.tabsReady = true;
   }
 
-  async doRefresh(refresher?: IonRefresher): Promise<void> {
-    await this.coursesProvider.invalidateUserCourses().catch(() => undefined);
-    await this.fetchCourses();
+  ngOnDestroy(): void {
+    this.isDestroyed = true;
+    this.siteUpdatedObserver.off();
+  }
+
+  ionViewDidEnter(): void {
+    this.tabsComponent?.ionViewDidEnter();
+  }
+
+  ionViewDidLeave(): void {
+    this.tabsComponent?.ionViewDidLeave();
+  }
+
+  openSearch(): void {
+    void this.navCtrl.push('CoreCoursesSearchPage');
+  }
+
+  toggleDownload(): void {
+    this.switchDownload(!this.downloadEnabled);
+  }
+
+  /** Shows or hides the download buttons in all that stands on the page. */
+  switchDownload(enable: boolean): void {
+    this.downloadEnabled = enable && (this.downloadCourseEnabled || this.downloadCoursesEnabled);
+    this.downloadEnabledIcon = this.downloadEnabled ? 'checkbox-outline' : 'square-outline';
+    const data = { enabled: this.downloadEnabled };
+    this.events.trigger(CoreCoursesProvider.EVENT_DASHBOARD_DOWNLOAD_ENABLED_CHANGED, data);
+  }
+
+  async refreshDashboard(refresher?: IonRefresher): Promise<void> {
+    const shown = this.blocksComponents?.toArray() ?? [];
+    await Promise.all([
+      this.dashboard.invalidateDashboardBlocks().catch(() => undefined),
+      ...shown.map(block => block.invalidate().catch(() => undefined)),
+    ]);
+    await this.loadDashboardContent();
+    // A block that isn't there any more has nothing to refresh.
+    await Promise.all(shown.map(block => block.doRefresh().catch(() => undefined)));
     void refresher?.complete();
   }
 
-  protected openCourse(course: CoreCoursesCourseData): void {
-    void this.courseHelper.openCourse(this.navCtrl, course);
+  async refreshMyCourses(refresher?: IonRefresher): Promise<void> {
+    await this.mcComponent?.refreshCourses(refresher);
   }
 
-  private async fetchCourses(): Promise<void> {
+  private loadSiteName(): void {
+    this.siteName = this.sites.getCurrentSite()?.getSiteName() ?? '';
+  }
+
+  private readSettings(): void {
+    this.searchEnabled = !this.courses.isSearchCoursesDisabledInSite();
+    this.downloadCourseEnabled = !this.courses.isDownloadCourseDisabledInSite();
+    this.downloadCoursesEnabled = !this.courses.isDownloadCoursesDisabledInSite();
+  }
+
+  private async loadDashboardContent(): Promise<void> {
+    this.userId = this.sites.getCurrentSiteUserId();
     try {
-      this.courses = await this.coursesProvider.getUserCourses();
+      if (this.dashboard.isDisabledInSite() || this.blockDelegate.areBlocksDisabledInSite()) {
+        this.dashboardEnabled = false;
+      } else if (await this.dashboard.isAvailable()) {
+        const blocks = await this.dashboard.getDashboardBlocks();
+        await this.blockDelegate.handlersInitPromise;
+        this.dashboardEnabled = this.blockDelegate.hasSupportedBlock(blocks);
+        this.showBlocks(blocks);
+      } else {
+        this.loadFallbackBlocks();
+      }
     } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloadcourses', true);
+      if (!this.isDestroyed) {
+        void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloaddashboard', true);
+      }
+      if (!this.blocks.length) {
+        this.loadFallbackBlocks();
+      }
     } finally {
-      this.loaded = true;
+      this.dashboardLoaded = true;
     }
+  }
+
+  /** Older sites don't tell what is on the dashboard. */
+  private loadFallbackBlocks(): void {
+    this.dashboardEnabled = true;
+    this.showBlocks([
+      { instanceid: -1, name: 'myoverview', visible: true },
+      { instanceid: -2, name: 'timeline', visible: true },
+    ]);
+  }
+
+  /** Blocks that are shown already keep their record, and so their place and state. */
+  private showBlocks(blocks: CoreBlockRecord[]): void {
+    this.blocks = blocks.map(block => {
+      const shown = this.blocks.find(({ instanceid }) => instanceid === block.instanceid);
+
+      return shown ? Object.assign(shown, { visible: block.visible, contents: block.contents }) : block;
+    });
   }
 }

@@ -1,0 +1,149 @@
+import {
+  AddonBlockTimelineActionEvent,
+  AddonBlockTimelineCoursesAnswer,
+  AddonBlockTimelineEventsAnswer,
+  GET_EVENTS_BY_COURSE,
+  GET_EVENTS_BY_COURSES,
+  GET_EVENTS_BY_TIME,
+} from '../../src/addon/block/timeline/site-functions';
+import type { CoreBlockRecord, CoreBlocksAnswer } from '../../src/core/block/site-functions';
+import { GET_COURSE_BLOCKS } from '../../src/core/course/site-functions';
+import { GET_DASHBOARD_BLOCKS } from '../../src/core/courses/site-functions';
+import { UserCallContext, UserFunctions } from '../call';
+import type { SchoolCourse, SchoolModule } from '../school/courses';
+
+/** In seconds. */
+const DAY = 86400;
+/** The types of activities that people have to do something in, and what it is. */
+const ACTIONS: Record<string, string> = {
+  assign: 'Add submission',
+  quiz: 'Attempt quiz now',
+  choice: 'View choices',
+  feedback: 'Answer the questions',
+};
+
+const block = (instanceid: number, name: string, more: Partial<CoreBlockRecord> = {}): CoreBlockRecord => ({
+  instanceid,
+  name,
+  region: 'content',
+  visible: true,
+  contents: { title: '', content: '', footer: '' },
+  ...more,
+});
+
+export const DASHBOARD_FUNCTIONS: UserFunctions = {
+  [GET_DASHBOARD_BLOCKS]: (): CoreBlocksAnswer => ({
+    blocks: [
+      block(501, 'recentlyaccesseditems'),
+      block(502, 'timeline'),
+      block(503, 'myoverview', {
+        configs: [
+          'displaygroupingall',
+          'displaygroupinginprogress',
+          'displaygroupingfuture',
+          'displaygroupingpast',
+          'displaygroupingfavourites',
+          'displaygroupinghidden',
+        ].map(name => ({ name, value: '"1"', type: 'plain' })),
+      }),
+      block(504, 'starredcourses'),
+      block(505, 'private_files'),
+      block(506, 'html', { visible: false }),
+    ],
+  }),
+  [GET_COURSE_BLOCKS]: ({ courseid }: { courseid: string }, { state }): CoreBlocksAnswer => {
+    const course = state.courses.find(({ id }) => id === Number(courseid));
+
+    return {
+      blocks: course?.sections.length
+        ? [
+            block(course.id * 1000 + 1, 'activity_modules'),
+            block(course.id * 1000 + 2, 'html', {
+              contents: {
+                title: 'From your teachers',
+                content: `<p>Office hour for <strong>${course.shortname}</strong>: Tuesday, 14:00.</p>`,
+                footer: '',
+              },
+            }),
+          ]
+        : [],
+    };
+  },
+  [GET_EVENTS_BY_TIME]: (params: EventParams, context): AddonBlockTimelineEventsAnswer =>
+    selectEvents(params, getEvents(context, getCourses(context))),
+  [GET_EVENTS_BY_COURSE]: (
+    params: EventParams & { courseid: string },
+    context,
+  ): AddonBlockTimelineEventsAnswer =>
+    selectEvents(params, getEvents(context, getCourses(context, [params.courseid]))),
+  [GET_EVENTS_BY_COURSES]: (
+    params: EventParams & { courseids: string[] },
+    context,
+  ): AddonBlockTimelineCoursesAnswer => ({
+    groupedbycourse: getCourses(context, params.courseids).map(course => ({
+      courseid: course.id,
+      ...selectEvents(params, getEvents(context, [course])),
+    })),
+  }),
+};
+
+interface EventParams {
+  timesortfrom: string;
+  limitnum: string;
+  aftereventid?: string;
+}
+
+function getCourses({ state, user }: UserCallContext, ids?: string[]): SchoolCourse[] {
+  return state.courses.filter(
+    ({ id, students }) => students.includes(user.id) && (!ids || ids.includes(String(id))),
+  );
+}
+
+/** Every second day something is due, the first of it some days ago. */
+function getEvents({ root }: UserCallContext, courses: SchoolCourse[]): AddonBlockTimelineActionEvent[] {
+  const today = new Date().setHours(0, 0, 0, 0) / 1000;
+  const modules = courses.flatMap(course =>
+    course.sections
+      .flatMap(section => section.modules)
+      .filter(({ modname, isHidden }) => ACTIONS[modname] && !isHidden)
+      .slice(0, 30)
+      .map(module => ({ course, module })),
+  );
+
+  return modules
+    .map(({ course, module }) => describeEvent(root, course, module, today))
+    .sort((a, b) => a.timesort - b.timesort || a.id - b.id);
+}
+
+function describeEvent(
+  root: string,
+  course: SchoolCourse,
+  { cmid, modname, name }: SchoolModule,
+  today: number,
+): AddonBlockTimelineActionEvent {
+  const url = `${root}/mod/${modname}/view.php?id=${cmid}`;
+
+  return {
+    id: cmid + 900_000,
+    name: `${name} is due`,
+    url,
+    timesort: today + (((cmid % 23) - 4) * 2 + 1) * DAY - 60,
+    modulename: modname,
+    coursemodule: cmid,
+    course: { id: course.id, fullnamedisplay: course.fullname },
+    action: { name: ACTIONS[modname], url, actionable: true, itemcount: 1, showitemcount: false },
+  };
+}
+
+function selectEvents(
+  { timesortfrom, limitnum, aftereventid }: EventParams,
+  all: AddonBlockTimelineActionEvent[],
+): AddonBlockTimelineEventsAnswer {
+  const start = aftereventid ? all.findIndex(({ id }) => id === Number(aftereventid)) + 1 : 0;
+  const events = all
+    .slice(start)
+    .filter(({ timesort }) => timesort >= Number(timesortfrom))
+    .slice(0, Number(limitnum));
+
+  return { events, lastid: events.at(-1)?.id };
+}

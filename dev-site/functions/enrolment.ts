@@ -1,0 +1,172 @@
+import {
+  AddonBlockRecentlyAccessedItemRecord,
+  GET_RECENT_ITEMS,
+} from '../../src/addon/block/recentlyaccesseditems/site-functions';
+import {
+  CoreCoursesCategory,
+  CoreCoursesChangeAnswer,
+  CoreCoursesEnrolmentMethod,
+  CoreCoursesGuestInfo,
+  CoreCoursesOptionsAnswer,
+  CoreCoursesSearchAnswer,
+  CoreCoursesSearchParams,
+  CoreCoursesSelfEnrolParams,
+  GET_ADMINISTRATION_OPTIONS,
+  GET_CATEGORIES,
+  GET_ENROLMENT_METHODS,
+  GET_GUEST_INFO,
+  GET_NAVIGATION_OPTIONS,
+  SEARCH_COURSES,
+  SELF_ENROL,
+  SET_FAVOURITE_COURSES,
+  WRONG_ENROLMENT_KEY,
+} from '../../src/core/courses/site-functions';
+import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
+import { CATEGORIES, SchoolCourse } from '../school/courses';
+import { TEACHERS } from '../school/people';
+import { featureState } from '../state';
+import { describeCourse } from './courses';
+
+/** What each user has starred: "user:course". */
+const getFavourites = featureState(() => new Set<string>());
+
+export function isFavourite(
+  context: Pick<UserCallContext, 'state'>,
+  userId: number,
+  courseId: number,
+): boolean {
+  return getFavourites(context.state).has(`${userId}:${courseId}`);
+}
+
+export const ENROLMENT_FUNCTIONS: UserFunctions = {
+  [GET_CATEGORIES]: (
+    { criteria: [{ key, value }], addsubcategories }: Sent<CategoryParams>,
+    { state },
+  ): CoreCoursesCategory[] =>
+    CATEGORIES.filter(
+      ({ id, parent }) =>
+        (key === 'parent' ? parent : id) === Number(value) ||
+        (addsubcategories === '1' && parent === Number(value)),
+    ).map(category => ({
+      ...category,
+      coursecount: state.courses.filter(course => course.category === category.id).length,
+    })),
+  [SEARCH_COURSES]: (
+    { search, page, perpage }: Sent<CoreCoursesSearchParams>,
+    { state },
+  ): CoreCoursesSearchAnswer => {
+    const found = state.courses.filter(({ fullname }) =>
+      fullname.toLocaleLowerCase().includes(search.toLocaleLowerCase()),
+    );
+    const start = Number(page) * Number(perpage);
+
+    return { total: found.length, courses: found.slice(start, start + Number(perpage)).map(describeCourse) };
+  },
+  [GET_ENROLMENT_METHODS]: ({ courseid }: { courseid: string }, context): CoreCoursesEnrolmentMethod[] => {
+    const course = findCourse(context, courseid);
+    const method = (type: string, name: string): CoreCoursesEnrolmentMethod => ({
+      id: course.id * 10 + (type === 'self' ? 1 : 2),
+      courseid: course.id,
+      type,
+      name,
+      status: true,
+    });
+
+    return [
+      ...(course.key !== undefined ? [method('self', 'Self enrolment')] : []),
+      ...(course.isOpenToGuests ? [method('guest', 'Guest access')] : []),
+    ];
+  },
+  [GET_GUEST_INFO]: ({ instanceid }: { instanceid: string }): { instanceinfo: CoreCoursesGuestInfo } => ({
+    instanceinfo: { id: Number(instanceid), name: 'Guest access', status: true, passwordrequired: false },
+  }),
+  [SELF_ENROL]: (
+    { courseid, password }: Sent<CoreCoursesSelfEnrolParams>,
+    context,
+  ): CoreCoursesChangeAnswer => {
+    const course = findCourse(context, courseid);
+    if (course.key === undefined) {
+      throw new Refusal('canntenrol', 'You cannot enrol in this course.');
+    }
+    if (course.key !== password) {
+      const message = password ? 'Incorrect enrolment key, please try again' : 'This course needs a key.';
+
+      return {
+        status: false,
+        warnings: [{ item: 'instance', itemid: course.id, warningcode: WRONG_ENROLMENT_KEY, message }],
+      };
+    }
+    course.students.push(context.user.id);
+
+    return { status: true, warnings: [] };
+  },
+  [SET_FAVOURITE_COURSES]: (
+    { courses }: { courses: { id: string; favourite: string }[] },
+    { state, user },
+  ): { warnings: [] } => {
+    courses.forEach(({ id, favourite }) =>
+      getFavourites(state)[favourite === '1' ? 'add' : 'delete'](`${user.id}:${id}`),
+    );
+
+    return { warnings: [] };
+  },
+  [GET_NAVIGATION_OPTIONS]: ({ courseids }: { courseids: string[] }, context): CoreCoursesOptionsAnswer =>
+    describeOptions(courseids, {
+      participants: true,
+      grades: true,
+      badges: true,
+      competencies: true,
+      notes: isTeacher(context),
+      tags: true,
+      search: true,
+    }),
+  [GET_ADMINISTRATION_OPTIONS]: ({ courseids }: { courseids: string[] }, context): CoreCoursesOptionsAnswer =>
+    describeOptions(courseids, {
+      update: isTeacher(context),
+      gradebook: isTeacher(context),
+      reports: isTeacher(context),
+    }),
+  [GET_RECENT_ITEMS]: ({ limit }: { limit: string }, { state, user, root }) =>
+    state.courses
+      .filter(({ students }) => students.includes(user.id))
+      .slice(0, 3)
+      .flatMap(course =>
+        course.sections
+          .at(-1)
+          ?.modules.filter(({ modname, isHidden }) => modname !== 'label' && !isHidden)
+          .slice(0, 2)
+          .map(({ cmid, modname, name }): AddonBlockRecentlyAccessedItemRecord => ({
+            cmid,
+            courseid: course.id,
+            coursename: course.fullname,
+            name,
+            modname,
+            viewurl: `${root}/mod/${modname}/view.php?id=${cmid}`,
+          })),
+      )
+      .slice(0, Number(limit)),
+};
+
+interface CategoryParams {
+  criteria: { key: string; value: number }[];
+  addsubcategories: number;
+}
+
+function describeOptions(ids: string[], options: Record<string, boolean>): CoreCoursesOptionsAnswer {
+  const list = Object.entries(options).map(([name, available]) => ({ name, available }));
+
+  return { courses: ids.map(id => ({ id: Number(id), options: list })), warnings: [] };
+}
+
+function isTeacher({ user }: UserCallContext): boolean {
+  return TEACHERS.includes(user.id);
+}
+
+function findCourse({ state }: UserCallContext, id: string): SchoolCourse {
+  const course = state.courses.find(one => one.id === Number(id));
+  if (!course) {
+    throw new Refusal('invalidrecord', 'This course does not exist.');
+  }
+
+  return course;
+}

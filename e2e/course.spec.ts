@@ -1,0 +1,61 @@
+import type { Page } from '@playwright/test';
+import { expectAccessible } from './accessible';
+import { logIn, openCourse, openMore } from './app';
+import { expect, test } from './fixtures';
+
+const SENT_WITH = 'core_completion_update_activity_completion_status_manually';
+
+test('tick activities off, also without a connection', async ({ page, context, site }) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  await logIn(page, 'student');
+  await openMembranes(page);
+  const row = (name: string) => page.locator('core-course-module').filter({ hasText: name });
+  const box = (name: string) => row(name).getByRole('checkbox');
+  await expectAccessible(page);
+
+  const quiz = row('Check yourself: membranes');
+  await expect(quiz).toContainText('Not available unless');
+  await box('Reading: membranes').click();
+  await expect(quiz).not.toContainText('Not available unless');
+  await expect(quiz.getByRole('button').first()).toBeVisible();
+
+  await context.setOffline(true);
+  await box('How osmosis works').click();
+  await expect(row('How osmosis works')).toContainText('Not sent yet');
+  await page.reload();
+  await openMembranes(page);
+  await expect(row('How osmosis works')).toContainText('Not sent yet');
+  await expect(box('How osmosis works')).toBeChecked();
+  await expectAccessible(page);
+
+  site.calls = [];
+  await context.setOffline(false);
+  await page.getByRole('button', { name: 'Back' }).last().click();
+  await openMore(page);
+  await page.getByText('Preferences').click();
+  await page.getByRole('button', { name: 'Synchronise now' }).click();
+  await expect.poll(() => site.calls.filter(name => name === SENT_WITH)).toHaveLength(1);
+});
+
+test('each format shows its course in its own way', async ({ page }) => {
+  await page.setViewportSize({ width: 1024, height: 768 });
+  await logIn(page, 'student');
+  for (const [course, content] of [
+    ['English, week by week', 'Week 2'],
+    ['Safety in the laboratory', 'Safety quiz'],
+    ['Chess club', 'Club talk'],
+    ['Soon: an introduction to music', 'There is nothing here yet'],
+    ['The archive of everything', 'Week 1'],
+  ]) {
+    await openCourse(page, course);
+    await expect(page.locator('page-core-course-section').getByText(content).first()).toBeVisible();
+    await page.getByRole('button', { name: 'Back' }).last().click();
+    await expect(page.locator('page-core-course-section')).toHaveCount(0);
+  }
+});
+
+async function openMembranes(page: Page): Promise<void> {
+  await openCourse(page, 'Biology: the living cell');
+  await page.getByRole('button', { name: /^Sections: / }).click();
+  await page.locator('page-core-course-section-selector').getByText('Membranes').click();
+}

@@ -1,0 +1,50 @@
+import type { CoreCoursesCourseData } from '@core/courses/site-functions';
+
+/** In the order in which the next one is taken when one can't be shown. */
+export const GROUPINGS = [
+  'all',
+  'allincludinghidden',
+  'past',
+  'inprogress',
+  'future',
+  'favourite',
+  'hidden',
+  'custom',
+] as const;
+
+export type AddonBlockMyOverviewGrouping = (typeof GROUPINGS)[number];
+export type AddonBlockMyOverviewCourses = Record<AddonBlockMyOverviewGrouping, CoreCoursesCourseData[]>;
+export type AddonBlockMyOverviewShowState = 'show' | 'disabled' | 'hidden';
+
+/** @param now Unix seconds. */
+export function groupCourses(courses: CoreCoursesCourseData[], now: number): AddonBlockMyOverviewCourses {
+  const shown = courses.filter(({ hidden }) => !hidden);
+  const isPast = ({ enddate, completed }: CoreCoursesCourseData): boolean =>
+    (!!enddate && enddate < now) || !!completed;
+  const isFuture = ({ startdate }: CoreCoursesCourseData): boolean => !!startdate && startdate > now;
+
+  return {
+    all: shown,
+    allincludinghidden: courses,
+    past: shown.filter(isPast),
+    inprogress: shown.filter(course => !isPast(course) && !isFuture(course)),
+    future: shown.filter(course => !isPast(course) && isFuture(course)),
+    favourite: shown.filter(({ isfavourite }) => isfavourite),
+    hidden: courses.filter(({ hidden }) => hidden),
+    custom: [],
+  };
+}
+
+export function sortCourses(courses: CoreCoursesCourseData[], sort: string): CoreCoursesCourseData[] {
+  const name = ({ fullname }: CoreCoursesCourseData): string => (fullname ?? '').toLocaleLowerCase();
+  if (sort === 'lastaccess') {
+    return courses.sort((a, b) => (b.lastaccess ?? 0) - (a.lastaccess ?? 0));
+  }
+  if (sort === 'fullname') {
+    const { compare } = new Intl.Collator(document.documentElement.lang || undefined);
+
+    return courses.sort((a, b) => compare(name(a), name(b)));
+  }
+
+  return courses;
+}

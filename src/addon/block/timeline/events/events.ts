@@ -1,0 +1,83 @@
+import { Component, EventEmitter, Input, OnChanges, Output, SimpleChanges, inject } from '@angular/core';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { PAGE_PARTS } from '@components/page-parts';
+import { injectPageStack } from '@components/split-view/page-stack';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
+import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import type { AddonBlockTimelineActionEvent } from '../site-functions';
+
+const DAY = 86400;
+
+export interface AddonBlockTimelineDayEvents {
+  /** Unix seconds. */
+  dayTimestamp: number;
+  /** Colour name of days that are over. */
+  color?: string;
+  events: AddonBlockTimelineActionEvent[];
+}
+
+/** What the user has to do, day by day. */
+@Component({
+  selector: 'addon-block-timeline-events',
+  templateUrl: 'events.html',
+  styleUrl: 'events.scss',
+  imports: [CoreFormatDatePipe, IonSpinner, PAGE_PARTS],
+})
+export class AddonBlockTimelineEventsComponent implements OnChanges {
+  @Input() events: AddonBlockTimelineActionEvent[] = [];
+  /** Whether each event names its course. */
+  @Input() showCourse?: unknown;
+  /** In days from today. */
+  @Input() from = 0;
+  /** In days from today. No end when absent. */
+  @Input() to?: number;
+  @Input() canLoadMore?: unknown;
+  @Output() readonly loadMore = new EventEmitter<void>();
+
+  filteredEvents: AddonBlockTimelineDayEvents[] = [];
+  empty = true;
+  loadingMore = false;
+
+  private readonly linkHelper = inject(CoreContentLinksHelperProvider);
+  private readonly modules = inject(CoreCourseModuleDelegate);
+  private readonly navCtrl = injectPageStack();
+  private readonly timeUtils = inject(CoreTimeUtilsProvider);
+
+  ngOnChanges({ events }: SimpleChanges<AddonBlockTimelineEventsComponent>): void {
+    if (events) {
+      this.loadingMore = false;
+    }
+    const today = this.timeUtils.getMidnightForTimestamp();
+    const start = today + DAY * this.from;
+    const end = this.to === undefined ? Infinity : today + DAY * this.to;
+    const days = new Map<number, AddonBlockTimelineDayEvents>();
+    for (const event of (this.events ?? []).filter(({ timesort }) => start <= timesort && timesort < end)) {
+      if (event.modulename) {
+        event.iconUrl ??= this.modules.getModuleIconSrc(event.modulename);
+      }
+      const day = this.timeUtils.getMidnightForTimestamp(event.timesort);
+      const entry = days.get(day) ?? {
+        dayTimestamp: day,
+        color: day < today ? 'danger' : undefined,
+        events: [],
+      };
+      entry.events.push(event);
+      days.set(day, entry);
+    }
+    this.filteredEvents = [...days.values()];
+    this.empty = !days.size;
+  }
+
+  loadMoreEvents(): void {
+    this.loadingMore = true;
+    this.loadMore.emit();
+  }
+
+  async action(event: Event, url: string): Promise<void> {
+    event.preventDefault();
+    event.stopPropagation();
+    await this.linkHelper.openSiteLink(url, this.navCtrl);
+  }
+}

@@ -1,0 +1,17 @@
+import { Type } from '@angular/core';
+import { AddonBlocksModule } from '@addon/block/block-addons.module';
+import { AddonStorageManagerModule } from '@addon/storagemanager/storagemanager.module';
+import { CoreSearchModule } from '@core/search/search.module';
+import { CoreSiteHomeModule } from '@core/sitehome/sitehome.module';
+
+/**
+ * The features that can come a moment after the first page, in the order in which they register themselves. They only
+ * have handlers, tables and periodic work. Whoever has a start-up process stands in `feature-modules.ts`, which also
+ * gives the place of each.
+ */
+export const LATER_FEATURES: readonly Type<unknown>[] = [
+  CoreSiteHomeModule,
+  CoreSearchModule,
+  AddonBlocksModule,
+  AddonStorageManagerModule,
+];

@@ -1,0 +1,117 @@
+import { Directive, Injector, Input, OnInit } from '@angular/core';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreLoggerInstance, CoreLoggerProvider } from '@providers/logger';
+import type { CorePageParams } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import type { CoreBlockConfig, CoreBlockRecord } from '../site-functions';
+
+/**
+ * Base of the components that show one block. A block fills in `fetchContent` and `invalidateContent`. Scripts of sites
+ * derive from it too, so it takes its collaborators from the injector that it is given.
+ */
+@Directive()
+export class CoreBlockBaseComponent implements OnInit {
+  /** Translation key, or a text. */
+  @Input() title?: string;
+  @Input() block?: CoreBlockRecord;
+  /** "user" on the dashboard, "course" beside a course. */
+  @Input() contextLevel?: string;
+  @Input() instanceId?: number;
+  /** The page that a block without contents opens. */
+  @Input() link?: string;
+  @Input() linkParams?: CorePageParams;
+
+  /** Whether the first load has ended. */
+  loaded = false;
+
+  /** Shown when a load fails with nothing to say. */
+  protected fetchContentDefaultError = '';
+  protected readonly domUtils: CoreDomUtilsProvider;
+  protected readonly logger: CoreLoggerInstance;
+  protected readonly textUtils: CoreTextUtilsProvider;
+  protected readonly utils: CoreUtilsProvider;
+
+  // eslint-disable-next-line @angular-eslint/prefer-inject
+  constructor(injector: Injector, loggerName = 'AddonBlockComponent') {
+    this.domUtils = injector.get(CoreDomUtilsProvider);
+    this.logger = injector.get(CoreLoggerProvider).getInstance(loggerName);
+    this.textUtils = injector.get(CoreTextUtilsProvider);
+    this.utils = injector.get(CoreUtilsProvider);
+    reloadWhenSessionIsBack(() => this.refreshContent());
+  }
+
+  ngOnInit(): void {
+    this.loaded = false;
+    const configs = this.block?.configs;
+    if (Array.isArray(configs) && configs.length) {
+      this.block!.configs = Object.fromEntries(
+        configs.map(config => [config.name, { ...config, value: this.decode(config.value) }]),
+      );
+    }
+    void this.loadContent();
+  }
+
+  async doRefresh(refresher?: unknown, done?: () => void, showErrors = false): Promise<void> {
+    if (!this.loaded) {
+      return;
+    }
+    await this.refreshContent(showErrors).catch(() => undefined);
+    void (refresher as IonRefresher | undefined)?.complete();
+    done?.();
+  }
+
+  async refreshContent(showErrors = false): Promise<void> {
+    await this.run(() => this.invalidateContent()).catch(() => undefined);
+    await this.loadContent(true, showErrors);
+  }
+
+  /** Has everything asked anew that the block shows. */
+  async invalidateContent(): Promise<unknown> {
+    return undefined;
+  }
+
+  /** Never fails. */
+  async loadContent(refresh?: boolean, _showErrors = false): Promise<void> {
+    try {
+      await this.run(() => this.fetchContent(refresh));
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
+    } finally {
+      this.loaded = true;
+    }
+  }
+
+  async fetchContent(_refresh?: boolean): Promise<unknown> {
+    return undefined;
+  }
+
+  /** The value of a setting of the block. */
+  protected getConfig(name: string): unknown {
+    return (this.block?.configs as Record<string, CoreBlockConfig> | undefined)?.[name]?.value;
+  }
+
+  /** Whether a setting says 1. */
+  protected isConfigOn(name: string): boolean {
+    return this.getConfig(name) === true || String(this.getConfig(name)) === '1';
+  }
+
+  private decode(value: unknown): unknown {
+    return typeof value === 'string' ? this.textUtils.parseJSON(value, value, () => undefined) : value;
+  }
+
+  /** A fault in a block's own code is logged, and the block goes on with what it has. */
+  private async run(work: () => Promise<unknown>): Promise<void> {
+    let running: Promise<unknown>;
+    try {
+      running = work();
+    } catch (error) {
+      this.logger.error('The block has failed', error);
+
+      return;
+    }
+    await running;
+  }
+}

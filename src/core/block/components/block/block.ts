@@ -1,0 +1,102 @@
+import {
+  Component,
+  Injector,
+  Input,
+  OnChanges,
+  OnDestroy,
+  OnInit,
+  SimpleChanges,
+  Type,
+  ViewChild,
+  inject,
+} from '@angular/core';
+import type { Subscription } from 'rxjs';
+import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreBlockDelegate } from '../../providers/delegate';
+import type { CoreBlockRecord } from '../../site-functions';
+
+/** Shows one block of a site, if the app knows how. */
+@Component({
+  selector: 'core-block',
+  template: `
+    @if (loaded && componentClass && block?.visible) {
+      <div [class]="blockClass">
+        <core-dynamic-component [component]="componentClass" [data]="data" />
+      </div>
+    }
+  `,
+  imports: [CoreDynamicComponent],
+})
+export class CoreBlockComponent implements OnInit, OnChanges, OnDestroy {
+  @Input() block?: CoreBlockRecord;
+  @Input() contextLevel?: string;
+  @Input() instanceId?: number;
+  /** Further inputs of the block's own component. */
+  @Input() extraData?: Record<string, unknown>;
+
+  @ViewChild(CoreDynamicComponent) dynamicComponent?: CoreDynamicComponent;
+
+  loaded = false;
+  componentClass?: Type<unknown>;
+  blockClass?: string;
+  readonly data: Record<string, unknown> = {};
+
+  private readonly blocks = inject(CoreBlockDelegate);
+  private readonly injector = inject(Injector);
+  private readonly logger = inject(CoreLoggerProvider).getInstance('CoreBlockComponent');
+  private subscription?: Subscription;
+
+  ngOnInit(): void {
+    if (!this.block) {
+      this.loaded = true;
+    } else if (this.block.visible !== false) {
+      void this.loadDisplayData();
+      // Site plugins may bring the block's handler later.
+      this.subscription = this.blocks.blocksUpdateObservable.subscribe(() => void this.loadDisplayData());
+    }
+  }
+
+  ngOnChanges({ extraData }: SimpleChanges<CoreBlockComponent>): void {
+    if (extraData) {
+      Object.assign(this.data, this.extraData);
+    }
+  }
+
+  ngOnDestroy(): void {
+    this.subscription?.unsubscribe();
+  }
+
+  async doRefresh(refresher?: unknown, done?: () => void, showErrors = false): Promise<void> {
+    await this.dynamicComponent?.callComponentFunction('doRefresh', [refresher, done, showErrors]);
+  }
+
+  async invalidate(): Promise<void> {
+    await this.dynamicComponent?.callComponentFunction('invalidateContent');
+  }
+
+  private async loadDisplayData(): Promise<void> {
+    const { block, contextLevel, instanceId } = this;
+    try {
+      const display = await this.blocks.getBlockDisplayData(
+        this.injector,
+        block!,
+        contextLevel!,
+        instanceId!,
+      );
+      this.componentClass = display?.component;
+      if (display?.component) {
+        const { title, link, linkParams } = display;
+        Object.assign(
+          this.data,
+          { title, link, linkParams, block, contextLevel, instanceId },
+          this.extraData,
+        );
+        this.blockClass = display.class;
+        this.loaded = true;
+      }
+    } catch (error) {
+      this.logger.error(`The block '${block!.name}' can't be shown`, error);
+    }
+  }
+}

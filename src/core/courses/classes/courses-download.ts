@@ -1,0 +1,59 @@
+import { Injectable, OnDestroy, inject } from '@angular/core';
+import { CoreCourseHelperProvider, CoreCoursePrefetchCoursesData } from '@core/course/providers/helper';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreCoursesProvider } from '../providers/courses';
+import type { CoreCoursesCourseData } from '../site-functions';
+
+/** Downloads the courses of a list together. Each list provides one of its own. */
+@Injectable()
+export class CoreCoursesListDownload implements OnDestroy {
+  /** Whether the site lets users download one course. */
+  isCourseEnabled = false;
+  /** Whether it lets them download several together. */
+  isEnabled = false;
+
+  private readonly courseHelper = inject(CoreCourseHelperProvider);
+  private readonly courses = inject(CoreCoursesProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly observer = inject(CoreEventsProvider).on(
+    CoreEventsProvider.SITE_UPDATED,
+    () => this.readSettings(),
+    inject(CoreSitesProvider).getCurrentSiteId(),
+  );
+  private isDestroyed = false;
+
+  constructor() {
+    this.readSettings();
+  }
+
+  ngOnDestroy(): void {
+    this.isDestroyed = true;
+    this.observer.off();
+  }
+
+  /** Finds out how far the courses are downloaded. */
+  async load(courses: CoreCoursesCourseData[], data: CoreCoursePrefetchCoursesData): Promise<void> {
+    if (courses.length) {
+      Object.assign(data, await this.courseHelper.initPrefetchCoursesIcons(courses, data).catch(() => data));
+    }
+  }
+
+  async download(courses: CoreCoursesCourseData[], data: CoreCoursePrefetchCoursesData): Promise<void> {
+    const { icon } = data;
+    try {
+      await this.courseHelper.prefetchCourses(courses, data);
+    } catch (error) {
+      if (!this.isDestroyed) {
+        void this.domUtils.showErrorModalDefault(error, 'core.course.errordownloadingcourse', true);
+        data.icon = icon;
+      }
+    }
+  }
+
+  private readSettings(): void {
+    this.isCourseEnabled = !this.courses.isDownloadCourseDisabledInSite();
+    this.isEnabled = !this.courses.isDownloadCoursesDisabledInSite();
+  }
+}

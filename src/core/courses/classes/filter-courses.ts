@@ -1,0 +1,13 @@
+import type { CoreCoursesCourseData } from '../site-functions';
+
+/** The courses in whose names a text stands. */
+export function filterCourses(courses: CoreCoursesCourseData[], text: string): CoreCoursesCourseData[] {
+  const wanted = text.trim().toLocaleLowerCase();
+  if (!wanted) {
+    return courses;
+  }
+
+  return courses.filter(({ fullname, displayname, shortname }) =>
+    [fullname, displayname, shortname].some(name => name?.toLocaleLowerCase().includes(wanted)),
+  );
+}

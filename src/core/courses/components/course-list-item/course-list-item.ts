@@ -1,0 +1,69 @@
+import { Component, Input, OnInit, inject } from '@angular/core';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import { CoreNavStack } from '@providers/navigator';
+import { CoreCoursesProvider } from '../../providers/courses';
+import type { CoreCoursesCourseData } from '../../site-functions';
+
+/** How the ways into a course are shown. */
+const ENROLMENTS: Record<string, { name: string; icon: string }> = {
+  self: { name: 'core.courses.selfenrolment', icon: 'key' },
+  guest: { name: 'core.courses.allowguests', icon: 'unlock' },
+  paypal: { name: 'core.courses.paypalaccepted', icon: 'card' },
+};
+
+/** One course of a site in a list. It opens, or is previewed by those who aren't in it. */
+@Component({
+  selector: 'core-courses-course-list-item',
+  template: `
+    <ion-item button [title]="course.displayname || course.fullname" (click)="openCourse(course)">
+      <core-icon slot="start" name="fa-graduation-cap" fixed-width="true" />
+      <ion-label [class.core-dimmed]="course.visible === 0 || course.visible === false">
+        <h2>
+          <core-format-text
+            contextLevel="course"
+            [text]="course.displayname || course.fullname"
+            [contextInstanceId]="course.id"
+          />
+        </h2>
+      </ion-label>
+      @if (!course.isEnrolled) {
+        @for (enrolment of course.enrollment; track enrolment.name) {
+          <core-icon
+            slot="end"
+            color="medium"
+            role="img"
+            [name]="enrolment.icon"
+            [attr.aria-label]="enrolment.name | translate"
+          />
+        }
+      }
+    </ion-item>
+  `,
+  styles: '.core-dimmed { color: var(--core-secondary-text-color); }',
+  imports: [PAGE_PARTS],
+})
+export class CoreCoursesCourseListItemComponent implements OnInit {
+  @Input({ required: true }) course!: CoreCoursesCourseData;
+
+  private readonly courseHelper = inject(CoreCourseHelperProvider);
+  private readonly courses = inject(CoreCoursesProvider);
+  private readonly navCtrl = inject(CoreNavStack, { optional: true }) ?? undefined;
+
+  async ngOnInit(): Promise<void> {
+    const { course } = this;
+    course.enrollment = (course.enrollmentmethods ?? []).flatMap(method => ENROLMENTS[method] ?? []);
+    course.isEnrolled = await this.courses.getUserCourse(course.id, true).then(
+      () => true,
+      () => false,
+    );
+  }
+
+  openCourse(course: CoreCoursesCourseData): void {
+    if (course.isEnrolled) {
+      void this.courseHelper.openCourse(this.navCtrl, course);
+    } else {
+      void this.navCtrl?.push('CoreCoursesCoursePreviewPage', { course });
+    }
+  }
+}

@@ -1,0 +1,273 @@
+import { Component, OnDestroy, OnInit, inject } from '@angular/core';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { TranslateService } from '@ngx-translate/core';
+import { CoreFileComponent } from '@components/file/file';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreConstants, CoreDownloadStatus } from '@constants';
+import { CoreCourseProvider, CoreCourseStatusChangedData } from '@core/course/providers/course';
+import { CoreCourseFormatDelegate } from '@core/course/providers/format-delegate';
+import { CoreCourseHelperProvider, CoreCoursePrefetchCourseData } from '@core/course/providers/helper';
+import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
+import { CoreExternalContentDirective } from '@directives/external-content';
+import { CoreUserLinkDirective } from '@directives/user-link';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { CoreNavParams, CoreNavStack, CoreNavigator } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreSitesProvider } from '@providers/sites';
+import { allPromises } from '@providers/utils/async';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { waitForEnrolled } from '../../classes/wait-enrolled';
+import { CoreCoursesProvider } from '../../providers/courses';
+import { CoreCoursesHelperProvider } from '../../providers/helper';
+import type { CoreCoursesCourseData, CoreCoursesEnrolmentMethod } from '../../site-functions';
+import { CoreCoursesPayment } from './payment';
+
+/** What a course is about, and the way into it. */
+@Component({
+  selector: 'page-core-courses-course-preview',
+  templateUrl: 'course-preview.html',
+  styleUrl: 'course-preview.scss',
+  imports: [
+    CoreExternalContentDirective,
+    CoreFileComponent,
+    CoreFormatDatePipe,
+    CoreUserAvatarComponent,
+    CoreUserLinkDirective,
+    IonSpinner,
+    PAGE_PARTS,
+  ],
+})
+export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
+  private readonly params = inject(CoreNavParams);
+
+  course: CoreCoursesCourseData = this.params.get('course');
+  /** Whether the user comes from the course itself. */
+  readonly avoidOpenCourse = !!this.params.get('avoidOpenCourse');
+  readonly component = 'CoreCoursesCoursePreview';
+
+  dataLoaded = false;
+  isEnrolled = false;
+  canAccessCourse = true;
+  selfEnrolInstances: CoreCoursesEnrolmentMethod[] = [];
+  paypalEnabled = false;
+  guestInstanceId?: number;
+  isGuestEnabled = false;
+
+  private readonly courseFormats = inject(CoreCourseFormatDelegate);
+  private readonly courseHelper = inject(CoreCourseHelperProvider);
+  private readonly courseProvider = inject(CoreCourseProvider);
+  private readonly coursesHelper = inject(CoreCoursesHelperProvider);
+  private readonly coursesProvider = inject(CoreCoursesProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly navCtrl = inject(CoreNavStack);
+  private readonly navigator = inject(CoreNavigator);
+  private readonly options = inject(CoreCourseOptionsDelegate);
+  private readonly translate = inject(TranslateService);
+  private readonly site = inject(CoreSitesProvider).getCurrentSite()!;
+
+  readonly downloadCourseEnabled = !this.coursesProvider.isDownloadCourseDisabledInSite();
+  readonly prefetchCourseData: CoreCoursePrefetchCourseData = {
+    downloadSucceeded: false,
+    prefetchCourseIcon: 'spinner',
+    title: 'core.course.downloadcourse',
+  };
+  readonly courseUrl = `${this.site.getURL()}/course/view.php?id=${this.course.id}`;
+  private readonly payment = new CoreCoursesPayment(
+    this.site,
+    {
+      enrol: `${this.site.getURL()}/enrol/index.php?id=${this.course.id}`,
+      course: this.courseUrl,
+      return: `${this.site.getURL()}/enrol/paypal/return.php`,
+    },
+    () => this.reloadOnce(),
+  );
+  private readonly courseStatusObserver: CoreEventObserver | undefined = this.downloadCourseEnabled
+    ? this.events.on(
+        CoreEventsProvider.COURSE_STATUS_CHANGED,
+        ({ courseId, status }: CoreCourseStatusChangedData) => {
+          if (Number(courseId) === this.course.id || courseId === CoreCourseProvider.ALL_COURSES_CLEARED) {
+            this.updateCourseStatus(status);
+          }
+        },
+        this.site.getId(),
+      )
+    : undefined;
+  private pageDestroyed = false;
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.refreshData());
+  }
+
+  async ngOnInit(): Promise<void> {
+    await this.getCourse();
+  }
+
+  ngOnDestroy(): void {
+    this.pageDestroyed = true;
+    this.courseStatusObserver?.off();
+    this.payment.end();
+  }
+
+  openCourse(): void {
+    if (this.canAccessCourse && !this.avoidOpenCourse) {
+      void this.courseFormats.openCourse(this.navCtrl, this.course);
+    }
+  }
+
+  async selfEnrolClicked(instanceId: number): Promise<void> {
+    const isSure = await this.domUtils
+      .showConfirm(this.translate.instant('core.courses.confirmselfenrol'))
+      .then(
+        () => true,
+        () => false,
+      );
+    if (isSure) {
+      await this.selfEnrolInCourse('', instanceId);
+    }
+  }
+
+  /** Asks for the key when the course needs one, until it is right or the user gives up. */
+  async selfEnrolInCourse(password: string, instanceId: number): Promise<void> {
+    const modal = this.domUtils.showModalLoading('core.loading', true);
+    try {
+      await this.coursesProvider.selfEnrol(this.course.id, password, instanceId);
+    } catch (error: any) {
+      void modal.dismiss();
+      const isKeyWrong = error?.code === CoreCoursesProvider.ENROL_INVALID_KEY;
+      if (isKeyWrong) {
+        void this.askKey(instanceId);
+      }
+      if (!isKeyWrong || password) {
+        void this.domUtils.showErrorModalDefault(error, 'core.courses.errorselfenrol', true);
+      }
+
+      return;
+    }
+    void modal.dismiss();
+    this.isEnrolled = true;
+    this.dataLoaded = false;
+    void this.enrolled();
+  }
+
+  async paypalEnrol(): Promise<void> {
+    await this.payment.start().catch(() => undefined);
+  }
+
+  updateCourseStatus(status: CoreDownloadStatus): void {
+    const { icon, title } = this.courseHelper.getCourseStatusIconAndTitleFromStatus(status);
+    Object.assign(this.prefetchCourseData, { prefetchCourseIcon: icon, title });
+    if (status !== CoreConstants.DOWNLOADED) {
+      this.prefetchCourseData.downloadSucceeded = false;
+    }
+  }
+
+  async prefetchCourse(): Promise<void> {
+    try {
+      await this.courseHelper.confirmAndPrefetchCourse(this.prefetchCourseData, this.course);
+    } catch (error) {
+      if (!this.pageDestroyed) {
+        void this.domUtils.showErrorModalDefault(error, 'core.course.errordownloadingcourse', true);
+      }
+    }
+  }
+
+  async refreshData(refresher?: IonRefresher): Promise<void> {
+    const { id } = this.course;
+    await allPromises([
+      this.coursesProvider.invalidateUserCourses(),
+      this.coursesProvider.invalidateCourse(id),
+      this.coursesProvider.invalidateCourseEnrolmentMethods(id),
+      this.options.clearAndInvalidateCoursesOptions(id),
+      this.site.isVersionGreaterEqualThan('3.7') && this.coursesProvider.invalidateCoursesByField('id', id),
+      this.guestInstanceId && this.coursesProvider.invalidateCourseGuestEnrolmentInfo(this.guestInstanceId),
+    ]).catch(() => undefined);
+    await this.getCourse(true);
+    void refresher?.complete();
+  }
+
+  private async getCourse(refresh = false): Promise<void> {
+    const { id } = this.course;
+    try {
+      this.isEnrolled = await this.coursesProvider.getUserCourse(id).then(
+        () => true,
+        () => false,
+      );
+      if (!this.isEnrolled) {
+        await this.loadEnrolmentMethods();
+      }
+      this.canAccessCourse =
+        this.isEnrolled || (this.isGuestEnabled && (await this.hasGuestContents(refresh)));
+      if (this.coursesProvider.isGetCoursesByFieldAvailable()) {
+        const details = await this.coursesProvider.getCourseByField('id', id).catch(() => undefined);
+        this.course = { ...this.course, ...details };
+        this.coursesHelper.loadCourseExtraInfo(this.course, details, true);
+      }
+    } catch (error) {
+      if (!this.pageDestroyed) {
+        void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloadcourses', true);
+      }
+    }
+    if (this.downloadCourseEnabled) {
+      await this.loadStatus().catch(() => undefined);
+    }
+    this.dataLoaded = true;
+  }
+
+  private async loadEnrolmentMethods(): Promise<void> {
+    const methods = await this.coursesProvider.getCourseEnrolmentMethods(this.course.id).catch(() => []);
+    this.selfEnrolInstances = methods.filter(({ type, status }) => type === 'self' && status === true);
+    this.paypalEnabled = methods.some(({ type, status }) => type === 'paypal' && status === true);
+    this.guestInstanceId = methods.find(({ type }) => type === 'guest')?.id;
+    const guest =
+      this.guestInstanceId &&
+      (await this.coursesProvider.getCourseGuestEnrolmentInfo(this.guestInstanceId).catch(() => undefined));
+    // The app can't tell the course a password at each visit.
+    this.isGuestEnabled = !!guest && guest.status && !guest.passwordrequired;
+  }
+
+  /** Whether the site lets guests see what is in the course. */
+  private hasGuestContents(refresh: boolean): Promise<boolean> {
+    return this.courseProvider
+      .getSections(this.course.id, true, true, refresh ? { getFromCache: false, emergencyCache: false } : {})
+      .then(
+        () => true,
+        () => false,
+      );
+  }
+
+  private async loadStatus(): Promise<void> {
+    const { id } = this.course;
+    let status = await this.courseProvider.getCourseStatus(id);
+    if (status === CoreConstants.DOWNLOADING && !this.courseHelper.getCourseDownloadPromise(id)) {
+      status = await this.courseProvider.setCoursePreviousStatus(id);
+    }
+    this.updateCourseStatus(status);
+  }
+
+  private async askKey(instanceId: number): Promise<void> {
+    const modal = await this.navigator.openModal<string>('CoreCoursesSelfEnrolPasswordPage');
+    const { data: key } = await modal.dismissed;
+    if (key) {
+      await this.selfEnrolInCourse(key, instanceId);
+    }
+  }
+
+  private async enrolled(): Promise<void> {
+    await waitForEnrolled(this.coursesProvider, this.course.id, () => !this.pageDestroyed);
+    await this.refreshData().catch(() => undefined);
+    const data = { course: this.course };
+    this.events.trigger(CoreCoursesProvider.EVENT_MY_COURSES_UPDATED, data, this.site.getId());
+  }
+
+  /** After a visit to the payment service. */
+  private reloadOnce(): void {
+    if (this.dataLoaded) {
+      this.dataLoaded = false;
+      void this.refreshData();
+    }
+  }
+}

@@ -1,0 +1,71 @@
+import { Component, inject } from '@angular/core';
+import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
+import { CoreCoursesProvider } from '../../providers/courses';
+import type { CoreCoursesCourseData } from '../../site-functions';
+
+/** Finds courses of the site by words in their names. */
+@Component({
+  selector: 'page-core-courses-search',
+  templateUrl: 'search.html',
+  imports: [
+    CoreCoursesCourseListItemComponent,
+    CoreInfiniteLoadingComponent,
+    CoreSearchBoxComponent,
+    PAGE_PARTS,
+  ],
+})
+export class CoreCoursesSearchPage {
+  private readonly coursesProvider = inject(CoreCoursesProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+
+  total = 0;
+  /** Missing until something was searched for. */
+  courses?: CoreCoursesCourseData[];
+  canLoadMore = false;
+  loadMoreError = false;
+
+  private text = '';
+  private page = 0;
+
+  async search(text: string): Promise<void> {
+    this.text = text;
+    this.page = 0;
+    this.courses = undefined;
+    const modal = this.domUtils.showModalLoading('core.searching', true);
+    await this.searchCourses(text);
+    void modal.dismiss();
+  }
+
+  clearSearch(): void {
+    this.text = '';
+    this.courses = undefined;
+    this.canLoadMore = false;
+  }
+
+  async loadMoreResults(done: () => void): Promise<void> {
+    await this.searchCourses(this.text);
+    done();
+  }
+
+  private async searchCourses(text: string): Promise<void> {
+    this.loadMoreError = false;
+    try {
+      const { courses, total } = await this.coursesProvider.searchCourses(text, this.page);
+      if (text !== this.text) {
+        // Something else is searched for by now.
+        return;
+      }
+      this.courses = this.page ? [...(this.courses ?? []), ...courses] : courses;
+      this.total = total;
+      this.page++;
+      this.canLoadMore = courses.length > 0 && this.courses.length < total;
+    } catch (error) {
+      this.loadMoreError = true;
+      void this.domUtils.showErrorModalDefault(error, 'core.courses.errorsearching', true);
+    }
+  }
+}

@@ -1,0 +1,16 @@
+import { CoreSiteHomeIndexComponent } from './index/index';
+import { CoreSiteHomeAllCourseListComponent } from './items/all-course-list';
+import { CoreSiteHomeCategoriesComponent } from './items/categories';
+import { CoreSiteHomeCourseSearchComponent } from './items/course-search';
+import { CoreSiteHomeEnrolledCourseListComponent } from './items/enrolled-course-list';
+import { CoreSiteHomeNewsComponent } from './items/news';
+
+/** What the pages of site plugins can use of the site home. */
+export const CoreSiteHomeComponentsModule = [
+  CoreSiteHomeIndexComponent,
+  CoreSiteHomeAllCourseListComponent,
+  CoreSiteHomeCategoriesComponent,
+  CoreSiteHomeCourseSearchComponent,
+  CoreSiteHomeEnrolledCourseListComponent,
+  CoreSiteHomeNewsComponent,
+];

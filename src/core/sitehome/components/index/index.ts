@@ -1,0 +1,96 @@
+import { Component, Input, OnInit, ViewChild, inject } from '@angular/core';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreBlockCourseBlocksComponent } from '@core/block/components/course-blocks/course-blocks';
+import { CoreCourseModuleComponent } from '@core/course/components/module/module';
+import { CoreCourseContentsProvider } from '@core/course/providers/contents';
+import { CoreCourseProvider } from '@core/course/providers/course';
+import type { CoreCourseSectionData } from '@core/course/site-functions';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { isTrueOrOne } from '@providers/utils/utils/flags';
+import { CoreSiteHomeProvider } from '../../providers/sitehome';
+import { CoreSiteHomeAllCourseListComponent } from '../items/all-course-list';
+import { CoreSiteHomeCategoriesComponent } from '../items/categories';
+import { CoreSiteHomeCourseSearchComponent } from '../items/course-search';
+import { CoreSiteHomeEnrolledCourseListComponent } from '../items/enrolled-course-list';
+import { CoreSiteHomeNewsComponent } from '../items/news';
+
+/** The site's numbers for what its front page shows. */
+const FRONT_PAGE_ITEMS: Record<string, string> = {
+  0: 'news',
+  2: 'categories',
+  4: 'categories',
+  5: 'enrolled-course-list',
+  6: 'all-course-list',
+  7: 'course-search',
+};
+
+/** What stands on the front page of a site. */
+@Component({
+  selector: 'core-sitehome-index',
+  templateUrl: 'index.html',
+  imports: [
+    CoreBlockCourseBlocksComponent,
+    CoreCourseModuleComponent,
+    CoreSiteHomeAllCourseListComponent,
+    CoreSiteHomeCategoriesComponent,
+    CoreSiteHomeCourseSearchComponent,
+    CoreSiteHomeEnrolledCourseListComponent,
+    CoreSiteHomeNewsComponent,
+    PAGE_PARTS,
+  ],
+})
+export class CoreSiteHomeIndexComponent implements OnInit {
+  @Input({ transform: isTrueOrOne }) downloadEnabled = false;
+
+  readonly currentSite = inject(CoreSitesProvider).getCurrentSite()!;
+  readonly siteHomeId = this.currentSite.getSiteHomeId();
+  dataLoaded = false;
+  section?: CoreCourseSectionData;
+  items: string[] = [];
+  hasContent = false;
+
+  @ViewChild(CoreBlockCourseBlocksComponent) courseBlocksComponent?: CoreBlockCourseBlocksComponent;
+
+  private readonly contents = inject(CoreCourseContentsProvider);
+  private readonly course = inject(CoreCourseProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly siteHome = inject(CoreSiteHomeProvider);
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.doRefresh());
+  }
+
+  async ngOnInit(): Promise<void> {
+    await this.loadContent();
+    this.dataLoaded = true;
+  }
+
+  async doRefresh(refresher?: IonRefresher): Promise<void> {
+    await Promise.all([
+      this.course.invalidateSections(this.siteHomeId).catch(() => undefined),
+      this.siteHome.invalidateNewsForum(this.siteHomeId).catch(() => undefined),
+      this.currentSite.invalidateConfig().catch(() => undefined),
+    ]);
+    await Promise.all([this.loadContent(), this.courseBlocksComponent?.doRefresh()]);
+    void refresher?.complete();
+  }
+
+  private async loadContent(): Promise<void> {
+    const config = await this.currentSite.getConfig().catch(() => undefined);
+    const codes = String(config?.['frontpageloggedin'] ?? this.siteHome.getFrontPage()).split(',');
+    this.items = [...new Set(codes.flatMap(code => FRONT_PAGE_ITEMS[code.trim()] ?? []))];
+    try {
+      const sections = await this.contents.getSections({ id: this.siteHomeId });
+      this.section = sections.find(({ summary, modules }) => !!summary || !!modules?.length);
+      if (this.section) {
+        this.section.hasContent = true;
+      }
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
+    }
+    this.hasContent = !!this.section || this.items.length > 0;
+  }
+}

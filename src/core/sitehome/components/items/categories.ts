@@ -1,0 +1,17 @@
+import { Component, inject } from '@angular/core';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import { CoreSiteHomeLinkComponent } from './link-item';
+
+/** The way to the categories of the courses. */
+@Component({
+  selector: 'core-sitehome-categories',
+  template: `
+    @if (show) {
+      <core-sitehome-link icon="folder" label="core.courses.categories" page="CoreCoursesCategoriesPage" />
+    }
+  `,
+  imports: [CoreSiteHomeLinkComponent],
+})
+export class CoreSiteHomeCategoriesComponent {
+  readonly show = inject(CoreCoursesProvider).isGetCoursesByFieldAvailable();
+}

@@ -1,0 +1,17 @@
+import { Component, inject } from '@angular/core';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import { CoreSiteHomeLinkComponent } from './link-item';
+
+/** The way to the search for courses. */
+@Component({
+  selector: 'core-sitehome-course-search',
+  template: `
+    @if (show) {
+      <core-sitehome-link icon="search" label="core.courses.searchcourses" page="CoreCoursesSearchPage" />
+    }
+  `,
+  imports: [CoreSiteHomeLinkComponent],
+})
+export class CoreSiteHomeCourseSearchComponent {
+  readonly show = !inject(CoreCoursesProvider).isSearchCoursesDisabledInSite();
+}

@@ -1,0 +1,75 @@
+import type { CoreWSWarning } from '@providers/site-functions';
+
+/** What the app and a site say to each other about people. */
+
+export const GET_PREFERENCES = 'core_user_get_user_preferences';
+export const UPDATE_PREFERENCES = 'core_user_update_user_preferences';
+export const SEARCH_PARTICIPANTS = 'core_enrol_search_users';
+export const UPDATE_PICTURE = 'core_user_update_picture';
+
+// These names are chosen, and not verified with a site. So are the parameters and answers of all of them.
+export const GET_USERS_BY_FIELD = 'core_user_get_users_by_field';
+export const GET_COURSE_PROFILES = 'core_user_get_course_user_profiles';
+export const GET_PARTICIPANTS = 'core_enrol_get_enrolled_users';
+export const VIEW_USER = 'core_user_view_user_profile';
+export const VIEW_PARTICIPANTS = 'core_user_view_user_list';
+
+/** A user as the site describes them to the current one. Most fields are there only for those who may see them. */
+export interface CoreUserProfile {
+  id: number;
+  fullname: string;
+  profileimageurl?: string;
+  username?: string;
+  email?: string;
+  phone1?: string;
+  phone2?: string;
+  address?: string;
+  city?: string;
+  /** Two letters, or the name. */
+  country?: string;
+  url?: string;
+  interests?: string;
+  /** HTML. */
+  description?: string;
+  customfields?: CoreUserCustomField[];
+  /** In the course that was asked about. */
+  roles?: CoreUserRole[];
+}
+
+export interface CoreUserCustomField {
+  type: string;
+  shortname: string;
+  name: string;
+  value: string;
+  displayvalue?: string;
+}
+
+export interface CoreUserRole {
+  roleid?: number;
+  name: string;
+  shortname?: string;
+  sortorder?: number;
+}
+
+export interface CoreUserParticipant extends CoreUserProfile {
+  /** Unix seconds. */
+  lastcourseaccess?: number | null;
+  /** Unix seconds. */
+  lastaccess?: number;
+}
+
+export interface CoreUserPreference {
+  name: string;
+  value: string | null;
+}
+
+export interface CoreUserPreferencesAnswer {
+  preferences: CoreUserPreference[];
+  warnings?: CoreWSWarning[];
+}
+
+export interface CoreUserUpdatePictureAnswer {
+  success: boolean;
+  profileimageurl?: string;
+  warnings?: CoreWSWarning[];
+}
