@@ -1,4 +1,4 @@
-import { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 
 /** What a person does with the app, by the words on its buttons. */
 export async function logIn(page: Page, username: string, password = username): Promise<void> {
@@ -19,6 +19,8 @@ export async function openCourse(page: Page, name: string): Promise<void> {
 }
 
 /** Opens the tab with everything that has no tab of its own. */
-export async function openMore(page: Page): Promise<void> {
+export async function openMore(page: Page): Promise<Locator> {
   await page.locator('ion-tab-button').last().click();
+
+  return page.locator('page-core-mainmenu-more');
 }

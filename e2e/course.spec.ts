@@ -31,8 +31,7 @@ test('tick activities off, also without a connection', async ({ page, context, s
   site.calls = [];
   await context.setOffline(false);
   await page.getByRole('button', { name: 'Back' }).last().click();
-  await openMore(page);
-  await page.getByText('Preferences').click();
+  await (await openMore(page)).getByText('Preferences').click();
   await page.getByRole('button', { name: 'Synchronise now' }).click();
   await expect.poll(() => site.calls.filter(name => name === SENT_WITH)).toHaveLength(1);
 });

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { logIn, typeCredentials } from './app';
+import { logIn, openMore, typeCredentials } from './app';
 import { expect, test } from './fixtures';
 
 const MENU = 'page-core-mainmenu';
@@ -59,7 +59,7 @@ test('a browser login comes back by its return address, once', async ({ page, si
 
 test('an expired session leaves what was typed on the open page', async ({ page, site }) => {
   await logIn(page, 'student');
-  await page.getByText('Preferences').click();
+  await (await openMore(page)).getByText('Preferences').click();
   const draft = await addField(page);
   await draft.fill('Half an answer');
 
@@ -88,7 +88,7 @@ test('a session that ended in the browser goes on there, or not at all', async (
   await page.goto('/');
   await page.getByRole('button', { name: 'Log in', exact: true }).click();
   await comeBackWith(page, await logInThroughBrowser(page));
-  await page.getByText('Preferences').click();
+  await (await openMore(page)).getByText('Preferences').click();
   const draft = await addField(page);
   await draft.fill('Half an answer');
 
@@ -125,7 +125,7 @@ test('an account whose provider is gone goes on with a password', async ({ page,
   const opened = page.context().waitForEvent('page');
   await page.getByRole('button', { name: 'Varnholt account' }).click();
   await comeBackWith(page, await logInOnSite(await opened));
-  await page.getByText('Preferences').click();
+  await (await openMore(page)).getByText('Preferences').click();
 
   site.control({ config: { identityproviders: [] } });
   site.expireTokens();
@@ -159,12 +159,12 @@ test('what a site wants before a first login can be settled there', async ({ pag
 
 test('two accounts are stored, switched and deleted', async ({ page }) => {
   await logIn(page, 'student');
-  await page.getByText('Change site').click();
+  await (await openMore(page)).getByText('Change site').click();
   await page.getByRole('button', { name: 'Add' }).click();
   await typeCredentials(page, 'teacher');
   await expect(page.locator(MENU)).toContainText('Maren Holt');
 
-  await page.getByText('Change site').click();
+  await (await openMore(page)).getByText('Change site').click();
   await expectAccessible(page);
   await page.getByText('Deniz Aydın').click();
   await expect(page.locator(MENU)).toContainText('Deniz Aydın');
@@ -173,7 +173,7 @@ test('two accounts are stored, switched and deleted', async ({ page }) => {
   await page.reload();
   await expect(page.locator(MENU)).toContainText('Deniz Aydın');
 
-  await page.getByText('Change site').click();
+  await (await openMore(page)).getByText('Change site').click();
   await page.getByRole('button', { name: 'Delete' }).click();
   await expectAccessible(page);
   await page.getByRole('listitem').filter({ hasText: 'Deniz Aydın' }).getByLabel('Delete').click();
@@ -190,7 +190,7 @@ test('two accounts are stored, switched and deleted', async ({ page }) => {
 
 test('a site that wants a new password gets it before the user goes on', async ({ page, context, site }) => {
   await logIn(page, 'student');
-  await page.getByText('Preferences').click();
+  await (await openMore(page)).getByText('Preferences').click();
   site.control({ refuse: { core_webservice_get_site_info: 'forcepasswordchangenotice' } });
   await callSite(page);
   await expect(page.getByText('You must change your password')).toBeVisible();
@@ -211,7 +211,7 @@ test('a site that wants a new password gets it before the user goes on', async (
 
 test('a site policy is agreed to, or the site left', async ({ page, site }) => {
   await logIn(page, 'student');
-  await page.getByText('Preferences').click();
+  await (await openMore(page)).getByText('Preferences').click();
   site.control({ refuse: { core_webservice_get_site_info: 'sitepolicynotagreed' } });
   await callSite(page);
   await expect(page.frameLocator('iframe').getByText('Be kind')).toBeVisible();
@@ -224,7 +224,7 @@ test('a site policy is agreed to, or the site left', async ({ page, site }) => {
   expect(site.calls).toContain('core_user_agree_site_policy');
 
   // Whoever reads for so long that the session ends logs in again first.
-  await page.getByText('Preferences').click();
+  await (await openMore(page)).getByText('Preferences').click();
   site.control({ refuse: { core_webservice_get_site_info: 'sitepolicynotagreed' } });
   await callSite(page);
   await expect(page.frameLocator('iframe').getByText('Be kind')).toBeVisible();
@@ -236,7 +236,7 @@ test('a site policy is agreed to, or the site left', async ({ page, site }) => {
   await dialog.getByRole('button', { name: 'Log in', exact: true }).click();
   await expect(dialog).toBeHidden();
 
-  await page.getByText('Preferences').click();
+  await (await openMore(page)).getByText('Preferences').click();
   site.control({ refuse: { core_webservice_get_site_info: 'sitepolicynotagreed' } });
   await callSite(page);
   await page.getByRole('button', { name: 'Cancel' }).click();

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { logIn, typeCredentials } from './app';
+import { logIn, openMore, typeCredentials } from './app';
 import { expect, test } from './fixtures';
 
 const SIZES = { phone: { width: 390, height: 844 }, tablet: { width: 1024, height: 768 } };
@@ -11,7 +11,7 @@ for (const [device, viewport] of Object.entries(SIZES)) {
     page.setDefaultTimeout(8_000);
     await page.setViewportSize(viewport);
     await logIn(page, 'student');
-    const menu = page.locator('page-core-mainmenu-more');
+    const menu = await openMore(page);
     await expect(menu).toContainText('Deniz Aydın');
     await expectAccessible(page);
 
@@ -46,6 +46,7 @@ for (const [device, viewport] of Object.entries(SIZES)) {
       await expectAccessible(page);
 
       await page.reload();
+      await openMore(page);
       await expect(menu).toContainText('Deniz Aydın');
       await expect(page.locator('body')).toHaveClass(/scheme-dark/);
       await expect(page.locator('html')).toHaveCSS('font-size', '24px');
@@ -57,6 +58,7 @@ for (const [device, viewport] of Object.entries(SIZES)) {
       await expect(page.getByText('You are offline')).toBeVisible();
       await expectAccessible(page);
       await page.reload();
+      await openMore(page);
       await expect(menu).toContainText('Deniz Aydın');
       await menu.getByText('Preferences').click();
       await expect(page.getByText('Stored pages')).toBeVisible();
@@ -72,6 +74,7 @@ for (const [device, viewport] of Object.entries(SIZES)) {
     await test.step('change site, and log out where a site wants that', async () => {
       await menu.getByText('Change site').click();
       await page.locator('page-core-login-sites').getByText('Deniz Aydın').click();
+      await openMore(page);
       site.control({ settings: { tool_mobile_forcelogout: '1' } });
       await menu.getByText('Preferences').click();
       await page.getByRole('button', { name: 'Synchronise now' }).click();
@@ -85,10 +88,10 @@ for (const [device, viewport] of Object.entries(SIZES)) {
 
 test('a link that fits two accounts asks which one it is for', async ({ page }) => {
   await logIn(page, 'student');
-  await page.getByText('Change site').click();
+  await (await openMore(page)).getByText('Change site').click();
   await page.getByRole('button', { name: 'Add' }).click();
   await typeCredentials(page, 'teacher');
-  await page.getByText('Change site').click();
+  await (await openMore(page)).getByText('Change site').click();
   await expect(page.locator('page-core-login-sites')).toBeVisible();
 
   const address = new URL('/site', page.url()).href;
@@ -96,7 +99,7 @@ test('a link that fits two accounts asks which one it is for', async ({ page }) 
   await expect(page.getByText('Which account should open this link?')).toBeVisible();
   await expectAccessible(page);
   await page.getByText('Deniz Aydın').click();
-  await expect(page.locator('page-core-mainmenu-more')).toContainText('Deniz Aydın');
+  await expect(await openMore(page)).toContainText('Deniz Aydın');
 });
 
 async function goBack(page: Page): Promise<void> {

@@ -1,4 +1,4 @@
-import { logIn } from './app';
+import { logIn, openMore } from './app';
 import { expect, test } from './fixtures';
 import { PHONES, readPhoneLog, runInPhone } from './phone';
 
@@ -9,7 +9,7 @@ test.describe('on an Android phone', () => {
 
   test('the back button leads back page by page, and then closes the app', async ({ page }) => {
     await logIn(page, 'student');
-    const menu = page.locator('page-core-mainmenu-more');
+    const menu = await openMore(page);
     await menu.getByText('App settings').click();
     await page.locator('page-core-app-settings').getByText('General', { exact: true }).click();
     await expect(page.getByText('Text size')).toBeVisible();
@@ -30,7 +30,7 @@ test.describe('on an iPhone', () => {
 
   test('the app is light until somebody chooses otherwise, and can be light again', async ({ page }) => {
     await logIn(page, 'student');
-    await page.locator('page-core-mainmenu-more').getByText('App settings').click();
+    await (await openMore(page)).getByText('App settings').click();
     await page.locator('page-core-app-settings').getByText('General', { exact: true }).click();
     const choose = async (colours: string) => {
       await page.locator('ion-select').filter({ hasText: 'Colours' }).click();

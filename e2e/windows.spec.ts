@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { logIn, typeCredentials } from './app';
+import { logIn, openMore, typeCredentials } from './app';
 import { expect, test } from './fixtures';
 
 /** Gives a function that leaves the app a disk of some bytes, or without a number the real one. */
@@ -87,7 +87,7 @@ test("the browser's way back closes what is open, and leaves the app only from i
 }) => {
   await page.goto('/not-the-app.txt');
   await logIn(page, 'student');
-  const menu = page.locator('page-core-mainmenu-more');
+  const menu = await openMore(page);
   await menu.getByText('App settings').click();
   await page.locator('page-core-app-settings').getByText('General', { exact: true }).click();
   await page.locator('ion-select').filter({ hasText: 'Colours' }).click();

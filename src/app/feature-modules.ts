@@ -7,10 +7,8 @@ import { CoreFileUploaderModule } from '@core/fileuploader/fileuploader.module';
 import { CoreGradesModule } from '@core/grades/grades.module';
 import { CoreLoginModule } from '@core/login/login.module';
 import { CoreMainMenuModule } from '@core/mainmenu/mainmenu.module';
-import { CoreSearchModule } from '@core/search/search.module';
 import { CoreSettingsModule } from '@core/settings/settings.module';
 import { CoreSharedFilesModule } from '@core/sharedfiles/sharedfiles.module';
-import { CoreTagModule } from '@core/tag/tag.module';
 
 /**
  * The features of the app, in the order in which they register themselves. Creating a module registers its handlers,
@@ -44,6 +42,4 @@ export const FEATURE_MODULES: readonly Type<unknown>[] = [
   CoreContentLinksModule,
   CoreGradesModule,
   CoreSettingsModule,
-  CoreTagModule,
-  CoreSearchModule,
 ];

@@ -3,6 +3,7 @@ import { AddonBlocksModule } from '@addon/block/block-addons.module';
 import { AddonStorageManagerModule } from '@addon/storagemanager/storagemanager.module';
 import { CoreSearchModule } from '@core/search/search.module';
 import { CoreSiteHomeModule } from '@core/sitehome/sitehome.module';
+import { CoreTagModule } from '@core/tag/tag.module';
 
 /**
  * The features that can come a moment after the first page, in the order in which they register themselves. They only
@@ -11,6 +12,7 @@ import { CoreSiteHomeModule } from '@core/sitehome/sitehome.module';
  */
 export const LATER_FEATURES: readonly Type<unknown>[] = [
   CoreSiteHomeModule,
+  CoreTagModule,
   CoreSearchModule,
   AddonBlocksModule,
   AddonStorageManagerModule,
