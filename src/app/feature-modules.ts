@@ -4,7 +4,6 @@ import { CoreCourseModule } from '@core/course/course.module';
 import { CoreCoursesModule } from '@core/courses/courses.module';
 import { CoreEmulatorModule } from '@core/emulator/emulator.module';
 import { CoreFileUploaderModule } from '@core/fileuploader/fileuploader.module';
-import { CoreGradesModule } from '@core/grades/grades.module';
 import { CoreLoginModule } from '@core/login/login.module';
 import { CoreMainMenuModule } from '@core/mainmenu/mainmenu.module';
 import { CoreSettingsModule } from '@core/settings/settings.module';
@@ -40,6 +39,5 @@ export const FEATURE_MODULES: readonly Type<unknown>[] = [
   CoreSharedFilesModule,
   CoreCourseModule,
   CoreContentLinksModule,
-  CoreGradesModule,
   CoreSettingsModule,
 ];

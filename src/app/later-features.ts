@@ -1,6 +1,7 @@
 import { Type } from '@angular/core';
 import { AddonBlocksModule } from '@addon/block/block-addons.module';
 import { AddonStorageManagerModule } from '@addon/storagemanager/storagemanager.module';
+import { CoreGradesModule } from '@core/grades/grades.module';
 import { CoreSearchModule } from '@core/search/search.module';
 import { CoreSiteHomeModule } from '@core/sitehome/sitehome.module';
 import { CoreTagModule } from '@core/tag/tag.module';
@@ -12,6 +13,7 @@ import { CoreTagModule } from '@core/tag/tag.module';
  */
 export const LATER_FEATURES: readonly Type<unknown>[] = [
   CoreSiteHomeModule,
+  CoreGradesModule,
   CoreTagModule,
   CoreSearchModule,
   AddonBlocksModule,
