@@ -19,6 +19,7 @@ import { COURSE_FUNCTIONS } from './courses';
 import { GRADE_FUNCTIONS } from './grades';
 import { DASHBOARD_FUNCTIONS } from './dashboard';
 import { ENROLMENT_FUNCTIONS } from './enrolment';
+import { FORUM_FUNCTIONS } from './forum';
 import { GROUP_FUNCTIONS } from './groups';
 import { LOGIN_FUNCTIONS, PUBLIC_LOGIN_FUNCTIONS } from './login';
 import { PEOPLE_FUNCTIONS } from './people';
@@ -48,6 +49,7 @@ const USER_FUNCTIONS: UserFunctions = {
   ...DASHBOARD_FUNCTIONS,
   ...ENROLMENT_FUNCTIONS,
   ...PEOPLE_FUNCTIONS,
+  ...FORUM_FUNCTIONS,
 };
 
 /** What the oldest release lacks. */

@@ -1,0 +1,429 @@
+import {
+  ADD_DISCUSSION,
+  ADD_POST,
+  AddonModForumAccessInformation,
+  AddonModForumAddDiscussionAnswer,
+  AddonModForumAddDiscussionParams,
+  AddonModForumAddPostAnswer,
+  AddonModForumCanAddDiscussion,
+  AddonModForumCanAddDiscussionParams,
+  AddonModForumChangeAnswer,
+  AddonModForumData,
+  AddonModForumDiscussion,
+  AddonModForumDiscussionStateParams,
+  AddonModForumDiscussionsAnswer,
+  AddonModForumGetDiscussionsParams,
+  AddonModForumGetForumsParams,
+  AddonModForumOption,
+  AddonModForumPost,
+  AddonModForumPostAnswer,
+  AddonModForumPostsAnswer,
+  AddonModForumWritePostParams,
+  CAN_ADD_DISCUSSION,
+  DELETE_POST,
+  GET_ACCESS_INFORMATION,
+  GET_DISCUSSIONS,
+  GET_DISCUSSIONS_PAGINATED,
+  GET_FORUMS,
+  GET_POST,
+  GET_POSTS,
+  SET_FAVOURITE_STATE,
+  SET_LOCK_STATE,
+  SET_PIN_STATE,
+  UPDATE_POST,
+  VIEW_DISCUSSION,
+  VIEW_FORUM,
+} from '../../src/addon/mod/forum/site-functions';
+import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
+import { draftFolder } from '../files/store';
+import type { SchoolCourse } from '../school/courses';
+import { SchoolDiscussion, SchoolForum, SchoolPost, makeForum } from '../school/forums';
+import { TEACHERS } from '../school/people';
+import { TAGS } from '../school/tags';
+import { SiteState, featureState } from '../state';
+import { fullName, pictureUrl } from './site';
+
+const getForums = featureState(({ courses }) =>
+  courses.flatMap(course =>
+    course.sections.flatMap(({ modules }) =>
+      modules
+        .filter(({ modname }) => modname === 'forum')
+        .map(module => ({ course, module, forum: makeForum(module, course) })),
+    ),
+  ),
+);
+
+/** By the number of the order: each is the opposite of the one before it. */
+const ORDERS: ((discussion: SchoolDiscussion) => number)[] = [
+  ({ posts }) => Math.max(...posts.map(({ modified }) => modified)),
+  ({ posts }) => posts[0].created,
+  ({ posts }) => posts.length,
+];
+
+export const FORUM_FUNCTIONS: UserFunctions = {
+  [GET_FORUMS]: ({ courseids }: Sent<AddonModForumGetForumsParams>, context): AddonModForumData[] =>
+    getForums(context.state)
+      .filter(({ course }) => courseids.includes(String(course.id)))
+      .map(({ course, module, forum }) => ({
+        id: module.instance,
+        cmid: module.cmid,
+        course: course.id,
+        name: module.name,
+        intro: module.description,
+        type: forum.type,
+        maxattachments: 9,
+        maxbytes: 512000,
+        duedate: 0,
+        cutoffdate: 0,
+        istracked: true,
+        unreadpostscount: forum.discussions
+          .filter(discussion => canSee(discussion, course, context))
+          .reduce((sum, { posts }) => sum + countUnread(posts, context), 0),
+        assessed: 0,
+        scale: 0,
+      })),
+  [GET_DISCUSSIONS]: listDiscussions,
+  [GET_DISCUSSIONS_PAGINATED]: listDiscussions,
+  [CAN_ADD_DISCUSSION]: (
+    { forumid, groupid }: Sent<AddonModForumCanAddDiscussionParams>,
+    context,
+  ): AddonModForumCanAddDiscussion => ({
+    status: canAdd(Number(forumid), Number(groupid), context),
+    canpindiscussions: isTeacher(context),
+    cancreateattachment: true,
+    warnings: [],
+  }),
+  [GET_ACCESS_INFORMATION]: (_params, context): AddonModForumAccessInformation => ({
+    cancanposttomygroups: true,
+    canpostprivatereply: isTeacher(context),
+  }),
+  [GET_POSTS]: ({ discussionid }: { discussionid: string }, context): AddonModForumPostsAnswer => {
+    const { forum, course, discussion } = findDiscussion(Number(discussionid), context);
+
+    return {
+      posts: discussion.posts
+        .filter(post => canRead(post, discussion, context))
+        .map(post => describePost(post, discussion, context)),
+      forumid: forum.instance,
+      courseid: course.id,
+      warnings: [],
+    };
+  },
+  [GET_POST]: ({ postid }: { postid: string }, context): AddonModForumPostAnswer => {
+    const { discussion, post } = findPost(Number(postid), context);
+    const canChange = isTeacher(context) || post.userId === context.user.id;
+
+    return {
+      post: {
+        ...describePost(post, discussion, context),
+        capabilities: { edit: canChange, delete: canChange && !!post.parent },
+        wordcount: post.message
+          .replace(/<[^>]*>/g, ' ')
+          .split(/\s+/)
+          .filter(Boolean).length,
+      },
+      warnings: [],
+    };
+  },
+  [ADD_DISCUSSION]: (
+    { forumid, groupid, subject, message, options }: Sent<AddonModForumAddDiscussionParams>,
+    context,
+  ): AddonModForumAddDiscussionAnswer => {
+    const { forum } = findForum(Number(forumid), context.state);
+    if (!canAdd(forum.instance, Number(groupid), context)) {
+      throw new Refusal('cannotcreatediscussion', 'You may not start a discussion here.');
+    }
+    const id = context.state.newId();
+    forum.discussions.push({
+      id,
+      groupId: Number(groupid),
+      isPinned: getOption(options, 'discussionpinned') === '1',
+      starredBy: [],
+      posts: [makePost(forum, { parent: 0, subject, message }, options, context)],
+    });
+
+    return { discussionid: id, warnings: [] };
+  },
+  [ADD_POST]: (
+    { postid, subject, message, options }: Sent<AddonModForumWritePostParams>,
+    context,
+  ): AddonModForumAddPostAnswer => {
+    const { forum, discussion } = findPost(Number(postid), context);
+    if (discussion.isLocked && !isTeacher(context)) {
+      throw new Refusal('discussionlocked', 'This discussion is locked.');
+    }
+    const post = makePost(forum, { parent: Number(postid), subject, message }, options, context);
+    discussion.posts.push(post);
+
+    return { postid: post.id, warnings: [] };
+  },
+  [UPDATE_POST]: (
+    { postid, subject, message, options = [] }: Sent<AddonModForumWritePostParams>,
+    context,
+  ): AddonModForumChangeAnswer => {
+    const { forum, post } = findPost(Number(postid), context);
+    Object.assign(post, { subject, message, modified: now() });
+    if (getOption(options, 'attachmentsid')) {
+      post.files = takeFiles(forum, post.id, options, context);
+    }
+
+    return { status: true, warnings: [] };
+  },
+  [DELETE_POST]: ({ postid }: { postid: string }, context): AddonModForumChangeAnswer => {
+    const { discussion, post } = findPost(Number(postid), context);
+    const gone = new Set([post.id]);
+    discussion.posts.forEach(({ id, parent }) => gone.has(parent) && gone.add(id));
+    discussion.posts = discussion.posts.filter(({ id }) => !gone.has(id));
+
+    return { status: true, warnings: [] };
+  },
+  [SET_PIN_STATE]: ({ discussionid, targetstate }: Sent<AddonModForumDiscussionStateParams>, context) => {
+    findDiscussion(Number(discussionid), context).discussion.isPinned = targetstate === '1';
+
+    return { warnings: [] };
+  },
+  [SET_LOCK_STATE]: ({ discussionid, targetstate }: Sent<AddonModForumDiscussionStateParams>, context) => {
+    findDiscussion(Number(discussionid), context).discussion.isLocked = targetstate === '1';
+
+    return { warnings: [] };
+  },
+  [SET_FAVOURITE_STATE]: (
+    { discussionid, targetstate }: Sent<AddonModForumDiscussionStateParams>,
+    context,
+  ) => {
+    const { discussion } = findDiscussion(Number(discussionid), context);
+    discussion.starredBy = discussion.starredBy.filter(id => id !== context.user.id);
+    if (targetstate === '1') {
+      discussion.starredBy.push(context.user.id);
+    }
+
+    return { warnings: [] };
+  },
+  [VIEW_FORUM]: () => ({ status: true, warnings: [] }),
+  [VIEW_DISCUSSION]: ({ discussionid }: { discussionid: string }, context) => {
+    findDiscussion(Number(discussionid), context).discussion.posts.forEach(({ readBy }) =>
+      readBy.push(context.user.id),
+    );
+
+    return { status: true, warnings: [] };
+  },
+};
+
+function listDiscussions(
+  { forumid, page, perpage, sortorder = '1' }: Sent<AddonModForumGetDiscussionsParams>,
+  context: UserCallContext,
+): AddonModForumDiscussionsAnswer {
+  const { forum, course } = findForum(Number(forumid), context.state);
+  const order = Number(sortorder) - 1;
+  const measure = ORDERS[Math.floor(order / 2)];
+  const direction = order % 2 ? 1 : -1;
+  const first = Number(page) * Number(perpage);
+
+  return {
+    discussions: forum.discussions
+      .filter(discussion => canSee(discussion, course, context))
+      .sort(
+        (a, b) =>
+          Number(!!b.isPinned) - Number(!!a.isPinned) || direction * (measure(a) - measure(b)) || b.id - a.id,
+      )
+      .slice(first, first + Number(perpage))
+      .map(discussion => describeDiscussion(discussion, context)),
+    warnings: [],
+  };
+}
+
+function describeDiscussion(discussion: SchoolDiscussion, context: UserCallContext): AddonModForumDiscussion {
+  const { id, groupId, isPinned, isLocked, starredBy, posts } = discussion;
+  const [first] = posts;
+
+  return {
+    id: first.id,
+    discussion: id,
+    subject: first.subject,
+    ...describeAuthor(first, context),
+    groupid: groupId,
+    created: first.created,
+    timemodified: Math.max(...posts.map(({ modified }) => modified)),
+    numreplies: posts.length - 1,
+    numunread: countUnread(posts, context),
+    pinned: !!isPinned,
+    starred: starredBy.includes(context.user.id),
+    locked: !!isLocked,
+    canlock: isTeacher(context),
+    canfavourite: true,
+  };
+}
+
+function describePost(
+  post: SchoolPost,
+  { id, isLocked }: SchoolDiscussion,
+  context: UserCallContext,
+): AddonModForumPost {
+  const { state, root, user } = context;
+
+  return {
+    id: post.id,
+    discussion: id,
+    parent: post.parent,
+    children: [],
+    subject: post.subject,
+    message: post.message,
+    messageformat: 1,
+    messagetrust: 0,
+    attachments: post.files.map(path => state.files.describe(path, root)),
+    attachment: Number(post.files.length > 0),
+    created: post.created,
+    modified: post.modified,
+    mailed: 1,
+    mailnow: 0,
+    ...describeAuthor(post, context),
+    canreply: !isLocked || isTeacher(context),
+    postread: post.readBy.includes(user.id) || post.userId === user.id,
+    isprivatereply: !!post.isPrivate,
+    totalscore: 0,
+    tags: TAGS.filter(({ name }) => post.tags?.includes(name)).map(
+      ({ id: tagId, name, collection }, ordering) => ({
+        id: tagId,
+        name,
+        rawname: name,
+        isstandard: false,
+        tagcollid: collection,
+        taginstanceid: post.id,
+        taginstancecontextid: 1,
+        itemid: post.id,
+        ordering,
+        flag: 0,
+      }),
+    ),
+  };
+}
+
+function describeAuthor(
+  { userId }: SchoolPost,
+  { state, root }: UserCallContext,
+): Pick<AddonModForumPost, 'userid' | 'userfullname' | 'userpictureurl'> {
+  const author = state.users.find(({ id }) => id === userId)!;
+
+  return {
+    userid: userId,
+    userfullname: fullName(author),
+    userpictureurl: pictureUrl(author, { state, root }),
+  };
+}
+
+function makePost(
+  forum: SchoolForum,
+  post: Pick<SchoolPost, 'parent' | 'subject' | 'message'>,
+  options: Sent<AddonModForumOption>[] = [],
+  context: UserCallContext,
+): SchoolPost {
+  const id = context.state.newId();
+
+  return {
+    ...post,
+    id,
+    userId: context.user.id,
+    created: now(),
+    modified: now(),
+    files: takeFiles(forum, id, options, context),
+    readBy: [context.user.id],
+    isPrivate: getOption(options, 'private') === '1',
+  };
+}
+
+/** Moves the files of the user's draft area to a post, and gives their paths. */
+function takeFiles(
+  { cmid }: SchoolForum,
+  postId: number,
+  options: Sent<AddonModForumOption>[],
+  { state, user }: UserCallContext,
+): string[] {
+  const itemId = Number(getOption(options, 'attachmentsid') ?? 0);
+  const folder = `/${cmid}/mod_forum/attachment/${postId}`;
+  state.files.replace(folder, draftFolder(user.id, itemId));
+
+  return state.files.list(folder);
+}
+
+function getOption(options: Sent<AddonModForumOption>[], name: string): string | undefined {
+  return options.find(option => option.name === name)?.value;
+}
+
+function canAdd(forumId: number, groupId: number, context: UserCallContext): boolean {
+  const { forum, course, module } = findForum(forumId, context.state);
+  if (isTeacher(context)) {
+    return true;
+  }
+  const isMember = course.groups.some(
+    ({ id, members }) => id === groupId && members.includes(context.user.id),
+  );
+
+  return forum.type !== 'news' && (module.groupmode ? isMember : groupId <= 0);
+}
+
+function canSee({ groupId }: SchoolDiscussion, { groups }: SchoolCourse, context: UserCallContext): boolean {
+  return (
+    groupId <= 0 ||
+    isTeacher(context) ||
+    groups.some(({ id, members }) => id === groupId && members.includes(context.user.id))
+  );
+}
+
+function canRead(
+  { isPrivate, userId, parent }: SchoolPost,
+  { posts }: SchoolDiscussion,
+  context: UserCallContext,
+): boolean {
+  const answered = posts.find(({ id }) => id === parent)?.userId;
+
+  return !isPrivate || isTeacher(context) || [userId, answered].includes(context.user.id);
+}
+
+function countUnread(posts: SchoolPost[], { user }: UserCallContext): number {
+  return posts.filter(({ readBy, userId }) => userId !== user.id && !readBy.includes(user.id)).length;
+}
+
+function findForum(instance: number, state: SiteState): ReturnType<typeof getForums>[number] {
+  const found = getForums(state).find(({ forum }) => forum.instance === instance);
+  if (!found) {
+    throw new Refusal('invalidrecord', 'This forum does not exist.');
+  }
+
+  return found;
+}
+
+function findDiscussion(
+  discussionId: number,
+  context: UserCallContext,
+): { forum: SchoolForum; course: SchoolCourse; discussion: SchoolDiscussion } {
+  for (const { forum, course } of getForums(context.state)) {
+    const discussion = forum.discussions.find(({ id }) => id === discussionId);
+    if (discussion && canSee(discussion, course, context)) {
+      return { forum, course, discussion };
+    }
+  }
+  throw new Refusal('invalidrecord', 'This discussion does not exist.');
+}
+
+function findPost(
+  postId: number,
+  context: UserCallContext,
+): { forum: SchoolForum; discussion: SchoolDiscussion; post: SchoolPost } {
+  for (const { forum } of getForums(context.state)) {
+    for (const discussion of forum.discussions) {
+      const post = discussion.posts.find(({ id }) => id === postId);
+      if (post) {
+        return { forum, discussion, post };
+      }
+    }
+  }
+  throw new Refusal('invalidrecord', 'This post does not exist.');
+}
+
+function isTeacher({ user }: UserCallContext): boolean {
+  return TEACHERS.includes(user.id);
+}
+
+function now(): number {
+  return Math.floor(Date.now() / 1000);
+}

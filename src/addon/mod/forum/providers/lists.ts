@@ -1,0 +1,284 @@
+import { inject } from '@angular/core';
+import { CoreSite } from '@classes/site';
+import type { CoreSiteRequestPreSets } from '@classes/site/presets';
+import { CoreCourseLogHelperProvider } from '@core/course/providers/log-helper';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreAppProvider } from '@providers/app';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesProvider } from '@providers/sites';
+import { allPromises } from '@providers/utils/async';
+import {
+  AddonModForumData,
+  AddonModForumDiscussion,
+  AddonModForumDiscussionsAnswer,
+  AddonModForumGetDiscussionsParams,
+  AddonModForumGetForumsParams,
+  GET_DISCUSSIONS,
+  GET_DISCUSSIONS_PAGINATED,
+  GET_FORUMS,
+  VIEW_DISCUSSION,
+  VIEW_FORUM,
+} from '../site-functions';
+import type {
+  AddonModForumDiscussionsInPagesResult,
+  AddonModForumDiscussionsPage,
+  AddonModForumSortOrder,
+} from './records';
+
+const ROOT = 'zqaModForum:';
+
+/** The forums of a course, and the lists of their discussions. */
+export abstract class AddonModForumLists {
+  static readonly COMPONENT = 'zqaModForum';
+  static readonly ROOT_CACHE_KEY = ROOT;
+  static readonly DISCUSSIONS_PER_PAGE = 10;
+  /** The preference that holds the user's order. */
+  static readonly PREFERENCE_SORTORDER = 'forum_discussionlistsortorder';
+  static readonly SORTORDER_LASTPOST_DESC = 1;
+  static readonly SORTORDER_LASTPOST_ASC = 2;
+  static readonly SORTORDER_CREATED_DESC = 3;
+  static readonly SORTORDER_CREATED_ASC = 4;
+  static readonly SORTORDER_REPLIES_DESC = 5;
+  static readonly SORTORDER_REPLIES_ASC = 6;
+
+  protected readonly app = inject(CoreAppProvider);
+  protected readonly filepool = inject(CoreFilepoolProvider);
+  protected readonly logHelper = inject(CoreCourseLogHelperProvider);
+  protected readonly sites = inject(CoreSitesProvider);
+  protected readonly users = inject(CoreUserProvider);
+
+  getForumDataCacheKey(courseId: number): string {
+    return `${ROOT}forum:${courseId}`;
+  }
+
+  getDiscussionsListCacheKey(forumId: number, sortOrder: number): string {
+    const order = sortOrder === AddonModForumLists.SORTORDER_LASTPOST_DESC ? '' : `:${sortOrder}`;
+
+    return `${ROOT}discussions:${forumId}${order}`;
+  }
+
+  getAvailableSortOrders(): AddonModForumSortOrder[] {
+    const orders = [
+      'addon.mod_forum.discussionlistsortbylastpostdesc',
+      'addon.mod_forum.discussionlistsortbylastpostasc',
+      'addon.mod_forum.discussionlistsortbycreateddesc',
+      'addon.mod_forum.discussionlistsortbycreatedasc',
+      'addon.mod_forum.discussionlistsortbyrepliesdesc',
+      'addon.mod_forum.discussionlistsortbyrepliesasc',
+    ].map((label, index) => ({ label, value: index + 1 }));
+
+    return this.isDiscussionListSortingAvailable() ? orders : orders.slice(0, 1);
+  }
+
+  isDiscussionListSortingAvailable(site: CoreSite | undefined = this.sites.getCurrentSite()): boolean {
+    return !!site?.isVersionGreaterEqualThan('3.7');
+  }
+
+  /**
+   * One page of a forum's discussions.
+   *
+   * @param forceCache Whether a stored answer of any age serves.
+   */
+  async getDiscussions(
+    forumId: number,
+    sortOrder?: number,
+    page = 0,
+    forceCache = false,
+    siteId?: string,
+  ): Promise<AddonModForumDiscussionsPage> {
+    const order = sortOrder || AddonModForumLists.SORTORDER_LASTPOST_DESC;
+    const site = await this.sites.getSite(siteId);
+    const hasOrders = site.wsAvailable(GET_DISCUSSIONS);
+    const preSets = forceCache ? { omitExpires: true } : {};
+    const answer = await this.readDiscussions(site, hasOrders, forumId, order, page, preSets).catch(error => {
+      if (!hasOrders || this.app.isOnline() || order !== AddonModForumLists.SORTORDER_LASTPOST_DESC) {
+        throw error;
+      }
+
+      // What was read before the site was upgraded is still there.
+      return this.readDiscussions(site, false, forumId, order, page, { omitExpires: true });
+    });
+    if (!answer) {
+      throw null;
+    }
+    void this.storeUserData(answer.discussions, site.getId()).catch(() => undefined);
+
+    return {
+      discussions: answer.discussions,
+      canLoadMore: answer.discussions.length >= AddonModForumLists.DISCUSSIONS_PER_PAGE,
+    };
+  }
+
+  /** Has the authors of discussions known on the device. */
+  storeUserData(discussions: AddonModForumDiscussion[], siteId?: string): Promise<void> {
+    const authors = discussions.map(({ userid, userfullname = '', userpictureurl }) => ({
+      id: userid,
+      fullname: userfullname,
+      profileimageurl: userpictureurl,
+    }));
+
+    return this.users.storeUsers(
+      authors.filter(({ fullname }) => fullname),
+      siteId,
+    );
+  }
+
+  /** Never fails. @param numPages All that there are when absent. */
+  async getDiscussionsInPages(
+    forumId: number,
+    sortOrder?: number,
+    forceCache = false,
+    numPages = Infinity,
+    startPage = 0,
+    siteId?: string,
+  ): Promise<AddonModForumDiscussionsInPagesResult> {
+    const result: AddonModForumDiscussionsInPagesResult = { discussions: [], error: false };
+    try {
+      for (let page = startPage, canLoadMore = true; canLoadMore && page < startPage + numPages; page++) {
+        const part = await this.getDiscussions(forumId, sortOrder, page, forceCache, siteId);
+        result.discussions.push(...part.discussions);
+        ({ canLoadMore } = part);
+      }
+    } catch {
+      result.error = true;
+    }
+
+    return result;
+  }
+
+  async getCourseForums(courseId: number, siteId?: string): Promise<AddonModForumData[]> {
+    const site = await this.sites.getSite(siteId);
+    const params: AddonModForumGetForumsParams = { courseids: [courseId] };
+
+    return site.read(GET_FORUMS, params, {
+      cacheKey: this.getForumDataCacheKey(courseId),
+      updateFrequency: CoreSite.FREQUENCY_RARELY,
+    });
+  }
+
+  /** Fails with null when the course has no such forum. */
+  async getForum(courseId: number, cmId: number, siteId?: string): Promise<AddonModForumData> {
+    const forum = (await this.getCourseForums(courseId, siteId)).find(({ cmid }) => cmid === Number(cmId));
+    if (!forum) {
+      throw null;
+    }
+
+    return forum;
+  }
+
+  async invalidateForumData(courseId: number, siteId?: string): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    await site.invalidateWsCacheForKey(this.getForumDataCacheKey(courseId));
+  }
+
+  /** In every order. */
+  async invalidateDiscussionsList(forumId: number, siteId?: string): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    const orders = Array.from({ length: 6 }, (_, index) => index + 1);
+    await site.invalidateMultipleWsCacheForKey(
+      orders.map(order => this.getDiscussionsListCacheKey(forumId, order)),
+    );
+  }
+
+  /** Has everything of a forum asked anew, except its files. */
+  async invalidateContent(moduleId: number, courseId: number): Promise<void> {
+    const { id: forumId } = await this.getForum(courseId, moduleId);
+    const work: Promise<unknown>[] = [
+      this.invalidateForumData(courseId),
+      this.invalidateDiscussionsList(forumId),
+      this.invalidateCanAddDiscussion(forumId),
+      this.invalidateAccessInformation(forumId),
+      this.invalidateAllPosts(forumId),
+    ];
+    if (this.isDiscussionListSortingAvailable()) {
+      work.push(this.users.invalidateUserPreference(AddonModForumLists.PREFERENCE_SORTORDER));
+    }
+    await allPromises(work);
+  }
+
+  abstract invalidateCanAddDiscussion(forumId: number, siteId?: string): Promise<void>;
+  abstract invalidateAccessInformation(forumId: number, siteId?: string): Promise<void>;
+  abstract invalidateDiscussionPosts(discussionId: number, forumId?: number, siteId?: string): Promise<void>;
+
+  async invalidateFiles(moduleId: number): Promise<void> {
+    await this.filepool.invalidateFilesByComponent(
+      this.sites.getCurrentSiteId(),
+      AddonModForumLists.COMPONENT,
+      moduleId,
+    );
+  }
+
+  logView(forumId: number, name: string, siteId?: string): Promise<void> {
+    const { COMPONENT } = AddonModForumLists;
+
+    return this.logHelper.logSingle(
+      VIEW_FORUM,
+      { forumid: forumId },
+      COMPONENT,
+      forumId,
+      name,
+      'forum',
+      {},
+      siteId,
+    );
+  }
+
+  logDiscussionView(discussionId: number, forumId: number, name: string, siteId?: string): Promise<void> {
+    const { COMPONENT } = AddonModForumLists;
+    const params = { discussionid: discussionId };
+
+    return this.logHelper.logSingle(
+      VIEW_DISCUSSION,
+      params,
+      COMPONENT,
+      forumId,
+      name,
+      'forum',
+      params,
+      siteId,
+    );
+  }
+
+  /** Of the discussions that are on the device: the site isn't asked for further ones only to forget them. */
+  private async invalidateAllPosts(forumId: number): Promise<void> {
+    const site = await this.sites.getSite();
+    const hasOrders = site.wsAvailable(GET_DISCUSSIONS);
+    const ids = new Set<number>();
+    for (const { value: order } of this.getAvailableSortOrders()) {
+      for (let page = 0, canLoadMore = true; canLoadMore; page++) {
+        const preSets = { omitExpires: true, forceOffline: true };
+        const answer = await this.readDiscussions(site, hasOrders, forumId, order, page, preSets).catch(
+          () => undefined,
+        );
+        answer?.discussions.forEach(({ discussion }) => ids.add(discussion));
+        canLoadMore = (answer?.discussions.length ?? 0) >= AddonModForumLists.DISCUSSIONS_PER_PAGE;
+      }
+    }
+    await allPromises(Array.from(ids, id => this.invalidateDiscussionPosts(id, forumId)));
+  }
+
+  /** Fails with null for an order that the function doesn't know. */
+  private async readDiscussions(
+    site: CoreSite,
+    hasOrders: boolean,
+    forumId: number,
+    order: number,
+    page: number,
+    preSets: CoreSiteRequestPreSets,
+  ): Promise<AddonModForumDiscussionsAnswer | undefined> {
+    if (!hasOrders && order !== AddonModForumLists.SORTORDER_LASTPOST_DESC) {
+      throw null;
+    }
+    const params: AddonModForumGetDiscussionsParams = {
+      forumid: forumId,
+      page,
+      perpage: AddonModForumLists.DISCUSSIONS_PER_PAGE,
+      ...(hasOrders ? { sortorder: order } : { sortby: 'timemodified', sortdirection: 'DESC' }),
+    };
+
+    return site.read(hasOrders ? GET_DISCUSSIONS : GET_DISCUSSIONS_PAGINATED, params, {
+      cacheKey: this.getDiscussionsListCacheKey(forumId, order),
+      ...preSets,
+    });
+  }
+}

@@ -1,0 +1,204 @@
+import type { CoreTagItem } from '@core/tag/site-functions';
+import type { CoreWSWarning } from '@providers/site-functions';
+import type { CoreWSFile } from '@providers/ws';
+
+/** What the app and a site say to each other about forums. */
+
+export const GET_DISCUSSIONS = 'mod_forum_get_forum_discussions';
+/** What older sites have in its place. It knows only one order. */
+export const GET_DISCUSSIONS_PAGINATED = 'mod_forum_get_forum_discussions_paginated';
+export const GET_POST = 'mod_forum_get_discussion_post';
+export const UPDATE_POST = 'mod_forum_update_discussion_post';
+export const DELETE_POST = 'mod_forum_delete_post';
+export const SET_PIN_STATE = 'mod_forum_set_pin_state';
+export const VIEW_FORUM = 'mod_forum_view_forum';
+export const VIEW_DISCUSSION = 'mod_forum_view_forum_discussion';
+
+// These names are chosen, and not verified with a site. So are the parameters and answers of all functions.
+export const GET_FORUMS = 'mod_forum_get_forums_by_courses';
+export const CAN_ADD_DISCUSSION = 'mod_forum_can_add_discussion';
+export const GET_ACCESS_INFORMATION = 'mod_forum_get_forum_access_information';
+export const GET_POSTS = 'mod_forum_get_forum_discussion_posts';
+export const ADD_DISCUSSION = 'mod_forum_add_discussion';
+export const ADD_POST = 'mod_forum_add_discussion_post';
+export const SET_LOCK_STATE = 'mod_forum_set_lock_state';
+export const SET_FAVOURITE_STATE = 'mod_forum_toggle_favourite_state';
+
+export interface AddonModForumGetForumsParams {
+  courseids: number[];
+}
+
+export interface AddonModForumData {
+  /** The id among forums. */
+  id: number;
+  /** The id of the course module. */
+  cmid: number;
+  course: number;
+  name: string;
+  /** HTML. */
+  intro?: string;
+  /** "news", "single", "general"… */
+  type: string;
+  /** 0 for none. */
+  maxattachments: number;
+  /** The size of the largest file allowed, in bytes. */
+  maxbytes: number;
+  /** Unix seconds; 0 for none. */
+  duedate?: number;
+  /** Unix seconds after which nobody can post; 0 for none. */
+  cutoffdate?: number;
+  /** Whether it is told which posts the user has read. */
+  istracked?: boolean;
+  unreadpostscount?: number;
+  /** How ratings are summed up; 0 for no ratings. */
+  assessed?: number;
+  scale?: number;
+}
+
+export interface AddonModForumGetDiscussionsParams {
+  forumid: number;
+  page: number;
+  perpage: number;
+  sortorder?: number;
+  sortby?: string;
+  sortdirection?: string;
+}
+
+export interface AddonModForumDiscussionsAnswer {
+  discussions: AddonModForumDiscussion[];
+  warnings?: CoreWSWarning[];
+}
+
+export interface AddonModForumDiscussion {
+  /** The id of its first post. */
+  id: number;
+  /** Its own id. */
+  discussion: number;
+  subject: string;
+  userid: number;
+  userfullname?: string;
+  userpictureurl?: string;
+  /** -1 for all participants. */
+  groupid?: number;
+  groupname?: string;
+  /** Unix seconds. */
+  created: number;
+  /** The time of the last post, in Unix seconds. */
+  timemodified: number;
+  numreplies: number;
+  numunread: number;
+  pinned?: boolean;
+  starred?: boolean;
+  locked?: boolean;
+  canlock?: boolean;
+  canfavourite?: boolean;
+}
+
+export interface AddonModForumCanAddDiscussionParams {
+  forumid: number;
+  groupid: number;
+}
+
+export interface AddonModForumCanAddDiscussion {
+  status: boolean;
+  canpindiscussions?: boolean;
+  cancreateattachment?: boolean;
+  warnings?: CoreWSWarning[];
+}
+
+/** What the user may do in a forum. */
+export interface AddonModForumAccessInformation {
+  cancanposttomygroups?: boolean;
+  canpostprivatereply?: boolean;
+}
+
+export interface AddonModForumPostsAnswer {
+  posts: AddonModForumPost[];
+  forumid?: number;
+  courseid?: number;
+  warnings?: CoreWSWarning[];
+}
+
+export interface AddonModForumPost {
+  /** False for a reply that waits on the device. */
+  id: number | false;
+  discussion: number;
+  /** The post that it answers; 0 for the first of a discussion. */
+  parent: number;
+  children?: AddonModForumPost[] | number[];
+  subject: string;
+  /** HTML. */
+  message: string;
+  messageformat?: number;
+  messagetrust?: number;
+  attachments?: CoreWSFile[];
+  attachment?: number | string;
+  /** Unix seconds. */
+  created: number;
+  /** Unix seconds; false for a reply that waits on the device. */
+  modified: number | false;
+  mailed?: number;
+  mailnow?: number;
+  userid: number;
+  userfullname?: string;
+  userpictureurl?: string;
+  canreply: boolean;
+  postread?: boolean;
+  isprivatereply?: boolean;
+  totalscore?: number;
+  tags?: CoreTagItem[];
+  groupname?: string;
+  pinned?: boolean;
+  starred?: boolean;
+  /** Only where a single post was asked for. */
+  capabilities?: { edit?: boolean; delete?: boolean };
+  wordcount?: number;
+}
+
+export interface AddonModForumPostAnswer {
+  post: AddonModForumPost;
+  warnings?: CoreWSWarning[];
+}
+
+/** A value that goes with a new text. */
+export interface AddonModForumOption {
+  name: string;
+  value: string | number | boolean;
+}
+
+export interface AddonModForumAddDiscussionParams {
+  forumid: number;
+  groupid: number;
+  subject: string;
+  message: string;
+  options: AddonModForumOption[];
+}
+
+export interface AddonModForumAddDiscussionAnswer {
+  discussionid: number;
+  warnings?: CoreWSWarning[];
+}
+
+export interface AddonModForumWritePostParams {
+  /** The post that is answered, or changed. */
+  postid: number;
+  subject: string;
+  message: string;
+  options: AddonModForumOption[];
+}
+
+export interface AddonModForumAddPostAnswer {
+  postid: number;
+  warnings?: CoreWSWarning[];
+}
+
+export interface AddonModForumChangeAnswer {
+  status?: boolean;
+  warnings?: CoreWSWarning[];
+}
+
+export interface AddonModForumDiscussionStateParams {
+  forumid?: number;
+  discussionid: number;
+  targetstate: number;
+}
