@@ -179,8 +179,8 @@ function makeFigures(
   const percentage = points === undefined ? undefined : (100 * points) / max;
   const passed = percentage !== undefined && percentage >= 50;
   const mark = passed
-    ? '<i class="icon fa fa-check text-success" title="Pass" aria-label="Pass"></i>'
-    : '<i class="icon fa fa-remove text-danger" title="Fail" aria-label="Fail"></i>';
+    ? '<i class="icon fa fa-check text-success" title="Pass" role="img" aria-label="Pass"></i>'
+    : '<i class="icon fa fa-remove text-danger" title="Fail" role="img" aria-label="Fail"></i>';
 
   return {
     weight: { content: `${weight.toFixed(2)} %` },

@@ -1,0 +1,59 @@
+import type { Page } from '@playwright/test';
+import { expectAccessible } from './accessible';
+import { logIn } from './app';
+import { expect, test } from './fixtures';
+
+const SIZES = { phone: { width: 390, height: 844 }, tablet: { width: 1024, height: 768 } };
+
+for (const [device, viewport] of Object.entries(SIZES)) {
+  test(`grades on a ${device}, also offline, and what has a tag`, async ({ page, context }) => {
+    page.setDefaultTimeout(8_000);
+    await page.setViewportSize(viewport);
+    await logIn(page, 'student');
+
+    await test.step('from all courses to a single grade', async () => {
+      await openTab(page, 'Grades');
+      await page.locator('page-core-grades-courses').getByText('Biology').click();
+      const table = page.getByRole('table').last();
+      await expect(table.getByRole('row', { name: 'Laboratory report' })).toContainText('8.50');
+      await expectAccessible(page);
+      await table.getByRole('button', { name: 'Laboratory report' }).click();
+      await expect(page.locator('page-core-grades-grade')).toContainText('85.00 %');
+      await expectAccessible(page);
+    });
+
+    await test.step('the same after a restart without a connection', async () => {
+      await context.setOffline(true);
+      await page.reload();
+      await openTab(page, 'Grades');
+      await page.locator('page-core-grades-courses').getByText('Biology').click();
+      await page.getByRole('button', { name: 'Laboratory report' }).click();
+      await expect(page.locator('page-core-grades-grade')).toContainText('A clear report, Deniz.');
+      await context.setOffline(false);
+    });
+
+    await test.step('from a search for a tag to an activity that has it', async () => {
+      await openTab(page, 'Tags');
+      const search = page.getByRole('searchbox');
+      for (const text of ['exam', 'cell']) {
+        await search.fill(text);
+        await search.press('Enter');
+        await expect(page.getByRole('button', { name: 'topic 1', exact: true })).toBeHidden();
+        await expect(page.locator('.core-tag-cloud').getByText(text)).toBeVisible();
+      }
+      await search.click();
+      await page.locator('core-search-box').getByText('exam').click();
+      await expectAccessible(page);
+      await page.locator('.core-tag-cloud').getByText('exam').click();
+      await page.locator('page-core-tag-index').getByText('Activities and resources').click();
+      const items = page.locator('page-core-tag-index-area ion-item');
+      await items.last().scrollIntoViewIfNeeded();
+      await expect(items.filter({ hasText: 'Material 20010' })).toHaveCount(1);
+      await expectAccessible(page);
+    });
+  });
+}
+
+async function openTab(page: Page, name: string): Promise<void> {
+  await page.getByRole('tab', { name }).first().click();
+}
