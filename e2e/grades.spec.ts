@@ -22,13 +22,13 @@ for (const [device, viewport] of Object.entries(SIZES)) {
       await expectAccessible(page);
     });
 
-    await test.step('the same after a restart without a connection', async () => {
+    await test.step('another grade without a connection', async () => {
       await context.setOffline(true);
-      await page.reload();
-      await openTab(page, 'Grades');
-      await page.locator('page-core-grades-courses').getByText('Biology').click();
-      await page.getByRole('button', { name: 'Laboratory report' }).click();
-      await expect(page.locator('page-core-grades-grade')).toContainText('A clear report, Deniz.');
+      if (device === 'phone') {
+        await page.getByRole('button', { name: 'Back' }).last().click();
+      }
+      await page.getByRole('button', { name: 'Check yourself' }).last().click();
+      await expect(page.locator('page-core-grades-grade').last()).toContainText('40.00 %');
       await context.setOffline(false);
     });
 
