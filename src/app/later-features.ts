@@ -1,5 +1,6 @@
 import { Type } from '@angular/core';
 import { AddonBlocksModule } from '@addon/block/block-addons.module';
+import { AddonModForumModule } from '@addon/mod/forum/forum.module';
 import { AddonStorageManagerModule } from '@addon/storagemanager/storagemanager.module';
 import { CoreGradesModule } from '@core/grades/grades.module';
 import { CoreSearchModule } from '@core/search/search.module';
@@ -17,5 +18,6 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   CoreTagModule,
   CoreSearchModule,
   AddonBlocksModule,
+  AddonModForumModule,
   AddonStorageManagerModule,
 ];

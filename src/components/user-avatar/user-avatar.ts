@@ -12,7 +12,8 @@ import { DEFAULT_PICTURE, showDefaultPicture } from './default-picture';
 
 /** The fields of a person that are read, of whichever function of the site the record comes from. */
 export interface CoreUserAvatarRecord {
-  id?: number;
+  /** Not read where there is a `userid`: it may then be the id of something that the person wrote. */
+  id?: number | false;
   userid?: number;
   courseid?: number;
   fullname?: string;
@@ -116,7 +117,7 @@ export class CoreUserAvatarComponent implements OnChanges, OnDestroy {
       user.userprofileimageurl ||
       user.userpictureurl ||
       user.profileimageurlsmall;
-    const personId = this.userId || user.userid || user.id;
+    const personId = this.userId || user.userid || user.id || undefined;
     if (typeof picture === 'string' && picture) {
       this.avatarUrl = picture;
     } else if (!personId || personId !== this.personId) {

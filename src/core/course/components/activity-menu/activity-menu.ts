@@ -22,6 +22,8 @@ import type { CoreCourseModuleMainResourceComponent } from '../../classes/main-r
 })
 export class CoreCourseActivityMenuComponent {
   @Input({ required: true }) view!: CoreCourseModuleMainResourceComponent;
+  /** Translation key. */
+  @Input() refreshText = 'core.refresh';
 
   /** The view, when it is one that works offline. */
   protected get activity(): CoreCourseModuleMainActivityComponent | undefined {

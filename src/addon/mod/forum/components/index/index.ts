@@ -1,0 +1,392 @@
+import { Component, Injector, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonFab } from '@ionic/angular/ion-fab';
+import { IonFabButton } from '@ionic/angular/ion-fab-button';
+import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
+import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
+import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/main-activity-component';
+import { CoreCourseActivityMenuComponent } from '@core/course/components/activity-menu/activity-menu';
+import { CoreCourseModuleDescriptionComponent } from '@core/course/components/module-description/module-description';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreFabDirective } from '@directives/fab';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreTimeAgoPipe } from '@pipes/time-ago';
+import type { CoreEventObserver } from '@providers/events';
+import { CoreGroupsProvider } from '@providers/groups';
+import { CoreNavigator } from '@providers/navigator';
+import { AddonModForumAvailabilityProvider } from '../../providers/availability';
+import {
+  AddonModForumData,
+  AddonModForumDiscussion,
+  AddonModForumDiscussionChangedData,
+  AddonModForumDiscussionData,
+  AddonModForumOfflineDiscussion,
+  AddonModForumPostedData,
+  AddonModForumProvider,
+  AddonModForumSortOrder,
+  AddonModForumSyncedData,
+} from '../../providers/forum';
+import { AddonModForumHelperProvider } from '../../providers/helper';
+import { AddonModForumOfflineProvider } from '../../providers/offline';
+import { AddonModForumPrefetchHandler } from '../../providers/prefetch-handler';
+import { AddonModForumSyncProvider, AddonModForumSyncResult } from '../../providers/sync';
+import { AddonForumDiscussionOptionsMenuComponent } from '../discussion-options-menu/discussion-options-menu';
+
+type OfflineDiscussion = AddonModForumOfflineDiscussion &
+  Pick<AddonModForumDiscussion, 'userfullname' | 'userpictureurl' | 'groupname'>;
+
+/** The discussions of a forum, and beside them, on a wide screen, the chosen one. */
+@Component({
+  selector: 'addon-mod-forum-index',
+  templateUrl: './index.html',
+  styleUrl: './index.scss',
+  imports: [
+    CoreContextMenuComponent,
+    CoreContextMenuItemComponent,
+    CoreCourseActivityMenuComponent,
+    CoreCourseModuleDescriptionComponent,
+    CoreFabDirective,
+    CoreFormatDatePipe,
+    CoreInfiniteLoadingComponent,
+    CoreNavBarButtonsComponent,
+    CoreSplitViewComponent,
+    CoreTimeAgoPipe,
+    CoreUserAvatarComponent,
+    IonCard,
+    IonFab,
+    IonFabButton,
+    PAGE_PARTS,
+  ],
+})
+export class AddonModForumIndexComponent
+  extends CoreCourseModuleMainActivityComponent
+  implements OnInit, OnDestroy
+{
+  override component = AddonModForumProvider.COMPONENT;
+  override moduleName = 'forum';
+
+  forum?: AddonModForumData;
+  discussions: AddonModForumDiscussion[] = [];
+  offlineDiscussions: OfflineDiscussion[] = [];
+  /** The discussion that is open beside the list; for one that waits on the device its time, negated. */
+  selectedDiscussion = 0;
+  canLoadMore = false;
+  loadMoreError = false;
+  canAddDiscussion = false;
+  canPin = false;
+  availabilityMessage = '';
+  trackPosts = false;
+  sortingAvailable = false;
+  selectedSortOrder?: AddonModForumSortOrder;
+  sortOrderSelectorExpanded = false;
+
+  protected override syncEventName = AddonModForumSyncProvider.AUTO_SYNCED;
+  @ViewChild(CoreSplitViewComponent) private readonly splitviewCtrl!: CoreSplitViewComponent;
+  private readonly availability = inject(AddonModForumAvailabilityProvider);
+  private readonly forums = inject(AddonModForumProvider);
+  private readonly groups = inject(CoreGroupsProvider);
+  private readonly helper = inject(AddonModForumHelperProvider);
+  private readonly navigator = inject(CoreNavigator);
+  private readonly offline = inject(AddonModForumOfflineProvider);
+  private readonly prefetchHandler = inject(AddonModForumPrefetchHandler);
+  private readonly users = inject(CoreUserProvider);
+  private observers: CoreEventObserver[] = [];
+  private groupNames = new Map<number, string>();
+  private nextPage = 0;
+  /** Pages of an older load, or of another order, come too late. */
+  private lastLoad = 0;
+
+  constructor() {
+    super(inject(Injector), undefined, 'AddonModForumIndexComponent');
+  }
+
+  override async ngOnInit(): Promise<void> {
+    super.ngOnInit();
+    const on = <T>(name: string, react: (data: T) => void): CoreEventObserver =>
+      this.eventsProvider.on(name, react, this.siteId);
+    this.observers = [
+      on(AddonModForumProvider.NEW_DISCUSSION_EVENT, (data: AddonModForumPostedData) =>
+        this.eventReceived(true, data),
+      ),
+      on(AddonModForumProvider.REPLY_DISCUSSION_EVENT, (data: AddonModForumPostedData) =>
+        this.eventReceived(false, data),
+      ),
+      on(AddonModForumSyncProvider.MANUAL_SYNCED, data => this.autoSyncEventReceived(data)),
+      on(AddonModForumProvider.CHANGE_DISCUSSION_EVENT, (data: AddonModForumDiscussionChangedData) =>
+        this.discussionChanged(data),
+      ),
+      on(AddonModForumProvider.VIEW_DISCUSSION_EVENT, (data: AddonModForumDiscussionData) => {
+        if (data.forumId === this.forum?.id) {
+          this.selectedDiscussion = data.discussionId;
+        }
+      }),
+    ];
+    await this.loadContent(false, true);
+    if (this.forum) {
+      this.forums.logView(this.forum.id, this.forum.name).then(
+        () => this.courseProvider.checkModuleCompletion(this.courseId!, this.module?.completiondata),
+        () => undefined,
+      );
+    }
+  }
+
+  override ngOnDestroy(): void {
+    super.ngOnDestroy();
+    this.observers.forEach(observer => observer.off());
+  }
+
+  openDiscussion(discussion: AddonModForumDiscussion): void {
+    this.selectedDiscussion = discussion.discussion;
+    discussion.numunread = 0;
+    void this.splitviewCtrl.push('AddonModForumDiscussionPage', {
+      courseId: this.courseId,
+      cmId: this.module!.id,
+      forumId: this.forum!.id,
+      discussion,
+      trackPosts: this.trackPosts,
+    });
+  }
+
+  /** @param timeCreated Names the stored discussion to change. */
+  openNewDiscussion(timeCreated?: number): void {
+    this.selectedDiscussion = timeCreated ? -timeCreated : 0;
+    void this.splitviewCtrl.push('AddonModForumNewDiscussionPage', {
+      courseId: this.courseId,
+      cmId: this.module!.id,
+      forumId: this.forum!.id,
+      timeCreated,
+    });
+  }
+
+  async fetchMoreDiscussions(complete?: () => void): Promise<void> {
+    const load = this.lastLoad;
+    try {
+      const page = await this.forums.getDiscussions(
+        this.forum!.id,
+        this.selectedSortOrder!.value,
+        this.nextPage,
+      );
+      if (load === this.lastLoad) {
+        this.addPage(page.discussions, page.canLoadMore);
+      }
+    } catch {
+      this.loadMoreError = load === this.lastLoad;
+    }
+    complete?.();
+  }
+
+  async showSortOrderSelector(event?: Event): Promise<void> {
+    event?.preventDefault();
+    if (this.sortOrderSelectorExpanded) {
+      return;
+    }
+    this.sortOrderSelectorExpanded = true;
+    const modal = await this.navigator.openModal<AddonModForumSortOrder>(
+      'AddonModForumSortOrderSelectorPage',
+      { sortOrders: this.forums.getAvailableSortOrders(), selected: this.selectedSortOrder?.value },
+    );
+    const { data: order } = await modal.dismissed;
+    this.sortOrderSelectorExpanded = false;
+    if (!order || order.value === this.selectedSortOrder?.value) {
+      return;
+    }
+    this.selectedSortOrder = order;
+    const name = AddonModForumProvider.PREFERENCE_SORTORDER;
+    // Without a connection the order holds until the forum is left.
+    void this.users
+      .updateUserPreference(name, String(order.value), undefined, this.siteId)
+      .then(() => this.users.invalidateUserPreference(name, this.siteId))
+      .catch(() => undefined);
+    await this.showLoadingAndFetch();
+  }
+
+  async showOptionsMenu(event: Event, discussion: AddonModForumDiscussion): Promise<void> {
+    event.preventDefault();
+    event.stopPropagation();
+    await this.navigator.openPopover(
+      AddonForumDiscussionOptionsMenuComponent,
+      {
+        discussion,
+        canPin: this.canPin,
+        forumId: this.forum!.id,
+        cmId: this.module!.id,
+        courseId: this.courseId,
+      },
+      { event },
+    );
+  }
+
+  async eventReceived(isNewDiscussion: boolean, data: AddonModForumPostedData): Promise<void> {
+    const isThis =
+      this.forum && (Number(data.forumId) === this.forum.id || Number(data.cmId) === Number(this.module?.id));
+    if (!isThis) {
+      return;
+    }
+    const isBeside = isNewDiscussion && this.splitviewCtrl.isOn();
+    if (isBeside) {
+      this.splitviewCtrl.emptyDetails();
+    }
+    const reload = this.showLoadingAndRefresh(false).catch(() => undefined);
+    this.courseProvider
+      .checkModuleCompletion(this.courseId!, this.module?.completiondata)
+      .catch(() => undefined);
+    await reload;
+    if (!isBeside || this.isDestroyed) {
+      return;
+    }
+    if (data.discussionIds) {
+      const added = this.discussions.find(({ discussion }) => data.discussionIds!.includes(discussion));
+      if (added) {
+        this.openDiscussion(added);
+      }
+    } else if (data.discTimecreated) {
+      this.openNewDiscussion(data.discTimecreated);
+    }
+  }
+
+  protected override async fetchContent(_refresh = false, sync = false, showErrors = false): Promise<void> {
+    const load = ++this.lastLoad;
+    const courseId = this.courseId!;
+    const forum = await this.forums.getForum(courseId, this.module!.id);
+    this.forum = forum;
+    this.description = forum.intro || this.description;
+    this.trackPosts = !!forum.istracked;
+    this.availabilityMessage = this.availability.getMessage(forum);
+    this.dataRetrieved.emit(forum);
+    if (sync && this.isOnline) {
+      await this.syncActivity(showErrors);
+    }
+
+    this.selectedSortOrder = await this.chooseSortOrder();
+    const [page] = await Promise.all([
+      this.forums.getDiscussions(forum.id, this.selectedSortOrder.value),
+      this.loadRights(forum),
+      this.loadGroupNames(),
+    ]);
+    await this.loadOfflineDiscussions(forum.id);
+    if (load === this.lastLoad) {
+      this.discussions = [];
+      this.nextPage = 0;
+      this.addPage(page.discussions, page.canLoadMore);
+    }
+    void this.fillContextMenu(_refresh).catch(() => undefined);
+  }
+
+  protected override invalidateContent(): Promise<void> {
+    return this.forums.invalidateContent(this.module!.id, this.courseId!);
+  }
+
+  protected override async sync(): Promise<AddonModForumSyncResult> {
+    const result = await this.prefetchHandler.sync(this.module!, this.courseId!);
+    if (result.updated) {
+      const data: AddonModForumSyncedData = {
+        forumId: this.forum!.id,
+        userId: this.sitesProvider.getCurrentSiteUserId(),
+        warnings: result.warnings,
+        source: 'index',
+      };
+      this.eventsProvider.trigger(AddonModForumSyncProvider.MANUAL_SYNCED, data, this.siteId);
+    }
+
+    return result;
+  }
+
+  protected override hasSyncSucceed({ updated }: AddonModForumSyncResult): boolean {
+    return updated;
+  }
+
+  protected override isRefreshSyncNeeded({ source, forumId, userId }: AddonModForumSyncedData): boolean {
+    return (
+      !!this.forum &&
+      source !== 'index' &&
+      forumId === this.forum.id &&
+      userId === this.sitesProvider.getCurrentSiteUserId()
+    );
+  }
+
+  private async chooseSortOrder(): Promise<AddonModForumSortOrder> {
+    const orders = this.forums.getAvailableSortOrders();
+    this.sortingAvailable = this.forums.isDiscussionListSortingAvailable();
+    if (!this.sortingAvailable) {
+      return orders[0];
+    }
+    const preference = await this.users
+      .getUserPreferenceOnline(AddonModForumProvider.PREFERENCE_SORTORDER)
+      .catch(() => null);
+    // The list goes on in the order just chosen, also while the site doesn't know of it.
+    const value = this.selectedSortOrder?.value ?? parseInt(preference ?? '', 10);
+
+    return orders.find(order => order.value === value) ?? orders[0];
+  }
+
+  private async loadRights(forum: AddonModForumData): Promise<void> {
+    const toAll = await this.forums.canAddDiscussionToAll(forum.id).catch(() => undefined);
+    this.canPin = !!toAll?.canpindiscussions && this.forums.isSetPinStateAvailableForSite();
+    let canAdd = toAll?.status ?? true;
+    if (!canAdd) {
+      const { groups } = await this.groups
+        .getActivityAllowedGroupsIfEnabled(this.module!.id)
+        .catch(() => ({ groups: [] }));
+      const answers = await Promise.all(
+        groups.map(({ id }) => this.forums.canAddDiscussion(forum.id, id).catch(() => ({ status: false }))),
+      );
+      canAdd = answers.some(({ status }) => status);
+    }
+    this.canAddDiscussion = canAdd && !this.helper.isCutoffDateReached(forum);
+  }
+
+  private async loadGroupNames(): Promise<void> {
+    const { groups } = await this.groups
+      .getActivityGroupInfo(this.module!.id, false)
+      .catch(() => ({ groups: [] }));
+    this.groupNames = new Map(groups.map(({ id, name }) => [id, name]));
+  }
+
+  private async loadOfflineDiscussions(forumId: number): Promise<void> {
+    const [stored, hasReplies] = await Promise.all([
+      this.offline.getNewDiscussions(forumId),
+      this.offline.hasForumReplies(forumId),
+    ]);
+    this.hasOffline = stored.length > 0 || hasReplies;
+    this.offlineDiscussions = await Promise.all(
+      stored
+        .sort((a, b) => b.timecreated - a.timecreated)
+        .map(async discussion => {
+          const { userid, courseid, groupid } = discussion;
+          const author = await this.users.getProfile(userid, courseid, true).catch(() => undefined);
+
+          return {
+            ...discussion,
+            userfullname: author?.fullname,
+            userpictureurl: author?.profileimageurl,
+            groupname: this.groupNames.get(groupid),
+          };
+        }),
+    );
+  }
+
+  private addPage(discussions: AddonModForumDiscussion[], canLoadMore: boolean): void {
+    const known = new Set(this.discussions.map(({ discussion }) => discussion));
+    // New posts move discussions from one page to the next.
+    const added = discussions.filter(({ discussion }) => !known.has(discussion));
+    this.discussions.push(
+      ...added.map(one => ({ ...one, groupname: one.groupname ?? this.groupNames.get(one.groupid ?? 0) })),
+    );
+    this.canLoadMore = canLoadMore;
+    this.loadMoreError = false;
+    this.nextPage++;
+  }
+
+  private discussionChanged(data: AddonModForumDiscussionChangedData): void {
+    const changed = this.discussions.find(({ discussion }) => discussion === data.discussionId);
+    if (changed) {
+      const { locked = changed.locked, pinned = changed.pinned, starred = changed.starred } = data;
+      Object.assign(changed, { locked, pinned, starred });
+    }
+  }
+}

@@ -1,0 +1,48 @@
+import { Component, EventEmitter, Input, OnInit, Output } from '@angular/core';
+import { FormControl, FormsModule } from '@angular/forms';
+import { IonInput } from '@ionic/angular/ion-input';
+import { CoreAttachmentsComponent } from '@components/attachments/attachments';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreEditorRichTextEditorComponent } from '@core/editor/components/rich-text-editor/core-editor-rich-text-editor';
+import type { AddonModForumData } from '../../providers/forum';
+import type { AddonModForumPostFormData } from '../../providers/helper';
+
+/**
+ * What every form for a post has: subject, message and, folded away, the attachments. What else a form has stands inside,
+ * above the fold with the attribute `basic`.
+ */
+@Component({
+  selector: 'addon-mod-forum-post-fields',
+  templateUrl: './post-fields.html',
+  styleUrl: './post-fields.scss',
+  imports: [CoreAttachmentsComponent, CoreEditorRichTextEditorComponent, FormsModule, IonInput, PAGE_PARTS],
+})
+export class AddonModForumPostFieldsComponent implements OnInit {
+  /** Changed in place. */
+  @Input({ required: true }) data!: AddonModForumPostFormData;
+  @Input({ required: true }) messageControl!: FormControl<string | null>;
+  @Input() forum?: AddonModForumData;
+  @Input() component?: string;
+  @Input() componentId?: number;
+  @Input() editorName = '';
+  /** What tells drafts of the same forum apart. */
+  @Input() draftExtraParams?: Record<string, unknown>;
+  @Input() messagePlaceholder = '';
+  @Input() canAttach = true;
+  /** Whether the rest is unfolded. At first it is where there are files. */
+  @Input() advanced?: boolean;
+  @Output() readonly advancedChange = new EventEmitter<boolean>();
+
+  ngOnInit(): void {
+    this.advanced ??= this.data.files.length > 0;
+  }
+
+  onMessageChange(text: string | null): void {
+    this.data.message = text;
+  }
+
+  toggleAdvanced(): void {
+    this.advanced = !this.advanced;
+    this.advancedChange.emit(this.advanced);
+  }
+}

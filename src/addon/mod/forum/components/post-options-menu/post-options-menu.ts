@@ -1,0 +1,67 @@
+import { Component, OnInit, inject } from '@angular/core';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreModalRef, CoreNavParams } from '@providers/navigator';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { AddonModForumPost, AddonModForumProvider } from '../../providers/forum';
+
+/** What the user has chosen for a post. */
+export interface AddonModForumPostAction {
+  action: 'edit' | 'editoffline' | 'delete' | 'deleteoffline';
+}
+
+/** What can be done with a post. It closes with the choice; whoever opened it does the work. */
+@Component({
+  selector: 'addon-forum-post-options-menu',
+  templateUrl: './post-options-menu.html',
+  imports: [PAGE_PARTS],
+})
+export class AddonForumPostOptionsMenuComponent implements OnInit {
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly forums = inject(AddonModForumProvider);
+  private readonly params = inject(CoreNavParams);
+  private readonly popover = inject<CoreModalRef<AddonModForumPostAction>>(CoreModalRef);
+  private readonly sites = inject(CoreSitesProvider);
+
+  readonly post: AddonModForumPost = this.params.get('post');
+  readonly forumId?: number = this.params.get('forumId');
+  canEdit = false;
+  canDelete = false;
+  loaded = false;
+  /** The post on the site's own page. */
+  url?: string;
+  wordCount?: number;
+
+  async ngOnInit(): Promise<void> {
+    const { id, discussion } = this.post;
+    if (this.forumId && id) {
+      this.url = this.sites
+        .getCurrentSite()
+        ?.createSiteUrl('/mod/forum/discuss.php', { d: discussion }, `p${id}`);
+      try {
+        const post = await this.forums.getDiscussionPost(this.forumId, discussion, id, true);
+        this.canDelete = !!post.capabilities?.delete && this.forums.isDeletePostAvailable();
+        this.canEdit = !!post.capabilities?.edit && this.forums.isUpdatePostAvailable();
+        this.wordCount = post.wordcount;
+      } catch (error) {
+        void this.domUtils.showErrorModalDefault(error, 'Error getting discussion post.');
+      }
+    } else if (this.forumId) {
+      this.canEdit = true;
+      this.canDelete = true;
+    }
+    this.loaded = true;
+  }
+
+  editPost(): void {
+    void this.popover.dismiss({ action: this.post.id ? 'edit' : 'editoffline' });
+  }
+
+  deletePost(): void {
+    void this.popover.dismiss({ action: this.post.id ? 'delete' : 'deleteoffline' });
+  }
+
+  dismiss(): void {
+    void this.popover.dismiss();
+  }
+}

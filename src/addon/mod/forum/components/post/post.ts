@@ -1,0 +1,338 @@
+import {
+  Component,
+  DoCheck,
+  ElementRef,
+  EventEmitter,
+  Input,
+  OnChanges,
+  OnDestroy,
+  OnInit,
+  Output,
+  SimpleChanges,
+  ViewChild,
+  inject,
+} from '@angular/core';
+import { FormControl, FormsModule } from '@angular/forms';
+import { IonCheckbox } from '@ionic/angular/ion-checkbox';
+import { TranslateService } from '@ngx-translate/core';
+import { CoreFilesComponent } from '@components/files/files';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreAttachedFile, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import { CoreTagListComponent } from '@core/tag/components/list/list';
+import { CoreTagProvider } from '@core/tag/providers/tag';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreNavigator } from '@providers/navigator';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreSyncProvider } from '@providers/sync';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
+import {
+  AddonModForumAccessInformation,
+  AddonModForumData,
+  AddonModForumPost,
+  AddonModForumPostedData,
+  AddonModForumProvider,
+} from '../../providers/forum';
+import { AddonModForumHelperProvider, AddonModForumPostFormData } from '../../providers/helper';
+import { AddonModForumOfflineProvider } from '../../providers/offline';
+import { AddonModForumPostEditorProvider } from '../../providers/post-editor';
+import { AddonModForumSyncProvider } from '../../providers/sync';
+import { AddonModForumPostFieldsComponent } from '../post-fields/post-fields';
+import {
+  AddonForumPostOptionsMenuComponent,
+  AddonModForumPostAction,
+} from '../post-options-menu/post-options-menu';
+import { AddonModForumReplyData } from './reply-data';
+
+/** One post of a discussion, with the form to answer it. */
+@Component({
+  selector: 'addon-mod-forum-post',
+  templateUrl: './post.html',
+  styleUrl: './post.scss',
+  imports: [
+    AddonModForumPostFieldsComponent,
+    CoreFilesComponent,
+    CoreFormatDatePipe,
+    CoreTagListComponent,
+    CoreUserAvatarComponent,
+    FormsModule,
+    IonCheckbox,
+    PAGE_PARTS,
+  ],
+})
+export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, OnDestroy {
+  @Input({ required: true }) post!: AddonModForumPost;
+  @Input({ transform: toNumber }) courseId?: number;
+  @Input({ transform: toNumber }) discussionId!: number;
+  @Input() component?: string;
+  @Input({ transform: toNumber }) componentId?: number;
+  /** Shared by all posts of the page, as is the copy of what it held when the form opened. */
+  @Input({ required: true }) replyData!: AddonModForumReplyData;
+  @Input({ required: true }) originalData!: AddonModForumPostFormData;
+  /** Whether unread posts are marked. */
+  @Input({ transform: isTrueOrOne }) trackPosts = false;
+  @Input() forum?: AddonModForumData;
+  @Input() accessInfo?: AddonModForumAccessInformation;
+  /** The subject of the post that this one answers. */
+  @Input() parentSubject?: string;
+  @Input({ transform: isTrueOrOne }) leavingPage = false;
+  /** The posts of the discussion are no longer what they were. */
+  @Output() readonly onPostChange = new EventEmitter<void>();
+
+  readonly messageControl = new FormControl<string | null>(null);
+  readonly uniqueId = inject(CoreUtilsProvider).getUniqueId('AddonModForumPostComponent');
+  readonly tagsEnabled = inject(CoreTagProvider).areTagsAvailableInSite();
+  advanced = false;
+  defaultReplySubject = '';
+  displaySubject = true;
+  optionsMenuEnabled = false;
+
+  @ViewChild('replyForm') private readonly formElement?: ElementRef<HTMLFormElement>;
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly editor = inject(AddonModForumPostEditorProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly forums = inject(AddonModForumProvider);
+  private readonly helper = inject(AddonModForumHelperProvider);
+  private readonly navigator = inject(CoreNavigator);
+  private readonly offline = inject(AddonModForumOfflineProvider);
+  private readonly sites = inject(CoreSitesProvider);
+  private readonly sync = inject(AddonModForumSyncProvider);
+  private readonly syncBlocks = inject(CoreSyncProvider);
+  private readonly translate = inject(TranslateService);
+  private readonly uploader = inject(CoreFileUploaderProvider);
+  private readonly siteId = this.sites.getCurrentSiteId();
+  /** While it is set, what waits in the discussion stays on the device. */
+  private syncId?: string;
+  private isSending = false;
+
+  /** Whether the one form of the discussion stands in this post. */
+  get isFormShown(): boolean {
+    const { id, parent } = this.post;
+    const { isEditing, replyingTo } = this.replyData;
+
+    return id ? !isEditing && replyingTo === id : isEditing && replyingTo === parent;
+  }
+
+  ngOnInit(): void {
+    const { subject, parent, id } = this.post;
+    const reply = this.translate.instant('addon.mod_forum.re');
+    this.defaultReplySubject = subject.startsWith(reply) ? subject : `${reply} ${subject}`;
+    // Most answers have the subject of what they answer.
+    this.displaySubject = !parent || !this.parentSubject || !isAnswerTo(subject, this.parentSubject, reply);
+    this.optionsMenuEnabled = !id || this.forums.isGetDiscussionPostAvailable();
+    if (this.isFormShown) {
+      // The posts were loaded anew around an open form.
+      this.messageControl.setValue(this.replyData.message);
+      this.advanced = this.replyData.files.length > 0;
+    }
+  }
+
+  ngOnChanges({ leavingPage }: SimpleChanges<AddonModForumPostComponent>): void {
+    if (leavingPage && this.leavingPage && this.formElement) {
+      this.domUtils.triggerFormCancelledEvent(this.formElement, this.siteId);
+    }
+  }
+
+  ngDoCheck(): void {
+    if (this.syncId && !this.isSending && !this.isFormShown) {
+      // The form has moved to another post.
+      this.releaseSync();
+    }
+  }
+
+  ngOnDestroy(): void {
+    this.releaseSync();
+  }
+
+  /** Opens the form with the data given, or closes it. */
+  setReplyFormData(
+    replyingTo = 0,
+    isEditing = false,
+    subject = this.defaultReplySubject,
+    message: string | null = null,
+    files: CoreAttachedFile[] = [],
+    isPrivate = false,
+  ): void {
+    this.uploader.clearTmpFiles(this.replyData.files);
+    const data = { subject, message, isprivatereply: isPrivate };
+    Object.assign(this.replyData, { ...data, replyingTo, isEditing, files });
+    this.messageControl.setValue(message);
+    Object.assign(this.originalData, { ...data, files: [...files] });
+    this.advanced = files.length > 0;
+  }
+
+  /** Fails when the user would rather keep what is in the form. */
+  async confirmDiscard(): Promise<void> {
+    if (this.replyData.replyingTo && this.helper.hasPostDataChanged(this.replyData, this.originalData)) {
+      await this.domUtils.showConfirm(this.translate.instant('core.confirmloss'));
+    }
+  }
+
+  toggleAdvanced(): void {
+    this.advanced = !this.advanced;
+  }
+
+  async showReplyForm(): Promise<void> {
+    if (this.isFormShown) {
+      return;
+    }
+    try {
+      await this.confirmDiscard();
+    } catch {
+      return;
+    }
+    const postId = this.post.id as number;
+    if (!(await this.editStoredReply(postId))) {
+      this.setReplyFormData(postId);
+    }
+  }
+
+  async cancel(): Promise<void> {
+    try {
+      await this.confirmDiscard();
+    } catch {
+      return;
+    }
+    this.domUtils.triggerFormCancelledEvent(this.formElement, this.siteId);
+    this.setReplyFormData();
+  }
+
+  async reply(): Promise<void> {
+    const { replyingTo: postId, subject, message, files, isprivatereply } = this.replyData;
+    const forum = this.forum!;
+    const modal = this.domUtils.showModalLoading('core.sending', true);
+    this.isSending = true;
+    try {
+      await this.holdSync();
+      const isSent = await this.helper.addReply(
+        {
+          postId,
+          discussionId: this.discussionId,
+          forum,
+          courseId: this.courseId!,
+          subject,
+          message,
+          files,
+          isprivatereply: isprivatereply && this.accessInfo?.canpostprivatereply,
+        },
+        this.siteId,
+      );
+      this.domUtils.triggerFormSubmittedEvent(this.formElement, isSent, this.siteId);
+      this.setReplyFormData();
+      const data: AddonModForumPostedData = { forumId: forum.id, cmId: forum.cmid };
+      this.events.trigger(AddonModForumProvider.REPLY_DISCUSSION_EVENT, data, this.siteId);
+      this.onPostChange.emit();
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'addon.mod_forum.errorreply', true);
+    } finally {
+      this.isSending = false;
+      void modal.dismiss();
+    }
+  }
+
+  async showOptionsMenu(event: Event): Promise<void> {
+    const popover = await this.navigator.openPopover<AddonModForumPostAction>(
+      AddonForumPostOptionsMenuComponent,
+      { post: this.post, forumId: this.forum?.id },
+      { event },
+    );
+    const { data } = await popover.dismissed;
+    switch (data?.action) {
+      case 'edit':
+        if (await this.editor.edit(this.post, this.forum!, this.component!, this.componentId!)) {
+          this.onPostChange.emit();
+        }
+        break;
+      case 'editoffline':
+        await this.editOfflineReply();
+        break;
+      case 'delete':
+        if (await this.editor.delete(this.post, this.forum!)) {
+          this.onPostChange.emit();
+        }
+        break;
+      case 'deleteoffline':
+        await this.discardOfflineReply();
+    }
+  }
+
+  private async editOfflineReply(): Promise<void> {
+    try {
+      await this.confirmDiscard();
+    } catch {
+      return;
+    }
+    if (!(await this.editStoredReply(this.post.parent))) {
+      // It has been sent meanwhile.
+      this.onPostChange.emit();
+    }
+  }
+
+  /** Opens the reply to a post that waits on the device. Answers whether there is one. */
+  private async editStoredReply(postId: number): Promise<boolean> {
+    await this.holdSync();
+    const replies = await this.offline.getDiscussionReplies(this.discussionId, this.siteId);
+    const stored = replies.find(({ postid }) => postid === postId);
+    if (!stored) {
+      this.releaseSync();
+
+      return false;
+    }
+    try {
+      const { subject, message, attachments, isprivatereply } = await this.helper.convertOfflineReplyToOnline(
+        stored,
+        this.siteId,
+      );
+      this.setReplyFormData(postId, true, subject, message, attachments, isprivatereply);
+    } catch (error) {
+      // Without its files it would be stored, and sent, without them.
+      this.releaseSync();
+      void this.domUtils.showErrorModalDefault(error, 'addon.mod_forum.errorfiles', true);
+    }
+
+    return true;
+  }
+
+  private async discardOfflineReply(): Promise<void> {
+    try {
+      await this.domUtils.showDeleteConfirm();
+      await this.sync.deleteReply(this.forum!.id, this.post.parent, this.siteId);
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'core.error', true);
+
+      return;
+    }
+    if (this.isFormShown) {
+      this.setReplyFormData();
+    }
+    this.onPostChange.emit();
+  }
+
+  /** Keeps what waits in the discussion on the device, and waits for what is just being sent. */
+  private async holdSync(): Promise<void> {
+    this.syncId ??= this.sync.getDiscussionSyncId(this.discussionId);
+    this.syncBlocks.blockOperation(AddonModForumProvider.COMPONENT, this.syncId, this.blockName, this.siteId);
+    await this.sync.waitForSync(this.syncId, this.siteId);
+  }
+
+  private releaseSync(): void {
+    if (this.syncId) {
+      const { COMPONENT } = AddonModForumProvider;
+      this.syncBlocks.unblockOperation(COMPONENT, this.syncId, this.blockName, this.siteId);
+      this.syncId = undefined;
+    }
+  }
+
+  private get blockName(): string {
+    return `post-${this.uniqueId}`;
+  }
+}
+
+function isAnswerTo(subject: string, parentSubject: string, reply: string): boolean {
+  const strip = (text: string): string => (text.startsWith(reply) ? text.slice(reply.length) : text).trim();
+
+  return strip(subject) === strip(parentSubject);
+}

@@ -1,0 +1,389 @@
+import { Component, NgZone, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonContent } from '@ionic/angular/ion-content';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { TranslateService } from '@ngx-translate/core';
+import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
+import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
+import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import { CoreDeviceNetwork } from '@device/devices/network';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreNavParams } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { AddonModForumPostComponent } from '../../components/post/post';
+import { makeReplyData } from '../../components/post/reply-data';
+import { AddonModForumAvailabilityProvider } from '../../providers/availability';
+import {
+  AddonModForumDiscussionFlags,
+  AddonModForumDiscussionStateProvider,
+} from '../../providers/discussion-state';
+import {
+  AddonModForumAccessInformation,
+  AddonModForumData,
+  AddonModForumDiscussion,
+  AddonModForumDiscussionChangedData,
+  AddonModForumDiscussionData,
+  AddonModForumMarkReadData,
+  AddonModForumPost,
+  AddonModForumProvider,
+  AddonModForumSyncedData,
+} from '../../providers/forum';
+import { AddonModForumHelperProvider } from '../../providers/helper';
+import { AddonModForumOfflineProvider } from '../../providers/offline';
+import { AddonModForumSyncProvider } from '../../providers/sync';
+import {
+  AddonModForumPostRow,
+  AddonModForumPostsOrder,
+  flattenPostHierarchy,
+  makeRows,
+  nestPosts,
+} from './post-rows';
+
+/** Posts that are drawn at a time: a phone does that between two frames. */
+const ROWS_PER_STEP = 8;
+/** Milliseconds: posts have to be on the screen before it can scroll to one. */
+const SCROLL_DELAY = 200;
+
+/** What stands at the top: the discussion as the list has it, or its first post, with the states of the discussion. */
+type ShownDiscussion = Partial<AddonModForumPost> &
+  Pick<AddonModForumDiscussion, 'subject' | 'locked' | 'canlock' | 'canfavourite'>;
+
+/** A discussion with all that was written in it. */
+@Component({
+  selector: 'page-addon-mod-forum-discussion',
+  templateUrl: './discussion.html',
+  styleUrl: './discussion.scss',
+  imports: [
+    AddonModForumPostComponent,
+    CoreContextMenuComponent,
+    CoreContextMenuItemComponent,
+    CoreInfiniteLoadingComponent,
+    IonCard,
+    PAGE_PARTS,
+  ],
+})
+export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
+  private readonly params = inject(CoreNavParams);
+  private readonly app = inject(CoreAppProvider);
+  private readonly availability = inject(AddonModForumAvailabilityProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly forums = inject(AddonModForumProvider);
+  private readonly helper = inject(AddonModForumHelperProvider);
+  private readonly offline = inject(AddonModForumOfflineProvider);
+  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly userId = inject(CoreSitesProvider).getCurrentSiteUserId();
+  private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
+  private readonly states = inject(AddonModForumDiscussionStateProvider);
+  private readonly sync = inject(AddonModForumSyncProvider);
+  private readonly translate = inject(TranslateService);
+  private readonly uploader = inject(CoreFileUploaderProvider);
+
+  /** As the list has it. Links know only ids, and may lack some. */
+  private readonly listed?: AddonModForumDiscussion = this.params.get('discussion');
+  private readonly postId = Number(this.params.get('postId')) || undefined;
+  readonly discussionId = Number(this.listed?.discussion ?? this.params.get('discussionId'));
+  readonly component = AddonModForumProvider.COMPONENT;
+  readonly discussionStr: string = this.translate.instant('addon.mod_forum.discussion');
+  courseId = Number(this.params.get('courseId')) || undefined;
+  cmId = Number(this.params.get('cmId')) || undefined;
+  forumId = Number(this.params.get('forumId')) || undefined;
+  trackPosts = !!this.params.get('trackPosts');
+
+  discussion?: ShownDiscussion = this.listed && { ...this.listed, id: this.listed.id };
+  startingPost?: AddonModForumPost;
+  posts: AddonModForumPost[] = [];
+  postSubjects: Record<number, string> = {};
+  rows: AddonModForumPostRow[] = [];
+  shownRows = ROWS_PER_STEP;
+  sort: AddonModForumPostsOrder = 'flat-oldest';
+  forum?: AddonModForumData;
+  accessInfo: AddonModForumAccessInformation = {};
+  canPin = false;
+  availabilityMessage = '';
+  readonly replyData = makeReplyData();
+  readonly originalData = makeReplyData();
+
+  discussionLoaded = false;
+  postHasOffline = false;
+  isOnline = this.app.isOnline();
+  leavingPage = false;
+  refreshIcon = 'spinner';
+  syncIcon = 'spinner';
+
+  @ViewChild(IonContent) private readonly content?: IonContent;
+  private readonly zone = inject(NgZone);
+  private readonly network = inject(CoreDeviceNetwork)
+    .onchange()
+    .subscribe(() => this.zone.run(() => (this.isOnline = this.app.isOnline())));
+  private readonly observers = [
+    this.events.on(
+      AddonModForumProvider.CHANGE_DISCUSSION_EVENT,
+      (data: AddonModForumDiscussionChangedData) => this.discussionChanged(data),
+      this.siteId,
+    ),
+    this.events.on(
+      AddonModForumSyncProvider.AUTO_SYNCED,
+      ({ forumId, userId }: AddonModForumSyncedData) =>
+        forumId === this.forumId && userId === this.userId && this.postHasOffline && this.postListChanged(),
+      this.siteId,
+    ),
+  ];
+  private isViewLogged = false;
+  private lastLoad = 0;
+
+  get isSplitViewOn(): boolean {
+    return !!this.splitView?.isOn();
+  }
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.doRefresh());
+  }
+
+  async ngOnInit(): Promise<void> {
+    await this.load();
+    if (this.postId) {
+      this.showPost(this.postId);
+    }
+  }
+
+  ionViewDidEnter(): void {
+    this.events.trigger(AddonModForumProvider.VIEW_DISCUSSION_EVENT, this.describePlace(), this.siteId);
+  }
+
+  async ionViewCanLeave(): Promise<void> {
+    if (this.replyData.replyingTo && this.helper.hasPostDataChanged(this.replyData, this.originalData)) {
+      await this.domUtils.showConfirm(this.translate.instant('core.confirmcanceledit'));
+    }
+    this.leavingPage = true;
+    this.uploader.clearTmpFiles(this.replyData.files);
+    this.events.trigger(AddonModForumProvider.LEAVING_POSTS_PAGE, this.describePlace(), this.siteId);
+  }
+
+  ngOnDestroy(): void {
+    this.network.unsubscribe();
+    this.observers.forEach(observer => observer.off());
+  }
+
+  /** @param showErrors Whether the user asked to have their work sent. */
+  async doRefresh(refresher?: IonRefresher, done?: () => void, showErrors = false): Promise<void> {
+    if (this.discussionLoaded) {
+      this.refreshIcon = 'spinner';
+      this.syncIcon = 'spinner';
+      await this.sendOfflineWork(showErrors);
+      await Promise.all([
+        this.forums.invalidateDiscussionPosts(this.discussionId, this.forumId),
+        this.courseId && this.forums.invalidateForumData(this.courseId),
+        this.forumId && this.forums.invalidateAccessInformation(this.forumId),
+        this.forumId && this.forums.invalidateCanAddDiscussion(this.forumId),
+      ]).catch(() => undefined);
+      await this.load();
+    }
+    void refresher?.complete();
+    done?.();
+  }
+
+  changeSort(sort: AddonModForumPostsOrder): void {
+    this.sort = sort;
+    this.shownRows = ROWS_PER_STEP;
+    this.arrange();
+    void this.domUtils.scrollToTop(this.content);
+  }
+
+  setLockState(locked: boolean): Promise<void> {
+    return this.changeState({ locked });
+  }
+
+  setPinState(pinned: boolean): Promise<void> {
+    return this.changeState({ pinned });
+  }
+
+  toggleFavouriteState(starred: boolean): Promise<void> {
+    return this.changeState({ starred });
+  }
+
+  postListChanged(): Promise<void> {
+    return this.load();
+  }
+
+  /** Every reply, as they stand on the page. */
+  getAllPosts(): AddonModForumPost[] {
+    return this.posts.flatMap(flattenPostHierarchy);
+  }
+
+  protected showMoreRows(done?: () => void): void {
+    this.shownRows += ROWS_PER_STEP;
+    done?.();
+  }
+
+  private async load(): Promise<void> {
+    const load = ++this.lastLoad;
+    try {
+      const [{ posts, forumid, courseid }, stored] = await Promise.all([
+        this.forums.getDiscussionAnswer(this.discussionId),
+        this.offline.getDiscussionReplies(this.discussionId),
+      ]);
+      const replies = await Promise.all(stored.map(reply => this.helper.convertOfflineReplyToOnline(reply)));
+      this.forumId ??= forumid;
+      this.courseId ??= courseid;
+      await this.loadForum();
+      if (load !== this.lastLoad) {
+        return;
+      }
+      this.postHasOffline = replies.length > 0;
+      // Stored answers are shared: nothing of them is changed.
+      this.showPosts([...posts.map(post => ({ ...post })), ...replies]);
+      this.logView();
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'addon.mod_forum.errorgetdiscussion', true);
+    } finally {
+      if (load === this.lastLoad) {
+        this.discussionLoaded = true;
+        this.refreshIcon = 'refresh';
+        this.syncIcon = 'sync';
+      }
+    }
+  }
+
+  /** What the forum allows. Without it the posts can still be read. */
+  private async loadForum(): Promise<void> {
+    const { courseId, cmId, forumId } = this;
+    const forums = courseId ? await this.forums.getCourseForums(courseId).catch(() => []) : [];
+    this.forum = forums.find(({ id, cmid }) => id === forumId || cmid === cmId);
+    if (!this.forum) {
+      return;
+    }
+    this.forumId = this.forum.id;
+    this.cmId = this.forum.cmid;
+    this.trackPosts ||= !!this.forum.istracked;
+    this.availabilityMessage = this.availability.getMessage(this.forum);
+    const [accessInfo, canAdd, listed] = await Promise.all([
+      this.forums.getAccessInformation(this.forum.id).catch(() => ({})),
+      this.forums.canAddDiscussionToAll(this.forum.id).catch(() => undefined),
+      this.discussion ? undefined : this.findInList(this.forum.id),
+    ]);
+    this.accessInfo = accessInfo;
+    this.canPin = !!canAdd?.canpindiscussions && this.forums.isSetPinStateAvailableForSite();
+    this.discussion ??= listed;
+  }
+
+  /** The states of a discussion come only with the list of the forum. */
+  private async findInList(forumId: number): Promise<AddonModForumDiscussion | undefined> {
+    const { discussions } = await this.forums.getDiscussionsInPages(forumId, undefined, false, 3);
+
+    return discussions.find(({ discussion }) => discussion === this.discussionId);
+  }
+
+  private showPosts(posts: AddonModForumPost[]): void {
+    this.postSubjects = Object.fromEntries(
+      posts.flatMap(({ id, subject }) => (id ? [[id, subject] as const] : [])),
+    );
+    const starting = this.forums.extractStartingPost(posts);
+    if (starting) {
+      const { locked, canlock, canfavourite, pinned, starred } = this.discussion ?? {};
+      this.discussion = { ...starting, locked, canlock, canfavourite, pinned, starred };
+      this.startingPost = this.discussion as AddonModForumPost;
+    }
+    this.posts = posts;
+    this.arrange();
+  }
+
+  private arrange(): void {
+    const posts = this.getAllPosts();
+    posts.forEach(post => (post.children = []));
+    this.forums.sortDiscussionPosts(posts, this.sort === 'flat-newest' ? 'DESC' : 'ASC');
+    this.posts = this.sort === 'nested' ? nestPosts(posts, this.startingPost?.id) : posts;
+    this.rows = makeRows(this.posts);
+  }
+
+  /** Draws the posts down to one, a few at a time, and scrolls there. */
+  private showPost(postId: number): void {
+    const index = this.rows.findIndex(({ post }) => post.id === postId);
+    if (this.shownRows <= index + 1) {
+      this.shownRows += ROWS_PER_STEP;
+      setTimeout(() => this.showPost(postId));
+    } else {
+      const header = `#addon-mod_forum-post-${postId}`;
+      setTimeout(() => this.domUtils.scrollToElementBySelector(this.content, header), SCROLL_DELAY);
+    }
+  }
+
+  private async sendOfflineWork(showErrors: boolean): Promise<void> {
+    if (!this.isOnline) {
+      return;
+    }
+    try {
+      const { warnings, updated } = await this.sync.syncOfflineRepliesOfDiscussion(this.discussionId);
+      if (warnings.length) {
+        void this.domUtils.showErrorModal(warnings[0]);
+      }
+      if (updated) {
+        const data: AddonModForumSyncedData = {
+          forumId: this.forumId!,
+          userId: this.userId,
+          warnings,
+          source: 'discussion',
+        };
+        this.events.trigger(AddonModForumSyncProvider.MANUAL_SYNCED, data, this.siteId);
+      }
+    } catch (error) {
+      if (showErrors) {
+        void this.domUtils.showErrorModalDefault(error, 'core.errorsync', true);
+      }
+    }
+  }
+
+  private async changeState(flags: AddonModForumDiscussionFlags): Promise<void> {
+    const { forumId, cmId, courseId } = this;
+    await this.states.change(this.discussionId, flags, { forumId: forumId!, cmId, courseId });
+  }
+
+  private discussionChanged({
+    discussionId,
+    locked,
+    pinned,
+    starred,
+  }: AddonModForumDiscussionChangedData): void {
+    if (discussionId !== this.discussionId || !this.discussion) {
+      return;
+    }
+    Object.assign(
+      this.discussion,
+      locked !== undefined && { locked },
+      pinned !== undefined && { pinned },
+      starred !== undefined && { starred },
+    );
+    if (locked !== undefined) {
+      // Who may still reply is known by the site.
+      void this.forums.invalidateDiscussionPosts(this.discussionId, this.forumId).then(() => this.load());
+    }
+  }
+
+  /** Tells the site that its user has read the posts. */
+  private logView(): void {
+    const { forum, courseId } = this;
+    if (this.isViewLogged || !forum) {
+      return;
+    }
+    this.isViewLogged = true;
+    this.forums.logDiscussionView(this.discussionId, forum.id, forum.name).then(
+      () => {
+        const data: AddonModForumMarkReadData = { courseId: courseId!, moduleId: forum.cmid };
+        this.events.trigger(AddonModForumProvider.MARK_READ_EVENT, data, this.siteId);
+      },
+      () => undefined,
+    );
+  }
+
+  private describePlace(): AddonModForumDiscussionData {
+    const { forumId, cmId, courseId, discussionId } = this;
+
+    return { forumId, cmId, courseId, discussionId };
+  }
+}

@@ -1,0 +1,260 @@
+import { Component, ElementRef, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
+import { FormControl, FormsModule } from '@angular/forms';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonSelect } from '@ionic/angular/ion-select';
+import { IonSelectOption } from '@ionic/angular/ion-select-option';
+import { IonToggle } from '@ionic/angular/ion-toggle';
+import { TranslateService } from '@ngx-translate/core';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreGroup } from '@providers/groups';
+import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreSyncProvider } from '@providers/sync';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { AddonModForumPostFieldsComponent } from '../../components/post-fields/post-fields';
+import {
+  AddonModForumAccessInformation,
+  AddonModForumData,
+  AddonModForumPostedData,
+  AddonModForumPostOptions,
+  AddonModForumProvider,
+} from '../../providers/forum';
+import { AddonModForumGroupsProvider } from '../../providers/groups';
+import { AddonModForumHelperProvider, AddonModForumPostFormData } from '../../providers/helper';
+import { AddonModForumOfflineProvider } from '../../providers/offline';
+import { AddonModForumSyncProvider } from '../../providers/sync';
+
+interface NewDiscussion extends AddonModForumPostFormData {
+  postToAllGroups: boolean;
+  groupId: number;
+  subscribe: boolean;
+  pin: boolean;
+}
+
+/** The form for a new discussion, or for one that waits on the device. */
+@Component({
+  selector: 'page-addon-mod-forum-new-discussion',
+  templateUrl: './new-discussion.html',
+  imports: [AddonModForumPostFieldsComponent, FormsModule, IonSelect, IonSelectOption, IonToggle, PAGE_PARTS],
+})
+export class AddonModForumNewDiscussionPage implements OnInit, OnDestroy {
+  private readonly params = inject(CoreNavParams);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly forums = inject(AddonModForumProvider);
+  private readonly groupRules = inject(AddonModForumGroupsProvider);
+  private readonly helper = inject(AddonModForumHelperProvider);
+  private readonly nav = inject(CoreNavStack);
+  private readonly offline = inject(AddonModForumOfflineProvider);
+  private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
+  private readonly sync = inject(AddonModForumSyncProvider);
+  private readonly syncBlocks = inject(CoreSyncProvider);
+  private readonly translate = inject(TranslateService);
+  private readonly uploader = inject(CoreFileUploaderProvider);
+  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly blockName = `form-${inject(CoreUtilsProvider).getUniqueId('AddonModForumNewDiscussionPage')}`;
+
+  readonly courseId: number = this.params.get('courseId');
+  readonly cmId: number = this.params.get('cmId');
+  readonly forumId: number = this.params.get('forumId');
+  /** Names the stored discussion that is changed. */
+  readonly timeCreated?: number = this.params.get('timeCreated');
+  readonly component = AddonModForumProvider.COMPONENT;
+  readonly messageControl = new FormControl<string | null>(null);
+
+  newDiscussion: NewDiscussion = {
+    subject: '',
+    message: null,
+    postToAllGroups: false,
+    groupId: 0,
+    subscribe: true,
+    pin: false,
+    files: [],
+  };
+  originalData?: NewDiscussion;
+  forum?: AddonModForumData;
+  accessInfo: AddonModForumAccessInformation = {};
+  groups: CoreGroup[] = [];
+  /** The groups that a discussion for all of the user's groups goes to. */
+  groupIds: number[] = [];
+  showGroups = false;
+  canPin = false;
+  canCreateAttachments = true;
+  hasOffline = false;
+  showForm = false;
+  groupsLoaded = false;
+
+  @ViewChild('newDiscForm') private readonly formElement?: ElementRef<HTMLFormElement>;
+  private forceLeave = false;
+  private isDestroyed = false;
+  /** While it is set, the stored discussions of the forum stay on the device. */
+  private syncId?: string;
+
+  async ngOnInit(): Promise<void> {
+    await this.fetchDiscussionData();
+    this.groupsLoaded = true;
+  }
+
+  async ionViewCanLeave(): Promise<void> {
+    if (this.forceLeave) {
+      return;
+    }
+    if (this.hasChanged()) {
+      await this.domUtils.showConfirm(this.translate.instant('core.confirmcanceledit'));
+    }
+    this.uploader.clearTmpFiles(this.newDiscussion.files);
+    this.domUtils.triggerFormCancelledEvent(this.formElement, this.siteId);
+  }
+
+  ngOnDestroy(): void {
+    this.isDestroyed = true;
+    if (this.syncId) {
+      const { COMPONENT } = AddonModForumProvider;
+      this.syncBlocks.unblockOperation(COMPONENT, this.syncId, this.blockName, this.siteId);
+    }
+  }
+
+  async refreshGroups(refresher?: IonRefresher): Promise<void> {
+    await this.groupRules.invalidate(this.forumId, this.cmId, this.courseId).catch(() => undefined);
+    await this.fetchDiscussionData();
+    void refresher?.complete();
+  }
+
+  async add(): Promise<void> {
+    const { subject, message, pin, subscribe, postToAllGroups, groupId, files } = this.newDiscussion;
+    if (!subject || !message) {
+      const error = subject ? 'addon.mod_forum.erroremptymessage' : 'addon.mod_forum.erroremptysubject';
+      void this.domUtils.showErrorModal(error, true);
+
+      return;
+    }
+    const timeCreated = this.timeCreated ?? Date.now();
+    const options: AddonModForumPostOptions = {
+      discussionsubscribe: !!subscribe,
+      ...(pin && { discussionpinned: true }),
+    };
+    const groupIds = postToAllGroups ? this.groupIds : [groupId];
+    const modal = this.domUtils.showModalLoading('core.sending', true);
+    try {
+      const ids = await this.helper.addNewDiscussion(
+        this.forumId,
+        this.forum!.name,
+        this.courseId,
+        subject,
+        message,
+        files,
+        options,
+        groupIds,
+        timeCreated,
+        this.siteId,
+      );
+      if (ids && ids.length < groupIds.length) {
+        void this.domUtils.showErrorModal('addon.mod_forum.errorposttoallgroups', true);
+      }
+      this.uploader.clearTmpFiles(files);
+      this.domUtils.triggerFormSubmittedEvent(this.formElement, !!ids, this.siteId);
+      await this.returnToDiscussions(ids, timeCreated);
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'addon.mod_forum.cannotcreatediscussion', true);
+    } finally {
+      void modal.dismiss();
+    }
+  }
+
+  /** Deletes the stored discussion. */
+  async discard(): Promise<void> {
+    try {
+      await this.domUtils.showConfirm(this.translate.instant('core.areyousure'));
+      await this.sync.deleteNewDiscussion(this.forumId, this.timeCreated!, this.siteId);
+    } catch {
+      return;
+    }
+    this.uploader.clearTmpFiles(this.newDiscussion.files);
+    this.domUtils.triggerFormCancelledEvent(this.formElement, this.siteId);
+    await this.returnToDiscussions();
+  }
+
+  private async returnToDiscussions(discussionIds?: number[], discTimecreated?: number): Promise<void> {
+    this.forceLeave = true;
+    const { forumId, cmId } = this;
+    const data: AddonModForumPostedData = { forumId, cmId, discussionIds, discTimecreated };
+    this.events.trigger(AddonModForumProvider.NEW_DISCUSSION_EVENT, data, this.siteId);
+    // Beside the list, the list decides what comes next.
+    if (!this.splitView?.isOn()) {
+      await this.nav.pop();
+    }
+  }
+
+  private async fetchDiscussionData(): Promise<void> {
+    try {
+      const [forum, accessInfo, choice] = await Promise.all([
+        this.forums.getForum(this.courseId, this.cmId, this.siteId),
+        this.forums.getAccessInformation(this.forumId, this.siteId).catch(() => ({})),
+        this.groupRules.getChoice(this.forumId, this.cmId, this.courseId),
+      ]);
+      Object.assign(this, { forum, accessInfo, ...choice });
+      if (!this.originalData) {
+        this.newDiscussion.groupId = choice.groups[0]?.id ?? choice.defaultGroupId;
+        await this.holdSync();
+        if (this.timeCreated) {
+          await this.fillFromDevice(this.timeCreated);
+        }
+        // What was typed must survive a refresh.
+        this.originalData = { ...this.newDiscussion, files: [...this.newDiscussion.files] };
+      }
+      this.showForm = true;
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'addon.mod_forum.cannotadddiscussion', true);
+    }
+  }
+
+  private async fillFromDevice(timeCreated: number): Promise<void> {
+    const { subject, message, groupid, options } = await this.offline.getOfflineDiscussion(
+      this.forumId,
+      timeCreated,
+      this.siteId,
+    );
+    const folder = await this.offline.getOfflineDiscussionFolder(this.forumId, timeCreated, this.siteId);
+    const files = await this.uploader.getStoredFilesFromOfflineFilesObject(options.attachmentsid, folder);
+    const postToAllGroups = groupid === AddonModForumProvider.ALL_GROUPS;
+    this.newDiscussion = {
+      subject,
+      message,
+      postToAllGroups,
+      groupId: postToAllGroups ? this.newDiscussion.groupId : groupid,
+      subscribe: !!options.discussionsubscribe,
+      pin: !!options.discussionpinned,
+      files,
+    };
+    // Some groups may have it already.
+    this.groupIds = options.groups ?? this.groupIds;
+    this.messageControl.setValue(message);
+    this.hasOffline = true;
+  }
+
+  /** Keeps the forum's stored discussions on the device, and waits for what is just being sent. */
+  private async holdSync(): Promise<void> {
+    if (this.isDestroyed) {
+      return;
+    }
+    this.syncId = this.sync.getForumSyncId(this.forumId);
+    this.syncBlocks.blockOperation(this.component, this.syncId, this.blockName, this.siteId);
+    await this.sync.waitForSync(this.syncId, this.siteId);
+  }
+
+  private hasChanged(): boolean {
+    const { newDiscussion, originalData } = this;
+
+    return (
+      !!originalData &&
+      (this.helper.hasPostDataChanged(newDiscussion, originalData) ||
+        (['postToAllGroups', 'groupId', 'subscribe', 'pin'] as const).some(
+          name => newDiscussion[name] !== originalData[name],
+        ))
+    );
+  }
+}
