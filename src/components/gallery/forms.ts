@@ -8,6 +8,7 @@ import { CoreRecaptchaComponent } from '@components/recaptcha/recaptcha';
 import { CoreSendMessageFormComponent } from '@components/send-message-form/send-message-form';
 import { CoreShowPasswordComponent } from '@components/show-password/show-password';
 import { CoreSitePickerComponent } from '@components/site-picker/site-picker';
+import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
 
 @Component({
   selector: 'core-gallery-forms',
@@ -38,6 +39,10 @@ import { CoreSitePickerComponent } from '@components/site-picker/site-picker';
     <h2>Site</h2>
     <core-site-picker />
 
+    <h2>Search: with its history, with something to begin with</h2>
+    <core-search-box searchArea="gallery" (onSubmit)="sent.push($event)" />
+    <core-search-box initialSearch="membranes" showClear="false" />
+
     <h2>Message: to be written, on its way</h2>
     <core-send-message-form placeholder="New message" (onSubmit)="sent.push($event)" />
     <core-send-message-form placeholder="New message" message="See you tomorrow" sendDisabled="true" />
@@ -49,6 +54,7 @@ import { CoreSitePickerComponent } from '@components/site-picker/site-picker';
     CoreInputErrorsComponent,
     CoreMarkRequiredComponent,
     CoreRecaptchaComponent,
+    CoreSearchBoxComponent,
     CoreSendMessageFormComponent,
     CoreShowPasswordComponent,
     CoreSitePickerComponent,
