@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCoursesCourseData, CoreCoursesProvider } from '@core/courses/providers/courses';
+import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreAppProvider } from '@providers/app';
 import type { CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
@@ -46,6 +47,7 @@ export class CoreGradesHelperProvider {
   private readonly grades = inject(CoreGradesProvider);
   private readonly linkHelper = inject(CoreContentLinksHelperProvider);
   private readonly sites = inject(CoreSitesProvider);
+  private readonly users = inject(CoreUserProvider);
 
   readonly buildGradesTable = buildGradesTable;
   readonly formatGradeItem = formatGradeItem;
@@ -147,6 +149,13 @@ export class CoreGradesHelperProvider {
     const gradeId = moduleId && (await this.findGradeId(params.courseId, moduleId, userId, siteId));
     const page = gradeId ? this.getGradePage() : 'CoreGradesCoursePage';
     await this.linkHelper.goInSite(navCtrl, page, { ...params, ...(gradeId && { gradeId }) }, siteId);
+  }
+
+  /** Whose grades are shown, for the title of a page. Nothing for the user's own. */
+  async getOwnerName(courseId: number, userId?: number): Promise<string | undefined> {
+    return userId && userId !== this.sites.getCurrentSiteUserId()
+      ? (await this.users.getProfile(userId, courseId, true).catch(() => undefined))?.fullname
+      : undefined;
   }
 
   /** The page that shows a single grade. Where there is room, the other grades stand beside it. */
