@@ -15,7 +15,7 @@ import type { AddonModForumDiscussion } from '../../providers/forum';
 })
 export class AddonForumDiscussionOptionsMenuComponent {
   private readonly params = inject(CoreNavParams);
-  private readonly popover = inject(CoreModalRef);
+  private readonly overlay = inject(CoreModalRef);
   private readonly states = inject(AddonModForumDiscussionStateProvider);
 
   readonly discussion: AddonModForumDiscussion = this.params.get('discussion');
@@ -40,7 +40,7 @@ export class AddonForumDiscussionOptionsMenuComponent {
       courseId: this.params.get<number>('courseId'),
     };
     if (await this.states.change(this.discussion.discussion, flags, place)) {
-      await this.popover.dismiss();
+      await this.overlay.dismiss();
     }
   }
 }

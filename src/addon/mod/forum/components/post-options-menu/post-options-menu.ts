@@ -14,13 +14,15 @@ export interface AddonModForumPostAction {
 @Component({
   selector: 'addon-forum-post-options-menu',
   templateUrl: './post-options-menu.html',
+  // The popover finds its place before the site has answered.
+  styles: ':host { display: block; min-height: 12.5rem; }',
   imports: [PAGE_PARTS],
 })
 export class AddonForumPostOptionsMenuComponent implements OnInit {
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly forums = inject(AddonModForumProvider);
   private readonly params = inject(CoreNavParams);
-  private readonly popover = inject<CoreModalRef<AddonModForumPostAction>>(CoreModalRef);
+  private readonly overlay = inject<CoreModalRef<AddonModForumPostAction>>(CoreModalRef);
   private readonly sites = inject(CoreSitesProvider);
 
   readonly post: AddonModForumPost = this.params.get('post');
@@ -54,14 +56,14 @@ export class AddonForumPostOptionsMenuComponent implements OnInit {
   }
 
   editPost(): void {
-    void this.popover.dismiss({ action: this.post.id ? 'edit' : 'editoffline' });
+    void this.overlay.dismiss({ action: this.post.id ? 'edit' : 'editoffline' });
   }
 
   deletePost(): void {
-    void this.popover.dismiss({ action: this.post.id ? 'delete' : 'deleteoffline' });
+    void this.overlay.dismiss({ action: this.post.id ? 'delete' : 'deleteoffline' });
   }
 
   dismiss(): void {
-    void this.popover.dismiss();
+    void this.overlay.dismiss();
   }
 }

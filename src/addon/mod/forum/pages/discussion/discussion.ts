@@ -45,8 +45,10 @@ import {
   nestPosts,
 } from './post-rows';
 
-/** Posts that are drawn at a time: a phone does that between two frames. */
-const ROWS_PER_STEP = 8;
+/** Posts that are drawn at once. Slow phones need a moment for each, and must answer to the finger meanwhile. */
+const ROWS_AT_ONCE = 2;
+/** Posts that are drawn, little by little, each time the end of the page comes into view. */
+const ROWS_PER_STEP = 12;
 /** Milliseconds: posts have to be on the screen before it can scroll to one. */
 const SCROLL_DELAY = 200;
 
@@ -101,7 +103,7 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
   posts: AddonModForumPost[] = [];
   postSubjects: Record<number, string> = {};
   rows: AddonModForumPostRow[] = [];
-  shownRows = ROWS_PER_STEP;
+  shownRows = 0;
   sort: AddonModForumPostsOrder = 'flat-oldest';
   forum?: AddonModForumData;
   accessInfo: AddonModForumAccessInformation = {};
@@ -149,7 +151,7 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
   async ngOnInit(): Promise<void> {
     await this.load();
     if (this.postId) {
-      this.showPost(this.postId);
+      await this.showPost(this.postId);
     }
   }
 
@@ -191,7 +193,7 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
 
   changeSort(sort: AddonModForumPostsOrder): void {
     this.sort = sort;
-    this.shownRows = ROWS_PER_STEP;
+    this.shownRows = 0;
     this.arrange();
     void this.domUtils.scrollToTop(this.content);
   }
@@ -217,8 +219,8 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
     return this.posts.flatMap(flattenPostHierarchy);
   }
 
-  protected showMoreRows(done?: () => void): void {
-    this.shownRows += ROWS_PER_STEP;
+  protected async showMoreRows(done?: () => void): Promise<void> {
+    await this.drawRows(this.shownRows + ROWS_PER_STEP);
     done?.();
   }
 
@@ -300,17 +302,20 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
     this.forums.sortDiscussionPosts(posts, this.sort === 'flat-newest' ? 'DESC' : 'ASC');
     this.posts = this.sort === 'nested' ? nestPosts(posts, this.startingPost?.id) : posts;
     this.rows = makeRows(this.posts);
+    void this.drawRows(ROWS_PER_STEP);
   }
 
-  /** Draws the posts down to one, a few at a time, and scrolls there. */
-  private showPost(postId: number): void {
+  private async showPost(postId: number): Promise<void> {
     const index = this.rows.findIndex(({ post }) => post.id === postId);
-    if (this.shownRows <= index + 1) {
-      this.shownRows += ROWS_PER_STEP;
-      setTimeout(() => this.showPost(postId));
-    } else {
-      const header = `#addon-mod_forum-post-${postId}`;
-      setTimeout(() => this.domUtils.scrollToElementBySelector(this.content, header), SCROLL_DELAY);
+    await this.drawRows(index + ROWS_PER_STEP);
+    const header = `#addon-mod_forum-post-${postId}`;
+    setTimeout(() => this.domUtils.scrollToElementBySelector(this.content, header), SCROLL_DELAY);
+  }
+
+  private async drawRows(count: number): Promise<void> {
+    while (this.shownRows < Math.min(count, this.rows.length)) {
+      await new Promise(resolve => setTimeout(resolve));
+      this.shownRows += ROWS_AT_ONCE;
     }
   }
 
@@ -373,7 +378,9 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
     }
     this.isViewLogged = true;
     this.forums.logDiscussionView(this.discussionId, forum.id, forum.name).then(
-      () => {
+      async () => {
+        // Their numbers of unread posts are no longer true.
+        await this.forums.invalidateDiscussionsList(forum.id, this.siteId).catch(() => undefined);
         const data: AddonModForumMarkReadData = { courseId: courseId!, moduleId: forum.cmid };
         this.events.trigger(AddonModForumProvider.MARK_READ_EVENT, data, this.siteId);
       },
