@@ -63,7 +63,10 @@ export class CoreSearchBoxComponent implements OnInit {
     this.showHistory();
   }
 
-  /** A method, since the template's "= false" would keep the tap from its field. */
+  /**
+   * For taps and keys, since the field also gets the focus back from a closed message. A method, as the template's
+   * "= false" would keep the tap from its field.
+   */
   protected showHistory(): void {
     this.isHistoryDone = false;
   }
