@@ -154,7 +154,7 @@ function describeModule(
   { state, root, user }: UserCallContext,
   withContents: boolean,
 ): CoreCourseModuleData {
-  const { cmid, instance, modname, name, description, files, after, isHidden } = module;
+  const { cmid, instance, modname, name, description, files, link, after, isHidden } = module;
   const needed = after && !isComplete(state, user.id, after) && state.findModule(after)!.module.name;
 
   return {
@@ -174,10 +174,14 @@ function describeModule(
     completion: module.completion,
     completiondata: describeCompletion(state, user.id, module),
     contents: withContents
-      ? files.map(file => ({
-          type: 'file',
-          ...state.files.describe(`/${cmid}/mod_${modname}/content/1/${file}`, root),
-        }))
+      ? [
+          ...(link ? [{ type: 'url', filename: name, fileurl: link.url }] : []),
+          ...files.map(file => ({
+            type: 'file',
+            ...state.files.describe(`/${cmid}/mod_${modname}/content/1/${file}`, root),
+            filepath: `/${file.slice(0, file.lastIndexOf('/') + 1)}`,
+          })),
+        ]
       : [],
   };
 }

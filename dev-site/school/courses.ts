@@ -41,6 +41,8 @@ export interface SchoolModule {
   groupmode: number;
   /** Names of the files that it hands out: see `makeFile` for the kinds that the site can make. */
   files: string[];
+  /** Where a URL activity leads to, and how it is shown. */
+  link?: { url: string; display?: number };
   /** Who decides that it is complete: nobody, the user, or the site. */
   completion: 0 | 1 | 2;
   /** The module that has to be complete first. */
@@ -102,8 +104,16 @@ export const COURSES: SchoolCourse[] = [
         module(106, 'quiz', 'Check yourself: membranes', { completion: 2, after: 102 }),
         module(107, 'page', 'How osmosis works', { files: ['index.html', 'osmosis.png'], completion: 1 }),
         module(108, 'folder', 'Microscope pictures', {
-          files: ['onion-1.png', 'onion-2.png', 'Soğan zarı #3.png', 'notes.txt'],
+          files: [
+            'onion-1.png',
+            'onion-2.png',
+            'Soğan zarı #3.png',
+            'notes.txt',
+            'leaves/stoma.png',
+            'leaves/50 % off #1.pdf',
+          ],
         }),
+        module(115, 'folder', 'Pictures of the next excursion'),
         module(109, 'choice', 'Which day suits you for the laboratory?'),
       ]),
       section(22, 'Mitosis', '', [
@@ -133,7 +143,11 @@ export const COURSES: SchoolCourse[] = [
       section(31, 'Sources', '<p>Read two before the debate.</p>', [
         module(201, 'forum', 'Debate', { groupmode: 2 }),
         module(204, 'resource', 'A merchant’s letter, read aloud', { files: ['letter.wav'] }),
-        module(205, 'url', 'Maritime museum'),
+        module(205, 'url', 'Maritime museum', { link: { url: 'https://museum.example/ships/' } }),
+        module(210, 'url', 'Chart of the coast', {
+          description: '<p>Find the harbour of Alexandria.</p>',
+          link: { url: 'https://museum.example/charts/coast.png' },
+        }),
         module(206, 'data', 'Our collection of sources'),
         module(207, 'wiki', 'Timeline', { groupmode: 1 }),
         module(208, 'imscp', 'Atlas of trade routes'),

@@ -1,6 +1,9 @@
 import { Type } from '@angular/core';
 import { AddonBlocksModule } from '@addon/block/block-addons.module';
+import { AddonModFolderModule } from '@addon/mod/folder/folder.module';
 import { AddonModForumModule } from '@addon/mod/forum/forum.module';
+import { AddonModLabelModule } from '@addon/mod/label/label.module';
+import { AddonModUrlModule } from '@addon/mod/url/url.module';
 import { AddonStorageManagerModule } from '@addon/storagemanager/storagemanager.module';
 import { CoreGradesModule } from '@core/grades/grades.module';
 import { CoreSearchModule } from '@core/search/search.module';
@@ -18,6 +21,9 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   CoreTagModule,
   CoreSearchModule,
   AddonBlocksModule,
+  AddonModFolderModule,
   AddonModForumModule,
+  AddonModLabelModule,
+  AddonModUrlModule,
   AddonStorageManagerModule,
 ];

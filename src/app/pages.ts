@@ -9,12 +9,14 @@ import { CorePageName, links } from './page-names';
  *     CoreLoginSitePage: () => import('@core/login/pages/site/site'),
  */
 const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>>> } = {
+  AddonModFolderIndexPage: () => import('@addon/mod/folder/pages/index/index'),
   AddonModForumDiscussionPage: () => import('@addon/mod/forum/pages/discussion/discussion'),
   AddonModForumEditPostPage: () => import('@addon/mod/forum/pages/edit-post/edit-post'),
   AddonModForumIndexPage: () => import('@addon/mod/forum/pages/index/index'),
   AddonModForumNewDiscussionPage: () => import('@addon/mod/forum/pages/new-discussion/new-discussion'),
   AddonModForumSortOrderSelectorPage: () =>
     import('@addon/mod/forum/pages/sort-order-selector/sort-order-selector'),
+  AddonModUrlIndexPage: () => import('@addon/mod/url/pages/index/index'),
   AddonStorageManagerCourseStoragePage: () =>
     import('@addon/storagemanager/pages/course-storage/course-storage'),
   CoreSplitViewPlaceholderPage: () => import('@components/split-view/placeholder/placeholder'),

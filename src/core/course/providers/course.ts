@@ -90,6 +90,20 @@ export class CoreCourseProvider extends CoreCourseStatuses {
     }
   }
 
+  /** Does so once the site knows of the view. Never fails: a view that can't be told changes nothing for the user. */
+  async checkCompletionAfterView(
+    report: Promise<unknown>,
+    courseId: number,
+    completion?: CoreCourseModuleCompletionData,
+  ): Promise<void> {
+    try {
+      await report;
+      await this.checkModuleCompletion(courseId, completion);
+    } catch {
+      // It is told with the next one.
+    }
+  }
+
   /** Marks a module as complete (1) or not (0), at once or when the site can be reached again. */
   async markCompletedManually(
     cmId: number,

@@ -28,7 +28,16 @@ import type { CoreCourseModuleData } from '../../site-functions';
       <ng-content />
     </ion-content>
   `,
-  styles: ':host { display: contents; }',
+  styles: `
+    :host {
+      display: contents;
+    }
+
+    /* Ionic shows the button only where the header stands right in the page. */
+    :host-context(.can-go-back) ::ng-deep ion-back-button {
+      display: block;
+    }
+  `,
   imports: [PAGE_PARTS],
 })
 export class CoreCourseActivityPageComponent {

@@ -1,0 +1,56 @@
+import { GET_FOLDERS, VIEW_FOLDER } from '../../src/addon/mod/folder/site-functions';
+import { GET_LABELS } from '../../src/addon/mod/label/site-functions';
+import { AddonModUrlData, GET_URLS, VIEW_URL } from '../../src/addon/mod/url/site-functions';
+import type { CoreCourseResourceRecord } from '../../src/core/course/classes/resource-records';
+import type { UserCallContext, UserFunctions } from '../call';
+import type { SchoolModule } from '../school/courses';
+import { completeModule } from './completion';
+
+export const RESOURCE_FUNCTIONS: UserFunctions = {
+  [GET_FOLDERS]: list('folder'),
+  [GET_LABELS]: list('label'),
+  [GET_URLS]: list<AddonModUrlData>('url', ({ link }) => ({
+    externalurl: link?.url ?? '',
+    display: link?.display ?? 0,
+  })),
+  [VIEW_FOLDER]: view('folder'),
+  [VIEW_URL]: view('url'),
+};
+
+type Listed = (params: { courseids: string[] }, context: UserCallContext) => object;
+
+/** All resources of one type in some courses. */
+function list(type: string): Listed;
+function list<Resource extends CoreCourseResourceRecord>(
+  type: string,
+  describe: (module: SchoolModule) => Omit<Resource, keyof CoreCourseResourceRecord>,
+): Listed;
+function list(type: string, describe: (module: SchoolModule) => object = () => ({})): Listed {
+  return ({ courseids }, { state }) => ({
+    [`${type}s`]: state.courses
+      .filter(({ id }) => courseids.includes(String(id)))
+      .flatMap(({ sections }) => sections.flatMap(({ modules }) => modules))
+      .filter(({ modname }) => modname === type)
+      .map(module => ({
+        id: module.instance,
+        coursemodule: module.cmid,
+        name: module.name,
+        intro: module.description,
+        ...describe(module),
+      })),
+    warnings: [],
+  });
+}
+
+function view(type: string): (params: Record<string, string>, context: UserCallContext) => object {
+  return (params, { state, user }) => {
+    const module = state.courses
+      .flatMap(({ sections }) => sections.flatMap(({ modules }) => modules))
+      .find(({ modname, instance }) => modname === type && instance === Number(params[`${type}id`]));
+    if (module) {
+      completeModule(state, user.id, module.cmid);
+    }
+
+    return { status: !!module, warnings: [] };
+  };
+}

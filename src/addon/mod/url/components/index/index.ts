@@ -1,0 +1,108 @@
+import { Component, Injector, OnInit, inject } from '@angular/core';
+import { CoreIframeComponent } from '@components/iframe/iframe';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreConstants } from '@constants';
+import { CoreCourseModuleMainResourceComponent } from '@core/course/classes/main-resource-component';
+import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
+import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { isHttpURL } from '@providers/utils/url/kinds';
+import { AddonModUrlHelperProvider } from '../../providers/helper';
+import { AddonModUrlProvider } from '../../providers/url';
+
+/** A link: where it leads to, or what lies there. */
+@Component({
+  selector: 'addon-mod-url-index',
+  templateUrl: 'index.html',
+  styleUrl: 'index.scss',
+  imports: [ACTIVITY_PARTS, CoreIframeComponent, PAGE_PARTS],
+})
+export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceComponent implements OnInit {
+  override component = AddonModUrlProvider.COMPONENT;
+
+  canGetUrl = false;
+  url = '';
+  name = '';
+  mimetype = '';
+  shouldEmbed = false;
+  shouldIframe = false;
+  isImage = false;
+  isVideo = false;
+  isAudio = false;
+  isOther = false;
+
+  private readonly course = inject(CoreCourseProvider);
+  private readonly helper = inject(AddonModUrlHelperProvider);
+  private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
+  private readonly urls = inject(AddonModUrlProvider);
+
+  constructor() {
+    super(inject(Injector), 'AddonModUrlIndexComponent');
+  }
+
+  override async ngOnInit(): Promise<void> {
+    super.ngOnInit();
+    this.canGetUrl = this.urls.isGetUrlWSAvailable();
+    await this.loadContent();
+    await this.logView();
+  }
+
+  async go(): Promise<void> {
+    void this.logView();
+    await this.helper.open(this.url, this.navCtrl);
+  }
+
+  protected override async fetchContent(refresh = false): Promise<void> {
+    const module = this.module!;
+    const courseId = this.courseId!;
+    const record = this.canGetUrl ? await this.urls.getUrl(courseId, module.id) : undefined;
+    try {
+      await this.course.loadModuleContents(module, courseId, undefined, false, refresh, undefined, 'url');
+    } catch (error) {
+      // The address alone will do.
+      if (!record) {
+        throw error;
+      }
+    }
+    // The contents have the address with all that the site adds to it.
+    const url = module.contents?.[0]?.fileurl || record?.externalurl;
+    if (!url) {
+      throw null;
+    }
+    this.url = url;
+    this.name = record?.name || module.name;
+    if (record) {
+      this.description = record.intro;
+      this.dataRetrieved.emit(record);
+    }
+    this.chooseDisplay(this.urls.getFinalDisplayType(record));
+  }
+
+  protected override invalidateContent(): Promise<void> {
+    return this.urls.invalidateContent(this.module!.id, this.courseId!);
+  }
+
+  private logView(): Promise<void> {
+    const { instance, name, completiondata } = this.module!;
+
+    return this.course.checkCompletionAfterView(
+      this.urls.logView(instance!, name),
+      this.courseId!,
+      completiondata,
+    );
+  }
+
+  private chooseDisplay(display: number): void {
+    const extension = this.mimetypes.guessExtensionFromUrl(this.url);
+    const kind = this.mimetypes.canBeEmbedded(extension) && this.mimetypes.getExtensionType(extension);
+    // Any other address could act as the app itself.
+    const isPage = isHttpURL(this.url);
+    this.mimetype = this.mimetypes.getMimeType(extension) ?? '';
+    this.shouldIframe = isPage && display === CoreConstants.RESOURCELIB_DISPLAY_FRAME;
+    this.shouldEmbed = isPage && display === CoreConstants.RESOURCELIB_DISPLAY_EMBED;
+    this.isImage = kind === 'image';
+    this.isVideo = kind === 'video';
+    this.isAudio = kind === 'audio';
+    this.isOther = !this.isImage && !this.isVideo && !this.isAudio;
+  }
+}

@@ -1,0 +1,11 @@
+import { CoreCourseActivityMenuComponent } from './activity-menu/activity-menu';
+import { CoreCourseModuleDescriptionComponent } from './module-description/module-description';
+
+// The compiler looks for the members of the list among the exports of this file.
+export { CoreCourseActivityMenuComponent, CoreCourseModuleDescriptionComponent };
+
+/** What the view of nearly every activity has, for its `imports`. */
+export const ACTIVITY_PARTS = [
+  CoreCourseActivityMenuComponent,
+  CoreCourseModuleDescriptionComponent,
+] as const;
