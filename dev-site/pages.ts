@@ -85,6 +85,12 @@ export const PAGES: Record<string, (visit: Visit) => Page> = {
       ? { title: 'Welcome', body: '', redirect: target.startsWith(`${root}/`) ? target : root, login: user }
       : UNKNOWN_LINK;
   },
+  '/tool': ({ form = {} }) => ({
+    title: 'Function plotter',
+    body: Object.entries(form)
+      .map(([name, value]) => `<p>${escape(name)}: ${escape(value)}</p>`)
+      .join(''),
+  }),
   '/dev/mail': ({ state }) => ({
     title: 'Messages that the site has sent',
     body: state.mails

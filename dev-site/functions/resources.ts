@@ -1,5 +1,12 @@
 import { GET_FOLDERS, VIEW_FOLDER } from '../../src/addon/mod/folder/site-functions';
 import { GET_LABELS } from '../../src/addon/mod/label/site-functions';
+import {
+  AddonModLtiData,
+  AddonModLtiLaunchData,
+  GET_LAUNCH_DATA,
+  GET_LTIS,
+  VIEW_LTI,
+} from '../../src/addon/mod/lti/site-functions';
 import { AddonModUrlData, GET_URLS, VIEW_URL } from '../../src/addon/mod/url/site-functions';
 import type { CoreCourseResourceRecord } from '../../src/core/course/classes/resource-records';
 import type { UserCallContext, UserFunctions } from '../call';
@@ -9,11 +16,21 @@ import { completeModule } from './completion';
 export const RESOURCE_FUNCTIONS: UserFunctions = {
   [GET_FOLDERS]: list('folder'),
   [GET_LABELS]: list('label'),
+  [GET_LTIS]: list<AddonModLtiData>('lti', () => ({ showdescriptionlaunch: true })),
+  [GET_LAUNCH_DATA]: (_params, { root, user }): AddonModLtiLaunchData => ({
+    endpoint: `${root}/tool`,
+    parameters: [
+      { name: 'user_id', value: String(user.id) },
+      { name: 'custom_formula', value: '"x" < 1 & y > 2' },
+      { name: 'ext_submit', value: 'Press to launch this activity' },
+    ],
+  }),
   [GET_URLS]: list<AddonModUrlData>('url', ({ link }) => ({
     externalurl: link?.url ?? '',
     display: link?.display ?? 0,
   })),
   [VIEW_FOLDER]: view('folder'),
+  [VIEW_LTI]: view('lti'),
   [VIEW_URL]: view('url'),
 };
 

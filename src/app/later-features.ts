@@ -3,6 +3,7 @@ import { AddonBlocksModule } from '@addon/block/block-addons.module';
 import { AddonModFolderModule } from '@addon/mod/folder/folder.module';
 import { AddonModForumModule } from '@addon/mod/forum/forum.module';
 import { AddonModLabelModule } from '@addon/mod/label/label.module';
+import { AddonModLtiModule } from '@addon/mod/lti/lti.module';
 import { AddonModUrlModule } from '@addon/mod/url/url.module';
 import { AddonStorageManagerModule } from '@addon/storagemanager/storagemanager.module';
 import { CoreGradesModule } from '@core/grades/grades.module';
@@ -24,6 +25,7 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   AddonModFolderModule,
   AddonModForumModule,
   AddonModLabelModule,
+  AddonModLtiModule,
   AddonModUrlModule,
   AddonStorageManagerModule,
 ];

@@ -16,6 +16,7 @@ const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>
   AddonModForumNewDiscussionPage: () => import('@addon/mod/forum/pages/new-discussion/new-discussion'),
   AddonModForumSortOrderSelectorPage: () =>
     import('@addon/mod/forum/pages/sort-order-selector/sort-order-selector'),
+  AddonModLtiIndexPage: () => import('@addon/mod/lti/pages/index/index'),
   AddonModUrlIndexPage: () => import('@addon/mod/url/pages/index/index'),
   AddonStorageManagerCourseStoragePage: () =>
     import('@addon/storagemanager/pages/course-storage/course-storage'),

@@ -1,0 +1,55 @@
+import { Component, Injector, OnInit, inject } from '@angular/core';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/main-activity-component';
+import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
+import { AddonModLtiProvider } from '../../providers/lti';
+import type { AddonModLtiData } from '../../site-functions';
+
+/** An external tool, with the button that launches it. */
+@Component({
+  selector: 'addon-mod-lti-index',
+  templateUrl: 'index.html',
+  imports: [ACTIVITY_PARTS, PAGE_PARTS],
+})
+export class AddonModLtiIndexComponent extends CoreCourseModuleMainActivityComponent implements OnInit {
+  override component = AddonModLtiProvider.COMPONENT;
+  override moduleName = 'lti';
+  lti?: AddonModLtiData;
+
+  protected override fetchContentDefaultError = 'addon.mod_lti.errorgetlti';
+  private readonly tools = inject(AddonModLtiProvider);
+
+  constructor() {
+    super(inject(Injector), undefined, 'AddonModLtiIndexComponent');
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    void this.loadContent();
+  }
+
+  async launch(): Promise<void> {
+    if (this.lti) {
+      await this.tools
+        .open(this.module!, this.courseId!)
+        .catch(error => this.domUtils.showErrorModalDefault(error, 'core.error', true));
+    }
+  }
+
+  protected override async fetchContent(refresh = false): Promise<void> {
+    try {
+      this.lti = await this.tools.getLti(this.courseId!, this.module!.id);
+      this.description = this.lti.intro;
+      this.dataRetrieved.emit(this.lti);
+    } finally {
+      void this.fillContextMenu(refresh).catch(() => undefined);
+    }
+  }
+
+  protected override invalidateContent(): Promise<unknown> {
+    return Promise.all([
+      this.tools.invalidateLti(this.courseId!),
+      this.lti && this.tools.invalidateLtiLaunchData(this.lti.id),
+    ]);
+  }
+}
