@@ -11,6 +11,7 @@ export default defineConfig({
   workers: process.env['ORVANE_WORKERS'] ? Number(process.env['ORVANE_WORKERS']) : 6,
   reporter: [['list'], ['json', { outputFile: '.cache/journeys.json' }]],
   use: {
+    actionTimeout: 30_000,
     launchOptions: { executablePath: process.env['CHROME_BIN'] },
     screenshot: 'only-on-failure',
     trace: 'on-first-retry',

@@ -20,7 +20,7 @@ export async function openCourse(page: Page, name: string): Promise<void> {
 
 /** Opens the tab with everything that has no tab of its own. */
 export async function openMore(page: Page): Promise<Locator> {
-  await page.locator('ion-tab-button').last().click();
+  await page.locator('page-core-mainmenu .tab-button').last().click();
 
   return page.locator('page-core-mainmenu-more');
 }

@@ -7,6 +7,7 @@ import type {
   PasswordResetParams,
   SignupAnswer,
   SignupParams,
+  SignupProfileField,
   SignupSettings,
 } from '../../src/core/login/site-functions';
 import type { CoreWSWarning } from '../../src/providers/site-functions';
@@ -29,7 +30,15 @@ export const PUBLIC_LOGIN_FUNCTIONS: PublicFunctions = {
     country: 'TR',
     defaultcity: 'Pelmar',
     recaptchapublickey: 'development',
-    profilefields: [],
+    profilefields: [
+      profileField(1, 'menu', 'boat', 'Favourite boat', { param1: 'Sloop\nKetch\nYawl', defaultdata: '' }),
+      profileField(2, 'datetime', 'start', 'First day at school', {
+        param1: '1990',
+        param2: '2030',
+        param3: '0',
+      }),
+      profileField(3, 'textarea', 'about', 'What should we know?', {}),
+    ],
   }),
   auth_email_signup_user: signUp,
 };
@@ -43,6 +52,26 @@ export const LOGIN_FUNCTIONS: UserFunctions = {
     return { status: true };
   },
 };
+
+function profileField(
+  id: number,
+  datatype: string,
+  shortname: string,
+  name: string,
+  settings: Partial<SignupProfileField>,
+): SignupProfileField {
+  return {
+    id,
+    datatype,
+    shortname,
+    name,
+    categoryid: 1,
+    categoryname: 'About you',
+    signup: 1,
+    required: 0,
+    ...settings,
+  };
+}
 
 function requestPasswordReset(
   { username, email }: PasswordResetParams,

@@ -10,6 +10,8 @@ import { CoreGradesModule } from '@core/grades/grades.module';
 import { CoreSearchModule } from '@core/search/search.module';
 import { CoreSiteHomeModule } from '@core/sitehome/sitehome.module';
 import { CoreTagModule } from '@core/tag/tag.module';
+import { CoreUserModule } from '@core/user/user.module';
+import { AddonUserProfileFieldModule } from '@addon/userprofilefield/userprofilefield.module';
 
 /**
  * The features that can come a moment after the first page, in the order in which they register themselves. They only
@@ -18,9 +20,11 @@ import { CoreTagModule } from '@core/tag/tag.module';
  */
 export const LATER_FEATURES: readonly Type<unknown>[] = [
   CoreSiteHomeModule,
+  CoreUserModule,
   CoreGradesModule,
   CoreTagModule,
   CoreSearchModule,
+  AddonUserProfileFieldModule,
   AddonBlocksModule,
   AddonModFolderModule,
   AddonModForumModule,

@@ -74,7 +74,7 @@ export interface SignupParams {
   /** The name fields that the site asks for, such as `firstname` and `lastname`. */
   [namefield: string]: unknown;
   recaptcharesponse?: string;
-  customprofilefields?: { type: string; name: string; value: string }[];
+  customprofilefields?: { type: string; name: string; value: unknown }[];
 }
 
 export interface SignupAnswer {

@@ -13,6 +13,8 @@ import { CoreInputErrorsComponent } from '@components/input-errors/input-errors'
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreRecaptchaComponent } from '@components/recaptcha/recaptcha';
+import { CoreUserProfileFieldComponent } from '@core/user/components/profile-field/profile-field';
+import { CoreUserProfileFieldDelegate } from '@core/user/providers/profile-field-delegate';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -23,6 +25,7 @@ import { CoreLoginPasswordFieldComponent } from '../../components/password-field
 import { CoreLoginSiteIdentityComponent } from '../../components/site-identity/site-identity';
 import { CoreFormErrorMessages } from '../../providers/forms';
 import { CoreLoginHelperProvider } from '../../providers/helper';
+import type { CoreLoginSignupCategory } from '../../providers/signup-fields';
 import {
   AgeVerificationAnswer,
   IsMinorAnswer,
@@ -44,6 +47,7 @@ import {
     CoreLoginSiteIdentityComponent,
     CoreMarkRequiredComponent,
     CoreRecaptchaComponent,
+    CoreUserProfileFieldComponent,
     IonCheckbox,
     IonInput,
     IonSelect,
@@ -61,6 +65,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
   private readonly textUtils = inject(CoreTextUtilsProvider);
   private readonly utils = inject(CoreUtilsProvider);
   private readonly translate = inject(TranslateService);
+  private readonly profileFields = inject(CoreUserProfileFieldDelegate);
 
   @ViewChild(IonContent) private content?: IonContent;
   @ViewChild('ageForm') private ageFormElement?: ElementRef<HTMLFormElement>;
@@ -73,6 +78,8 @@ export class CoreLoginEmailSignupPage implements OnInit {
   supportEmail?: string;
 
   settings?: SignupSettings;
+  /** The site's own fields. */
+  categories: CoreLoginSignupCategory[] = [];
   settingsLoaded = false;
   /** Whether the age has to be verified first. Not set until the site has said so. */
   ageDigitalConsentVerification?: boolean;
@@ -243,9 +250,13 @@ export class CoreLoginEmailSignupPage implements OnInit {
     }
     const modal = this.domUtils.showModalLoading('core.sending', true);
     try {
-      const answer = await this.ws.callAjax<SignupAnswer>('auth_email_signup_user', this.getSignupParams(), {
-        siteUrl: this.siteUrl,
-      });
+      const answer = await this.ws.callAjax<SignupAnswer>(
+        'auth_email_signup_user',
+        await this.getSignupParams(),
+        {
+          siteUrl: this.siteUrl,
+        },
+      );
       await this.treatAnswer(answer);
     } catch (error) {
       void this.domUtils.showErrorModalDefault(error, 'core.login.usernotaddederror', true);
@@ -275,6 +286,10 @@ export class CoreLoginEmailSignupPage implements OnInit {
     const { city } = this.signupForm.controls;
     city.setValue(city.value || settings.defaultcity || '');
     this.signUpCountryControl.setValue(this.signUpCountryControl.value || settings.country || '');
+    if (!this.categories.length) {
+      // Later ones would lose what was typed.
+      this.categories = this.loginHelper.formatProfileFieldsForSignup(settings.profilefields);
+    }
     this.settings = settings;
   }
 
@@ -292,7 +307,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
       );
   }
 
-  private getSignupParams(): SignupParams {
+  private async getSignupParams(): Promise<SignupParams> {
     const values = this.signupForm.getRawValue();
     const params: SignupParams = {
       username: values['username'].trim(),
@@ -306,6 +321,10 @@ export class CoreLoginEmailSignupPage implements OnInit {
     }
     if (this.settings!.recaptchapublickey) {
       params.recaptcharesponse = this.captcha.recaptcharesponse;
+    }
+    const fields = this.categories.flatMap(category => category.fields);
+    if (fields.length) {
+      params.customprofilefields = await this.profileFields.getDataForFields(fields, true, 'email', values);
     }
 
     return params;

@@ -1,0 +1,66 @@
+import { Component, inject } from '@angular/core';
+import { ReactiveFormsModule } from '@angular/forms';
+import { IonInput } from '@ionic/angular/ion-input';
+import { TranslateService } from '@ngx-translate/core';
+import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
+import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
+import { PAGE_PARTS } from '@components/page-parts';
+import type { CoreUserProfileField } from '@core/user/providers/profile-field-delegate';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { isTrueOrOne } from '@providers/utils/utils/flags';
+import { AddonUserProfileFieldBaseComponent, readNumber } from './base';
+
+@Component({
+  selector: 'addon-user-profile-field-datetime',
+  template: `
+    @if (!edit && field?.name) {
+      <ion-item>
+        <ion-label>
+          <h2>{{ field!.name }}</h2>
+          <p>{{ +(field!.value ?? 0) * 1000 | coreFormatDate }}</p>
+        </ion-label>
+      </ion-item>
+    }
+    @if (control) {
+      <ion-item lines="none">
+        <ion-input
+          labelPlacement="stacked"
+          [type]="hasTime ? 'datetime-local' : 'date'"
+          [formControl]="control"
+          [min]="getLimit(field!.min, '-01-01')"
+          [max]="getLimit(field!.max, '-12-31')"
+        >
+          <div slot="label" [core-mark-required]="isRequired">{{ field!.name }}</div>
+        </ion-input>
+      </ion-item>
+      <core-input-errors [control]="control" />
+    }
+  `,
+  imports: [
+    CoreFormatDatePipe,
+    CoreInputErrorsComponent,
+    CoreMarkRequiredComponent,
+    IonInput,
+    PAGE_PARTS,
+    ReactiveFormsModule,
+  ],
+})
+export class AddonUserProfileFieldDatetimeComponent extends AddonUserProfileFieldBaseComponent {
+  protected hasTime = false;
+
+  private readonly timeUtils = inject(CoreTimeUtilsProvider);
+  private readonly translate = inject(TranslateService);
+
+  protected override readSettings(field: CoreUserProfileField): void {
+    this.hasTime = isTrueOrOne(field.param3);
+    const format = this.translate.instant(this.hasTime ? 'core.strftimedatetime' : 'core.strftimedate');
+    field.format = this.timeUtils.fixFormatForDatetime(this.timeUtils.convertPHPToMoment(format));
+    field.min = readNumber(field.param1);
+    field.max = readNumber(field.param2);
+  }
+
+  protected getLimit(year: number | undefined, day: string): string | undefined {
+    return year ? `${String(year).padStart(4, '0')}${day}${this.hasTime ? 'T00:00' : ''}` : undefined;
+  }
+}

@@ -1,0 +1,79 @@
+import { Component, OnInit, inject } from '@angular/core';
+import type { SafeUrl } from '@angular/platform-browser';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreNavParams } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUserProfileFieldComponent } from '../../components/profile-field/profile-field';
+import { CoreUserHelperProvider } from '../../providers/helper';
+import { CoreUserProfileRefreshedData, CoreUserProvider } from '../../providers/user';
+import type { CoreUserProfile } from '../../site-functions';
+
+/** All that a site says of somebody. */
+@Component({
+  selector: 'page-core-user-about',
+  templateUrl: 'about.html',
+  imports: [CoreUserProfileFieldComponent, PAGE_PARTS],
+})
+export class CoreUserAboutPage implements OnInit {
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly params = inject(CoreNavParams);
+  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly textUtils = inject(CoreTextUtilsProvider);
+  private readonly userHelper = inject(CoreUserHelperProvider);
+  private readonly users = inject(CoreUserProvider);
+
+  readonly userId = Number(this.params.get('userId'));
+  readonly courseId: number | undefined = Number(this.params.get('courseId')) || undefined;
+  user?: CoreUserProfile;
+  country = '';
+  /** With city and country. */
+  address = '';
+  /** Shows the address on a map. */
+  encodedAddress?: SafeUrl;
+  title = '';
+  userLoaded = false;
+  hasContact = false;
+  hasDetails = false;
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.refreshUser());
+  }
+
+  async ngOnInit(): Promise<void> {
+    await this.fetchUser();
+    this.userLoaded = true;
+  }
+
+  async refreshUser(refresher?: IonRefresher): Promise<void> {
+    await this.users.invalidateUserCache(this.userId).catch(() => undefined);
+    await this.fetchUser();
+    if (this.user) {
+      const { courseId, userId, user } = this;
+      const data: CoreUserProfileRefreshedData = { courseId, userId, user };
+      this.events.trigger(CoreUserProvider.PROFILE_REFRESHED, data, this.siteId);
+    }
+    void refresher?.complete();
+  }
+
+  async fetchUser(): Promise<void> {
+    try {
+      const user = await this.users.getProfile(this.userId, this.courseId);
+      this.address = user.address ? this.userHelper.formatAddress(user.address, user.city, user.country) : '';
+      this.encodedAddress = this.address ? this.textUtils.buildAddressURL(this.address) : undefined;
+      this.country = this.userHelper.formatAddress('', '', user.country);
+      const { email, phone1, phone2, city, country, url, interests, customfields } = user;
+      this.hasContact = !!(email || phone1 || phone2 || city || country || this.address);
+      this.hasDetails = !!(url || interests || customfields?.length);
+      this.user = user;
+      this.title = user.fullname;
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'core.user.errorloaduser', true);
+    }
+  }
+}

@@ -1,0 +1,209 @@
+import { Component, OnDestroy, OnInit, inject } from '@angular/core';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { TranslateService } from '@ngx-translate/core';
+import type { Subscription } from 'rxjs';
+import { PAGE_PARTS } from '@components/page-parts';
+import { injectPageStack } from '@components/split-view/page-stack';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/helper';
+import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { CoreNavParams } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreSitesProvider } from '@providers/sites';
+import { allPromises } from '@providers/utils/async';
+import { CoreDomUtilsProvider, CoreLoadingHandle } from '@providers/utils/dom';
+import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { CoreUserHelperProvider } from '../../providers/helper';
+import {
+  CoreUserProfilePictureUpdatedData,
+  CoreUserProfileRefreshedData,
+  CoreUserProvider,
+} from '../../providers/user';
+import {
+  CoreUserDelegate,
+  CoreUserProfileHandlerData,
+  CoreUserProfileHandlerToDisplay,
+} from '../../providers/user-delegate';
+import type { CoreUserProfile } from '../../site-functions';
+
+const NO_SIZE_LIMIT = -1;
+
+/** Who somebody is, and what can be done about it. */
+@Component({
+  selector: 'page-core-user-profile',
+  templateUrl: 'profile.html',
+  styleUrl: 'profile.scss',
+  imports: [CoreUserAvatarComponent, IonSpinner, PAGE_PARTS],
+})
+export class CoreUserProfilePage implements OnInit, OnDestroy {
+  private readonly params = inject(CoreNavParams);
+  private readonly site = inject(CoreSitesProvider).getCurrentSite()!;
+
+  readonly userId = Number(this.params.get('userId'));
+  readonly courseId: number | undefined = Number(this.params.get('courseId')) || undefined;
+
+  user?: CoreUserProfile;
+  /** City and country. */
+  address = '';
+  roles = '';
+  title = '';
+  userLoaded = false;
+  isDeleted = false;
+  isEnrolled = true;
+  canChangeProfilePicture = false;
+  isLoadingHandlers = false;
+  communicationHandlers: CoreUserProfileHandlerData[] = [];
+  newPageHandlers: CoreUserProfileHandlerData[] = [];
+  actionHandlers: CoreUserProfileHandlerData[] = [];
+
+  private readonly courses = inject(CoreCoursesProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly fileUploader = inject(CoreFileUploaderHelperProvider);
+  private readonly handlers = inject(CoreUserDelegate);
+  private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
+  private readonly navCtrl = injectPageStack();
+  private readonly sites = inject(CoreSitesProvider);
+  private readonly translate = inject(TranslateService);
+  private readonly userHelper = inject(CoreUserHelperProvider);
+  private readonly users = inject(CoreUserProvider);
+
+  private readonly profileObserver: CoreEventObserver = this.events.on(
+    CoreUserProvider.PROFILE_REFRESHED,
+    ({ user }: CoreUserProfileRefreshedData) => {
+      if (this.user && user?.id === this.userId) {
+        this.user.email = user.email;
+        this.address = this.userHelper.formatAddress('', user.city, user.country);
+      }
+    },
+    this.site.getId(),
+  );
+  private subscription?: Subscription;
+  /** One look at the site's own record is enough, however the two addresses of the picture differ. */
+  private isPictureChecked = false;
+
+  constructor() {
+    const isOutsideCourse = !this.courseId || this.courseId === this.site.getSiteHomeId();
+    this.canChangeProfilePicture =
+      isOutsideCourse &&
+      this.userId === this.site.getUserId() &&
+      this.site.canUploadFiles() &&
+      this.site.wsAvailable('core_user_update_picture') &&
+      !this.users.isUpdatePictureDisabledInSite(this.site);
+    reloadWhenSessionIsBack(() => this.refreshUser());
+  }
+
+  async ngOnInit(): Promise<void> {
+    await this.fetchUser();
+    if (this.user) {
+      await this.users.logView(this.userId, this.courseId, this.user.fullname).catch(error => {
+        this.isDeleted = error?.errorcode === 'userdeleted';
+        this.isEnrolled = error?.errorcode !== 'notenrolledprofile';
+      });
+    }
+    this.userLoaded = true;
+  }
+
+  ngOnDestroy(): void {
+    this.subscription?.unsubscribe();
+    this.profileObserver.off();
+  }
+
+  async fetchUser(): Promise<void> {
+    try {
+      const user = await this.users.getProfile(this.userId, this.courseId);
+      this.address = this.userHelper.formatAddress('', user.city, user.country);
+      this.roles = this.userHelper.formatRoleList(user.roles);
+      this.user = user;
+      this.title = user.fullname;
+      this.isLoadingHandlers = true;
+      this.subscription?.unsubscribe();
+      this.subscription = this.handlers
+        .getProfileHandlersFor(user, this.courseId)
+        .subscribe(handlers => this.showHandlers(handlers));
+      await this.checkOwnPicture(user);
+    } catch (error) {
+      if (error) {
+        void this.domUtils.showErrorModal(error);
+      }
+    }
+  }
+
+  async refreshUser(refresher?: IonRefresher): Promise<void> {
+    await allPromises([
+      this.users.invalidateUserCache(this.userId),
+      this.courses.invalidateUserNavigationOptions(),
+      this.courses.invalidateUserAdministrationOptions(),
+    ]).catch(() => undefined);
+    await this.fetchUser();
+    if (this.user) {
+      const { courseId, userId, user } = this;
+      const data: CoreUserProfileRefreshedData = { courseId, userId, user };
+      this.events.trigger(CoreUserProvider.PROFILE_REFRESHED, data, this.site.getId());
+    }
+    void refresher?.complete();
+  }
+
+  async changeProfilePicture(): Promise<void> {
+    let modal: CoreLoadingHandle | undefined;
+    try {
+      const mimetypes = this.mimetypes.getGroupMimeInfo('image', 'mimetypes');
+      const title = this.translate.instant('core.user.newpicture');
+      const { itemid } = await this.fileUploader.selectAndUploadFile(NO_SIZE_LIMIT, title, mimetypes);
+      modal = this.domUtils.showModalLoading('core.sending', true);
+      this.announcePicture(await this.users.changeProfilePicture(itemid, this.userId));
+      void this.sites.updateSiteInfo(this.site.getId()!).catch(() => undefined);
+      void this.refreshUser();
+    } catch (error) {
+      if (error) {
+        void this.domUtils.showErrorModal(error);
+      }
+    } finally {
+      void modal?.dismiss();
+    }
+  }
+
+  openUserDetails(): void {
+    void this.navCtrl?.push('CoreUserAboutPage', { courseId: this.courseId, userId: this.userId });
+  }
+
+  handlerClicked(event: Event, handler: CoreUserProfileHandlerData): void {
+    handler.action(event, this.navCtrl, this.user!, this.courseId);
+  }
+
+  private showHandlers(handlers: CoreUserProfileHandlerToDisplay[]): void {
+    const ofType = (type: string): CoreUserProfileHandlerData[] =>
+      handlers.filter(handler => handler.type === type).map(({ data }) => data);
+    this.communicationHandlers = ofType(CoreUserDelegate.TYPE_COMMUNICATION);
+    this.actionHandlers = ofType(CoreUserDelegate.TYPE_ACTION);
+    this.newPageHandlers = handlers
+      .map(({ data }) => data)
+      .filter(data => !this.communicationHandlers.includes(data) && !this.actionHandlers.includes(data));
+    this.isLoadingHandlers = !this.handlers.areHandlersLoaded(this.userId, this.courseId);
+  }
+
+  /** The user may have changed the picture elsewhere. */
+  private async checkOwnPicture({ profileimageurl }: CoreUserProfile): Promise<void> {
+    const differs = (): boolean => profileimageurl !== this.site.getInfo()?.userpictureurl;
+    if (this.isPictureChecked || this.userId !== this.site.getUserId() || !profileimageurl || !differs()) {
+      return;
+    }
+    this.isPictureChecked = true;
+    const isUpdated = await this.sites.updateSiteInfo(this.site.getId()!).then(
+      () => true,
+      () => false,
+    );
+    if (isUpdated && differs()) {
+      void this.refreshUser();
+    } else {
+      this.announcePicture(profileimageurl);
+    }
+  }
+
+  private announcePicture(picture: string): void {
+    const data: CoreUserProfilePictureUpdatedData = { userId: this.userId, picture };
+    this.events.trigger(CoreUserProvider.PROFILE_PICTURE_UPDATED, data, this.site.getId());
+  }
+}
