@@ -3,11 +3,9 @@ import { CoreContentLinksModule } from '@core/contentlinks/contentlinks.module';
 import { CoreCourseModule } from '@core/course/course.module';
 import { CoreCoursesModule } from '@core/courses/courses.module';
 import { CoreEmulatorModule } from '@core/emulator/emulator.module';
-import { CoreFileUploaderModule } from '@core/fileuploader/fileuploader.module';
 import { CoreLoginModule } from '@core/login/login.module';
 import { CoreMainMenuModule } from '@core/mainmenu/mainmenu.module';
 import { CoreSettingsModule } from '@core/settings/settings.module';
-import { CoreSharedFilesModule } from '@core/sharedfiles/sharedfiles.module';
 
 /**
  * The features of the app, in the order in which they register themselves. Creating a module registers its handlers,
@@ -35,8 +33,6 @@ export const FEATURE_MODULES: readonly Type<unknown>[] = [
   CoreLoginModule,
   CoreMainMenuModule,
   CoreCoursesModule,
-  CoreFileUploaderModule,
-  CoreSharedFilesModule,
   CoreCourseModule,
   CoreContentLinksModule,
   CoreSettingsModule,

@@ -6,8 +6,10 @@ import { AddonModLabelModule } from '@addon/mod/label/label.module';
 import { AddonModLtiModule } from '@addon/mod/lti/lti.module';
 import { AddonModUrlModule } from '@addon/mod/url/url.module';
 import { AddonStorageManagerModule } from '@addon/storagemanager/storagemanager.module';
+import { CoreFileUploaderModule } from '@core/fileuploader/fileuploader.module';
 import { CoreGradesModule } from '@core/grades/grades.module';
 import { CoreSearchModule } from '@core/search/search.module';
+import { CoreSharedFilesModule } from '@core/sharedfiles/sharedfiles.module';
 import { CoreSiteHomeModule } from '@core/sitehome/sitehome.module';
 import { CoreTagModule } from '@core/tag/tag.module';
 import { CoreUserModule } from '@core/user/user.module';
@@ -19,6 +21,8 @@ import { AddonUserProfileFieldModule } from '@addon/userprofilefield/userprofile
  * gives the place of each.
  */
 export const LATER_FEATURES: readonly Type<unknown>[] = [
+  CoreFileUploaderModule,
+  CoreSharedFilesModule,
   CoreSiteHomeModule,
   CoreUserModule,
   CoreGradesModule,
