@@ -26,10 +26,6 @@ class Registry extends CoreDelegate<Handler> {
   greet(key: string): string | undefined {
     return this.executeFunctionOnEnabled(key, 'greet', ['Deniz']);
   }
-
-  nameOf(key: string): string {
-    return this.getHandlerName(key);
-  }
 }
 
 describe('a registry of handlers', () => {
@@ -61,11 +57,11 @@ describe('a registry of handlers', () => {
   it('calls the handler of a key while it serves the site, and else the default one', async () => {
     expect(registry.registerHandler(handler('Forum'))).toBe(true);
     expect(registry.registerHandler({ ...handler('Forum'), name: 'Other' })).toBe(false);
-    expect([registry.greet('forum'), registry.nameOf('forum')]).toEqual(['Hello, Deniz', '']);
+    expect([registry.greet('forum'), registry.getHandlerName('forum')]).toEqual(['Hello, Deniz', '']);
 
     TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.LOGIN, {});
     await registry.handlersInitPromise;
-    expect([registry.greet('forum'), registry.nameOf('forum')]).toEqual([
+    expect([registry.greet('forum'), registry.getHandlerName('forum')]).toEqual([
       'Forum greets Deniz',
       'AddonModForum',
     ]);

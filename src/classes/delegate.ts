@@ -91,6 +91,11 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
     return typeof (this.getHandler(handlerName, onlyEnabled) as any)?.[fnName] === 'function';
   }
 
+  /** The name of the enabled handler with this key, else an empty text. */
+  getHandlerName(key: string): string {
+    return this.getHandler(key, true)?.name ?? '';
+  }
+
   /** Decides for the current site whether a handler serves it. */
   updateHandler(handler: Handler, _time?: number): Promise<void> {
     const siteId = this.sitesProvider.getCurrentSiteId();
@@ -169,11 +174,6 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
 
   protected getHandler(handlerName: string, enabled = false): Handler | undefined {
     return enabled ? this.enabledHandlers[handlerName] : this.handlers[handlerName];
-  }
-
-  /** An empty text when no enabled handler has the key. */
-  protected getHandlerName(name: string): string {
-    return this.getHandler(name, true)?.name ?? '';
   }
 
   /** Whether the site has switched a handler off. */

@@ -86,11 +86,6 @@ export class CoreBlockDelegate extends CoreDelegate<CoreBlockHandler> {
     return this.areBlocksDisabledInSite(await this.sitesProvider.getSite(siteId));
   }
 
-  /** The key of a block's handler is its type, but sites disable it by its name. */
-  override getHandlerName(blockName: string): string {
-    return super.getHandlerName(blockName);
-  }
-
   override updateData(): void {
     this.blocksUpdateObservable.next();
   }

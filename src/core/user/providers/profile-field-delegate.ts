@@ -127,10 +127,6 @@ export class CoreUserProfileFieldDelegate extends CoreDelegate<CoreUserProfileFi
     return data.filter(item => item !== undefined);
   }
 
-  override getHandlerName(type: string): string {
-    return super.getHandlerName(type);
-  }
-
   private getType({ type, datatype }: CoreUserProfileField): string {
     return type || datatype || '';
   }
