@@ -11,6 +11,7 @@ import { CoreGradesModule } from '@core/grades/grades.module';
 import { CoreSearchModule } from '@core/search/search.module';
 import { CoreSharedFilesModule } from '@core/sharedfiles/sharedfiles.module';
 import { CoreSiteHomeModule } from '@core/sitehome/sitehome.module';
+import { CoreSitePluginsModule } from '@core/siteplugins/siteplugins.module';
 import { CoreTagModule } from '@core/tag/tag.module';
 import { CoreUserModule } from '@core/user/user.module';
 import { AddonUserProfileFieldModule } from '@addon/userprofilefield/userprofilefield.module';
@@ -26,6 +27,7 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   CoreSiteHomeModule,
   CoreUserModule,
   CoreGradesModule,
+  CoreSitePluginsModule,
   CoreTagModule,
   CoreSearchModule,
   AddonUserProfileFieldModule,
