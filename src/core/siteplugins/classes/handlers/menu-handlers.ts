@@ -1,0 +1,88 @@
+import type { CoreMainMenuHandler, CoreMainMenuHandlerData } from '@core/mainmenu/providers/delegate';
+import type { CoreSettingsHandler, CoreSettingsHandlerData } from '@core/settings/providers/delegate';
+import type { CorePageParams } from '@providers/navigator';
+import type {
+  CoreSitePluginsHandlerSchema,
+  CoreSitePluginsInitResult,
+  CoreSitePluginsPluginRecord,
+} from '../../types';
+import { CoreSitePluginsBaseHandler } from './base-handler';
+
+const PLUGIN_PAGE = 'CoreSitePluginsPluginPage';
+
+/** An entry of a menu that opens a page of a plugin. */
+abstract class EntryHandler extends CoreSitePluginsBaseHandler {
+  readonly priority: number;
+
+  /** @param title Translation key. */
+  constructor(
+    name: string,
+    readonly title: string,
+    readonly plugin: CoreSitePluginsPluginRecord,
+    readonly handlerSchema: CoreSitePluginsHandlerSchema,
+    readonly initResult: CoreSitePluginsInitResult,
+  ) {
+    super(name);
+    this.priority = handlerSchema.priority ?? 0;
+  }
+
+  protected get icon(): string {
+    return this.handlerSchema.displaydata?.icon || '';
+  }
+
+  protected get pageParams(): CorePageParams {
+    const { title, plugin, handlerSchema, initResult } = this;
+
+    return { title, component: plugin.component, method: handlerSchema.method, args: {}, initResult };
+  }
+}
+
+/** Adds a plugin's page to the main menu. */
+export class CoreSitePluginsMainMenuHandler extends EntryHandler implements CoreMainMenuHandler {
+  getDisplayData(): CoreMainMenuHandlerData {
+    return {
+      title: this.title,
+      icon: this.icon,
+      class: this.handlerSchema.displaydata?.class,
+      page: PLUGIN_PAGE,
+      pageParams: this.pageParams,
+    };
+  }
+}
+
+/** Adds a plugin's page to the preferences of its site. */
+export class CoreSitePluginsSettingsHandler extends EntryHandler implements CoreSettingsHandler {
+  getDisplayData(): CoreSettingsHandlerData {
+    return {
+      title: this.title,
+      icon: this.icon,
+      class: this.handlerSchema.displaydata?.class,
+      page: PLUGIN_PAGE,
+      params: this.pageParams,
+    };
+  }
+}
+
+/** Adds a plugin's page to the notification preferences, for a way in which it delivers notifications. */
+export class CoreSitePluginsMessageOutputHandler extends EntryHandler {
+  constructor(
+    name: string,
+    readonly processorName: string,
+    title: string,
+    plugin: CoreSitePluginsPluginRecord,
+    handlerSchema: CoreSitePluginsHandlerSchema,
+    initResult: CoreSitePluginsInitResult,
+  ) {
+    super(name, title, plugin, handlerSchema, initResult);
+  }
+
+  getDisplayData() {
+    return {
+      priority: this.priority,
+      label: this.title,
+      icon: this.icon,
+      page: PLUGIN_PAGE,
+      pageParams: this.pageParams,
+    };
+  }
+}

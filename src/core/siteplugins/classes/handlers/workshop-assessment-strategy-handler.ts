@@ -1,0 +1,43 @@
+import type { Type } from '@angular/core';
+import type { TranslateService } from '@ngx-translate/core';
+import type { CoreSitePluginsInitResult } from '../../types';
+import { hasScriptFunctions, useScriptFunctions } from '../script-functions';
+import { CoreSitePluginsBaseHandler } from './base-handler';
+
+const OPERATIONS = ['getOriginalValues', 'hasDataChanged', 'prepareAssessmentData'];
+
+/** Shows the assessments of workshops that are graded in a way that a plugin adds. */
+export class CoreSitePluginsWorkshopAssessmentStrategyHandler extends CoreSitePluginsBaseHandler {
+  constructor(
+    protected readonly translate: TranslateService,
+    name: string,
+    readonly strategyName: string,
+    initResult: CoreSitePluginsInitResult = {},
+  ) {
+    super(name);
+    useScriptFunctions(this, initResult, OPERATIONS);
+  }
+
+  async getComponent(): Promise<Type<unknown>> {
+    return (await import('../../components/workshop-assessment-strategy/workshop-assessment-strategy'))
+      .CoreSitePluginsWorkshopAssessmentStrategyComponent;
+  }
+
+  async getOriginalValues(_form: unknown, _workshopId: number): Promise<unknown[]> {
+    return [];
+  }
+
+  hasDataChanged(_originalValues: unknown[], _currentValues: unknown[]): boolean {
+    return false;
+  }
+
+  /** Without the plugin's answer, the assessment would be saved without its grades. */
+  async prepareAssessmentData(_currentValues: unknown[], _form: unknown): Promise<Record<string, unknown>> {
+    throw { [this.strategyName]: this.translate.instant('core.siteplugins.noteditable') };
+  }
+}
+
+/** Whether what is typed into the form reaches the site. */
+export function canEditAssessment(initResult: CoreSitePluginsInitResult): boolean {
+  return hasScriptFunctions(initResult, ['hasDataChanged', 'prepareAssessmentData']);
+}

@@ -1,0 +1,33 @@
+import { Component, Input, OnInit } from '@angular/core';
+import { COMPILE_INIT_PARTS, CoreSitePluginsCompileInitComponent } from '../compile-init-component';
+
+/** One kind of submission that a plugin adds to assignments. */
+@Component({
+  selector: 'core-site-plugins-assign-submission',
+  templateUrl: '../compile-init.html',
+  imports: [COMPILE_INIT_PARTS],
+})
+export class CoreSitePluginsAssignSubmissionComponent
+  extends CoreSitePluginsCompileInitComponent
+  implements OnInit
+{
+  @Input() assign?: unknown;
+  @Input() submission?: unknown;
+  @Input() plugin?: { type: string };
+  /** The settings of the plugin in this assignment. */
+  @Input() configs?: Record<string, string>;
+  @Input() edit?: boolean;
+  @Input() allowOffline?: boolean;
+
+  ngOnInit(): void {
+    const { assign, submission, plugin, configs, edit, allowOffline } = this;
+    if (plugin) {
+      this.getHandlerData(
+        this.registries.get('AddonModAssignSubmissionDelegate')?.getHandlerName(plugin.type),
+      );
+    }
+    Object.assign(this.jsData, { assign, submission, plugin, configs, edit, allowOffline });
+  }
+
+  async invalidate(): Promise<void> {}
+}

@@ -1,0 +1,55 @@
+import { Component, Directive, EventEmitter, Input, OnInit } from '@angular/core';
+import { COMPILE_INIT_PARTS, CoreSitePluginsCompileInitComponent } from '../compile-init-component';
+
+/** What plugins' parts of a question are found by. Their templates get the whole record. */
+interface QuestionRecord {
+  type: string;
+  preferredBehaviour?: string;
+}
+
+/** What a plugin's parts of a question have in common. */
+@Directive()
+export abstract class CoreSitePluginsQuestionPart
+  extends CoreSitePluginsCompileInitComponent
+  implements OnInit
+{
+  @Input() question?: QuestionRecord;
+  @Input() component?: string;
+  @Input() componentId?: number;
+  @Input() attemptId?: number;
+  @Input() offlineEnabled?: boolean;
+  /** Tells the page that a button of the behaviour was pressed. */
+  @Input() buttonClicked?: EventEmitter<unknown>;
+  /** Tells the page that the question can't be shown. */
+  @Input() onAbort?: EventEmitter<void>;
+
+  ngOnInit(): void {
+    const { question, component, componentId, attemptId, offlineEnabled, buttonClicked, onAbort } = this;
+    if (question) {
+      this.getHandlerData(this.findHandlerName(question));
+    }
+    Object.assign(this.jsData, {
+      question,
+      component,
+      componentId,
+      attemptId,
+      offlineEnabled,
+      buttonClicked,
+      onAbort,
+    });
+  }
+
+  protected abstract findHandlerName(question: QuestionRecord): string | undefined;
+}
+
+/** A question of a type that a plugin adds. */
+@Component({
+  selector: 'core-site-plugins-question',
+  templateUrl: '../compile-init.html',
+  imports: [COMPILE_INIT_PARTS],
+})
+export class CoreSitePluginsQuestionComponent extends CoreSitePluginsQuestionPart {
+  protected findHandlerName({ type }: QuestionRecord): string | undefined {
+    return this.registries.get('CoreQuestionDelegate')?.getHandlerName(`qtype_${type}`);
+  }
+}
