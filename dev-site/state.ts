@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { Controls, GOOD_CONTROLS, Mail } from './controls';
 import { FileStore } from './files/store';
 import { COURSES, SchoolCourse, SchoolModule } from './school/courses';
-import { SchoolUser, USERS } from './school/people';
+import { CROWD, SchoolUser, USERS } from './school/people';
 
 export interface Session {
   userId: number;
@@ -34,7 +34,7 @@ export class SiteState {
 
   reset(): void {
     this.controls = structuredClone(GOOD_CONTROLS);
-    this.users = structuredClone(USERS);
+    this.users = structuredClone([...USERS, ...CROWD]);
     this.courses = structuredClone(COURSES);
     this.sessions = [];
     this.files = new FileStore();

@@ -7,11 +7,11 @@ import type {
   PasswordResetParams,
   SignupAnswer,
   SignupParams,
-  SignupProfileField,
   SignupSettings,
 } from '../../src/core/login/site-functions';
 import type { CoreWSWarning } from '../../src/providers/site-functions';
 import { CallContext, PublicFunctions, Sent, UserFunctions } from '../call';
+import { PROFILE_FIELDS } from '../school/people';
 
 /** Below it, people need somebody else's consent. */
 const AGE_OF_CONSENT = 16;
@@ -30,15 +30,15 @@ export const PUBLIC_LOGIN_FUNCTIONS: PublicFunctions = {
     country: 'TR',
     defaultcity: 'Pelmar',
     recaptchapublickey: 'development',
-    profilefields: [
-      profileField(1, 'menu', 'boat', 'Favourite boat', { param1: 'Sloop\nKetch\nYawl', defaultdata: '' }),
-      profileField(2, 'datetime', 'start', 'First day at school', {
-        param1: '1990',
-        param2: '2030',
-        param3: '0',
-      }),
-      profileField(3, 'textarea', 'about', 'What should we know?', {}),
-    ],
+    profilefields: PROFILE_FIELDS.map((field, i) => ({
+      id: i + 1,
+      categoryid: 1,
+      categoryname: 'About you',
+      signup: 1,
+      required: 0,
+      defaultdata: '',
+      ...field,
+    })),
   }),
   auth_email_signup_user: signUp,
 };
@@ -52,26 +52,6 @@ export const LOGIN_FUNCTIONS: UserFunctions = {
     return { status: true };
   },
 };
-
-function profileField(
-  id: number,
-  datatype: string,
-  shortname: string,
-  name: string,
-  settings: Partial<SignupProfileField>,
-): SignupProfileField {
-  return {
-    id,
-    datatype,
-    shortname,
-    name,
-    categoryid: 1,
-    categoryname: 'About you',
-    signup: 1,
-    required: 0,
-    ...settings,
-  };
-}
 
 function requestPasswordReset(
   { username, email }: PasswordResetParams,
@@ -127,6 +107,7 @@ function signUp(params: Sent<SignupParams>, { state, root }: CallContext): Signu
     email,
     city,
     country,
+    fields: readProfileFields(params.customprofilefields),
     unconfirmed: true,
   };
   state.users.push(user);
@@ -137,6 +118,16 @@ function signUp(params: Sent<SignupParams>, { state, root }: CallContext): Signu
   });
 
   return { success: true };
+}
+
+/** Long texts come with their format. */
+function readProfileFields(fields: Sent<SignupParams>['customprofilefields'] = []): Record<string, string> {
+  return Object.fromEntries(
+    fields.map(({ type, name, value }) => [
+      name.replace('profile_field_', ''),
+      type === 'textarea' ? JSON.parse(value as string).text : String(value),
+    ]),
+  );
 }
 
 function findProblem(

@@ -6,13 +6,16 @@ import {
   GET_PARTICIPANTS,
   GET_PREFERENCES,
   GET_USERS_BY_FIELD,
+  CoreUserUpdatePictureAnswer,
   SEARCH_PARTICIPANTS,
+  UPDATE_PICTURE,
   UPDATE_PREFERENCES,
   VIEW_PARTICIPANTS,
   VIEW_USER,
 } from '../../src/core/user/site-functions';
 import { Refusal, UserCallContext, UserFunctions } from '../call';
-import { SchoolUser, TEACHERS } from '../school/people';
+import { draftFolder } from '../files/store';
+import { PROFILE_FIELDS, SchoolUser, TEACHERS } from '../school/people';
 import { SiteState, featureState } from '../state';
 import { fullName, pictureUrl } from './site';
 
@@ -67,12 +70,25 @@ export const PEOPLE_FUNCTIONS: UserFunctions = {
     { courseid, search, page, perpage }: Record<string, string>,
     context,
   ): CoreUserParticipant[] => {
-    const text = search.toLocaleLowerCase();
+    const text = fold(search);
     const start = Number(page) * Number(perpage);
 
     return listParticipants(courseid, context)
-      .filter(({ fullname }) => fullname.toLocaleLowerCase().includes(text))
+      .filter(({ fullname }) => fold(fullname).includes(text))
       .slice(start, start + Number(perpage));
+  },
+  [UPDATE_PICTURE]: ({ draftitemid }: { draftitemid: string }, context): CoreUserUpdatePictureAnswer => {
+    const { state, user } = context;
+    const draft = draftFolder(user.id, Number(draftitemid));
+    const [path] = state.files.list(draft);
+    if (!path) {
+      return { success: false };
+    }
+    const name = `${state.newId()}`;
+    state.files.replace(`/${user.id}/user/icon/${name}`, draft);
+    user.picture = name + encodeURI(path.slice(draft.length));
+
+    return { success: true, profileimageurl: pictureUrl(user, context) };
   },
   [VIEW_USER]: () => ({ status: true, warnings: [] }),
   [VIEW_PARTICIPANTS]: () => ({ status: true, warnings: [] }),
@@ -96,7 +112,7 @@ function listParticipants(courseId: string, context: UserCallContext): CoreUserP
 }
 
 function describeUser(user: SchoolUser, context: UserCallContext): CoreUserProfile {
-  const { id, username, firstname, email, city, country } = user;
+  const { id, username, firstname, email, city, country, fields } = user;
 
   return {
     id,
@@ -108,7 +124,20 @@ function describeUser(user: SchoolUser, context: UserCallContext): CoreUserProfi
     profileimageurl: pictureUrl(user, context),
     description: `<p>Hello, I am ${firstname}.</p>`,
     interests: id % 2 ? 'Sailing, chess' : '',
+    ...(fields && {
+      phone1: '+90 212 555 01 02',
+      address: 'Quay Street 7',
+      url: `https://${username}.example/`,
+      customfields: PROFILE_FIELDS.filter(({ shortname }) => fields[shortname] !== undefined).map(
+        ({ datatype, shortname, name }) => ({ type: datatype, shortname, name, value: fields[shortname] }),
+      ),
+    }),
   };
+}
+
+/** Who searches for "irem" finds "İrem" too. */
+function fold(text: string): string {
+  return text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().replaceAll('ı', 'i');
 }
 
 function getRole(userId: number): NonNullable<CoreUserProfile['roles']>[number] {

@@ -109,7 +109,9 @@ export function fullName({ firstname, lastname }: SchoolUser): string {
 
 /** People without a picture of their own get the theme's, which everybody may see. */
 export function pictureUrl({ id, picture }: SchoolUser, { root }: CallContext): string {
-  return picture ? `${root}/pluginfile.php/${id}/user/icon/f1` : `${root}/theme/image.php/sea/core/1/u/f1`;
+  const name = picture === true ? 'f1' : picture;
+
+  return name ? `${root}/pluginfile.php/${id}/user/icon/${name}` : `${root}/theme/image.php/sea/core/1/u/f1`;
 }
 
 /** Opens the user's files without a token. */

@@ -1,4 +1,4 @@
-import { STUDENTS, TEACHERS } from './people';
+import { CROWD, STUDENTS, TEACHERS } from './people';
 
 export interface SchoolCourse {
   id: number;
@@ -57,7 +57,7 @@ export const CATEGORIES = [
   { id: 3, name: 'Languages', description: '<p>For beginners.</p>', parent: 2 },
 ];
 
-/** The id of a course with 50 sections and 1,000 activities. */
+/** The id of a course with 50 sections, 1,000 activities and 2,000 people. */
 export const LARGE_COURSE = 9;
 
 export const COURSES: SchoolCourse[] = [
@@ -211,7 +211,10 @@ export const COURSES: SchoolCourse[] = [
     sections: [section(81, 'Times', '', [module(441, 'page', 'Opening hours', { files: ['index.html'] })])],
   },
   {
-    ...course(LARGE_COURSE, 'ARC-9', 'The archive of everything', 'Ten years of material.', [3]),
+    ...course(LARGE_COURSE, 'ARC-9', 'The archive of everything', 'Ten years of material.', [
+      3,
+      ...CROWD.map(({ id }) => id),
+    ]),
     sections: Array.from({ length: 50 }, (_section, i) =>
       section(10_000 + i, `Week ${i + 1}`, '', makeWeek(20_000 + i * 20)),
     ),

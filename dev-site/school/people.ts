@@ -14,13 +14,37 @@ export interface SchoolUser {
   unfinished?: 'forcepasswordchangenotice' | 'usernotfullysetup' | 'sitepolicynotagreed';
   /** Whether the user still has to follow the link in the site's first message. */
   unconfirmed?: boolean;
-  /** Whether the user has a picture of their own. */
-  picture?: boolean;
+  /** Whether the user has a picture of their own. One that they sent has a name. */
+  picture?: boolean | string;
+  /** What the user said in the fields below, by their short names. */
+  fields?: Record<string, string>;
 }
 
+/** The site's own profile fields, one of each type. */
+export const PROFILE_FIELDS = [
+  { datatype: 'menu', shortname: 'boat', name: 'Favourite boat', param1: 'Sloop\nKetch\nYawl' },
+  { datatype: 'datetime', shortname: 'start', name: 'First day at school', param1: '1990', param2: '2030' },
+  { datatype: 'textarea', shortname: 'about', name: 'What should we know?' },
+  { datatype: 'text', shortname: 'nickname', name: 'What do friends call you?', param2: '20' },
+  { datatype: 'checkbox', shortname: 'swims', name: 'I can swim', defaultdata: '1' },
+];
+
+const ANSWERS = {
+  boat: 'Ketch',
+  start: String(Date.UTC(2024, 0, 8, 6) / 1000),
+  about: '<p>I get <em>seasick</em>.</p>',
+  nickname: 'Skipper',
+  swims: '1',
+};
+
 export const USERS: SchoolUser[] = [
-  { ...user(3, 'student', 'Deniz', 'Aydın'), note: 'a student', picture: true },
-  { ...user(4, 'teacher', 'Maren', 'Holt', 'Pelmar', 'DE'), note: 'a teacher', picture: true },
+  { ...user(3, 'student', 'Deniz', 'Aydın'), note: 'a student', picture: true, fields: ANSWERS },
+  {
+    ...user(4, 'teacher', 'Maren', 'Holt', 'Pelmar', 'DE'),
+    note: 'a teacher',
+    picture: true,
+    fields: ANSWERS,
+  },
   { ...user(5, 'student2', 'Elif', 'Kaya'), note: 'another student' },
   {
     ...user(6, 'newpass', 'Onur', 'Demir'),
@@ -50,6 +74,14 @@ export const USERS: SchoolUser[] = [
 
 export const TEACHERS = [4, 17];
 export const STUDENTS = USERS.map(({ id }) => id).filter(id => !TEACHERS.includes(id));
+
+/** Two thousand more, who are only in the largest course. */
+export const CROWD: SchoolUser[] = Array.from({ length: 2000 }, (_, i) => {
+  const first = ['Ada', 'Bora', 'Cem', 'Defne', 'Emil', 'Freya', 'Güneş', 'Hugo', 'Ilgın', 'Jule'][i % 10];
+  const last = ['Akın', 'Berg', 'Costa', 'Doğan', 'Eriksen', 'Fischer', 'Güler'][i % 7];
+
+  return user(5000 + i, `crowd${i + 1}`, first, `${last} ${i + 1}`);
+});
 
 function user(
   id: number,

@@ -4,6 +4,10 @@ import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseOfflineProvider } from '@core/course/providers/offline';
 import { CoreCourseSyncProvider } from '@core/course/providers/sync';
 import { UPDATE_COMPLETION_MANUALLY } from '@core/course/site-functions';
+import { CoreUserOfflineProvider } from '@core/user/providers/offline';
+import { CoreUserSyncProvider } from '@core/user/providers/sync';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { UPDATE_PREFERENCES } from '@core/user/site-functions';
 import { CoreAppProvider } from '@providers/app';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { logIn, useSchool } from '@testing/school';
@@ -44,6 +48,24 @@ const KINDS: Record<string, () => Kind> = {
         return statuses.find(({ cmid }) => cmid === READING)?.state;
       },
       versions: [0, 1, 0],
+    };
+  },
+  'changing a preference': () => {
+    const name = 'calendar_lookahead';
+    const users = TestBed.inject(CoreUserProvider);
+
+    return {
+      sentWith: UPDATE_PREFERENCES,
+      edit: version => users.setUserPreference(name, version === 1 ? 7 : null),
+      synchronize: site => TestBed.inject(CoreUserSyncProvider).syncSitePreferences(site.getId()),
+      countKept: async site =>
+        (await TestBed.inject(CoreUserOfflineProvider).getChangedPreferences(site.getId())).length,
+      read: async site => {
+        await users.invalidateUserPreference(name, site.getId());
+
+        return users.getUserPreferenceOnline(name, site.getId());
+      },
+      versions: [null, '7', null],
     };
   },
 };

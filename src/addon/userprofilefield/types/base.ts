@@ -23,7 +23,7 @@ export abstract class AddonUserProfileFieldBaseComponent implements OnInit {
 
   ngOnInit(): void {
     const { field, form } = this;
-    if (!field || !this.edit || !form) {
+    if (!field?.shortname || !this.edit || !form) {
       return;
     }
     field.modelName = getFieldControlName(field);

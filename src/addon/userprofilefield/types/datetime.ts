@@ -28,8 +28,8 @@ import { AddonUserProfileFieldBaseComponent, readNumber } from './base';
           labelPlacement="stacked"
           [type]="hasTime ? 'datetime-local' : 'date'"
           [formControl]="control"
-          [min]="getLimit(field!.min, '-01-01')"
-          [max]="getLimit(field!.max, '-12-31')"
+          [min]="getLimit(field!.min, '-01-01', 'T00:00')"
+          [max]="getLimit(field!.max, '-12-31', 'T23:59')"
         >
           <div slot="label" [core-mark-required]="isRequired">{{ field!.name }}</div>
         </ion-input>
@@ -60,7 +60,15 @@ export class AddonUserProfileFieldDatetimeComponent extends AddonUserProfileFiel
     field.max = readNumber(field.param2);
   }
 
-  protected getLimit(year: number | undefined, day: string): string | undefined {
-    return year ? `${String(year).padStart(4, '0')}${day}${this.hasTime ? 'T00:00' : ''}` : undefined;
+  /** Cut to what the browser's field can show: anything else would be sent unseen. */
+  protected override getInitialValue({ defaultdata }: CoreUserProfileField): string {
+    const isTime = Number(defaultdata) > 0;
+    const date = isTime ? this.timeUtils.toDatetimeFormat(Number(defaultdata) * 1000) : defaultdata;
+
+    return /^\d{4}-\d\d-\d\d/.test(date ?? '') ? date!.slice(0, this.hasTime ? 16 : 10) : '';
+  }
+
+  protected getLimit(year: number | undefined, day: string, time: string): string | undefined {
+    return year ? `${String(year).padStart(4, '0')}${day}${this.hasTime ? time : ''}` : undefined;
   }
 }

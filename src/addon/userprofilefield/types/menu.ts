@@ -22,6 +22,8 @@ import { AddonUserProfileFieldValueComponent } from './value';
           labelPlacement="stacked"
           [formControl]="control"
           [placeholder]="'core.choosedots' | translate"
+          [cancelText]="'core.cancel' | translate"
+          [interfaceOptions]="{ header: field!.name }"
         >
           <div slot="label" [core-mark-required]="isRequired">{{ field!.name }}</div>
           <ion-select-option value="">{{ 'core.choosedots' | translate }}</ion-select-option>

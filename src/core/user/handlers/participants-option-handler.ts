@@ -6,6 +6,7 @@ import type {
   CoreCourseOptionsHandlerData,
 } from '@core/course/providers/options-delegate';
 import type { CoreCourseAdminOrNavOptions, CoreCoursesCourseData } from '@core/courses/site-functions';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreUserProvider } from '../providers/user';
 
 /** The people of a course, as a tab of it. */
@@ -14,6 +15,7 @@ export class CoreUserParticipantsCourseOptionHandler implements CoreCourseOption
   readonly name = 'CoreUserParticipants';
   readonly priority = 600;
 
+  private readonly sites = inject(CoreSitesProvider);
   private readonly users = inject(CoreUserProvider);
 
   isEnabled(): boolean {
@@ -48,10 +50,11 @@ export class CoreUserParticipantsCourseOptionHandler implements CoreCourseOption
   }
 
   async prefetch({ id }: CoreCoursesCourseData): Promise<void> {
+    const siteId = this.sites.getCurrentSiteId();
     let known = 0;
     let canLoadMore = true;
     while (canLoadMore) {
-      const page = await this.users.getParticipants(id, known, undefined, undefined, true);
+      const page = await this.users.getParticipants(id, known, undefined, siteId, true);
       known += page.participants.length;
       ({ canLoadMore } = page);
     }

@@ -39,22 +39,34 @@ export class CoreUserSyncProvider extends CoreSyncBaseProvider {
 
   private async sendPreferences(siteId: string): Promise<CoreUserSyncResult> {
     const result: CoreUserSyncResult = { warnings: [], updated: false };
-    for (const { name, value } of await this.offline.getChangedPreferences(siteId)) {
-      const { isSent, warning } = await this.offlineWork.sendKept(
-        () => this.users.updateUserPreference(name, value, undefined, siteId),
-        () => this.offline.deletePreference(name, value, siteId),
-        { component: this.translate.instant('core.settings.preferences'), name },
+    for (const { name } of await this.offline.getChangedPreferences(siteId)) {
+      const { isSent, warning } = await this.offline.sendInTurn(name, siteId, () =>
+        this.sendPreference(name, siteId),
       );
       result.updated ||= isSent;
       if (warning) {
         result.warnings.push(warning);
       }
-      await this.users.invalidateUserPreference(name, siteId).catch(() => undefined);
     }
     if (result.updated) {
       this.events.trigger(CoreUserSyncProvider.AUTO_SYNCED, { warnings: result.warnings }, siteId);
     }
 
     return result;
+  }
+
+  private async sendPreference(name: string, siteId: string): Promise<{ isSent: boolean; warning?: string }> {
+    const change = await this.offline.getPreference(name, siteId);
+    if (!change) {
+      return { isSent: false };
+    }
+    const outcome = await this.offlineWork.sendKept(
+      () => this.users.updateUserPreference(name, change.value, undefined, siteId),
+      () => this.offline.deletePreference(change, siteId),
+      { component: this.translate.instant('core.settings.preferences'), name },
+    );
+    await this.users.invalidateUserPreference(name, siteId).catch(() => undefined);
+
+    return outcome;
   }
 }

@@ -324,7 +324,13 @@ export class CoreLoginEmailSignupPage implements OnInit {
     }
     const fields = this.categories.flatMap(category => category.fields);
     if (fields.length) {
-      params.customprofilefields = await this.profileFields.getDataForFields(fields, true, 'email', values);
+      params.customprofilefields = await this.profileFields.getDataForFields(
+        fields,
+        true,
+        'email',
+        // Without those that can't be changed.
+        this.signupForm.value,
+      );
     }
 
     return params;

@@ -17,6 +17,8 @@ import type { CoreUserParticipant } from '../../site-functions';
 @Component({
   selector: 'core-user-participants',
   templateUrl: 'participants.html',
+  // It fills the page, or the tab of the course.
+  styles: ':host { display: flex; flex: 1; min-height: 0; block-size: 100%; }',
   imports: [
     CoreInfiniteLoadingComponent,
     CoreNavBarButtonsComponent,
@@ -34,6 +36,8 @@ export class CoreUserParticipantsComponent implements OnInit {
   participantsLoaded = false;
   canLoadMore = false;
   loadMoreError = false;
+  /** Whether nothing is shown because it couldn't be loaded. */
+  protected hasFailed = false;
   canSearch = false;
   showSearchBox = false;
   disableSearch = false;
@@ -63,16 +67,15 @@ export class CoreUserParticipantsComponent implements OnInit {
 
   async refreshParticipants(refresher?: IonRefresher): Promise<void> {
     await this.users.invalidateParticipantsList(this.courseId).catch(() => undefined);
-    await this.fetchData(true);
+    await this.fetchData();
     void refresher?.complete();
   }
 
   /** Loads what is shown from its first page on. */
-  async fetchData(_refresh = false): Promise<void> {
-    this.searchPage = 0;
-    this.loadMoreError = false;
+  async fetchData(): Promise<void> {
+    this.loadMoreError = this.hasFailed = false;
     await this.fetchPage([]).catch(error => {
-      this.canLoadMore = false;
+      this.hasFailed = !this.participants.length;
       void this.domUtils.showErrorModalDefault(error, 'core.user.errorloadparticipants', true);
     });
   }
@@ -94,7 +97,7 @@ export class CoreUserParticipantsComponent implements OnInit {
     this.participantsLoaded = false;
     this.displaySearchResults = true;
     this.searchQuery = text;
-    this.participants = [];
+    this.empty();
     await this.fetchData();
     this.participantsLoaded = true;
     this.disableSearch = false;
@@ -103,7 +106,7 @@ export class CoreUserParticipantsComponent implements OnInit {
   async clearSearch(): Promise<void> {
     this.displaySearchResults = false;
     this.searchQuery = '';
-    this.participants = [];
+    this.empty();
     this.participantsLoaded = false;
     await this.fetchData();
     this.participantsLoaded = true;
@@ -121,13 +124,19 @@ export class CoreUserParticipantsComponent implements OnInit {
     void this.splitviewCtrl?.push('CoreUserProfilePage', { userId, courseId: this.courseId });
   }
 
+  private empty(): void {
+    this.participants = [];
+    this.canLoadMore = false;
+  }
+
   private async fetchPage(known: CoreUserParticipant[]): Promise<void> {
     const fetch = ++this.lastFetch;
+    const searchPage = known.length ? this.searchPage : 0;
     const page: CoreUserParticipantsPage = this.displaySearchResults
-      ? await this.users.searchParticipants(this.courseId, this.searchQuery, this.searchPage)
+      ? await this.users.searchParticipants(this.courseId, this.searchQuery, searchPage)
       : await this.users.getParticipants(this.courseId, known.length);
     if (fetch === this.lastFetch) {
-      this.searchPage++;
+      this.searchPage = searchPage + 1;
       this.participants = [...known, ...page.participants];
       this.canLoadMore = page.canLoadMore;
     }

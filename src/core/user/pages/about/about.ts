@@ -53,11 +53,9 @@ export class CoreUserAboutPage implements OnInit {
   async refreshUser(refresher?: IonRefresher): Promise<void> {
     await this.users.invalidateUserCache(this.userId).catch(() => undefined);
     await this.fetchUser();
-    if (this.user) {
-      const { courseId, userId, user } = this;
-      const data: CoreUserProfileRefreshedData = { courseId, userId, user };
-      this.events.trigger(CoreUserProvider.PROFILE_REFRESHED, data, this.siteId);
-    }
+    const { courseId, userId, user } = this;
+    const data: CoreUserProfileRefreshedData = { courseId, userId, user };
+    this.events.trigger(CoreUserProvider.PROFILE_REFRESHED, data, this.siteId);
     void refresher?.complete();
   }
 

@@ -112,22 +112,8 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
   }
 
   async fetchUser(): Promise<void> {
-    try {
-      const user = await this.users.getProfile(this.userId, this.courseId);
-      this.address = this.userHelper.formatAddress('', user.city, user.country);
-      this.roles = this.userHelper.formatRoleList(user.roles);
-      this.user = user;
-      this.title = user.fullname;
-      this.isLoadingHandlers = true;
-      this.subscription?.unsubscribe();
-      this.subscription = this.handlers
-        .getProfileHandlersFor(user, this.courseId)
-        .subscribe(handlers => this.showHandlers(handlers));
-      await this.checkOwnPicture(user);
-    } catch (error) {
-      if (error) {
-        void this.domUtils.showErrorModal(error);
-      }
+    if (await this.loadUser()) {
+      await this.loadHandlers(this.user!);
     }
   }
 
@@ -137,11 +123,13 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
       this.courses.invalidateUserNavigationOptions(),
       this.courses.invalidateUserAdministrationOptions(),
     ]).catch(() => undefined);
-    await this.fetchUser();
-    if (this.user) {
-      const { courseId, userId, user } = this;
-      const data: CoreUserProfileRefreshedData = { courseId, userId, user };
-      this.events.trigger(CoreUserProvider.PROFILE_REFRESHED, data, this.site.getId());
+    const isLoaded = await this.loadUser();
+    const { courseId, userId, user } = this;
+    const data: CoreUserProfileRefreshedData = { courseId, userId, user };
+    // Handlers forget what they knew of the user, and only then are they asked again.
+    this.events.trigger(CoreUserProvider.PROFILE_REFRESHED, data, this.site.getId());
+    if (isLoaded) {
+      await this.loadHandlers(user!);
     }
     void refresher?.complete();
   }
@@ -171,6 +159,34 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
 
   handlerClicked(event: Event, handler: CoreUserProfileHandlerData): void {
     handler.action(event, this.navCtrl, this.user!, this.courseId);
+  }
+
+  /** Gives whether the site, or the device, knows the user. */
+  private async loadUser(): Promise<boolean> {
+    try {
+      const user = await this.users.getProfile(this.userId, this.courseId);
+      this.address = this.userHelper.formatAddress('', user.city, user.country);
+      this.roles = this.userHelper.formatRoleList(user.roles);
+      this.user = user;
+      this.title = user.fullname;
+
+      return true;
+    } catch (error) {
+      if (error) {
+        void this.domUtils.showErrorModal(error);
+      }
+
+      return false;
+    }
+  }
+
+  private async loadHandlers(user: CoreUserProfile): Promise<void> {
+    this.isLoadingHandlers = true;
+    this.subscription?.unsubscribe();
+    this.subscription = this.handlers
+      .getProfileHandlersFor(user, this.courseId)
+      .subscribe(handlers => this.showHandlers(handlers));
+    await this.checkOwnPicture(user);
   }
 
   private showHandlers(handlers: CoreUserProfileHandlerToDisplay[]): void {

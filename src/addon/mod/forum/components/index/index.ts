@@ -197,11 +197,7 @@ export class AddonModForumIndexComponent
     }
     this.selectedSortOrder = order;
     const name = AddonModForumProvider.PREFERENCE_SORTORDER;
-    // Without a connection the order holds until the forum is left.
-    void this.users
-      .updateUserPreference(name, String(order.value), undefined, this.siteId)
-      .then(() => this.users.invalidateUserPreference(name, this.siteId))
-      .catch(() => undefined);
+    void this.users.setUserPreference(name, order.value, this.siteId).catch(() => undefined);
     await this.showLoadingAndFetch();
   }
 
@@ -316,7 +312,7 @@ export class AddonModForumIndexComponent
       return orders[0];
     }
     const preference = await this.users
-      .getUserPreferenceOnline(AddonModForumProvider.PREFERENCE_SORTORDER)
+      .getUserPreference(AddonModForumProvider.PREFERENCE_SORTORDER)
       .catch(() => null);
     // The list goes on in the order just chosen, also while the site doesn't know of it.
     const value = this.selectedSortOrder?.value ?? parseInt(preference ?? '', 10);
