@@ -10,12 +10,14 @@ import type { AddonUserProfileFieldBaseComponent } from './base';
       <ion-item>
         <ion-label>
           <h2>{{ view.field!.name }}</h2>
-          <core-format-text
-            [text]="'' + (view.field!.value ?? '')"
-            [contextLevel]="view.contextLevel"
-            [contextInstanceId]="view.contextInstanceId"
-            [courseId]="view.courseId"
-          />
+          <p>
+            <core-format-text
+              [text]="'' + (view.field!.value ?? '')"
+              [contextLevel]="view.contextLevel"
+              [contextInstanceId]="view.contextInstanceId"
+              [courseId]="view.courseId"
+            />
+          </p>
         </ion-label>
       </ion-item>
     }

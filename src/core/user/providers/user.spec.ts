@@ -45,12 +45,7 @@ describe('the people of a site', () => {
 
     const params = { field: 'id', values: [TEACHER] };
     TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.USER_DELETED, { params }, site.getId());
-    await vi.waitUntil(() =>
-      users.getProfile(TEACHER, undefined, true).then(
-        () => false,
-        () => true,
-      ),
-    );
+    await vi.waitUntil(async () => !(await site.getDb().countRecords('users', { id: TEACHER })));
   });
 
   it('come page by page, and all of them when the course is downloaded', async () => {
