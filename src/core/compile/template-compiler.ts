@@ -5,7 +5,12 @@ import { CoreComponentsModule } from '@components/components.module';
 import { CoreBlockComponentsModule } from '@core/block/components/components.module';
 import { CoreCourseComponentsModule } from '@core/course/components/components.module';
 import { CoreCourseDirectivesModule } from '@core/course/directives/directives.module';
+import { CoreCoursesComponentsModule } from '@core/courses/components/components.module';
+import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreSearchComponentsModule } from '@core/search/components/components.module';
+import { CoreSiteHomeComponentsModule } from '@core/sitehome/components/components.module';
+import { CoreSitePluginsDirectivesModule } from '@core/siteplugins/directives/directives.module';
+import { CoreUserComponentsModule } from '@core/user/components/components.module';
 import { CoreDirectivesModule } from '@directives/directives.module';
 import { CorePipesModule } from '@pipes/pipes.module';
 import { LIBRARY_PARTS } from './library-parts';
@@ -17,11 +22,16 @@ const IMPORTS: ScreenParts = [
   LIBRARY_PARTS,
   CoreComponentsModule,
   CoreDirectivesModule,
-  CoreBlockComponentsModule,
-  CoreCourseComponentsModule,
-  CoreCourseDirectivesModule,
-  CoreSearchComponentsModule,
   CorePipesModule,
+  CoreCourseComponentsModule,
+  CoreCoursesComponentsModule,
+  CoreSiteHomeComponentsModule,
+  CoreUserComponentsModule,
+  CoreCourseDirectivesModule,
+  CoreSitePluginsDirectivesModule,
+  CoreBlockComponentsModule,
+  CoreEditorComponentsModule,
+  CoreSearchComponentsModule,
 ];
 
 /** Makes a component of a class and a template. Fails when the template has errors. */

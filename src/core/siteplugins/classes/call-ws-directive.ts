@@ -1,0 +1,79 @@
+import { Directive, ElementRef, EventEmitter, Input, OnDestroy, OnInit, Output, inject } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import type { Subscription } from 'rxjs';
+import type { CoreSiteRequestPreSets } from '@classes/site/presets';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreSitePluginsPluginContentComponent } from '../components/plugin-content/plugin-content';
+import { CoreSitePluginsProvider } from '../providers/siteplugins';
+import type { CoreSitePluginsData } from '../types';
+import { getFormValues } from './form-values';
+
+/** Base of the attributes that have an element of a plugin's template call a function of the site. */
+@Directive()
+export class CoreSitePluginsCallWSBaseDirective implements OnInit, OnDestroy {
+  /** The function. */
+  @Input() name!: string;
+  @Input() params?: CoreSitePluginsData;
+  @Input() preSets?: CoreSiteRequestPreSets;
+  /** What of the content's other data joins the parameters: a list of names; all, with any other value. */
+  @Input() useOtherDataForWS?: unknown;
+  /** Name or id of a form whose values join the parameters. */
+  @Input() form?: string;
+
+  @Output() readonly onSuccess = new EventEmitter<any>();
+  @Output() readonly onError = new EventEmitter<any>();
+  @Output() readonly onDone = new EventEmitter<void>();
+
+  protected readonly domUtils = inject(CoreDomUtilsProvider);
+  protected readonly element: HTMLElement = inject(ElementRef).nativeElement;
+  /** The content that the element belongs to. Templates are shown elsewhere too. */
+  protected readonly parentContent =
+    inject(CoreSitePluginsPluginContentComponent, { optional: true }) ?? undefined;
+  protected readonly sitePlugins = inject(CoreSitePluginsProvider);
+  protected readonly translate = inject(TranslateService);
+
+  private invalidateSubscription?: Subscription;
+
+  ngOnInit(): void {
+    this.invalidateSubscription = this.parentContent?.invalidateObservable.subscribe(() => {
+      // The next call asks the site again at the latest when the stored answer is old.
+      this.invalidate().catch(() => undefined);
+    });
+  }
+
+  ngOnDestroy(): void {
+    this.invalidateSubscription?.unsubscribe();
+  }
+
+  protected async callWS(): Promise<void> {
+    try {
+      const result = await this.sitePlugins.callWS(this.name, this.getParamsForWS(), this.preSets);
+      this.onSuccess.emit(result);
+      this.wsCallSuccess(result);
+    } catch (error) {
+      this.onError.emit(error);
+      throw error;
+    } finally {
+      this.onDone.emit();
+    }
+  }
+
+  protected getParamsForWS(): CoreSitePluginsData {
+    const params = this.parentContent
+      ? this.sitePlugins.loadOtherDataInArgs(
+          this.params,
+          this.parentContent.otherData,
+          this.useOtherDataForWS,
+        )
+      : this.params;
+
+    return { ...params, ...getFormValues(this.element, this.form) };
+  }
+
+  /** What follows when the site has answered. */
+  protected wsCallSuccess(_result: any): void {}
+
+  protected invalidate(): Promise<void> {
+    return this.sitePlugins.invalidateCallWS(this.name, this.getParamsForWS(), this.preSets);
+  }
+}

@@ -1,0 +1,32 @@
+import { Directive, Input, inject } from '@angular/core';
+import { CoreNavStack } from '@providers/navigator';
+import { isTrueOrOne } from '@providers/utils/utils/flags';
+import { CoreSitePluginsCallWSOnClickBaseDirective } from '../classes/call-ws-click-directive';
+
+/**
+ * Calls a function with a click, then shows a message, closes the page or loads the content anew:
+ *
+ *     <ion-button core-site-plugins-call-ws name="mod_poll_vote" [params]="{ id: 5 }" form="vote"
+ *         [preSets]="{ getFromCache: 0, saveToCache: 0 }" successMessage refreshOnSuccess="true">Vote</ion-button>
+ */
+@Directive({ selector: '[core-site-plugins-call-ws]' })
+export class CoreSitePluginsCallWSDirective extends CoreSitePluginsCallWSOnClickBaseDirective {
+  /** Empty: the user reads that it has worked. */
+  @Input() successMessage?: string;
+  @Input({ transform: isTrueOrOne }) goBackOnSuccess = false;
+  @Input({ transform: isTrueOrOne }) refreshOnSuccess = false;
+
+  private readonly navCtrl = inject(CoreNavStack, { optional: true });
+
+  protected override wsCallSuccess(): void {
+    if (this.successMessage !== undefined) {
+      this.domUtils.showToast(this.successMessage || this.translate.instant('core.success'));
+    }
+    if (this.goBackOnSuccess) {
+      void this.navCtrl?.pop();
+    } else if (this.refreshOnSuccess) {
+      // The content is loaded whatever becomes of the stored one.
+      this.parentContent?.refreshContent(true).catch(() => undefined);
+    }
+  }
+}
