@@ -126,7 +126,7 @@ export const FORUM_FUNCTIONS: UserFunctions = {
     };
   },
   [ADD_DISCUSSION]: (
-    { forumid, groupid, subject, message, options }: Sent<AddonModForumAddDiscussionParams>,
+    { forumid, groupid, subject, message, options = [] }: Sent<AddonModForumAddDiscussionParams>,
     context,
   ): AddonModForumAddDiscussionAnswer => {
     const { forum } = findForum(Number(forumid), context.state);

@@ -78,6 +78,7 @@ export abstract class AddonModForumLists {
    * One page of a forum's discussions.
    *
    * @param forceCache Whether a stored answer of any age serves.
+   * @param ignoreCache Whether only what the site says now will do.
    */
   async getDiscussions(
     forumId: number,
@@ -85,13 +86,22 @@ export abstract class AddonModForumLists {
     page = 0,
     forceCache = false,
     siteId?: string,
+    ignoreCache = false,
   ): Promise<AddonModForumDiscussionsPage> {
     const order = sortOrder || AddonModForumLists.SORTORDER_LASTPOST_DESC;
     const site = await this.sites.getSite(siteId);
     const hasOrders = site.wsAvailable(GET_DISCUSSIONS);
-    const preSets = forceCache ? { omitExpires: true } : {};
+    const preSets = {
+      ...(forceCache && { omitExpires: true }),
+      ...(ignoreCache && { getFromCache: false, emergencyCache: false }),
+    };
     const answer = await this.readDiscussions(site, hasOrders, forumId, order, page, preSets).catch(error => {
-      if (!hasOrders || this.app.isOnline() || order !== AddonModForumLists.SORTORDER_LASTPOST_DESC) {
+      if (
+        !hasOrders ||
+        ignoreCache ||
+        this.app.isOnline() ||
+        order !== AddonModForumLists.SORTORDER_LASTPOST_DESC
+      ) {
         throw error;
       }
 
@@ -123,18 +133,18 @@ export abstract class AddonModForumLists {
     );
   }
 
-  /** Never fails. @param numPages All that there are when absent. */
+  /** Never fails. @param numPages All that there are when absent or negative. */
   async getDiscussionsInPages(
     forumId: number,
     sortOrder?: number,
     forceCache = false,
-    numPages = Infinity,
+    numPages = -1,
     startPage = 0,
     siteId?: string,
   ): Promise<AddonModForumDiscussionsInPagesResult> {
     const result: AddonModForumDiscussionsInPagesResult = { discussions: [], error: false };
     try {
-      for (let page = startPage, canLoadMore = true; canLoadMore && page < startPage + numPages; page++) {
+      for (let page = startPage, canLoadMore = true; canLoadMore && page !== startPage + numPages; page++) {
         const part = await this.getDiscussions(forumId, sortOrder, page, forceCache, siteId);
         result.discussions.push(...part.discussions);
         ({ canLoadMore } = part);

@@ -15,10 +15,19 @@ export interface AddonModForumPostOptions {
 /** What only the device knows of a text that waits. */
 export interface AddonModForumStoredOptions extends AddonModForumPostOptions {
   attachmentsid?: CoreOfflineFilesObject;
-  /** The groups that a discussion still has to reach, where there are several. */
+  /** The groups that a discussion is for, where there are several. */
   groups?: number[];
-  /** Whether the site may have it already: it was sent, and the answer got lost. */
-  maysent?: boolean;
+  /** What has become of it in these groups so far: the id of the discussion there, or why the site refused it. */
+  outcomes?: Record<number, number | string>;
+  /** What the site may have of it already: each was sent, and no answer came. */
+  sent?: AddonModForumSentText[];
+}
+
+export interface AddonModForumSentText {
+  subject: string;
+  message: string;
+  /** Unix seconds. */
+  time: number;
 }
 
 /** A discussion that waits on the device. */
@@ -52,6 +61,8 @@ export interface AddonModForumOfflineReply {
   /** Unix seconds, as those of the site's posts. */
   timecreated: number;
 }
+
+export type AddonModForumOfflineText = AddonModForumOfflineDiscussion | AddonModForumOfflineReply;
 
 export interface AddonModForumSortOrder {
   /** Translation key. */

@@ -12,7 +12,7 @@ import type { AddonModForumData, AddonModForumPost } from '../../providers/forum
 import { AddonModForumHelperProvider } from '../../providers/helper';
 import type { AddonModForumEditedPost } from '../../providers/post-editor';
 
-/** The form for a post of the site, in a modal. It closes with what was typed; whoever opened it sends that. */
+/** The form for a post of the site, in a modal. Whoever opened it sends what was typed; then it closes with that. */
 @Component({
   selector: 'addon-mod-forum-edit-post',
   templateUrl: './edit-post.html',
@@ -32,29 +32,30 @@ export class AddonModForumEditPostPage {
   readonly componentId: number = this.params.get('componentId');
   readonly forum: AddonModForumData = this.params.get('forum');
   readonly originalData = this.readPost();
-  /** Begins with what could not be sent, when the form comes back. */
-  readonly replyData: AddonModForumEditedPost = this.params.get('draft') ?? this.readPost();
+  readonly replyData = this.readPost();
   readonly messageControl = new FormControl<string | null>(this.replyData.message);
   protected readonly close = (): void => void this.closeModal();
 
   @ViewChild('editForm') private readonly formElement?: ElementRef<HTMLFormElement>;
+  /** Answers whether the site has it now. */
+  private readonly save: (post: AddonModForumEditedPost) => Promise<boolean> = this.params.get('save');
+  private readonly siteId = this.sites.getCurrentSiteId();
   private forceLeave = false;
 
-  /** Hands over what was typed. */
   async reply(event: Event): Promise<void> {
     event.preventDefault();
     event.stopPropagation();
-    this.forceLeave = true;
-    await this.closeModal(this.replyData);
+    if (await this.save(this.replyData)) {
+      this.forceLeave = true;
+      await this.closeModal(this.replyData);
+    }
   }
 
   async closeModal(data?: AddonModForumEditedPost): Promise<void> {
-    const siteId = this.sites.getCurrentSiteId();
-    const { formElement } = this;
-    // The form may stay after all.
-    if ((await this.modal.dismiss(data)) && !data) {
-      this.domUtils.triggerFormCancelledEvent(formElement, siteId);
+    if (data) {
+      this.domUtils.triggerFormSubmittedEvent(this.formElement, true, this.siteId);
     }
+    await this.modal.dismiss(data);
   }
 
   async ionViewCanLeave(): Promise<void> {
@@ -65,6 +66,7 @@ export class AddonModForumEditPostPage {
       await this.domUtils.showConfirm(this.translate.instant('core.confirmcanceledit'));
     }
     this.uploader.clearTmpFiles(this.replyData.files);
+    this.domUtils.triggerFormCancelledEvent(this.formElement, this.siteId);
   }
 
   private readPost(): AddonModForumEditedPost {

@@ -89,6 +89,8 @@ export class AddonModForumNewDiscussionPage implements OnInit, OnDestroy {
   groupsLoaded = false;
 
   @ViewChild('newDiscForm') private readonly formElement?: ElementRef<HTMLFormElement>;
+  /** Where a stored discussion still has to go: some groups may have it already. */
+  private outstandingGroupIds?: number[];
   private forceLeave = false;
   private isDestroyed = false;
   /** While it is set, the stored discussions of the forum stay on the device. */
@@ -152,9 +154,6 @@ export class AddonModForumNewDiscussionPage implements OnInit, OnDestroy {
         timeCreated,
         this.siteId,
       );
-      if (ids && ids.length < groupIds.length) {
-        void this.domUtils.showErrorModal('addon.mod_forum.errorposttoallgroups', true);
-      }
       this.uploader.clearTmpFiles(files);
       this.domUtils.triggerFormSubmittedEvent(this.formElement, !!ids, this.siteId);
       await this.returnToDiscussions(ids, timeCreated);
@@ -184,7 +183,7 @@ export class AddonModForumNewDiscussionPage implements OnInit, OnDestroy {
     const data: AddonModForumPostedData = { forumId, cmId, discussionIds, discTimecreated };
     this.events.trigger(AddonModForumProvider.NEW_DISCUSSION_EVENT, data, this.siteId);
     // Beside the list, the list decides what comes next.
-    if (!this.splitView?.isOn()) {
+    if (!this.splitView?.isOn() && !this.isDestroyed) {
       await this.nav.pop();
     }
   }
@@ -197,6 +196,7 @@ export class AddonModForumNewDiscussionPage implements OnInit, OnDestroy {
         this.groupRules.getChoice(this.forumId, this.cmId, this.courseId),
       ]);
       Object.assign(this, { forum, accessInfo, ...choice });
+      this.groupIds = this.outstandingGroupIds ?? choice.groupIds;
       if (!this.originalData) {
         this.newDiscussion.groupId = choice.groups[0]?.id ?? choice.defaultGroupId;
         await this.holdSync();
@@ -220,18 +220,22 @@ export class AddonModForumNewDiscussionPage implements OnInit, OnDestroy {
     );
     const folder = await this.offline.getOfflineDiscussionFolder(this.forumId, timeCreated, this.siteId);
     const files = await this.uploader.getStoredFilesFromOfflineFilesObject(options.attachmentsid, folder);
-    const postToAllGroups = groupid === AddonModForumProvider.ALL_GROUPS;
+    const { groups = [groupid], outcomes = {} } = options;
+    const outstanding = groups.filter(id => outcomes[id] === undefined);
+    const postToAllGroups = outstanding.length > 1;
     this.newDiscussion = {
       subject,
       message,
       postToAllGroups,
-      groupId: postToAllGroups ? this.newDiscussion.groupId : groupid,
+      groupId: postToAllGroups ? this.newDiscussion.groupId : (outstanding[0] ?? groupid),
       subscribe: !!options.discussionsubscribe,
       pin: !!options.discussionpinned,
       files,
     };
-    // Some groups may have it already.
-    this.groupIds = options.groups ?? this.groupIds;
+    if (postToAllGroups) {
+      this.outstandingGroupIds = outstanding;
+      this.groupIds = outstanding;
+    }
     this.messageControl.setValue(message);
     this.hasOffline = true;
   }
