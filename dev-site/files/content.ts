@@ -11,6 +11,15 @@ export interface SiteFile {
 
 /** A maker gets a title, and a seed that sets one file apart from the others. */
 const MAKERS: Record<string, [type: string, make: (title: string, seed: Buffer) => Buffer]> = {
+  // The dress of a site for the app.
+  css: [
+    'text/css',
+    (_title, [red, green, blue]) =>
+      Buffer.from(`body { --old-app: 1 } /* 3.5 styles */
+body { --ion-toolbar-background: rgb(${red >> 1}, ${green >> 1}, ${blue >> 1}); }
+.core-logo { background: url("logo.png"); }
+`),
+  ],
   csv: ['text/csv', () => Buffer.from('Year,Port,Price\n1340,Alexandria,12\n1341,Venice,19\n')],
   docx: [
     'application/vnd.openxmlformats-officedocument.wordprocessingml.document',

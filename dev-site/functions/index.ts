@@ -23,6 +23,7 @@ import { FORUM_FUNCTIONS } from './forum';
 import { GROUP_FUNCTIONS } from './groups';
 import { LOGIN_FUNCTIONS, PUBLIC_LOGIN_FUNCTIONS } from './login';
 import { PEOPLE_FUNCTIONS } from './people';
+import { PUSH_FUNCTIONS } from './push';
 import { RESOURCE_FUNCTIONS } from './resources';
 import { EXTENDED_SERVICE, PUBLIC_SITE_FUNCTIONS, SITE_FUNCTIONS, describeSite } from './site';
 import { TAG_FUNCTIONS } from './tags';
@@ -52,6 +53,7 @@ const USER_FUNCTIONS: UserFunctions = {
   ...PEOPLE_FUNCTIONS,
   ...FORUM_FUNCTIONS,
   ...RESOURCE_FUNCTIONS,
+  ...PUSH_FUNCTIONS,
 };
 
 /** What the oldest release lacks. */

@@ -1,4 +1,5 @@
 import { Type } from '@angular/core';
+import { AddonRemoteThemesModule } from '@addon/remotethemes/remotethemes.module';
 import { CoreContentLinksModule } from '@core/contentlinks/contentlinks.module';
 import { CoreCourseModule } from '@core/course/course.module';
 import { CoreCoursesModule } from '@core/courses/courses.module';
@@ -36,4 +37,5 @@ export const FEATURE_MODULES: readonly Type<unknown>[] = [
   CoreCourseModule,
   CoreContentLinksModule,
   CoreSettingsModule,
+  AddonRemoteThemesModule,
 ];

@@ -1,5 +1,7 @@
 import { Type } from '@angular/core';
 import { AddonBlocksModule } from '@addon/block/block-addons.module';
+import { AddonMessageOutputAirnotifierModule } from '@addon/messageoutput/airnotifier/airnotifier.module';
+import { AddonMessageOutputModule } from '@addon/messageoutput/messageoutput.module';
 import { AddonModFolderModule } from '@addon/mod/folder/folder.module';
 import { AddonModForumModule } from '@addon/mod/forum/forum.module';
 import { AddonModLabelModule } from '@addon/mod/label/label.module';
@@ -8,6 +10,7 @@ import { AddonModUrlModule } from '@addon/mod/url/url.module';
 import { AddonStorageManagerModule } from '@addon/storagemanager/storagemanager.module';
 import { CoreFileUploaderModule } from '@core/fileuploader/fileuploader.module';
 import { CoreGradesModule } from '@core/grades/grades.module';
+import { CorePushNotificationsModule } from '@core/pushnotifications/pushnotifications.module';
 import { CoreSearchModule } from '@core/search/search.module';
 import { CoreSharedFilesModule } from '@core/sharedfiles/sharedfiles.module';
 import { CoreSiteHomeModule } from '@core/sitehome/sitehome.module';
@@ -28,6 +31,7 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   CoreUserModule,
   CoreGradesModule,
   CoreSitePluginsModule,
+  CorePushNotificationsModule,
   CoreTagModule,
   CoreSearchModule,
   AddonUserProfileFieldModule,
@@ -37,5 +41,7 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   AddonModLabelModule,
   AddonModLtiModule,
   AddonModUrlModule,
+  AddonMessageOutputModule,
+  AddonMessageOutputAirnotifierModule,
   AddonStorageManagerModule,
 ];

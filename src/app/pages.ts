@@ -9,6 +9,8 @@ import { CorePageName, links } from './page-names';
  *     CoreLoginSitePage: () => import('@core/login/pages/site/site'),
  */
 const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>>> } = {
+  AddonMessageOutputAirnotifierDevicesPage: () =>
+    import('@addon/messageoutput/airnotifier/pages/devices/devices'),
   AddonModFolderIndexPage: () => import('@addon/mod/folder/pages/index/index'),
   AddonModForumDiscussionPage: () => import('@addon/mod/forum/pages/discussion/discussion'),
   AddonModForumEditPostPage: () => import('@addon/mod/forum/pages/edit-post/edit-post'),

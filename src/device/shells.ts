@@ -1,3 +1,4 @@
+import type { CoreDeviceAnalytics } from './devices/analytics';
 import type { CoreDeviceBadge } from './devices/badge';
 import type { CoreDeviceCamera } from './devices/camera';
 import type { CoreDeviceClipboard } from './devices/clipboard';
@@ -42,6 +43,8 @@ declare global {
 export interface CorePhoneBridge {
   /** Leaves the app, as Android's back button does on the first page. iOS has no such thing. */
   closeApp?(): void;
+  /** Only where an edition counts how it is used. */
+  analytics?: CoreDeviceAnalytics;
   badge: CoreDeviceBadge;
   camera: CoreDeviceCamera;
   clipboard: CoreDeviceClipboard;

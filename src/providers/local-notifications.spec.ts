@@ -23,6 +23,7 @@ function makeDevice() {
       scheduled.set(notification.id!, { ...notification, data: JSON.stringify(notification.data) }),
     cancel: async (ids: number | number[]) => [ids].flat().forEach(id => scheduled.delete(id)),
     isTriggered: async () => false,
+    fireQueuedEvents: async () => {},
     on: (name: string) => (streams[name] ??= new Subject()),
   };
 

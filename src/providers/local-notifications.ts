@@ -70,15 +70,24 @@ export class CoreLocalNotificationsProvider {
     );
   }
 
-  /** Makes Android's group of notifications, or gives it its name in the current language. Never fails. */
-  async createDefaultChannel(): Promise<void> {
+  /** Makes the channel of the app's own reminders. */
+  createDefaultChannel(): Promise<void> {
+    return this.createChannel('default-channel-id', 'addon.calendar.calendarreminders');
+  }
+
+  /**
+   * Makes a group of notifications on Android, or gives it its name in the current language. Never fails.
+   *
+   * @param name Translation key.
+   */
+  async createChannel(id: string, name: string): Promise<void> {
     if (!this.app.isMobile() || !this.app.isAndroid()) {
       return;
     }
     try {
       await this.push.createChannel({
-        id: 'default-channel-id',
-        description: this.translate.instant('addon.calendar.calendarreminders'),
+        id,
+        description: this.translate.instant(name),
         importance: 4,
       });
     } catch (error) {
@@ -164,9 +173,10 @@ export class CoreLocalNotificationsProvider {
   }
 
   handleEvent(eventName: string, notification?: CoreLocalNotification): void {
-    if (notification?.data) {
-      this.logger.debug(`Notification event: ${eventName}. Data:`, notification.data);
-      this.notifyEvent(eventName, notification.data);
+    const data = readData(notification?.data);
+    if (data) {
+      this.logger.debug(`Notification event: ${eventName}. Data:`, data);
+      this.notifyEvent(eventName, data);
     }
   }
 
@@ -201,6 +211,8 @@ export class CoreLocalNotificationsProvider {
     for (const eventName of ['click', 'clear', 'cancel', 'schedule', 'update'] as const) {
       this.device.on(eventName).subscribe(notification => this.handleEvent(eventName, notification));
     }
+    // One that has started the app was clicked before anybody could hear of it.
+    this.device.fireQueuedEvents().catch(error => this.logger.error('Error telling earlier clicks', error));
     void this.createDefaultChannel();
     this.translate.onLangChange.subscribe(() => void this.createDefaultChannel());
   }

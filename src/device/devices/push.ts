@@ -12,11 +12,22 @@ export interface CorePushChannel {
   importance: number;
 }
 
+export interface CorePushMessage {
+  title?: string;
+  message?: string;
+  /** What the sender has put in, and `foreground`: whether the message has come while the app was in use. */
+  additionalData?: { foreground?: unknown; [name: string]: any };
+}
+
 export interface CorePushObject {
+  /** Brings the name by which push services know the device. */
+  on(event: 'registration'): Observable<{ registrationId: string }>;
   /**
-   * "registration" brings `{ registrationId }`, "notification" a message with its `additionalData`, "error" an error.
+   * Brings each message that comes while the app is in use, and any other when the user opens it. One that has started
+   * the app waits until somebody listens.
    */
-  on(event: 'registration' | 'notification' | 'error'): Observable<any>;
+  on(event: 'notification'): Observable<CorePushMessage>;
+  on(event: 'error'): Observable<unknown>;
   unregister(): Promise<unknown>;
   setApplicationIconBadgeNumber(count: number): Promise<unknown>;
   getApplicationIconBadgeNumber(): Promise<number>;

@@ -37,9 +37,27 @@ export function getHTMLElementAttribute(html: string, attribute: string): string
   return convertToElement(html).firstElementChild?.getAttribute(attribute) ?? undefined;
 }
 
-/** The addresses that a style sheet refers to, but for those that hold the data themselves. */
+/** The addresses of the files that a style sheet refers to. */
 export function extractUrlsFromCSS(code: string): string[] {
-  return [...code.matchAll(CSS_URL)]
-    .map(([, address]) => CSS_ADDRESS.exec(address)?.[1].trimEnd() ?? '')
-    .filter(address => address && !/^data:/i.test(address));
+  return [...code.matchAll(CSS_URL)].map(([, part]) => readCSSAddress(part)).filter(isOutsideCSS);
+}
+
+/** Completes the addresses of a style sheet that is to work elsewhere than at its own address. */
+export function completeUrlsInCSS(code: string, sheetUrl: string): string {
+  return code.replace(CSS_URL, (whole: string, part: string) => {
+    const address = readCSSAddress(part);
+
+    return isOutsideCSS(address) && URL.canParse(address, sheetUrl)
+      ? `url("${new URL(address, sheetUrl).href}")`
+      : whole;
+  });
+}
+
+function readCSSAddress(part: string): string {
+  return CSS_ADDRESS.exec(part)?.[1].trimEnd() ?? '';
+}
+
+/** Whether an address leads to another file, and neither holds the data itself nor names a part of the page. */
+function isOutsideCSS(address: string): boolean {
+  return !!address && !/^(data:|#)/i.test(address);
 }
