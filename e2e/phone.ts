@@ -1,10 +1,27 @@
 import type { Page } from '@playwright/test';
 import { build } from 'esbuild';
+import type { CoreLocalNotification } from '../src/device/devices/local-notifications';
+import type { CorePushMessage } from '../src/device/devices/push';
 
 /** What the phone around the app was asked for. */
 export interface PhoneLog {
   closed: number;
   pictures: number;
+  /** The number on the app's icon. */
+  badge: number;
+  /** Those that the app has shown. */
+  notifications: CoreLocalNotification[];
+}
+
+/** What happens on the phone, beside what its user does in the app. */
+export interface PhoneEvents {
+  /** A message is pushed to the app while it is in use. */
+  push(message: CorePushMessage): void;
+  /** The user opens a message that was pushed while the app wasn't in use. */
+  openPush(message: CorePushMessage): void;
+  tapNotification(notification: CoreLocalNotification): void;
+  /** Closes the app, and lets something of the above start it anew. */
+  startAppBy(event: [name: 'openPush' | 'tapNotification', value: object]): void;
 }
 
 /** The user agents by which the app knows its phones, with the sizes of their screens. */
@@ -34,6 +51,18 @@ export async function runInPhone(page: Page): Promise<void> {
 
 export function readPhoneLog(page: Page): Promise<PhoneLog> {
   return page.evaluate(() => (window as unknown as { phoneLog: PhoneLog }).phoneLog);
+}
+
+/** Lets something happen on the phone while the app runs. */
+export async function onPhone<Name extends keyof PhoneEvents>(
+  page: Page,
+  name: Name,
+  value: Parameters<PhoneEvents[Name]>[0],
+): Promise<void> {
+  await page.evaluate(([event, data]) => (window as any).phoneEvents[event](data), [name, value] as [
+    string,
+    unknown,
+  ]);
 }
 
 async function buildBridge(): Promise<string> {

@@ -1,18 +1,28 @@
 import { resolveBrowserFile } from '@device/classes/browser-files';
 import { SqliteClient } from '@device/classes/sqlite-client';
 import { SQLiteDBMock } from '@device/classes/sqlitedb';
+import type { CoreDeviceBadge } from '@device/devices/badge';
 import type { CoreDeviceCamera } from '@device/devices/camera';
+import type {
+  CoreDeviceLocalNotifications,
+  CoreLocalNotification,
+} from '@device/devices/local-notifications';
 import { FileMock } from '@device/providers/file';
 import type { CorePhoneBridge } from '@device/shells';
 import { localFilesBase } from '@providers/file/local-url';
-import type { PhoneLog } from '../phone';
+import { TestPush } from '@testing/push';
+import { Subject } from 'rxjs';
+import type { PhoneEvents, PhoneLog } from '../phone';
 
 // Stands in for a phone around the app: runs in the page before the app's first script. What it doesn't offer, the app
 // takes from the browser.
 
 // An iPad calls itself a Mac.
 const isApple = /iPhone|iPad|Macintosh/.test(navigator.userAgent);
-const log: PhoneLog = { closed: 0, pictures: 0 };
+const log: PhoneLog = { closed: 0, pictures: 0, badge: 0, notifications: [] };
+
+/** Where the phone keeps what starts the app. */
+const STARTED_BY = 'phone-started-by';
 
 class PhoneFiles extends FileMock {
   get externalFilesFolder(): string | undefined {
@@ -38,13 +48,42 @@ const camera: CoreDeviceCamera = {
   },
 };
 
+const push = new TestPush();
+
+const taps = new Subject<CoreLocalNotification>();
+/** Tapped before anybody could hear of it. */
+const earlierTaps: CoreLocalNotification[] = [];
+
+const localNotifications: Partial<CoreDeviceLocalNotifications> = {
+  on: name => (name === 'click' ? taps : new Subject()),
+  schedule: notifications => void log.notifications.push(...[notifications].flat()),
+  get: async id => log.notifications.find(one => one.id === id),
+  getScheduled: async () => [],
+  cancel: async () => undefined,
+  fireQueuedEvents: async () => earlierTaps.splice(0).forEach(tap => taps.next(tap)),
+};
+
+const events: PhoneEvents = {
+  push: message => push.arrive(message),
+  openPush: message => push.open(message),
+  tapNotification: notification =>
+    taps.observed ? taps.next(notification) : void earlierTaps.push(notification),
+  startAppBy: event => {
+    sessionStorage.setItem(STARTED_BY, JSON.stringify(event));
+    location.reload();
+  },
+};
+
 let databases: SqliteClient | undefined;
 const getDatabases = (): SqliteClient => (databases ??= new SqliteClient(true));
 
 const bridge: Partial<CorePhoneBridge> = {
+  badge: { set: async (count: number) => void (log.badge = count) } as CoreDeviceBadge,
   camera,
   file: files,
   info: { platform: isApple ? 'iOS' : 'Android', version: isApple ? '17.5' : '14', uuid: 'phone' },
+  localNotifications: localNotifications as CoreDeviceLocalNotifications,
+  push,
   sqlite: {
     async create({ name }) {
       const db = new SQLiteDBMock(name, getDatabases());
@@ -63,4 +102,11 @@ const bridge: Partial<CorePhoneBridge> = {
 
 window.resolveLocalFileSystemURL = resolveBrowserFile;
 window.orvanePhone = bridge as CorePhoneBridge;
-Object.assign(window, { phoneLog: log });
+Object.assign(window, { phoneLog: log, phoneEvents: events });
+
+const startedBy = window === top && sessionStorage.getItem(STARTED_BY);
+if (startedBy) {
+  sessionStorage.removeItem(STARTED_BY);
+  const [name, value] = JSON.parse(startedBy) as [keyof PhoneEvents, any];
+  events[name](value);
+}

@@ -58,9 +58,13 @@ export class CorePushMessaging {
       android: { sound, iconColor: CoreConfigConstants.notificoncolor },
       ios: { alert: true, badge: true, sound },
     });
-    this.subscription = push
-      .on('registration')
-      .subscribe(({ registrationId }) => this.zone.run(() => this.setPushId(registrationId)));
+    // One stream that ends must not end the others.
+    this.subscription = new Subscription();
+    this.subscription.add(
+      push
+        .on('registration')
+        .subscribe(({ registrationId }) => this.zone.run(() => this.setPushId(registrationId))),
+    );
     this.subscription.add(
       push.on('notification').subscribe(message =>
         this.zone.run(() => {

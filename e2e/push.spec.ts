@@ -1,0 +1,76 @@
+import type { Page } from '@playwright/test';
+import { createHash } from 'node:crypto';
+import type { CorePushMessage } from '../src/device/devices/push';
+import { logIn, openMore, typeCredentials } from './app';
+import { expect, test } from './fixtures';
+import { PHONES, onPhone, readPhoneLog, runInPhone } from './phone';
+
+const DISCUSSION = 'page-addon-mod-forum-discussion';
+
+test.use(PHONES.android);
+
+test('messages are shown and counted, and open in the account that they are for', async ({ page, site }) => {
+  await runInPhone(page);
+  await logIn(page, 'student');
+  await expect(page.locator('addon-block-myoverview')).toContainText('Biology');
+  await openAccounts(page);
+  await page.getByRole('button', { name: 'Add' }).click();
+  await typeCredentials(page, 'teacher');
+  await expect.poll(() => site.calls.filter(name => name === 'core_user_add_user_device')).toHaveLength(2);
+
+  await test.step('one comes for the other account while the app is in use', async () => {
+    await onPhone(page, 'push', aboutPost(page, 'student'));
+    await expect
+      .poll(() => readPhoneLog(page))
+      .toMatchObject({ badge: 1, notifications: [{ title: 'Maren has posted' }] });
+    await openAccounts(page);
+    const accounts = page.locator('page-core-login-sites ion-item');
+    await expect(accounts.filter({ hasText: 'Deniz Aydın' }).locator('ion-badge')).toHaveText('1');
+    await expect(accounts.filter({ hasText: 'Maren Holt' }).locator('ion-badge')).toHaveCount(0);
+    await page.getByText('Maren Holt').click();
+    await openMore(page);
+  });
+
+  const { notifications } = await readPhoneLog(page);
+  await test.step('it is tapped', async () => {
+    await onPhone(page, 'tapNotification', notifications[0]);
+    await expectDiscussionOf(page, 'Deniz Aydın');
+    await expect.poll(() => readPhoneLog(page)).toMatchObject({ badge: 0 });
+  });
+
+  await test.step('the app is closed, and one for the other account starts it', async () => {
+    await onPhone(page, 'startAppBy', ['openPush', aboutPost(page, 'teacher')]);
+    await expectDiscussionOf(page, 'Maren Holt');
+    await onPhone(page, 'startAppBy', ['tapNotification', notifications[0]]);
+    await expectDiscussionOf(page, 'Deniz Aydın');
+  });
+});
+
+/** As the site sends it. Sites know accounts by their own address and the user's name. */
+function aboutPost(page: Page, username: string): CorePushMessage {
+  const root = new URL('/site', page.url()).href;
+
+  return {
+    title: 'Maren has posted',
+    message: 'Bring a coat.',
+    additionalData: {
+      site: createHash('md5')
+        .update(root + username)
+        .digest('hex'),
+      notif: '1',
+      orvanecomponent: 'mod_forum',
+      name: 'posts',
+      courseid: '2',
+      contexturl: `${root}/mod/forum/discuss.php?d=10000`,
+    },
+  };
+}
+
+async function openAccounts(page: Page): Promise<void> {
+  await (await openMore(page)).getByText('Change site').click();
+}
+
+async function expectDiscussionOf(page: Page, fullName: string): Promise<void> {
+  await expect(page.locator(DISCUSSION)).toBeVisible();
+  await expect(await openMore(page)).toContainText(fullName);
+}

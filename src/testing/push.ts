@@ -1,0 +1,46 @@
+import { Observable, Subject, from } from 'rxjs';
+import type { CoreDevicePush, CorePushChannel, CorePushMessage, CorePushObject } from '@device/devices/push';
+
+/** A push service without a network: the test says what comes, and what the user opens. */
+export class TestPush implements CoreDevicePush {
+  /** What it was set up with, each time. */
+  readonly setups: { android?: object; ios?: object }[] = [];
+  private readonly messages = new Subject<CorePushMessage>();
+  /** Opened before anybody listened. */
+  private waiting: CorePushMessage[] = [];
+
+  constructor(public pushId = 'push-id') {}
+
+  init(options: { android?: object; ios?: object }): CorePushObject {
+    this.setups.push(options);
+    const events: Record<string, Observable<unknown>> = {
+      registration: from(Promise.resolve({ registrationId: this.pushId })),
+      notification: new Observable<CorePushMessage>(listener => {
+        const subscription = this.messages.subscribe(listener);
+        this.waiting.splice(0).forEach(message => listener.next(message));
+
+        return subscription;
+      }),
+      error: new Subject(),
+    };
+
+    return { on: (name: string) => events[name] } as unknown as CorePushObject;
+  }
+
+  async createChannel(_channel: CorePushChannel): Promise<void> {}
+
+  /** A message comes while the app is in use. */
+  arrive({ additionalData, ...message }: CorePushMessage): void {
+    this.messages.next({ ...message, additionalData: { ...additionalData, foreground: true } });
+  }
+
+  /** The user opens a message that has come while the app was not in use. */
+  open({ additionalData, ...message }: CorePushMessage): void {
+    const opened = { ...message, additionalData: { ...additionalData, foreground: false } };
+    if (this.messages.observed) {
+      this.messages.next(opened);
+    } else {
+      this.waiting.push(opened);
+    }
+  }
+}
