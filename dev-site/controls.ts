@@ -39,6 +39,8 @@ export interface Controls {
   fileRevision: number;
   /** Course modules that have changed since whenever they were downloaded. */
   changedModules: number[];
+  /** The plugins that extend the app, by their names in `school/plugins`; "all" stands for every one. */
+  plugins: string[];
 }
 
 export const GOOD_CONTROLS: Controls = {
@@ -58,6 +60,7 @@ export const GOOD_CONTROLS: Controls = {
   cutFilesAfter: 0,
   fileRevision: 1,
   changedModules: [],
+  plugins: [],
 };
 
 /** What the script "/dev/control" takes: settings to change, and things to do. */

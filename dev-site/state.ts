@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { Controls, GOOD_CONTROLS, Mail } from './controls';
 import { FileStore } from './files/store';
+import { installPlugins } from './functions/plugins';
 import { COURSES, SchoolCourse, SchoolModule } from './school/courses';
 import { CROWD, SchoolUser, USERS } from './school/people';
 
@@ -46,6 +47,7 @@ export class SiteState {
   control(controls: Partial<Controls>): void {
     Object.assign(this.controls, controls);
     this.files.revision = this.controls.fileRevision;
+    installPlugins(this);
   }
 
   /** A user has one token for each service until it is taken away. */

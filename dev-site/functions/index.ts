@@ -23,6 +23,7 @@ import { FORUM_FUNCTIONS } from './forum';
 import { GROUP_FUNCTIONS } from './groups';
 import { LOGIN_FUNCTIONS, PUBLIC_LOGIN_FUNCTIONS } from './login';
 import { PEOPLE_FUNCTIONS } from './people';
+import { PLUGIN_FUNCTIONS, isOfMissingPlugin } from './plugins';
 import { PUSH_FUNCTIONS } from './push';
 import { RESOURCE_FUNCTIONS } from './resources';
 import { EXTENDED_SERVICE, PUBLIC_SITE_FUNCTIONS, SITE_FUNCTIONS, describeSite } from './site';
@@ -54,6 +55,7 @@ const USER_FUNCTIONS: UserFunctions = {
   ...FORUM_FUNCTIONS,
   ...RESOURCE_FUNCTIONS,
   ...PUSH_FUNCTIONS,
+  ...PLUGIN_FUNCTIONS,
 };
 
 /** What the oldest release lacks. */
@@ -141,6 +143,12 @@ function listFunctions(context: UserCallContext): string[] {
     : names;
 }
 
-function isMissing(name: string, { state: { controls } }: CallContext): boolean {
-  return controls.without.includes(name) || (controls.oldRelease && NEWER_FUNCTIONS.includes(name));
+function isMissing(name: string, context: CallContext): boolean {
+  const { controls } = context.state;
+
+  return (
+    controls.without.includes(name) ||
+    (controls.oldRelease && NEWER_FUNCTIONS.includes(name)) ||
+    isOfMissingPlugin(name, context)
+  );
 }

@@ -169,7 +169,7 @@ export class CoreSitesProvider extends CoreMatchingSites {
 
   /** Removes a site with everything that the device keeps of it. */
   deleteSite(siteId: string): Promise<void> {
-    return this.turns.take(siteId, () => this.removeSite(siteId));
+    return this.restart.hold(this.turns.take(siteId, () => this.removeSite(siteId)));
   }
 
   /** Reads anew what the site tells of itself. Nothing changes when the site doesn't; gives its failure then. */

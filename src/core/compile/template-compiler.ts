@@ -34,6 +34,9 @@ const IMPORTS: ScreenParts = [
   CoreSearchComponentsModule,
 ];
 
+/** Tells the components apart: equal templates make different ones. */
+let lastId = 0;
+
 /** Makes a component of a class and a template. Fails when the template has errors. */
 export function compileComponent<T>(
   template: string,
@@ -44,7 +47,12 @@ export function compileComponent<T>(
   const component = class extends (componentClass as Type<any>) {} as Type<T> & { ɵcmp?: unknown };
 
   // Sites write HTML: a space between two elements separates words.
-  Component({ template, preserveWhitespaces: true, imports: [...IMPORTS, ...extraImports] })(component);
+  Component({
+    selector: `core-compiled-${++lastId}`,
+    template,
+    preserveWhitespaces: true,
+    imports: [...IMPORTS, ...extraImports],
+  })(component);
   // The compiler waits until somebody reads its result.
   void component.ɵcmp;
 

@@ -96,9 +96,10 @@ export abstract class CoreMatchingSites extends CoreStoredSites {
         if (!(await this.navigator().canLeaveAll())) {
           throw null;
         }
-        await this.logout();
+        await this.restart.hold(this.logout().then(() => this.setSiteLoggedOut(leftSiteId, true)));
+      } else {
+        await this.setSiteLoggedOut(leftSiteId, true);
       }
-      await this.setSiteLoggedOut(leftSiteId, true);
     }
     throw null;
   }

@@ -6,6 +6,7 @@ import { CoreConfigConstants } from '../../configconstants';
 import { CoreAppProvider } from '../app';
 import { CoreEventsProvider } from '../events';
 import { CoreLoggerProvider } from '../logger';
+import { CoreRestart } from '../restart';
 import type { CoreSitePublicConfig } from '../site-functions';
 import { CoreSitesFactoryProvider } from '../sites-factory';
 import { addressBelongsToSite, isSiteRootAddress, isSiteWithin } from '../utils/url/ownership';
@@ -20,6 +21,7 @@ export abstract class CoreStoredSites {
   protected readonly app = inject(CoreAppProvider);
   protected readonly events = inject(CoreEventsProvider);
   protected readonly factory = inject(CoreSitesFactoryProvider);
+  protected readonly restart = inject(CoreRestart);
   protected readonly store = inject(CoreSiteStore);
 
   protected readonly schemas = new CoreSiteSchemas(this.logger);

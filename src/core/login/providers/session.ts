@@ -10,6 +10,7 @@ import { CoreInitDelegate } from '@providers/init';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CorePageEntry } from '@providers/navigator';
 import { CoreSessionExpiredData, CoreSiteCheckResult, CoreSitesProvider } from '@providers/sites';
+import { CoreRestart } from '@providers/restart';
 import { CoreCustomURLSchemesProvider } from './urlschemes';
 import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -36,6 +37,7 @@ export class CoreLoginSessionProvider {
   private readonly init = inject(CoreInitDelegate);
   private readonly loginHelper = inject(CoreLoginHelperProvider);
   private readonly platform = inject(Platform);
+  private readonly restart = inject(CoreRestart);
   private readonly sites = inject(CoreSitesProvider);
   private readonly translate = inject(TranslateService);
   private readonly urlSchemes = inject(CoreCustomURLSchemesProvider);
@@ -65,7 +67,8 @@ export class CoreLoginSessionProvider {
     this.events.on(CoreEventsProvider.LOGIN, () => (this.siteInBrowser = undefined));
     this.events.on(CoreEventsProvider.LOGOUT, () => {
       this.siteInBrowser = undefined;
-      void this.loginHelper.goToLoginStart();
+      // With the pages of the site there is nothing left that the browser would ask about.
+      void this.restart.hold(this.loginHelper.goToLoginStart());
     });
 
     this.events.on(CoreEventsProvider.IAB_LOAD_START, (event: { url: string }) => this.pageLoads(event.url));

@@ -1,0 +1,31 @@
+import type { CoreWSFile } from '../../../src/providers/ws';
+import type {
+  CoreSitePluginsHandlerSchema,
+  CoreSitePluginsRestriction,
+} from '../../../src/core/siteplugins/site-functions';
+import type { UserCallContext, UserFunctions } from '../../call';
+import type { SchoolModule } from '../courses';
+
+/** A plugin that extends the app. The site has those that the controls name. */
+export interface SchoolPlugin {
+  component: string;
+  addon: string;
+  handlers: Record<string, CoreSitePluginsHandlerSchema>;
+  /** Language code to text key to text. */
+  lang?: Record<string, Record<string, string>>;
+  /** A style sheet, which comes with the first handler. */
+  styles?: string;
+  /** By method. */
+  contents?: Record<string, (args: Record<string, string>, context: UserCallContext) => SchoolPluginContent>;
+  functions?: UserFunctions;
+  /** Activities that a course has because of the plugin. */
+  modules?: { course: number; section: number; module: SchoolModule }[];
+}
+
+export interface SchoolPluginContent {
+  html?: string;
+  javascript?: string;
+  otherdata?: Record<string, unknown>;
+  files?: CoreWSFile[];
+  restrict?: CoreSitePluginsRestriction;
+}
