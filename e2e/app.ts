@@ -1,4 +1,4 @@
-import type { Locator, Page } from '@playwright/test';
+import { Locator, Page, expect } from '@playwright/test';
 
 /** What a person does with the app, by the words on its buttons. */
 export async function logIn(page: Page, username: string, password = username): Promise<void> {
@@ -10,6 +10,13 @@ export async function typeCredentials(page: Page, username: string, password = u
   await page.getByPlaceholder('Username').fill(username);
   await page.getByPlaceholder('Password').fill(password);
   await page.getByRole('button', { name: 'Log in', exact: true }).click();
+}
+
+/** Takes the connection away, once the app has all its files. */
+export async function goOffline(page: Page): Promise<void> {
+  // Their list is kept last.
+  await expect.poll(() => page.evaluate(async () => !!(await caches.match('app-files.json')))).toBe(true);
+  await page.context().setOffline(true);
 }
 
 /** Opens a course from the overview of the user's courses. */

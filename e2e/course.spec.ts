@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { logIn, openCourse, openMore } from './app';
+import { goOffline, logIn, openCourse, openMore } from './app';
 import { expect, test } from './fixtures';
 
 const SENT_WITH = 'core_completion_update_activity_completion_status_manually';
@@ -19,7 +19,7 @@ test('tick activities off, also without a connection', async ({ page, context, s
   await expect(quiz).not.toContainText('Not available unless');
   await expect(quiz.getByRole('button').first()).toBeVisible();
 
-  await context.setOffline(true);
+  await goOffline(page);
   await box('How osmosis works').click();
   await expect(row('How osmosis works')).toContainText('Not sent yet');
   await page.reload();
@@ -39,6 +39,9 @@ test('tick activities off, also without a connection', async ({ page, context, s
 test('each format shows its course in its own way', async ({ page }) => {
   await page.setViewportSize({ width: 1024, height: 768 });
   await logIn(page, 'student');
+  // Some of them haven't begun.
+  await page.locator('addon-block-myoverview ion-select').click();
+  await page.getByRole('radio', { name: /^All/ }).first().click();
   for (const [course, content] of [
     ['English, week by week', 'Week 2'],
     ['Safety in the laboratory', 'Safety quiz'],

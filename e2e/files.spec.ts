@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { logIn } from './app';
+import { goOffline, logIn } from './app';
 import { expect, test } from './fixtures';
 
 test.use({
@@ -39,9 +39,7 @@ test('a file is downloaded, opens offline, becomes outdated, and gives its space
   await expect(page.getByText('5266946 bytes on this device')).toBeVisible();
   await expectAccessible(page);
 
-  // The list of the app's own files is kept last.
-  await expect.poll(() => page.evaluate(async () => !!(await caches.match('app-files.json')))).toBe(true);
-  await context.setOffline(true);
+  await goOffline(page);
   await page.reload();
   await expect(page.getByLabel('Downloaded')).toHaveCount(3);
   const [window] = await Promise.all([page.waitForEvent('popup'), page.getByText('notes.txt').click()]);

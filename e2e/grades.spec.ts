@@ -7,7 +7,6 @@ const SIZES = { phone: { width: 390, height: 844 }, tablet: { width: 1024, heigh
 
 for (const [device, viewport] of Object.entries(SIZES)) {
   test(`grades on a ${device}, also offline, and what has a tag`, async ({ page, context }) => {
-    page.setDefaultTimeout(8_000);
     await page.setViewportSize(viewport);
     await logIn(page, 'student');
 

@@ -47,14 +47,14 @@ test('a browser login comes back by its return address, once', async ({ page, si
   await expect(tab.getByRole('alert')).toContainText('You are logged in');
   expect(tab.url()).not.toContain('token');
   await tab.close();
-  await expect(page.locator(MENU)).toContainText('Deniz Aydın');
+  await expectUser(page, 'Deniz Aydın');
 
   // Whoever has seen the address can't use it again, and harms nobody.
   await page.waitForTimeout(3000);
   await comeBackWith(page, address);
   await expect(page.getByRole('alertdialog')).toContainText('This login was not started by the app');
   await closeDialog(page);
-  await expect(page.locator(MENU)).toContainText('Deniz Aydın');
+  await expectUser(page, 'Deniz Aydın');
 });
 
 test('an expired session leaves what was typed on the open page', async ({ page, site }) => {
@@ -162,16 +162,16 @@ test('two accounts are stored, switched and deleted', async ({ page }) => {
   await (await openMore(page)).getByText('Change site').click();
   await page.getByRole('button', { name: 'Add' }).click();
   await typeCredentials(page, 'teacher');
-  await expect(page.locator(MENU)).toContainText('Maren Holt');
+  await expectUser(page, 'Maren Holt');
 
   await (await openMore(page)).getByText('Change site').click();
   await expectAccessible(page);
   await page.getByText('Deniz Aydın').click();
-  await expect(page.locator(MENU)).toContainText('Deniz Aydın');
+  await expectUser(page, 'Deniz Aydın');
 
   // The account is still open after a restart.
   await page.reload();
-  await expect(page.locator(MENU)).toContainText('Deniz Aydın');
+  await expectUser(page, 'Deniz Aydın');
 
   await (await openMore(page)).getByText('Change site').click();
   await page.getByRole('button', { name: 'Delete' }).click();
@@ -206,7 +206,7 @@ test('a site that wants a new password gets it before the user goes on', async (
 
   site.control({ refuse: {} });
   await page.getByRole('button', { name: 'Continue' }).click();
-  await expect(page.locator(MENU)).toContainText('Deniz Aydın');
+  await expectUser(page, 'Deniz Aydın');
 });
 
 test('a site policy is agreed to, or the site left', async ({ page, site }) => {
@@ -220,7 +220,7 @@ test('a site policy is agreed to, or the site left', async ({ page, site }) => {
   site.control({ refuse: {} });
   await page.getByRole('button', { name: 'I understand and agree' }).click();
   await expect(page.getByText('I understand and agree')).toBeHidden();
-  await expect(page.locator(MENU)).toContainText('Deniz Aydın');
+  await expectUser(page, 'Deniz Aydın');
   expect(site.calls).toContain('core_user_agree_site_policy');
 
   // Whoever reads for so long that the session ends logs in again first.
@@ -294,7 +294,7 @@ test('a new account needs an age, a security question and a confirmation', async
   await closeDialog(page);
   await page.request.get(site.mails[0].link);
   await typeCredentials(page, 'mira', 'mira2026');
-  await expect(page.locator(MENU)).toContainText('Mira Lund');
+  await expectUser(page, 'Mira Lund');
 });
 
 test('an account whose creation went unanswered is recognised when it is sent again', async ({
@@ -324,6 +324,11 @@ test('people below the age of consent learn whom to ask, also on a bad line', as
   await expect(page.getByText('help@pelmar.varnholt.example')).toBeVisible();
   await expectAccessible(page);
 });
+
+/** The page of the last tab tells whose account is open. */
+async function expectUser(page: Page, name: string): Promise<void> {
+  await expect(await openMore(page)).toContainText(name);
+}
 
 async function closeDialog(page: Page): Promise<void> {
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK', exact: true }).click();

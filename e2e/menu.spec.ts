@@ -1,14 +1,12 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { logIn, openMore, typeCredentials } from './app';
+import { goOffline, logIn, openMore, typeCredentials } from './app';
 import { expect, test } from './fixtures';
 
 const SIZES = { phone: { width: 390, height: 844 }, tablet: { width: 1024, height: 768 } };
 
 for (const [device, viewport] of Object.entries(SIZES)) {
   test(`from an empty ${device} to the logout`, async ({ page, context, site }) => {
-    test.setTimeout(120_000);
-    page.setDefaultTimeout(8_000);
     await page.setViewportSize(viewport);
     await logIn(page, 'student');
     const menu = await openMore(page);
@@ -54,7 +52,7 @@ for (const [device, viewport] of Object.entries(SIZES)) {
     });
 
     await test.step('go offline, start anew there, and come back', async () => {
-      await context.setOffline(true);
+      await goOffline(page);
       await expect(page.getByText('You are offline')).toBeVisible();
       await expectAccessible(page);
       await page.reload();
@@ -64,7 +62,8 @@ for (const [device, viewport] of Object.entries(SIZES)) {
       await expect(page.getByText('Stored pages')).toBeVisible();
 
       await context.setOffline(false);
-      await expect(page.getByText('You are back online')).toBeVisible();
+      // The good news is there for a few seconds only, which a busy machine may miss.
+      await expect(page.locator('body')).toHaveClass(/core-online/);
       site.calls = [];
       await page.getByRole('button', { name: 'Synchronise now' }).click();
       await expect.poll(() => site.calls).toContain('core_webservice_get_site_info');

@@ -19,6 +19,8 @@ test.describe('on an Android phone', () => {
     await expect(page.getByText('Text size')).toBeHidden();
     await goBack();
     await expect(page.locator('page-core-app-settings')).toHaveCount(0);
+    await goBack();
+    await expect(menu).toBeHidden();
     expect(await readPhoneLog(page)).toMatchObject({ closed: 0 });
     await goBack();
     await expect.poll(() => readPhoneLog(page)).toMatchObject({ closed: 1 });

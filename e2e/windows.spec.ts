@@ -102,6 +102,8 @@ test("the browser's way back closes what is open, and leaves the app only from i
   await expect(page.locator('page-core-app-settings')).toHaveCount(0);
   await expect(menu).toBeVisible();
   await page.goBack();
+  await expect(menu).toBeHidden();
+  await page.goBack();
   await expect(page).toHaveURL(/not-the-app/);
 });
 

@@ -385,7 +385,7 @@ it('without a current site there are harmless answers', async () => {
     sites.isLoggedIn(),
     sites.wsAvailableInCurrentSite('any'),
   ]).toEqual(['', 1, 0, false, false]);
-  await expect(sites.getSite()).rejects.toBeNull();
+  await expect(sites.getSite()).rejects.toEqual({ coreCanceled: true });
 });
 
 it('reading strategies become options of a request', () => {

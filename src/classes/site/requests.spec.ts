@@ -248,7 +248,7 @@ it.each([
   if (usesStored) {
     expect(await site.read('get_thing', { id: 1 })).toEqual(answer);
   } else {
-    await expect(site.read('get_thing', { id: 1 })).rejects.toEqual({ errorcode, message });
+    await expect(site.read('get_thing', { id: 1 })).rejects.toMatchObject({ errorcode, message });
   }
   expect(server.events.map(({ name }) => name)).toEqual([event]);
 });

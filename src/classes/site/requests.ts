@@ -16,7 +16,7 @@ import { CoreSiteCache } from './cache';
 import { CoreSiteRequestPreSets } from './presets';
 import { CoreSiteCall, CoreSiteRequestQueue } from './queue';
 
-type Failure = Partial<CoreWSServerError> & CoreWSFakeError;
+type Failure = Partial<CoreWSServerError> & CoreWSFakeError & { isToldElsewhere?: boolean };
 
 interface LoginProblem {
   event: string;
@@ -24,6 +24,8 @@ interface LoginProblem {
   message: string;
   /** Whether a stored answer is no help either. */
   isFinal?: boolean;
+  /** Whether nothing else on screen tells the user of it. */
+  isOnlyTold?: boolean;
 }
 
 const SESSION_EXPIRED: LoginProblem = {
@@ -33,7 +35,10 @@ const SESSION_EXPIRED: LoginProblem = {
 
 /** Refusals that mean that something about the user's login has to be settled first. */
 const LOGIN_PROBLEMS = new Map<string | undefined, LoginProblem>([
-  ['userdeleted', { event: CoreEventsProvider.USER_DELETED, message: 'core.userdeleted', isFinal: true }],
+  [
+    'userdeleted',
+    { event: CoreEventsProvider.USER_DELETED, message: 'core.userdeleted', isFinal: true, isOnlyTold: true },
+  ],
   [
     'forcepasswordchangenotice',
     { event: CoreEventsProvider.PASSWORD_CHANGE_FORCED, message: 'core.forcepasswordchangenotice' },
@@ -216,6 +221,7 @@ export class CoreSiteRequests {
       // A failed attempt at a new login says nothing of the sessions that there are.
       if (this.site.id) {
         this.events.trigger(problem.event, eventData, this.site.id);
+        error.isToldElsewhere = !problem.isOnlyTold;
       }
       error.message = this.translate.instant(problem.message);
       if (problem.isFinal) {

@@ -76,12 +76,16 @@ export class AppFiles {
   }
 
   private async keep(cache: Cache, url: string): Promise<void> {
-    if (!isLasting(url)) {
-      await cache.add(new Request(url, { cache: 'no-cache' }));
-    } else if (!(await cache.match(url))) {
-      // The browser has just loaded many of them.
-      await cache.add(new Request(url, { cache: 'force-cache' }));
+    if (isLasting(url) && (await cache.match(url))) {
+      return;
     }
+    // The browser has just loaded many of the lasting ones.
+    const answer = await fetch(url, { cache: isLasting(url) ? 'force-cache' : 'no-cache' });
+    if (!answer.ok) {
+      throw new Error(`The site of the app answers ${answer.status} for ${url}`);
+    }
+    // Everybody who looks into the cache waits while something is put there, so it must have arrived.
+    await cache.put(url, new Response(await answer.blob(), answer));
   }
 
   private async find(request: Request): Promise<Response | undefined> {

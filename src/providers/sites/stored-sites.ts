@@ -9,6 +9,7 @@ import { CoreLoggerProvider } from '../logger';
 import { CoreRestart } from '../restart';
 import type { CoreSitePublicConfig } from '../site-functions';
 import { CoreSitesFactoryProvider } from '../sites-factory';
+import type { CoreCanceledError } from '../utils/dom/dialogs';
 import { addressBelongsToSite, isSiteRootAddress, isSiteWithin } from '../utils/url/ownership';
 import { CoreSiteSchemas } from './schemas';
 import { CoreSiteStore, CoreStoredSite } from './store';
@@ -43,8 +44,8 @@ export abstract class CoreStoredSites {
       return site;
     }
     if (!siteId) {
-      // Callers show a text of their own.
-      throw null;
+      // Whoever asks has left the site that they stood on: there is nothing to tell them.
+      throw { coreCanceled: true } satisfies CoreCanceledError;
     }
     this.loadingSites[siteId] ??= this.makeStoredSite(siteId).finally(() => delete this.loadingSites[siteId]);
 

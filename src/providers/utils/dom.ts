@@ -174,7 +174,8 @@ export class CoreDomUtilsProvider {
     needsTranslate?: boolean,
     autocloseTime?: number,
   ): Promise<CoreAlert | null | undefined> {
-    if (error?.coreCanceled) {
+    // A login that has ended opens a page of its own, and all that the open pages ask for fails at once.
+    if (error?.coreCanceled || error?.isToldElsewhere) {
       return undefined;
     }
 
