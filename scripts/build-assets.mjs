@@ -19,6 +19,7 @@ export async function buildAssets() {
     buildWorkers(),
     cp('node_modules/ionicons/dist/svg', `${OUT}/assets/icons`, { recursive: true }),
     writeIconFont(),
+    writeFormulaStyles(),
     writeTexts(),
     writeMimeTables(),
     writeLicenses(),
@@ -57,6 +58,21 @@ async function writeIconFont() {
       .replaceAll('../webfonts', 'webfonts')
       // These are colours too ("fa fa-check fa-info"): as an icon's name they give way to any other.
       .replace(/(?:\.fa)?\.fa-(?:info|medium|warning)(?=[,{])/g, ':where($&)'),
+  );
+}
+
+/** With the one kind of fonts that every web view of today reads. */
+async function writeFormulaStyles() {
+  const folder = 'node_modules/katex/dist';
+  const styles = await readFile(`${folder}/katex-swap.min.css`, 'utf8');
+
+  await cp(`${folder}/fonts`, `${OUT}/assets/formulas/fonts`, {
+    recursive: true,
+    filter: file => !/\.(?:ttf|woff)$/.test(file),
+  });
+  await writeFile(
+    `${OUT}/assets/formulas/formulas.css`,
+    styles.replace(/,url\([^)]*\.(?:ttf|woff)\) format\("\w+"\)/g, ''),
   );
 }
 

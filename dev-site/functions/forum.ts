@@ -37,7 +37,7 @@ import {
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
 import { draftFolder } from '../files/store';
 import type { SchoolCourse } from '../school/courses';
-import { SchoolDiscussion, SchoolForum, SchoolPost, makeForum } from '../school/forums';
+import { SITE_ADDRESS, SchoolDiscussion, SchoolForum, SchoolPost, makeForum } from '../school/forums';
 import { TEACHERS } from '../school/people';
 import { TAGS } from '../school/tags';
 import { SiteState, featureState } from '../state';
@@ -267,7 +267,7 @@ function describePost(
     parent: post.parent,
     children: [],
     subject: post.subject,
-    message: post.message,
+    message: post.message.replaceAll(SITE_ADDRESS, root),
     messageformat: 1,
     messagetrust: 0,
     attachments: post.files.map(path => state.files.describe(path, root)),

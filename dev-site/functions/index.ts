@@ -19,6 +19,7 @@ import { COURSE_FUNCTIONS } from './courses';
 import { GRADE_FUNCTIONS } from './grades';
 import { DASHBOARD_FUNCTIONS } from './dashboard';
 import { ENROLMENT_FUNCTIONS } from './enrolment';
+import { FILTER_FUNCTIONS } from './filters';
 import { FORUM_FUNCTIONS } from './forum';
 import { GROUP_FUNCTIONS } from './groups';
 import { LOGIN_FUNCTIONS, PUBLIC_LOGIN_FUNCTIONS } from './login';
@@ -53,6 +54,7 @@ const USER_FUNCTIONS: UserFunctions = {
   ...ENROLMENT_FUNCTIONS,
   ...PEOPLE_FUNCTIONS,
   ...FORUM_FUNCTIONS,
+  ...FILTER_FUNCTIONS,
   ...RESOURCE_FUNCTIONS,
   ...PUSH_FUNCTIONS,
   ...PLUGIN_FUNCTIONS,

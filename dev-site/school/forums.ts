@@ -38,6 +38,9 @@ export interface SchoolPost {
   tags?: string[];
 }
 
+/** Stands for the site's own address in what people have written. */
+export const SITE_ADDRESS = '@@SITE@@';
+
 const TEACHER = 4;
 const HOUR = 3600;
 
@@ -102,6 +105,15 @@ const QUESTIONS = [
   'Room of the second laboratory afternoon',
 ];
 
+/** All that filters work on. */
+const OSMOSIS = `The pressure \\(\\Pi\\) follows from the concentration \\(c\\) of the salt:</p>
+  <p>\\[ \\Pi = i \\cdot c \\cdot R \\cdot T \\]</p>
+  <p>Salt falls apart as \\(\\ce{NaCl -> Na+ + Cl-}\\), so \\(i = 2\\). Read
+    <a href="${SITE_ADDRESS}/mod/page/view.php?id=107">How osmosis works</a> first, and write to
+    <a href="&#109;ailto:&#116;eacher@varnholt.example">t&#101;acher@varnholt.example</a> if you are stuck.</p>
+  <p><video class="video-js" id="osmosis" controls data-setup-lazy='{"techOrder": ["youtube"],
+    "sources": [{"type": "video/youtube", "src": "https://www.youtube.com/watch?v=osmosis1234"}]}'></video>`;
+
 const TALKS: Record<number, Talk[]> = {
   11: [{ subject: 'Welcome to the new year', posts: [{ by: TEACHER, text: 'Lessons begin on Monday.' }] }],
   100: [
@@ -116,6 +128,7 @@ const TALKS: Record<number, Talk[]> = {
         },
       ],
     },
+    { subject: 'How strong is osmosis?', posts: [{ by: TEACHER, text: OSMOSIS }] },
   ],
   104: [
     {

@@ -2,12 +2,14 @@ import { Type } from '@angular/core';
 import { AddonBlocksModule } from '@addon/block/block-addons.module';
 import { AddonMessageOutputAirnotifierModule } from '@addon/messageoutput/airnotifier/airnotifier.module';
 import { AddonMessageOutputModule } from '@addon/messageoutput/messageoutput.module';
+import { AddonFilterModule } from '@addon/filter/filter.module';
 import { AddonModFolderModule } from '@addon/mod/folder/folder.module';
 import { AddonModForumModule } from '@addon/mod/forum/forum.module';
 import { AddonModLabelModule } from '@addon/mod/label/label.module';
 import { AddonModLtiModule } from '@addon/mod/lti/lti.module';
 import { AddonModUrlModule } from '@addon/mod/url/url.module';
 import { AddonStorageManagerModule } from '@addon/storagemanager/storagemanager.module';
+import { CoreEditorModule } from '@core/editor/editor.module';
 import { CoreFileUploaderModule } from '@core/fileuploader/fileuploader.module';
 import { CoreGradesModule } from '@core/grades/grades.module';
 import { CorePushNotificationsModule } from '@core/pushnotifications/pushnotifications.module';
@@ -34,6 +36,7 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   CorePushNotificationsModule,
   CoreTagModule,
   CoreSearchModule,
+  CoreEditorModule,
   AddonUserProfileFieldModule,
   AddonBlocksModule,
   AddonModFolderModule,
@@ -44,4 +47,5 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   AddonMessageOutputModule,
   AddonMessageOutputAirnotifierModule,
   AddonStorageManagerModule,
+  AddonFilterModule,
 ];

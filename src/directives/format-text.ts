@@ -22,6 +22,7 @@ import { CoreFilterHelperProvider } from '@core/filter/providers/helper';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
+import { promiseFails, timeoutPromise } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { makeButton } from '@providers/utils/dom/elements';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -34,10 +35,15 @@ import { ContentTreatment } from './format-text/treatment';
 /** A click on these has a purpose of its own. */
 const BUSY = 'audio, button, input, label, select, summary, textarea, video';
 
+/** How long a text waits for its filters, in milliseconds. */
+const FILTERS_PATIENCE = 1000;
+const HAS_FIELDS = /<(?:input|select|textarea)\b/i;
+
 export interface CoreFormattedContents {
+  text: string;
   /** Holds the treated text, outside the page. */
   div: HTMLElement;
-  filters: CoreFilterRecord[];
+  filters: readonly CoreFilterRecord[];
   options: CoreFilterFormatTextOptions;
   siteId: string;
 }
@@ -182,21 +188,15 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
       return;
     }
 
-    const { div, filters, options, siteId } = await this.formatContents();
+    const contents = this.formatContents();
+    const shownText = await this.showWhileFiltering(contents, render);
+    const { text, div, filters, options, siteId } = await contents;
     if (render !== this.lastRender) {
       return;
     }
-
-    this.element.classList.add('core-disable-media-adapt');
-    this.element.replaceChildren();
-    const isMeasured = this.maxHeight > 0 && div.childNodes.length > 0;
-    this.domUtils.moveChildren(div, this.element);
-    if (isMeasured) {
-      this.calculateHeight();
-      this.listenToLoading();
+    if (text !== shownText) {
+      this.showContents(div);
     }
-    this.addMagnifyingGlasses();
-
     if (options.filter) {
       void this.filterDelegate
         .handleHtml(
@@ -211,12 +211,10 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
         )
         .catch(() => undefined);
     }
-    this.element.classList.remove('core-disable-media-adapt');
-    this.finishRender();
   }
 
   /** Prepares the text outside the page. Never fails: without its filters the text is shown as it came. */
-  async formatContents(): Promise<CoreFormattedContents> {
+  async formatContents(filter = this.filter !== false): Promise<CoreFormattedContents> {
     const siteId = this.siteId || this.sites.getCurrentSiteId();
     const options: CoreFilterFormatTextOptions = {
       clean: this.clean,
@@ -225,13 +223,13 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
       courseId: this.courseId,
       wsNotFiltered: this.wsNotFiltered,
       contextLevel: this.contextLevel,
-      filter: this.filter !== false && !!this.contextLevel,
+      filter: filter && !!this.contextLevel,
     };
     const { text, filters } = await this.applyFilters(this.text ?? '', options, siteId);
     const div = cleanToElement(text);
     this.treatment.treat(div, this);
 
-    return { div, filters, options, siteId };
+    return { text, div, filters, options, siteId };
   }
 
   calculateHeight(): void {
@@ -268,6 +266,41 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
     this.afterRender.emit();
   }
 
+  /** Shows a text as it came when its filters are long in coming. Answers with what it shows. */
+  private async showWhileFiltering(
+    contents: Promise<CoreFormattedContents>,
+    render: number,
+  ): Promise<string | undefined> {
+    const isSlow = await promiseFails(timeoutPromise(contents, FILTERS_PATIENCE));
+    // Answers that are typed into a text must not go when it is shown anew.
+    if (!isSlow || HAS_FIELDS.test(this.text ?? '') || render !== this.lastRender) {
+      return undefined;
+    }
+    const { text, div } = await this.formatContents(false);
+    if (render === this.lastRender) {
+      this.showContents(div);
+    }
+
+    return text;
+  }
+
+  private showContents(div: HTMLElement): void {
+    this.hideShowMore();
+    this.element.classList.add('core-disable-media-adapt');
+    // What filters have put into the text before.
+    this.viewContainerRef.clear();
+    this.element.replaceChildren();
+    const isMeasured = this.maxHeight > 0 && div.childNodes.length > 0;
+    this.domUtils.moveChildren(div, this.element);
+    if (isMeasured) {
+      this.calculateHeight();
+      this.listenToLoading();
+    }
+    this.addMagnifyingGlasses();
+    this.element.classList.remove('core-disable-media-adapt');
+    this.finishRender();
+  }
+
   private isMeantOtherwise(event: Event): boolean {
     // Keys make clicks without a count.
     const hasSelectedText = (event as UIEvent).detail > 0 && getSelection()?.type === 'Range';
@@ -279,7 +312,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
     text: string,
     options: CoreFilterFormatTextOptions,
     siteId: string,
-  ): Promise<{ text: string; filters: CoreFilterRecord[] }> {
+  ): Promise<{ text: string; filters: readonly CoreFilterRecord[] }> {
     if (options.filter) {
       try {
         return await this.filterHelper.getFiltersAndFormatText(

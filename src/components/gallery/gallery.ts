@@ -11,6 +11,7 @@ import { CoreInitDelegate } from '@providers/init';
 import { CompiledSection } from './compiled';
 import { ContentSection } from './content';
 import { CourseSection } from './course';
+import { EditorSection } from './editor';
 import { FilesSection } from './files';
 import { FormsSection } from './forms';
 import { LayoutSection } from './layout';
@@ -34,6 +35,7 @@ const SECTIONS: Record<string, Type<unknown>> = {
   files: FilesSection,
   transfers: TransfersSection,
   forms: FormsSection,
+  editor: EditorSection,
   compiled: CompiledSection,
   lists: ListsSection,
 };

@@ -76,7 +76,10 @@ export class ContentTreatment {
     }
   }
 
-  addExternalContent(element: Element, owner: TextOwner): CoreExternalContentDirective {
+  addExternalContent(
+    element: Element,
+    owner: Pick<TextOwner, 'siteId' | 'component' | 'componentId'>,
+  ): CoreExternalContentDirective {
     const address = (name: string): string | undefined => element.getAttribute(name) ?? undefined;
     const directive = this.createOn(CoreExternalContentDirective, element);
     directive.component = owner.component;

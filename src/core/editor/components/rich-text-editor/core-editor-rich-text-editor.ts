@@ -2,50 +2,49 @@ import {
   Component,
   ElementRef,
   EventEmitter,
+  Injector,
   Input,
+  NgZone,
+  OnChanges,
   OnDestroy,
   OnInit,
   Output,
+  SimpleChanges,
   ViewChild,
   inject,
 } from '@angular/core';
 import type { FormControl } from '@angular/forms';
-import { TranslatePipe } from '@ngx-translate/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
 import { CoreIconComponent } from '@components/icon/icon';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { cleanHtml } from '@providers/utils/text/clean';
+import { ContentTreatment } from '@directives/format-text/treatment';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
+import { promiseWorks } from '@providers/utils/async';
+import { CoreDomUtilsProvider, CoreFormActionData } from '@providers/utils/dom';
+import { parseInert } from '@providers/utils/text/html';
 import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
+import { CoreEditorOfflineProvider } from '../../providers/editor-offline';
+import { CoreEditorToolbarComponent } from '../toolbar/toolbar';
+import { CoreEditorStyle, CoreEditorTool, HIDE, TOGGLE } from '../toolbar/tools';
+import { fillEditor, isBlank, readEditor } from './content';
+import { EditorDraft, EditorField } from './draft';
+import { cleanPasted } from './paste';
 
-interface Tool {
-  /** Translation key. */
-  title: string;
-  icon: string;
-  /** The browser's command, and the value that it takes. */
-  command: string;
-  value?: string;
-}
+/** How long the editor tells what it has done, in milliseconds. */
+const MESSAGE_TIME = 5000;
 
-const TOOLS: Tool[] = [
-  { title: 'core.editor.bold', icon: 'fa-bold', command: 'bold' },
-  { title: 'core.editor.italic', icon: 'fa-italic', command: 'italic' },
-  { title: 'core.editor.underline', icon: 'fa-underline', command: 'underline' },
-  { title: 'core.editor.strike', icon: 'fa-strikethrough', command: 'strikethrough' },
-  { title: 'core.editor.p', icon: 'fa-paragraph', command: 'formatBlock', value: '<p>' },
-  { title: 'core.editor.h3', icon: 'fa-header', command: 'formatBlock', value: '<h3>' },
-  { title: 'core.editor.unorderedlist', icon: 'fa-list-ul', command: 'insertUnorderedList' },
-  { title: 'core.editor.orderedlist', icon: 'fa-list-ol', command: 'insertOrderedList' },
-  { title: 'core.editor.clear', icon: 'fa-eraser', command: 'removeFormat' },
-];
-
-/** The field for a text with formats. Its value is HTML. */
+/** The field for a text with formats. Its value is HTML. What is typed is kept on the device until its form has ended. */
 @Component({
   selector: 'core-rich-text-editor',
   templateUrl: './core-editor-rich-text-editor.html',
   styleUrl: './core-editor-rich-text-editor.scss',
-  imports: [CoreIconComponent, TranslatePipe],
+  imports: [CoreEditorToolbarComponent, CoreIconComponent, TranslatePipe],
+  host: { '(focusin)': 'showToolbar()', '(focusout)': 'leave($event)' },
 })
-export class CoreEditorRichTextEditorComponent implements OnInit, OnDestroy {
+export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnDestroy {
   @Input({ required: true }) control!: FormControl<string | null>;
   @Input() placeholder = '';
   /** The accessible name; the placeholder when absent. */
@@ -63,65 +62,354 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnDestroy {
 
   @Output() readonly contentChanged = new EventEmitter<string | null>();
 
-  protected readonly tools = TOOLS;
-  protected rteEnabled = false;
+  readonly isPhone: boolean;
+  rteEnabled = true;
+  toolbarHidden: boolean;
+  toolbarStyles: Partial<Record<CoreEditorStyle, boolean>> = {};
+  /** Translation key. */
+  infoMessage?: string;
+  protected showsPlaceholder = true;
 
   @ViewChild('editor', { static: true }) private readonly editor!: ElementRef<HTMLElement>;
   @ViewChild('textarea', { static: true }) private readonly textarea!: ElementRef<HTMLTextAreaElement>;
+  private readonly element: HTMLElement = inject(ElementRef).nativeElement;
   private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly logger = inject(CoreLoggerProvider).getInstance('CoreEditorRichTextEditorComponent');
+  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly store = inject(CoreEditorOfflineProvider);
+  private readonly translate = inject(TranslateService);
+  private readonly treatment = new ContentTreatment(inject(Injector));
+  private readonly zone = inject(NgZone);
+
+  /** What the control holds. */
+  private value = '';
+  private draft?: EditorDraft;
+  /** Names the field of the draft. */
+  private draftKey?: string;
   private subscription?: Subscription;
+  private resetObs?: CoreEventObserver;
+  private hideMessageTimeout?: ReturnType<typeof setTimeout>;
+  private readonly listeners = new AbortController();
+  private readonly sizes = new ResizeObserver(() => this.maximizeEditorSize());
+  /** Where the selection was when the editor lost the focus. */
+  private selection?: Range;
+
+  constructor() {
+    const app = inject(CoreAppProvider);
+    this.isPhone = app.isMobile() && !app.isWide();
+    this.toolbarHidden = this.isPhone;
+  }
+
+  ngOnChanges({ control }: SimpleChanges<CoreEditorRichTextEditorComponent>): void {
+    const isOtherField = this.openDraft();
+    if (control) {
+      this.subscription?.unsubscribe();
+      this.subscription = this.control.valueChanges.subscribe(value => this.receive(value));
+    }
+    if (control || isOtherField) {
+      this.receive(this.control.value, true);
+    }
+  }
 
   async ngOnInit(): Promise<void> {
-    this.show(this.control.value);
-    this.subscription = this.control.valueChanges.subscribe(value => this.show(value));
+    // Firefox and old habits of browsers: a new line begins a new paragraph.
+    document.execCommand('defaultParagraphSeparator', false, 'p');
+    const { signal } = this.listeners;
+    this.zone.runOutsideAngular(() => {
+      // The caret moves all the time, and few of its moves change a button.
+      document.addEventListener('selectionchange', () => this.updateToolbarStyles(), { signal });
+    });
+    const save = (): void => void this.draft?.save();
+    window.addEventListener('pagehide', save, { signal });
+    // Phones may end an app that is in the background without telling it.
+    document.addEventListener('visibilitychange', save, { signal });
+    this.resetObs = this.events.on<CoreFormActionData>(CoreEventsProvider.FORM_ACTION, ({ form }) => {
+      if (form.contains(this.element)) {
+        void this.draft?.end(this.value).catch(error => this.logger.error('A draft stays', error));
+      }
+    });
+    const content = this.element.closest('ion-content');
+    if (content) {
+      this.sizes.observe(content);
+    }
+
     this.rteEnabled = await this.domUtils.isRichTextEditorEnabled();
   }
 
   ngOnDestroy(): void {
+    void this.draft?.save();
     this.subscription?.unsubscribe();
+    this.resetObs?.off();
+    this.listeners.abort();
+    this.sizes.disconnect();
+    clearTimeout(this.hideMessageTimeout);
+  }
+
+  /** Whether what is typed is kept until it is sent. */
+  shouldAutoSaveDrafts(): boolean {
+    const { contextLevel, contextInstanceId, elementId } = this;
+
+    return (
+      !!this.siteId && this.autoSave && ![contextLevel, contextInstanceId, elementId].includes(undefined)
+    );
   }
 
   /** Takes over what was typed. */
   onChange(): void {
     const { nativeElement: editor } = this.editor;
     const { nativeElement: textarea } = this.textarea;
-    const isBlank = !(this.rteEnabled ? editor.textContent : textarea.value)?.trim();
-    const value = this.rteEnabled ? editor.innerHTML : textarea.value;
-    if (isBlank && this.rteEnabled) {
-      // What is left of an emptied text would hide the placeholder.
-      editor.replaceChildren();
-    }
+    const html = this.rteEnabled ? readEditor(editor) : textarea.value;
+    const value = isBlank(this.rteEnabled ? editor : parseInert(html).content) ? '' : html;
     if (this.rteEnabled) {
-      textarea.value = isBlank ? '' : value;
+      textarea.value = value;
     }
-    this.control.setValue(isBlank ? '' : value, { emitEvent: false });
+    this.updatePlaceholder();
+    this.publish(value);
+    this.draft?.change(value);
+  }
+
+  clearText(): void {
+    this.show('');
+    this.publish('');
+    this.draft?.change('');
+  }
+
+  /** Shows the text with its formats, or as HTML. */
+  toggleEditor(event?: Event): void {
+    event?.preventDefault();
+    if (!this.rteEnabled) {
+      this.show(this.value);
+    }
+    this.rteEnabled = !this.rteEnabled;
+    setTimeout(() => this.focusRTE());
+  }
+
+  focusRTE(): void {
+    (this.rteEnabled ? this.editor : this.textarea).nativeElement.focus();
+  }
+
+  showToolbar(): void {
+    this.toolbarHidden = false;
+  }
+
+  hideToolbar(): void {
+    this.toolbarHidden = this.isPhone;
+  }
+
+  /** @param parameters "block" when the command is the name of a block. */
+  buttonAction(event: Event, command: string, parameters?: string): void {
+    event.preventDefault();
+    event.stopPropagation();
+    if (!command) {
+      return;
+    }
+    this.returnToSelection();
+    if (parameters === 'block') {
+      document.execCommand('formatBlock', false, `<${command}>`);
+    } else {
+      document.execCommand(command);
+    }
+    this.updateToolbarStyles();
+  }
+
+  updateToolbarStyles(): void {
+    const { nativeElement: editor } = this.editor;
+    const selection = getSelection();
+    if (!selection?.rangeCount || !editor.contains(selection.anchorNode)) {
+      return;
+    }
+    this.selection = selection.getRangeAt(0);
+    const styles = readStyles();
+    if (JSON.stringify(styles) !== JSON.stringify(this.toolbarStyles)) {
+      this.zone.run(() => (this.toolbarStyles = styles));
+    }
+  }
+
+  /** Makes the field as high as the page has room for. */
+  maximizeEditorSize(): void {
+    const content = this.element.closest('ion-content');
+    const { nativeElement: editor } = this.rteEnabled ? this.editor : this.textarea;
+    if (content?.clientHeight) {
+      const free = content.clientHeight - this.getSurroundingHeight(editor);
+      this.element.style.setProperty('--free-height', `${Math.max(0, Math.floor(free))}px`);
+    }
+  }
+
+  /** The height of everything that stands on the page with an element. */
+  getSurroundingHeight(element: Element): number {
+    let height = 0;
+    let inner = element;
+    while (inner.parentElement && inner.parentElement.localName !== 'ion-content') {
+      if (inner.localName !== 'core-loading') {
+        for (const sibling of inner.parentElement.children) {
+          height += sibling === inner ? 0 : this.domUtils.getElementHeight(sibling, false, true, true);
+        }
+      }
+      inner = inner.parentElement;
+    }
+
+    return height;
+  }
+
+  protected runTool({ event, tool }: { event: Event; tool: CoreEditorTool }): void {
+    if (tool.command === TOGGLE) {
+      this.toggleEditor(event);
+    } else if (tool.command === HIDE) {
+      this.hideToolbar();
+    } else {
+      this.buttonAction(event, tool.command, tool.parameters);
+    }
+  }
+
+  protected leave({ relatedTarget }: FocusEvent): void {
+    if (!this.element.contains(relatedTarget as Node | null)) {
+      this.hideToolbar();
+    }
+  }
+
+  protected paste(event: ClipboardEvent): void {
+    this.insertClean(event, event.clipboardData);
+  }
+
+  /** Texts are dragged into the editor too. */
+  protected drop(event: InputEvent): void {
+    if (event.inputType === 'insertFromDrop') {
+      this.insertClean(event, event.dataTransfer);
+    }
+  }
+
+  /** Plain text is left to the browser. */
+  private insertClean(event: Event, data: DataTransfer | null): void {
+    const html = data?.getData('text/html');
+    if (html) {
+      event.preventDefault();
+      document.execCommand('insertHTML', false, cleanPasted(html));
+    } else if (data?.files.length) {
+      // The browser would show a picture that the site never gets.
+      event.preventDefault();
+    }
+  }
+
+  /** Shows a text that the page has put into its control. */
+  private receive(value: string | null, isNew = false): void {
+    const text = value ?? '';
+    if (isNew || text !== this.value) {
+      this.value = text;
+      this.show(text);
+      void this.recoverDraft();
+    }
+  }
+
+  private show(html: string): void {
+    this.textarea.nativeElement.value = html;
+    const { component, componentId, siteId } = this;
+    for (const image of fillEditor(this.editor.nativeElement, html)) {
+      this.treatment.addExternalContent(image, { component, componentId, siteId });
+    }
+    this.updatePlaceholder();
+  }
+
+  private publish(value: string): void {
+    this.value = value;
+    this.control.setValue(value || null, { emitEvent: false });
     this.control.markAsDirty();
     this.contentChanged.emit(this.control.value);
   }
 
-  toggleEditor(): void {
-    this.show(this.control.value);
-    this.rteEnabled = !this.rteEnabled;
+  private updatePlaceholder(): void {
+    const { nativeElement: editor } = this.editor;
+    this.showsPlaceholder =
+      isBlank(editor) && !editor.querySelector('li, blockquote, h3, h4, h5, pre, table');
   }
 
-  protected runTool(event: Event, { command, value }: Tool): void {
-    event.preventDefault();
+  /** A click on a button may have taken the focus, and with it the place where the user writes. */
+  private returnToSelection(): void {
+    const { selection } = this;
     this.editor.nativeElement.focus();
-    document.execCommand(command, false, value);
-    this.onChange();
-  }
-
-  /** Other programs bring their looks along, and pages more than that. */
-  protected paste(event: ClipboardEvent): void {
-    const text = event.clipboardData?.getData('text/plain');
-    if (text) {
-      event.preventDefault();
-      document.execCommand('insertText', false, text);
+    if (selection) {
+      getSelection()?.setBaseAndExtent(
+        selection.startContainer,
+        selection.startOffset,
+        selection.endContainer,
+        selection.endOffset,
+      );
     }
   }
 
-  private show(value: string | null): void {
-    this.editor.nativeElement.innerHTML = cleanHtml(value ?? '');
-    this.textarea.nativeElement.value = value ?? '';
+  /** Answers whether the inputs name another field than before. */
+  private openDraft(): boolean {
+    const field: EditorField | undefined = this.shouldAutoSaveDrafts()
+      ? [this.contextLevel!, this.contextInstanceId!, this.elementId!, this.draftExtraParams]
+      : undefined;
+    const key = field && JSON.stringify(this.store.fixDraftPrimaryData(...field));
+    if (key === this.draftKey) {
+      return false;
+    }
+    void this.draft?.save();
+    this.draftKey = key;
+    this.draft =
+      field &&
+      new EditorDraft(this.store, field, this.siteId, () => this.tell('core.editor.autosavesucceeded'));
+
+    return true;
   }
+
+  /** Goes on with what was written before and never sent. */
+  private async recoverDraft(): Promise<void> {
+    const { draft, value } = this;
+    const isStillAsked = (): boolean =>
+      draft === this.draft && value === this.value && !this.listeners.signal.aborted;
+    try {
+      const found = await draft?.find(value);
+      if (!found || found.text === value || !isStillAsked()) {
+        return;
+      }
+      if (found.isOutdated && !(await this.wantsDraft())) {
+        await (isStillAsked() && draft!.end(value));
+
+        return;
+      }
+      if (isStillAsked()) {
+        this.show(found.text);
+        this.publish(found.text);
+        this.tell('core.editor.textrecovered');
+      }
+    } catch (error) {
+      this.logger.error('A draft could not be read', error);
+    }
+  }
+
+  /** The field holds another text than when the draft was begun: only its writer knows which of them is right. */
+  private wantsDraft(): Promise<boolean> {
+    const [question, yes, no] = ['outdateddraft', 'usedraft', 'dropdraft'].map(key =>
+      this.translate.instant(`core.editor.${key}`),
+    );
+
+    return promiseWorks(this.domUtils.showConfirm(question, undefined, yes, no));
+  }
+
+  private tell(message: string): void {
+    this.infoMessage = message;
+    clearTimeout(this.hideMessageTimeout);
+    this.hideMessageTimeout = setTimeout(() => (this.infoMessage = undefined), MESSAGE_TIME);
+  }
+}
+
+function readStyles(): Record<CoreEditorStyle, boolean> {
+  const isOn = (command: string): boolean => document.queryCommandState(command);
+  const block = document.queryCommandValue('formatBlock').toLowerCase();
+
+  return {
+    b: isOn('bold'),
+    i: isOn('italic'),
+    u: isOn('underline'),
+    strike: isOn('strikethrough'),
+    p: block === 'p',
+    h3: block === 'h3',
+    h4: block === 'h4',
+    h5: block === 'h5',
+    ul: isOn('insertUnorderedList'),
+    ol: isOn('insertOrderedList'),
+  };
 }

@@ -1,0 +1,34 @@
+import {
+  CoreFilterGetAvailableAnswer,
+  CoreFilterGetAvailableParams,
+  CoreFilterState,
+  GET_AVAILABLE_IN_CONTEXT,
+} from '../../src/core/filter/site-functions';
+import { Refusal, Sent, UserFunctions } from '../call';
+
+/** All are on for the whole site. */
+const FILTERS = ['displayh5p', 'emoticon', 'mathjaxloader', 'mediaplugin', 'multilang', 'urltolink'];
+
+const LEVELS = ['user', 'coursecat', 'course', 'module', 'block'];
+
+export const FILTER_FUNCTIONS: UserFunctions = {
+  [GET_AVAILABLE_IN_CONTEXT]: ({
+    contexts,
+  }: Sent<CoreFilterGetAvailableParams>): CoreFilterGetAvailableAnswer => ({
+    filters: contexts.flatMap(({ contextlevel, instanceid }) => {
+      const level = LEVELS.indexOf(contextlevel);
+      if (level < 0) {
+        throw new Refusal('invalidparameter', `There is no context level "${contextlevel}".`);
+      }
+
+      return FILTERS.map(filter => ({
+        contextlevel,
+        instanceid: Number(instanceid),
+        contextid: Number(instanceid) * 10 + level,
+        filter,
+        localstate: CoreFilterState.INHERITED,
+        inheritedstate: CoreFilterState.ON,
+      }));
+    }),
+  }),
+};

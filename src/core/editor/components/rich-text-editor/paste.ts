@@ -1,0 +1,103 @@
+import DOMPurify from 'dompurify';
+import { parseInert } from '@providers/utils/text/html';
+
+/** What the editor can make itself, and what people take along on purpose. */
+const TAGS = [
+  ...['a', 'b', 'blockquote', 'br', 'code', 'em', 'h3', 'h4', 'h5', 'hr', 'i', 'img', 'li', 'ol', 'p', 'pre'],
+  ...['s', 'strong', 'sub', 'sup', 'u', 'ul'],
+  ...['caption', 'table', 'tbody', 'td', 'tfoot', 'th', 'thead', 'tr'],
+];
+const ATTRIBUTES = ['alt', 'colspan', 'dir', 'height', 'href', 'rowspan', 'src', 'start', 'width'];
+
+const RENAMED = { h1: 'h3', h2: 'h3', h6: 'h5', strike: 's', del: 's', ins: 'u', div: 'p' };
+const BLOCKS = 'blockquote, div, h1, h2, h3, h4, h5, h6, hr, li, ol, p, pre, table, ul';
+
+/** Takes the looks of other programs, and all that could act, off a text that is pasted. */
+export function cleanPasted(html: string): string {
+  const pasted = parseInert(html);
+  const { content } = pasted;
+  // Copied out of an editor of the app, where pictures have an address of the device.
+  content.querySelectorAll<HTMLElement>('[data-original-src]').forEach(element => {
+    element.setAttribute('src', element.dataset['originalSrc']!);
+  });
+  makeLists(content);
+  content.querySelectorAll<HTMLElement>('[style]').forEach(readFormats);
+  content.querySelectorAll('div').forEach(div => {
+    if (div.querySelector(BLOCKS)) {
+      div.replaceWith(...div.childNodes);
+    }
+  });
+  for (const [name, newName] of Object.entries(RENAMED)) {
+    content.querySelectorAll(name).forEach(element => rename(element, newName));
+  }
+
+  const options = { ALLOWED_TAGS: TAGS, ALLOWED_ATTR: ATTRIBUTES };
+  const clean = parseInert(DOMPurify.sanitize(pasted.innerHTML, options));
+  // A picture of another device, or one inside the text itself, would never get to the site.
+  clean.content.querySelectorAll('img:not([src^="http"])').forEach(image => image.remove());
+  clean.content.querySelectorAll('p, li, b, i, u, s').forEach(element => {
+    if (!element.textContent?.trim() && !element.querySelector('img')) {
+      element.remove();
+    }
+  });
+
+  return clean.innerHTML.trim();
+}
+
+/** Word processors write lists as paragraphs that only look like one. */
+function makeLists(content: DocumentFragment): void {
+  for (const paragraph of content.querySelectorAll<HTMLElement>('p[style*="mso-list"]')) {
+    const marker = paragraph.querySelector('[style*="mso-list:Ignore" i], [style*="mso-list: Ignore" i]');
+    const name = /^\s*\(?\w+[.)]/.test(marker?.textContent ?? '') ? 'ol' : 'ul';
+    marker?.remove();
+    const before = paragraph.previousElementSibling;
+    const list = before?.matches(`${name}[data-list]`) ? before : make(name, paragraph);
+    list.setAttribute('data-list', '');
+    const item = make('li', paragraph);
+    item.append(...paragraph.childNodes);
+    list.append(item);
+    if (list === before) {
+      paragraph.remove();
+    } else {
+      paragraph.replaceWith(list);
+    }
+  }
+}
+
+/** Some programs say with styles what others say with elements. */
+function readFormats(element: HTMLElement): void {
+  const { fontWeight, fontStyle, textDecorationLine, verticalAlign } = element.style;
+  if (element.matches('b, strong') && /^(?:normal|400)$/.test(fontWeight)) {
+    // It holds the whole text, and means nothing.
+    element.replaceWith(...element.childNodes);
+
+    return;
+  }
+  if (!element.matches('span, font')) {
+    return;
+  }
+  const formats = {
+    b: /^(?:bold|[6-9]00)$/.test(fontWeight),
+    i: fontStyle === 'italic',
+    u: textDecorationLine.includes('underline') && !element.closest('a'),
+    s: textDecorationLine.includes('line-through'),
+    sub: verticalAlign === 'sub',
+    sup: verticalAlign === 'super',
+  };
+  for (const [name] of Object.entries(formats).filter(([, isOn]) => isOn)) {
+    const format = make(name, element);
+    format.append(...element.childNodes);
+    element.append(format);
+  }
+}
+
+function rename(element: Element, name: string): void {
+  const other = make(name, element);
+  other.append(...element.childNodes);
+  element.replaceWith(other);
+}
+
+/** Not of the app's own document, where a picture that gets into it loads, and its handlers run. */
+function make(name: string, { ownerDocument }: Element): HTMLElement {
+  return ownerDocument.createElement(name);
+}
