@@ -7,12 +7,15 @@ import { countryTexts } from './lib/countries.mjs';
 import { findFiles } from './lib/files.mjs';
 import { collectLicenses } from './lib/licenses.mjs';
 import { mimeTables } from './lib/mime-tables.mjs';
+import { ensurePackages } from './lib/packages.mjs';
 import { isMainFile } from './lib/steps.mjs';
 import { mergeTexts } from './lib/texts.mjs';
 
 const OUT = '.generated';
 
 export async function buildAssets() {
+  // Some files come out of libraries, and a new one may have come with the last change of the branch.
+  ensurePackages();
   await rm(OUT, { recursive: true, force: true });
   await mkdir(`${OUT}/assets/lang`, { recursive: true });
   await Promise.all([
