@@ -15,7 +15,7 @@ import { ADDON_MOD_FOLDER_PROVIDERS } from '@addon/mod/folder/folder.module';
 import { ADDON_MOD_FORUM_PROVIDERS } from '@addon/mod/forum/forum.module';
 import { ADDON_MOD_LTI_PROVIDERS } from '@addon/mod/lti/lti.module';
 import { ADDON_MOD_URL_PROVIDERS } from '@addon/mod/url/url.module';
-import { ADDON_REMOTETHEMES_PROVIDERS } from '@addon/remotethemes/remotethemes.module';
+import { ADDON_REMOTETHEMES_PROVIDERS } from '@addon/remotethemes/providers/remotethemes';
 import { CORE_BLOCK_PROVIDERS } from '@core/block/block.module';
 import { CORE_CONTENTLINKS_PROVIDERS } from '@core/contentlinks/contentlinks.module';
 import { CORE_COURSE_PROVIDERS } from '@core/course/course.module';
