@@ -353,14 +353,14 @@ export class AddonModForumIndexComponent
       stored
         .sort((a, b) => b.timecreated - a.timecreated)
         .map(async discussion => {
-          const { userid, courseid, groupid } = discussion;
+          const { userid, courseid, groupid, options } = discussion;
           const author = await this.users.getProfile(userid, courseid, true).catch(() => undefined);
 
           return {
             ...discussion,
             userfullname: author?.fullname,
             userpictureurl: author?.profileimageurl,
-            groupname: this.groupNames.get(groupid),
+            groupname: (options.groups ?? [groupid]).flatMap(id => this.groupNames.get(id) ?? []).join(', '),
           };
         }),
     );

@@ -127,6 +127,9 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, O
       // The posts were loaded anew around an open form.
       this.messageControl.setValue(this.replyData.message);
       this.advanced = this.replyData.files.length > 0;
+      if (this.replyData.isEditing) {
+        void this.holdSync();
+      }
     }
   }
 
@@ -216,7 +219,7 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, O
           subject,
           message,
           files,
-          isprivatereply: isprivatereply && this.accessInfo?.canpostprivatereply,
+          isprivatereply,
         },
         this.siteId,
       );
@@ -282,11 +285,10 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, O
       return false;
     }
     try {
-      const { subject, message, attachments, isprivatereply } = await this.helper.convertOfflineReplyToOnline(
-        stored,
-        this.siteId,
-      );
-      this.setReplyFormData(postId, true, subject, message, attachments, isprivatereply);
+      const { forumid, userid, subject, message, options } = stored;
+      const folder = await this.offline.getOfflineReplyFolder(forumid, postId, this.siteId, userid);
+      const files = await this.uploader.getStoredFilesFromOfflineFilesObject(options.attachmentsid, folder);
+      this.setReplyFormData(postId, true, subject, message, files, options.private);
     } catch (error) {
       // Without its files it would be stored, and sent, without them.
       this.releaseSync();

@@ -1,0 +1,119 @@
+import type { Locator, Page } from '@playwright/test';
+import { expectAccessible } from './accessible';
+import { logIn, openCourse } from './app';
+import { expect, test } from './fixtures';
+
+const OSMOSIS = 'What is the difference between osmosis and diffusion?';
+
+test('a student reads and writes in a forum on a phone, also without a connection', async ({
+  page,
+  context,
+}) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  await logIn(page, 'student');
+  await openForum(page);
+
+  await test.step('in another order', async () => {
+    await page.getByRole('button', { name: 'Sort: Latest post first' }).click();
+    await page.getByRole('button', { name: 'Fewest replies first' }).click();
+    await expect(page.getByRole('button', { name: 'Sort: Fewest replies first' })).toBeVisible();
+    await expectAccessible(page);
+  });
+
+  await test.step('an answer', async () => {
+    await openDiscussion(page, OSMOSIS);
+    await answer(getPost(page, 'Exactly. Have a look'), 'Thank you, I found it.');
+    await expect(getPost(page, 'Thank you, I found it.')).toHaveCount(1);
+    await expectAccessible(page);
+  });
+
+  await test.step('an answer that waits, and is still there in a new window', async () => {
+    await context.setOffline(true);
+    await answer(getPost(page, 'Now I see'), 'Me too.');
+    await expect(getPost(page, 'Me too.')).toContainText('Not sent');
+    await page.reload();
+    await openForum(page);
+    await openDiscussion(page, OSMOSIS);
+    await getPost(page, 'Me too.').getByRole('button', { name: 'Options' }).click();
+    await page.locator('ion-popover').getByText('Edit').click();
+    await type(page, 'Me too, at last.');
+    await page.getByRole('button', { name: 'Post', exact: true }).click();
+    await expect(getPost(page, 'Me too, at last.')).toContainText('Not sent');
+  });
+
+  await test.step('a discussion that waits, too', async () => {
+    await page.getByRole('button', { name: 'Back' }).last().click();
+    await startDiscussion(page, 'Lost: a pair of glasses');
+    const row = page.locator('addon-mod-forum-index ion-item').filter({ hasText: 'Lost: a pair' });
+    await expect(row).toContainText('Not sent');
+
+    await context.setOffline(false);
+    await page.locator('addon-mod-forum-index').waitFor();
+    await page.getByRole('button', { name: 'Options' }).first().click();
+    await page.getByText('Synchronise now').click();
+    await expect(row).not.toContainText('Not sent');
+    await expect(row).toHaveCount(1);
+    await openDiscussion(page, OSMOSIS);
+    await expect(getPost(page, 'Me too')).toHaveCount(1);
+    await expect(getPost(page, 'Me too')).not.toContainText('Not sent');
+  });
+});
+
+test('a teacher looks after a forum on a tablet', async ({ page }) => {
+  await page.setViewportSize({ width: 1024, height: 768 });
+  await logIn(page, 'teacher');
+  await openForum(page);
+
+  await test.step('a new discussion opens beside the list', async () => {
+    await startDiscussion(page, 'Room of the exam');
+    await expect(getPost(page, 'Room of the exam')).toBeVisible();
+    await expectAccessible(page);
+  });
+
+  await test.step('its text is changed', async () => {
+    await getPost(page, 'Room of the exam').getByRole('button', { name: 'Options' }).click();
+    await page.locator('ion-popover').getByText('Edit').click();
+    await type(page, 'Room 12, on the first floor.');
+    await page.getByRole('button', { name: 'Save changes' }).click();
+    await expect(getPost(page, 'Room 12, on the first floor.')).toBeVisible();
+  });
+
+  await test.step('it is locked', async () => {
+    const row = page.locator('addon-mod-forum-index ion-item').filter({ hasText: 'Room of the exam' });
+    await row.getByRole('button', { name: 'Options' }).click();
+    await page.locator('ion-popover').getByText('Lock this discussion').click();
+    await expect(page.getByText('This discussion is locked')).toBeVisible();
+  });
+});
+
+async function openForum(page: Page): Promise<void> {
+  await openCourse(page, 'Biology: the living cell');
+  await page.locator('page-core-course-section').getByText('Questions & answers').click();
+  await page.locator('addon-mod-forum-index ion-item').first().waitFor();
+}
+
+async function openDiscussion(page: Page, subject: string): Promise<void> {
+  await page.locator('addon-mod-forum-index').getByText(subject).click();
+  await getPost(page, 'Who can?').waitFor();
+}
+
+function getPost(page: Page, text: string): Locator {
+  return page.locator('addon-mod-forum-post').filter({ hasText: text });
+}
+
+async function answer(post: Locator, text: string): Promise<void> {
+  await post.getByRole('button', { name: 'Reply' }).click();
+  await type(post.page(), text);
+  await post.getByRole('button', { name: 'Post', exact: true }).click();
+}
+
+async function startDiscussion(page: Page, subject: string): Promise<void> {
+  await page.getByRole('button', { name: 'New discussion' }).click();
+  await page.getByRole('textbox', { name: 'Subject' }).fill(subject);
+  await type(page, 'Please read this.');
+  await page.getByRole('button', { name: 'Post', exact: true }).click();
+}
+
+async function type(page: Page, text: string): Promise<void> {
+  await page.locator('core-rich-text-editor [contenteditable]').last().fill(text);
+}
