@@ -231,7 +231,19 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
         this.forums.getDiscussionAnswer(this.discussionId),
         this.offline.getDiscussionReplies(this.discussionId),
       ]);
-      const replies = await Promise.all(stored.map(reply => this.helper.convertOfflineReplyToOnline(reply)));
+      const replies = await Promise.all(
+        stored.map(reply =>
+          this.helper
+            .convertOfflineReplyToOnline(reply)
+            // Files that can't be read must not hide the discussion.
+            .catch(() =>
+              this.helper.convertOfflineReplyToOnline({
+                ...reply,
+                options: { private: reply.options.private },
+              }),
+            ),
+        ),
+      );
       this.forumId ??= forumid;
       this.courseId ??= courseid;
       await this.loadForum();
@@ -377,10 +389,14 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
       return;
     }
     this.isViewLogged = true;
+    const hasUnread = [this.startingPost, ...this.getAllPosts()].some(post => post?.id && !post.postread);
     this.forums.logDiscussionView(this.discussionId, forum.id, forum.name).then(
       async () => {
-        // Their numbers of unread posts are no longer true.
-        await this.forums.invalidateDiscussionsList(forum.id, this.siteId).catch(() => undefined);
+        // What is stored still calls the posts unread.
+        await Promise.all([
+          this.forums.invalidateDiscussionsList(forum.id, this.siteId),
+          hasUnread && this.forums.invalidateDiscussionPosts(this.discussionId, undefined, this.siteId),
+        ]).catch(() => undefined);
         const data: AddonModForumMarkReadData = { courseId: courseId!, moduleId: forum.cmid };
         this.events.trigger(AddonModForumProvider.MARK_READ_EVENT, data, this.siteId);
       },

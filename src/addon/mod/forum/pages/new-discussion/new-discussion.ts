@@ -213,11 +213,15 @@ export class AddonModForumNewDiscussionPage implements OnInit, OnDestroy {
   }
 
   private async fillFromDevice(timeCreated: number): Promise<void> {
-    const { subject, message, groupid, options } = await this.offline.getOfflineDiscussion(
-      this.forumId,
-      timeCreated,
-      this.siteId,
-    );
+    const waiting = await this.offline.getNewDiscussions(this.forumId, this.siteId);
+    const stored = waiting.find(({ timecreated }) => timecreated === timeCreated);
+    if (!stored) {
+      // It has just been sent.
+      await this.returnToDiscussions();
+
+      return;
+    }
+    const { subject, message, groupid, options } = stored;
     const folder = await this.offline.getOfflineDiscussionFolder(this.forumId, timeCreated, this.siteId);
     const files = await this.uploader.getStoredFilesFromOfflineFilesObject(options.attachmentsid, folder);
     const { groups = [groupid], outcomes = {} } = options;
