@@ -1,5 +1,11 @@
 import { HTTP_INTERCEPTORS, provideHttpClient, withInterceptorsFromDi } from '@angular/common/http';
-import { ApplicationRef, Component, Injector, provideZoneChangeDetection } from '@angular/core';
+import {
+  ApplicationRef,
+  Component,
+  Injector,
+  createComponent,
+  provideZoneChangeDetection,
+} from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { provideTranslateService } from '@ngx-translate/core';
@@ -11,12 +17,17 @@ import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseHelperProvider } from '@core/course/providers/helper';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/providers/module-prefetch-delegate';
 import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { GET_USER_GROUPS_IN_COURSE } from '@providers/site-functions';
 import { CoreSitesProvider } from '@providers/sites';
 import { LARGE_COURSE } from '../dev-site/school/courses';
 
 const TIMES = 1000;
 const MANY_ANSWERS = 10_000;
+const BIOLOGY = 2;
+const LONG_DISCUSSION = 10401;
+/** A phone shows fewer at a time. */
+const SHOWN_POSTS = 10;
 
 /** Nothing to see: the services are what matters. */
 @Component({ selector: 'core-app-root', template: '' })
@@ -27,7 +38,8 @@ Object.assign(window, { measure });
 
 /** Measures a site with its real database. Gives milliseconds, or a text, by what was done. */
 async function measure(): Promise<Record<string, number | string>> {
-  const { injector } = await startServices();
+  const app = await startServices();
+  const { injector } = app;
   const site = await openSite(injector);
   const db = site.getDb();
   const read = (courseid: number) => site.read(GET_USER_GROUPS_IN_COURSE, { courseid });
@@ -53,6 +65,7 @@ async function measure(): Promise<Record<string, number | string>> {
   results[`${TIMES} writes at once`] = await time(() => inParallel(TIMES, write));
 
   await measureDownloads(injector, db, results);
+  await measureDiscussion(app, results);
 
   return results;
 }
@@ -87,6 +100,41 @@ async function measureDownloads(
   registry.clearStatusCache();
   results['  the same from what is stored'] = await time(readAll);
   results['  the same once more'] = await time(readAll);
+}
+
+/** How long a discussion with 500 replies takes to show, and whether it answers to the finger meanwhile. */
+async function measureDiscussion(
+  app: ApplicationRef,
+  results: Record<string, number | string>,
+): Promise<void> {
+  const page = await import('@addon/mod/forum/pages/discussion/discussion');
+  const tasks: number[] = [];
+  const observer = new PerformanceObserver(list =>
+    tasks.push(...list.getEntries().map(entry => entry.duration)),
+  );
+  observer.observe({ type: 'longtask' });
+  const host = document.body.appendChild(document.createElement('div'));
+  const params = { discussionId: LONG_DISCUSSION, courseId: BIOLOGY };
+  const view = createComponent(page.AddonModForumDiscussionPage, {
+    environmentInjector: app.injector,
+    elementInjector: Injector.create({
+      providers: [
+        { provide: CoreNavParams, useValue: new CoreNavParams(params) },
+        { provide: CoreNavStack, useValue: {} },
+      ],
+    }),
+    hostElement: host,
+  });
+  results['a discussion with 500 replies'] = await time(async () => {
+    app.attachView(view.hostView);
+    while (host.querySelectorAll('addon-mod-forum-post').length < SHOWN_POSTS) {
+      await new Promise(resolve => setTimeout(resolve, 5));
+    }
+  });
+  await new Promise(resolve => setTimeout(resolve, 500));
+  observer.disconnect();
+  results['  its longest task'] = tasks.length ? Math.max(...tasks) : 'below 50 ms';
+  view.destroy();
 }
 
 function startServices(): Promise<ApplicationRef> {

@@ -217,5 +217,3 @@ export class AddonRemoteThemesProvider {
     return completeUrlsInCSS(this.get35Styles(code), url);
   }
 }
-
-export const ADDON_REMOTETHEMES_PROVIDERS = { AddonRemoteThemesProvider };
