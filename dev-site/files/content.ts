@@ -31,6 +31,7 @@ body { --ion-toolbar-background: rgb(${red >> 1}, ${green >> 1}, ${blue >> 1}); 
       Buffer.from(`<!doctype html><meta charset="utf-8"><title>${title}</title><h1>${title}</h1>
 <p>Water passes through a membrane towards the saltier side.</p><img src="osmosis.png" alt="A beaker">`),
   ],
+  js: ['text/javascript', () => Buffer.from('')],
   pdf: ['application/pdf', title => makePdf(title)],
   png: ['image/png', (_title, seed) => makePicture([seed[0], seed[1], seed[2]])],
   txt: ['text/plain', title => Buffer.from(`${title}\n`)],
@@ -40,6 +41,11 @@ body { --ion-toolbar-background: rgb(${red >> 1}, ${green >> 1}, ${blue >> 1}); 
     title => archive({ 'readme.txt': title, 'week 1/exercise.txt': 'Show that f is continuous.' }),
   ],
 };
+
+/** The type of file that a name stands for. */
+export function getFileType(name: string): string {
+  return MAKERS[name.split('.').at(-1) ?? '']?.[0] ?? 'application/octet-stream';
+}
 
 /** Makes the file that belongs to a name: the same content every time, another one for each revision. */
 export function makeFile(name: string, revision = 1): SiteFile {

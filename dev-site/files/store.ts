@@ -1,9 +1,10 @@
 import type { CoreWSFile } from '../../src/providers/ws';
 import type { UploadedFile } from '../forms';
-import { SiteFile, makeFile } from './content';
+import { FILE_TEXTS } from '../school/texts';
+import { SiteFile, getFileType, makeFile } from './content';
 
 /** When the school's own files were made, in Unix seconds. */
-const SCHOOL_TIME = 1767225600;
+export const SCHOOL_TIME = 1767225600;
 
 interface StoredFile extends SiteFile {
   /** Unix seconds. */
@@ -20,9 +21,12 @@ export class FileStore {
   private readonly files = new Map<string, StoredFile>();
 
   get(path: string): StoredFile {
+    const name = path.slice(path.lastIndexOf('/') + 1);
+    const text = FILE_TEXTS[path]?.replace('REVISION', String(this.revision));
+
     return (
       this.files.get(path) ?? {
-        ...makeFile(path.slice(path.lastIndexOf('/') + 1), this.revision),
+        ...(text ? { type: getFileType(name), content: Buffer.from(text) } : makeFile(name, this.revision)),
         timemodified: SCHOOL_TIME + this.revision * 3600,
       }
     );

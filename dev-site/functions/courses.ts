@@ -20,11 +20,14 @@ import {
   GET_USERS_COURSES,
 } from '../../src/core/courses/site-functions';
 import { CallContext, Refusal, UserCallContext, Sent, UserFunctions } from '../call';
-import { CATEGORIES, SchoolCourse, SchoolModule } from '../school/courses';
+import { getFileType } from '../files/content';
+import { CATEGORIES, SchoolCourse, SchoolModule, SchoolTocItem } from '../school/courses';
 import { TEACHERS, USERS } from '../school/people';
+import { TAGS } from '../school/tags';
 import { describeCompletion, getProgress, isComplete } from './completion';
 import { isFavourite } from './enrolment';
 import { getPreference } from './people';
+import { describeTag } from './tags';
 
 /** In seconds. */
 const DAY = 86400;
@@ -154,7 +157,7 @@ function describeModule(
   { state, root, user }: UserCallContext,
   withContents: boolean,
 ): CoreCourseModuleData {
-  const { cmid, instance, modname, name, description, files, link, after, isHidden } = module;
+  const { cmid, instance, modname, name, description, files, link, toc, after, isHidden } = module;
   const needed = after && !isComplete(state, user.id, after) && state.findModule(after)!.module.name;
 
   return {
@@ -176,14 +179,42 @@ function describeModule(
     contents: withContents
       ? [
           ...(link ? [{ type: 'url', filename: name, fileurl: link.url }] : []),
+          ...(toc ? [{ type: 'content', filename: 'structure', content: describeToc(toc, user.id) }] : []),
           ...files.map(file => ({
             type: 'file',
-            ...state.files.describe(`/${cmid}/mod_${modname}/content/1/${file}`, root),
+            ...state.files.describe(getContentPath(module, file), root),
             filepath: `/${file.slice(0, file.lastIndexOf('/') + 1)}`,
+            tags: TAGS.filter(({ chapters }) => chapters?.includes(`${cmid}/${file}`)).map(describeTag),
           })),
         ]
       : [],
+    ...(files.length &&
+      !state.controls.oldRelease && { contentsinfo: { mimetypes: [...new Set(files.map(getFileType))] } }),
   };
+}
+
+/** Addresses have a revision, which every change to the module raises, but not those of chapters and of a page's text. */
+function getContentPath({ cmid, modname }: SchoolModule, file: string): string {
+  if (modname === 'book') {
+    return `/${cmid}/mod_book/chapter/${file}`;
+  }
+
+  return `/${cmid}/mod_${modname}/content/${modname === 'page' && file === 'index.html' ? '' : '1/'}${file}`;
+}
+
+function describeToc(toc: SchoolTocItem[], userId: number): string {
+  const describe = (items: SchoolTocItem[], level: number): object[] =>
+    items
+      .filter(({ isHidden }) => !isHidden || TEACHERS.includes(userId))
+      .map(({ title, href, isHidden, below = [] }) => ({
+        title,
+        href,
+        level,
+        hidden: isHidden ? '1' : '0',
+        subitems: describe(below, level + 1),
+      }));
+
+  return JSON.stringify(describe(toc, 0));
 }
 
 function findModule(

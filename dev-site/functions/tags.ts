@@ -4,6 +4,7 @@ import {
   CoreTagCollectionsAnswer,
   CoreTagIndexArea,
   CoreTagIndexPerAreaParams,
+  CoreTagItem,
   GET_TAG_CLOUD,
   GET_TAG_COLLECTIONS,
   GET_TAG_INDEX_PER_AREA,
@@ -80,6 +81,26 @@ const AREAS: TagArea[] = [
         ),
   },
   {
+    id: 5,
+    component: 'mod_book',
+    itemtype: 'book_chapters',
+    list: ({ chapters = [] }, { state, root }) =>
+      chapters.flatMap(path => {
+        const [cmid, chapter] = path.split('/');
+        const { module } = state.findModule(Number(cmid)) ?? {};
+        const title = module?.toc
+          ?.flatMap(item => [item, ...(item.below ?? [])])
+          .find(({ href }) => `${cmid}/${href}` === path)?.title;
+
+        return module && title
+          ? `<li><div class="itemheading">
+              <a href="${root}/mod/book/view.php?b=${module.instance}&amp;chapterid=${chapter}">${escape(title)}</a>
+            </div><div class="itemdetails">${escape(module.name)}</div></li>`
+          : [];
+      }),
+    wrap: items => `<ul class="tag_feed">${items}</ul>`,
+  },
+  {
     // The app has nothing for it: people are told so.
     id: 4,
     component: 'mod_plan',
@@ -142,6 +163,22 @@ export const TAG_FUNCTIONS: UserFunctions = {
   },
 };
 
-function countItems({ courses = [], modules = [], people = [] }: SchoolTag): number {
-  return courses.length + modules.length + people.length;
+/** A tag as the item that has it shows it. */
+export function describeTag({ id, name, collection, isStandard }: SchoolTag): CoreTagItem {
+  return {
+    id,
+    name,
+    rawname: name,
+    isstandard: !!isStandard,
+    tagcollid: collection,
+    taginstanceid: id,
+    taginstancecontextid: 0,
+    itemid: 0,
+    ordering: 0,
+    flag: 0,
+  };
+}
+
+function countItems({ courses = [], modules = [], people = [], chapters = [] }: SchoolTag): number {
+  return courses.length + modules.length + people.length + chapters.length;
 }

@@ -43,12 +43,27 @@ export interface SchoolModule {
   files: string[];
   /** Where a URL activity leads to, and how it is shown. */
   link?: { url: string; display?: number };
+  /** How a file is shown. 0: as the app likes, 1: within the page, 5: on its own. */
+  display?: number;
+  /** More settings of a file or page, in the form in which sites store them. */
+  displayoptions?: string;
+  /** The table of contents of a book or content package. */
+  toc?: SchoolTocItem[];
   /** Who decides that it is complete: nobody, the user, or the site. */
   completion: 0 | 1 | 2;
   /** The module that has to be complete first. */
   after?: number;
   /** Whether students don't see it. */
   isHidden?: boolean;
+}
+
+export interface SchoolTocItem {
+  title: string;
+  /** The page that it stands for, among the files of the module. */
+  href: string;
+  /** Whether students don't see it. */
+  isHidden?: boolean;
+  below?: SchoolTocItem[];
 }
 
 export const CATEGORIES = [
@@ -137,7 +152,22 @@ export const COURSES: SchoolCourse[] = [
     sections: [
       section(30, 'General', '', [
         module(200, 'forum', 'Announcements'),
-        module(202, 'book', 'Ports and ships'),
+        module(202, 'book', 'Ports and ships', {
+          description: '<p>Read a chapter before each lesson.</p>',
+          files: ['12/index.html', '12/Liman #1.png', '13/index.html', '14/index.html', '15/index.html'],
+          completion: 2,
+          toc: [
+            {
+              title: 'Harbours',
+              href: '12/index.html',
+              below: [
+                { title: 'Plans for a chapter', href: '14/index.html', isHidden: true },
+                { title: 'Alexandria', href: '13/index.html' },
+              ],
+            },
+            { title: 'Ships & sails', href: '15/index.html' },
+          ],
+        }),
         module(203, 'chat', 'Office hour'),
       ]),
       section(31, 'Sources', '<p>Read two before the debate.</p>', [
@@ -150,7 +180,28 @@ export const COURSES: SchoolCourse[] = [
         }),
         module(206, 'data', 'Our collection of sources'),
         module(207, 'wiki', 'Timeline', { groupmode: 1 }),
-        module(208, 'imscp', 'Atlas of trade routes'),
+        module(208, 'imscp', 'Atlas of trade routes', {
+          description: '<p>Maps of the roads by land.</p>',
+          files: [
+            'imsmanifest.xml',
+            'style.css',
+            'routes/silk road #1.html',
+            'routes/amber.html',
+            'maps/silk.png',
+            'ports.html',
+          ],
+          toc: [
+            {
+              title: 'Roads',
+              href: '',
+              below: [
+                { title: 'The silk road', href: 'routes/silk road #1.html' },
+                { title: 'The amber road', href: 'routes/amber.html' },
+              ],
+            },
+            { title: 'Ports', href: 'ports.html' },
+          ],
+        }),
         module(209, 'resource', 'Prices of grain', { files: ['prices.csv'] }),
       ]),
     ],
@@ -209,6 +260,30 @@ export const COURSES: SchoolCourse[] = [
     key: '',
     isOpenToGuests: true,
     sections: [section(81, 'Times', '', [module(441, 'page', 'Opening hours', { files: ['index.html'] })])],
+  },
+  {
+    ...course(12, 'LIB-1', 'The library', 'Files of every kind.', [3]),
+    sections: [
+      section(90, 'General', '', [
+        module(211, 'resource', 'Tour of a ship', {
+          files: [
+            'tour.html',
+            'look/style.css',
+            'look/tour.js',
+            'pictures/ship #1.png',
+            'decks/lower deck.html',
+          ],
+        }),
+        module(212, 'resource', 'Half price: 50 % off #1', { files: ['50 % off #1.pdf'] }),
+        module(213, 'resource', 'Mosaic', {
+          description: '<p>From the floor of a harbour office.</p>',
+          files: ['mosaic.png'],
+          displayoptions: 'a:1:{s:10:"printintro";i:0;}',
+        }),
+        module(214, 'resource', 'All letters of a merchant', { files: ['big-20.bin'] }),
+        module(215, 'resource', 'Nothing yet'),
+      ]),
+    ],
   },
   {
     ...course(LARGE_COURSE, 'ARC-9', 'The archive of everything', 'Ten years of material.', [

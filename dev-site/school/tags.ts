@@ -7,6 +7,8 @@ export interface SchoolTag {
   courses?: number[];
   modules?: number[];
   people?: number[];
+  /** Pages of books: the course module and the path of the file. */
+  chapters?: string[];
   /** Whether a page of a wiki has it. */
   wiki?: boolean;
 }
@@ -29,7 +31,7 @@ export const TAGS: SchoolTag[] = [
   // The material of the course with 1,000 activities.
   { ...tag(3, 'exam'), isStandard: true, modules: Array.from({ length: 100 }, (_, i) => 20_000 + i) },
   { ...tag(4, 'C++ & <templates>'), modules: [304] },
-  { ...tag(5, 'البحر'), courses: [3], modules: [208, 209] },
+  { ...tag(5, 'البحر'), courses: [3], modules: [208, 209], chapters: ['202/13/index.html'] },
   { ...tag(6, 'satranç', 2), courses: [7], people: [3, 5, 9, 13] },
   { ...tag(7, 'sailing', 2), people: [4, 10] },
   // More than one cloud holds.

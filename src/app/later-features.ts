@@ -1,12 +1,16 @@
 import { Type } from '@angular/core';
 import { AddonBlocksModule } from '@addon/block/block-addons.module';
+import { AddonModBookModule } from '@addon/mod/book/book.module';
 import { AddonMessageOutputAirnotifierModule } from '@addon/messageoutput/airnotifier/airnotifier.module';
 import { AddonMessageOutputModule } from '@addon/messageoutput/messageoutput.module';
 import { AddonFilterModule } from '@addon/filter/filter.module';
 import { AddonModFolderModule } from '@addon/mod/folder/folder.module';
 import { AddonModForumModule } from '@addon/mod/forum/forum.module';
+import { AddonModImscpModule } from '@addon/mod/imscp/imscp.module';
 import { AddonModLabelModule } from '@addon/mod/label/label.module';
 import { AddonModLtiModule } from '@addon/mod/lti/lti.module';
+import { AddonModPageModule } from '@addon/mod/page/page.module';
+import { AddonModResourceModule } from '@addon/mod/resource/resource.module';
 import { AddonModUrlModule } from '@addon/mod/url/url.module';
 import { AddonStorageManagerModule } from '@addon/storagemanager/storagemanager.module';
 import { CoreEditorModule } from '@core/editor/editor.module';
@@ -39,11 +43,15 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   CoreEditorModule,
   AddonUserProfileFieldModule,
   AddonBlocksModule,
+  AddonModBookModule,
+  AddonModLabelModule,
+  AddonModResourceModule,
   AddonModFolderModule,
   AddonModForumModule,
-  AddonModLabelModule,
   AddonModLtiModule,
+  AddonModPageModule,
   AddonModUrlModule,
+  AddonModImscpModule,
   AddonMessageOutputModule,
   AddonMessageOutputAirnotifierModule,
   AddonStorageManagerModule,

@@ -11,6 +11,8 @@ import { CorePageName, links } from './page-names';
 const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>>> } = {
   AddonMessageOutputAirnotifierDevicesPage: () =>
     import('@addon/messageoutput/airnotifier/pages/devices/devices'),
+  AddonModBookIndexPage: () => import('@addon/mod/book/pages/index/index'),
+  AddonModBookTocPage: () => import('@addon/mod/book/pages/toc/toc'),
   AddonModFolderIndexPage: () => import('@addon/mod/folder/pages/index/index'),
   AddonModForumDiscussionPage: () => import('@addon/mod/forum/pages/discussion/discussion'),
   AddonModForumEditPostPage: () => import('@addon/mod/forum/pages/edit-post/edit-post'),
@@ -18,7 +20,11 @@ const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>
   AddonModForumNewDiscussionPage: () => import('@addon/mod/forum/pages/new-discussion/new-discussion'),
   AddonModForumSortOrderSelectorPage: () =>
     import('@addon/mod/forum/pages/sort-order-selector/sort-order-selector'),
+  AddonModImscpIndexPage: () => import('@addon/mod/imscp/pages/index/index'),
+  AddonModImscpTocPage: () => import('@addon/mod/imscp/pages/toc/toc'),
   AddonModLtiIndexPage: () => import('@addon/mod/lti/pages/index/index'),
+  AddonModPageIndexPage: () => import('@addon/mod/page/pages/index/index'),
+  AddonModResourceIndexPage: () => import('@addon/mod/resource/pages/index/index'),
   AddonModUrlIndexPage: () => import('@addon/mod/url/pages/index/index'),
   AddonStorageManagerCourseStoragePage: () =>
     import('@addon/storagemanager/pages/course-storage/course-storage'),

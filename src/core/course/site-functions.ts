@@ -1,3 +1,4 @@
+import type { CoreTagItem } from '@core/tag/site-functions';
 import type { CoreWSWarning } from '@providers/site-functions';
 import type { CoreWSFile } from '@providers/ws/types';
 
@@ -102,6 +103,7 @@ export interface CoreCourseModuleContentFile extends CoreWSFile {
   type: string;
   /** Text held inline. */
   content?: string;
+  tags?: CoreTagItem[];
 }
 
 export interface CoreCourseModuleCompletionData {

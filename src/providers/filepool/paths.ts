@@ -10,3 +10,18 @@ export function pathInFolder(folder: string, filepath = '/', filename = ''): str
 
   return [folder, ...parts].join('/');
 }
+
+/**
+ * The address of something inside a folder.
+ *
+ * @param address As others wrote it, relative to the folder. None leads out of the folder, or to the folder itself.
+ */
+export function addressInFolder(folderUrl: string, address: string): string {
+  const folder = new URL(folderUrl.endsWith('/') ? folderUrl : `${folderUrl}/`).href;
+  const { href } = new URL(address.replace(/^[/\\]+/, ''), folder);
+  if (!href.startsWith(folder) || /^([?#]|$)/.test(href.slice(folder.length))) {
+    throw new Error(`The address "${address}" does not belong into its folder`);
+  }
+
+  return href;
+}

@@ -74,6 +74,14 @@ export class CoreCourseResourcePrefetchHandlerBase extends CoreCourseModulePrefe
     return this.courseProvider.loadModuleContents(module, courseId, undefined, false, ignoreCache);
   }
 
+  /** The pool's folder for the contents of a module whose files refer to each other. */
+  protected async getContentFolder(
+    _module: CoreCourseModuleData,
+    _siteId: string,
+  ): Promise<string | undefined> {
+    return undefined;
+  }
+
   private async fetchFiles(
     module: CoreCourseModuleData,
     knownCourseId: number | undefined,
@@ -89,15 +97,16 @@ export class CoreCourseResourcePrefetchHandlerBase extends CoreCourseModulePrefe
     const introFiles = await this.getIntroFiles(module, courseId, true);
     this.requireCurrentSite(siteId);
     const contentFiles = this.getContentDownloadableFiles(module);
+    const folder = dirPath ?? (await this.getContentFolder(module, siteId));
 
     const pool = this.filepoolProvider;
     const fetchPackage = (files: CoreWSFile[]): Promise<void> =>
       prefetch
-        ? pool.prefetchPackage(siteId, files, this.component, module.id, undefined, dirPath)
-        : pool.downloadPackage(siteId, files, this.component, module.id, undefined, dirPath);
+        ? pool.prefetchPackage(siteId, files, this.component, module.id, undefined, folder)
+        : pool.downloadPackage(siteId, files, this.component, module.id, undefined, folder);
 
     await Promise.all([
-      ...(dirPath
+      ...(folder
         ? [
             pool.downloadOrPrefetchFiles(siteId, introFiles, prefetch, false, this.component, module.id),
             fetchPackage(contentFiles),
@@ -106,6 +115,7 @@ export class CoreCourseResourcePrefetchHandlerBase extends CoreCourseModulePrefe
       this.filterHelper.getFilters('module', module.id, { courseId }, siteId),
     ]);
   }
+
   /** The contents come from the current site, which may belong to somebody else by now. */
   private requireCurrentSite(siteId: string): void {
     if (!this.sitesProvider.isCurrentSite(siteId)) {

@@ -1,7 +1,10 @@
 import { inject } from '@angular/core';
 import { CoreSite, CoreSiteRequestPreSets } from '@classes/site';
+import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
+import { allPromises } from '@providers/utils/async';
 import type { CoreWSFile } from '@providers/ws';
+import { CoreCourseProvider } from '../providers/course';
 import { CoreCourseLogHelperProvider } from '../providers/log-helper';
 
 /** What sites tell of a resource, whatever its type. */
@@ -18,6 +21,8 @@ export interface CoreCourseResourceRecord {
 
 /** What the data services of resources have in common: a site gives all those of a course and of one type at once. */
 export class CoreCourseResourceRecords<Resource extends CoreCourseResourceRecord> {
+  private readonly course = inject(CoreCourseProvider);
+  private readonly filepool = inject(CoreFilepoolProvider);
   private readonly logHelper = inject(CoreCourseLogHelperProvider);
   private readonly sites = inject(CoreSitesProvider);
 
@@ -64,15 +69,40 @@ export class CoreCourseResourceRecords<Resource extends CoreCourseResourceRecord
     await (await this.sites.getSite(siteId)).invalidateWsCacheForKey(this.getCacheKey(courseId));
   }
 
-  logView(viewFunction: string, id: number, name: string, siteId?: string): Promise<void> {
+  /** Has everything about one resource asked anew, and its files fetched again. */
+  async invalidateContent(
+    moduleId: number,
+    courseId: number,
+    siteId = this.sites.getCurrentSiteId(),
+  ): Promise<void> {
+    await allPromises([
+      this.invalidate(courseId, siteId),
+      this.filepool.invalidateFilesByComponent(siteId, this.component, moduleId),
+      this.course.invalidateModule(moduleId, siteId, this.type),
+    ]);
+  }
+
+  /** Whether the user may download files from a site. Resources that consist of files need that. */
+  async canDownloadFiles(siteId?: string): Promise<boolean> {
+    return (await this.sites.getSite(siteId)).canDownloadFiles();
+  }
+
+  /** @param details What the view function is told besides, such as the chapter. */
+  logView(
+    viewFunction: string,
+    id: number,
+    name: string,
+    siteId?: string,
+    details: Record<string, unknown> = {},
+  ): Promise<void> {
     return this.logHelper.logSingle(
       viewFunction,
-      { [`${this.type}id`]: id },
+      { [`${this.type}id`]: id, ...details },
       this.component,
       id,
       name,
       this.type,
-      {},
+      details,
       siteId,
     );
   }

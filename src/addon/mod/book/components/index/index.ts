@@ -1,0 +1,163 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, ElementRef, Injector, Input, OnInit, inject } from '@angular/core';
+import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
+import { CoreNavigationBarComponent } from '@components/navigation-bar/navigation-bar';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreCourseDownloadedResourceComponent } from '@core/course/classes/downloaded-resource-component';
+import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
+import { TOC_MODAL } from '@core/course/components/toc/toc-modal';
+import { CoreTagListComponent } from '@core/tag/components/list/list';
+import { CoreTagProvider } from '@core/tag/providers/tag';
+import { CoreNavigator } from '@providers/navigator';
+import {
+  AddonModBookChapterEntry,
+  AddonModBookContentsMap,
+  AddonModBookProvider,
+} from '../../providers/book';
+import { AddonModBookPrefetchHandler } from '../../providers/prefetch-handler';
+import type { AddonModBookRecord } from '../../site-functions';
+
+const NO_ARROWS = 0;
+const ARROWS_WITH_TITLES = 2;
+
+/** A book, one chapter at a time. */
+@Component({
+  selector: 'addon-mod-book-index',
+  templateUrl: 'index.html',
+  imports: [
+    ACTIVITY_PARTS,
+    CoreNavBarButtonsComponent,
+    CoreNavigationBarComponent,
+    CoreTagListComponent,
+    NgTemplateOutlet,
+    PAGE_PARTS,
+  ],
+})
+export class AddonModBookIndexComponent extends CoreCourseDownloadedResourceComponent implements OnInit {
+  /** The chapter that is shown first. */
+  @Input() initialChapterId?: string;
+
+  override component = AddonModBookProvider.COMPONENT;
+
+  book?: AddonModBookRecord;
+  chapters: AddonModBookChapterEntry[] = [];
+  contentsMap: AddonModBookContentsMap = {};
+  currentChapter?: string;
+  previousChapter?: AddonModBookChapterEntry;
+  nextChapter?: AddonModBookChapterEntry;
+  /** HTML. */
+  chapterContent = '';
+  displayNavBar = true;
+  displayTitlesInNavBar = false;
+  previousNavBarTitle = '';
+  nextNavBarTitle = '';
+  tagsEnabled = false;
+
+  protected override readonly prefetchHandler = inject(AddonModBookPrefetchHandler);
+  private readonly books = inject(AddonModBookProvider);
+  private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+  private readonly navigator = inject(CoreNavigator);
+  private readonly tags = inject(CoreTagProvider);
+
+  constructor() {
+    super(inject(Injector), 'AddonModBookIndexComponent');
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.tagsEnabled = this.tags.areTagsAvailableInSite();
+    void this.loadContent();
+  }
+
+  async showToc(): Promise<void> {
+    const modal = await this.navigator.openModal<string>(
+      'AddonModBookTocPage',
+      {
+        moduleId: this.module!.id,
+        chapters: this.chapters,
+        selected: this.currentChapter,
+        courseId: this.courseId,
+        book: this.book,
+      },
+      TOC_MODAL,
+    );
+    await this.changeChapter((await modal.dismissed).data);
+  }
+
+  async changeChapter(chapterId?: string | number): Promise<void> {
+    if (!chapterId || String(chapterId) === this.currentChapter) {
+      return;
+    }
+    this.loaded = false;
+    this.refreshIcon = 'spinner';
+    try {
+      await this.loadChapter(String(chapterId), true);
+      void this.domUtils.scrollToTop(this.element.closest('ion-content'), 0);
+    } catch (error) {
+      this.showLoadError(error);
+    } finally {
+      this.loaded = true;
+      this.refreshIcon = 'refresh';
+    }
+  }
+
+  protected override async fetchContent(refresh = false): Promise<void> {
+    const module = this.module!;
+    try {
+      await this.downloadAndShow(async () => {
+        this.chapters = this.books.getTocList(module.contents);
+        this.contentsMap = this.books.getChapterContentsMap(module.contents);
+        await this.loadBook().catch(() => undefined);
+
+        const wanted = [this.currentChapter, this.initialChapterId].find(
+          chapterId => chapterId && this.contentsMap[chapterId],
+        );
+        const chapterId = wanted ?? this.books.getFirstChapter(this.chapters);
+        if (!chapterId) {
+          throw this.translate.instant('addon.mod_book.nochapters');
+        }
+        await this.loadChapter(chapterId, chapterId !== this.currentChapter);
+      });
+    } finally {
+      void this.fillContextMenu(refresh).catch(() => undefined);
+    }
+  }
+
+  protected override invalidateContent(): Promise<void> {
+    return this.books.invalidateContent(this.module!.id, this.courseId!);
+  }
+
+  /** Takes over what the site tells of the book. It can be read without. */
+  private async loadBook(): Promise<void> {
+    this.book = await this.books.getBook(this.courseId!, this.module!.id);
+    this.description = this.book.intro || this.module!.description;
+    this.displayNavBar = this.book.navstyle !== NO_ARROWS;
+    this.displayTitlesInNavBar = this.book.navstyle === ARROWS_WITH_TITLES;
+    this.dataRetrieved.emit(this.book);
+  }
+
+  /** Shows a chapter. When it can't be had, the one before it stays. */
+  private async loadChapter(chapterId: string, isNew: boolean): Promise<void> {
+    const before = this.currentChapter;
+    this.currentChapter = chapterId;
+    try {
+      const { id, instance, name } = this.module!;
+      this.chapterContent = await this.books.getChapterHtml(this.contentsMap, chapterId, id);
+      if (isNew) {
+        void this.checkCompletion(this.books.logView(instance!, chapterId, name));
+      }
+    } catch (error) {
+      this.currentChapter = before;
+      throw error;
+    }
+
+    this.previousChapter = this.books.getPreviousChapter(this.chapters, chapterId);
+    this.nextChapter = this.books.getNextChapter(this.chapters, chapterId);
+    this.previousNavBarTitle = this.getNavBarTitle(this.previousChapter);
+    this.nextNavBarTitle = this.getNavBarTitle(this.nextChapter);
+  }
+
+  private getNavBarTitle(chapter?: AddonModBookChapterEntry): string {
+    return (this.displayTitlesInNavBar && chapter?.title) || '';
+  }
+}

@@ -1,0 +1,105 @@
+import { Component, Injector, OnInit, inject } from '@angular/core';
+import { CoreIframeComponent } from '@components/iframe/iframe';
+import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
+import { CoreNavigationBarComponent } from '@components/navigation-bar/navigation-bar';
+import { PAGE_PARTS } from '@components/page-parts';
+import {
+  CoreCourseDownloadedResourceComponent,
+  showInFrame,
+} from '@core/course/classes/downloaded-resource-component';
+import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
+import { TOC_MODAL } from '@core/course/components/toc/toc-modal';
+import { CoreNavigator } from '@providers/navigator';
+import { AddonModImscpProvider } from '../../providers/imscp';
+import { AddonModImscpPrefetchHandler } from '../../providers/prefetch-handler';
+import type { AddonModImscpTocItem } from '../../site-functions';
+
+/** A content package, one page at a time. */
+@Component({
+  selector: 'addon-mod-imscp-index',
+  templateUrl: 'index.html',
+  styleUrl: '../../../../../core/course/classes/framed-page.scss',
+  imports: [
+    ACTIVITY_PARTS,
+    CoreIframeComponent,
+    CoreNavBarButtonsComponent,
+    CoreNavigationBarComponent,
+    PAGE_PARTS,
+  ],
+})
+export class AddonModImscpIndexComponent extends CoreCourseDownloadedResourceComponent implements OnInit {
+  override component = AddonModImscpProvider.COMPONENT;
+
+  items: AddonModImscpTocItem[] = [];
+  /** Items are known by the path of their page. */
+  currentItem = '';
+  previousItem = '';
+  nextItem = '';
+  src = '';
+
+  protected override readonly prefetchHandler = inject(AddonModImscpPrefetchHandler);
+  private readonly navigator = inject(CoreNavigator);
+  private readonly packages = inject(AddonModImscpProvider);
+
+  constructor() {
+    super(inject(Injector), 'AddonModImscpIndexComponent');
+  }
+
+  override async ngOnInit(): Promise<void> {
+    super.ngOnInit();
+    await this.loadContent();
+    const { instance, name } = this.module!;
+    await this.checkCompletion(this.packages.logView(instance!, name));
+  }
+
+  async showToc(): Promise<void> {
+    const modal = await this.navigator.openModal<string>(
+      'AddonModImscpTocPage',
+      {
+        moduleId: this.module!.id,
+        items: this.items,
+        selected: this.currentItem,
+        courseId: this.courseId,
+      },
+      TOC_MODAL,
+    );
+    const { data: itemId } = await modal.dismissed;
+    if (itemId) {
+      await this.loadItem(itemId);
+    }
+  }
+
+  async loadItem(itemId: string): Promise<void> {
+    try {
+      await this.showItem(itemId);
+    } catch (error) {
+      this.showLoadError(error);
+    }
+  }
+
+  protected override async fetchContent(refresh = false): Promise<void> {
+    const module = this.module!;
+    try {
+      await this.downloadAndShow(async () => {
+        this.items = this.packages.createItemList(module.contents);
+        const isThere = this.packages.getItemPosition(this.items, this.currentItem) >= 0;
+        await this.showItem((isThere && this.currentItem) || this.items.find(({ href }) => href)?.href);
+      });
+    } finally {
+      void this.fillContextMenu(refresh).catch(() => undefined);
+    }
+  }
+
+  protected override invalidateContent(): Promise<void> {
+    return this.packages.invalidateContent(this.module!.id, this.courseId!);
+  }
+
+  /** Shows an item. When it can't be had, the one before it stays. */
+  private async showItem(itemId = ''): Promise<void> {
+    const src = await this.packages.getIframeSrc(this.module!, itemId);
+    this.currentItem = itemId;
+    this.previousItem = this.packages.getPreviousItem(this.items, itemId);
+    this.nextItem = this.packages.getNextItem(this.items, itemId);
+    showInFrame(this, src);
+  }
+}

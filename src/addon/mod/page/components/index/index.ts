@@ -1,0 +1,84 @@
+import { Component, Injector, OnInit, inject } from '@angular/core';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreCourseDownloadedResourceComponent } from '@core/course/classes/downloaded-resource-component';
+import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+import { isTrueOrOne } from '@providers/utils/utils/flags';
+import { AddonModPageHelperProvider } from '../../providers/helper';
+import { AddonModPageProvider } from '../../providers/page';
+import { AddonModPagePrefetchHandler } from '../../providers/prefetch-handler';
+import type { AddonModPageData } from '../../site-functions';
+
+/** A page that a teacher has written. */
+@Component({
+  selector: 'addon-mod-page-index',
+  templateUrl: 'index.html',
+  styleUrl: 'index.scss',
+  imports: [ACTIVITY_PARTS, CoreFormatDatePipe, PAGE_PARTS],
+})
+export class AddonModPageIndexComponent extends CoreCourseDownloadedResourceComponent implements OnInit {
+  override component = AddonModPageProvider.COMPONENT;
+
+  canGetPage = false;
+  page?: AddonModPageData;
+  /** HTML. */
+  contents = '';
+  displayDescription = true;
+  displayTimemodified = true;
+
+  protected override fetchContentDefaultError = 'addon.mod_page.errorwhileloadingthepage';
+  protected override readonly prefetchHandler = inject(AddonModPagePrefetchHandler);
+  private readonly helper = inject(AddonModPageHelperProvider);
+  private readonly pages = inject(AddonModPageProvider);
+
+  constructor() {
+    super(inject(Injector), 'AddonModPageIndexComponent');
+  }
+
+  override async ngOnInit(): Promise<void> {
+    super.ngOnInit();
+    this.canGetPage = this.pages.isGetPageWSAvailable();
+    await this.loadContent();
+    const { instance, name } = this.module!;
+    await this.checkCompletion(this.pages.logView(instance!, name));
+  }
+
+  protected override async fetchContent(refresh = false): Promise<void> {
+    const module = this.module!;
+    try {
+      await this.downloadAndShow(async () => {
+        const [contents] = await Promise.all([
+          this.helper.getPageHtml(module.contents, module.id),
+          this.loadPage().catch(() => undefined),
+        ]);
+        this.contents = contents;
+      });
+    } finally {
+      void this.fillContextMenu(refresh).catch(() => undefined);
+    }
+  }
+
+  protected override invalidateContent(): Promise<void> {
+    return this.pages.invalidateContent(this.module!.id, this.courseId!);
+  }
+
+  /** Takes over what the site tells of the page, such as what is shown beside its text. */
+  private async loadPage(): Promise<void> {
+    const { id } = this.module!;
+    if (!this.canGetPage) {
+      const module = await this.course.getModule(id, this.courseId);
+      this.description = module.description;
+      this.dataRetrieved.emit(module);
+
+      return;
+    }
+
+    this.page = await this.pages.getPageData(this.courseId!, id);
+    const { intro, displayoptions } = this.page;
+    const { printintro = true, printlastmodified = true } = this.textUtils.unserialize(displayoptions) ?? {};
+    this.description = intro || this.module!.description;
+    this.displayDescription = isTrueOrOne(printintro);
+    this.displayTimemodified = isTrueOrOne(printlastmodified);
+    this.dataRetrieved.emit(this.page);
+  }
+}

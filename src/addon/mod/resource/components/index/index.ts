@@ -1,0 +1,111 @@
+import { Component, Injector, OnInit, inject } from '@angular/core';
+import { CoreIframeComponent } from '@components/iframe/iframe';
+import { PAGE_PARTS } from '@components/page-parts';
+import {
+  CoreCourseDownloadedResourceComponent,
+  showInFrame,
+} from '@core/course/classes/downloaded-resource-component';
+import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
+import { CoreSitesProvider } from '@providers/sites';
+import { isOn } from '@providers/utils/utils/flags';
+import { AddonModResourceHelperProvider } from '../../providers/helper';
+import { AddonModResourcePrefetchHandler } from '../../providers/prefetch-handler';
+import { AddonModResourceProvider } from '../../providers/resource';
+
+/** A file: a page in a frame, a picture, film or sound within the page, or a button that opens anything else. */
+@Component({
+  selector: 'addon-mod-resource-index',
+  templateUrl: 'index.html',
+  styleUrl: '../../../../../core/course/classes/framed-page.scss',
+  imports: [ACTIVITY_PARTS, CoreIframeComponent, PAGE_PARTS],
+})
+export class AddonModResourceIndexComponent extends CoreCourseDownloadedResourceComponent implements OnInit {
+  override component = AddonModResourceProvider.COMPONENT;
+
+  canGetResource = false;
+  /** Whether the description stands above what is shown within the page. */
+  displayDescription = true;
+  mode?: 'iframe' | 'embedded' | 'external';
+  src = '';
+  /** HTML. */
+  contentText = '';
+
+  protected override readonly prefetchHandler = inject(AddonModResourcePrefetchHandler);
+  private readonly helper = inject(AddonModResourceHelperProvider);
+  private readonly resources = inject(AddonModResourceProvider);
+  private readonly sites = inject(CoreSitesProvider);
+
+  constructor() {
+    super(inject(Injector), 'AddonModResourceIndexComponent');
+  }
+
+  override async ngOnInit(): Promise<void> {
+    super.ngOnInit();
+    this.canGetResource = this.resources.isGetResourceWSAvailable();
+    await this.loadContent();
+    const { instance, name } = this.module!;
+    await this.checkCompletion(this.resources.logView(instance!, name));
+  }
+
+  async open(): Promise<void> {
+    const module = this.module!;
+    const canOpen =
+      (await this.prefetchHandler.isDownloadable(module, this.courseId!)) &&
+      (await this.helper.isMainFileDownloadable(module));
+    if (canOpen) {
+      await this.helper.openModuleFile(module, this.courseId!);
+    } else {
+      await this.sites.getCurrentSite()?.openInBrowserWithAutoLoginIfSameSite(module.url!);
+    }
+  }
+
+  protected override async fetchContent(refresh = false): Promise<void> {
+    const module = this.module!;
+    try {
+      await this.course.loadModuleContents(module, this.courseId, undefined, false, refresh);
+      if (!module.contents?.length) {
+        throw this.translate.instant('core.filenotfound');
+      }
+      const display = await this.loadResource().catch(() => undefined);
+
+      if (this.helper.isDisplayedInIframe(module)) {
+        await this.downloadAndShow(async () => {
+          showInFrame(this, await this.helper.getIframeSrc(module));
+          this.mode = 'iframe';
+        });
+      } else if (this.helper.isDisplayedEmbedded(module, display)) {
+        this.mode = 'embedded';
+        this.contentText = await this.helper.getEmbeddedHtml(module, this.courseId!);
+        this.mode = this.contentText ? 'embedded' : 'external';
+      } else {
+        this.mode = 'external';
+      }
+    } finally {
+      void this.fillContextMenu(refresh).catch(() => undefined);
+    }
+  }
+
+  protected override invalidateContent(): Promise<void> {
+    return this.resources.invalidateContent(this.module!.id, this.courseId!);
+  }
+
+  /** Takes over what the site tells of the resource, and gives the way in which the file is to be shown. */
+  private async loadResource(): Promise<number | undefined> {
+    const { id } = this.module!;
+    if (!this.canGetResource) {
+      const module = await this.course.getModule(id, this.courseId);
+      this.description = module.description;
+      this.dataRetrieved.emit(module);
+
+      return undefined;
+    }
+
+    const resource = await this.resources.getResourceData(this.courseId!, id);
+    this.description = resource.intro || this.module!.description;
+    const { printintro = true } = this.textUtils.unserialize(resource.displayoptions) ?? {};
+    this.displayDescription = isOn(printintro);
+    this.dataRetrieved.emit(resource);
+
+    return resource.display;
+  }
+}
