@@ -11,6 +11,7 @@ import { GET_COURSE_BLOCKS } from '../../src/core/course/site-functions';
 import { GET_DASHBOARD_BLOCKS } from '../../src/core/courses/site-functions';
 import { UserCallContext, UserFunctions } from '../call';
 import type { SchoolCourse, SchoolModule } from '../school/courses';
+import { getPlugins } from './plugins';
 
 /** In seconds. */
 const DAY = 86400;
@@ -32,7 +33,7 @@ const block = (instanceid: number, name: string, more: Partial<CoreBlockRecord> 
 });
 
 export const DASHBOARD_FUNCTIONS: UserFunctions = {
-  [GET_DASHBOARD_BLOCKS]: (): CoreBlocksAnswer => ({
+  [GET_DASHBOARD_BLOCKS]: (_params, { state }): CoreBlocksAnswer => ({
     blocks: [
       block(501, 'recentlyaccesseditems'),
       block(502, 'timeline'),
@@ -49,6 +50,11 @@ export const DASHBOARD_FUNCTIONS: UserFunctions = {
       block(504, 'starredcourses'),
       block(505, 'private_files'),
       block(506, 'html', { visible: false }),
+      ...getPlugins(state)
+        .filter(({ component }) => component.startsWith('block_'))
+        .map(({ component, blockContents }, i) =>
+          block(520 + i, component.replace('block_', ''), blockContents && { contents: blockContents }),
+        ),
     ],
   }),
   [GET_COURSE_BLOCKS]: ({ courseid }: { courseid: string }, { state }): CoreBlocksAnswer => {

@@ -17,6 +17,7 @@ import { Refusal, UserCallContext, UserFunctions } from '../call';
 import { draftFolder } from '../files/store';
 import { PROFILE_FIELDS, SchoolUser, TEACHERS } from '../school/people';
 import { SiteState, featureState } from '../state';
+import { getPlugins } from './plugins';
 import { fullName, pictureUrl } from './site';
 
 /** By user, then by name. */
@@ -128,9 +129,12 @@ function describeUser(user: SchoolUser, context: UserCallContext): CoreUserProfi
       phone1: '+90 212 555 01 02',
       address: 'Quay Street 7',
       url: `https://${username}.example/`,
-      customfields: PROFILE_FIELDS.filter(({ shortname }) => fields[shortname] !== undefined).map(
-        ({ datatype, shortname, name }) => ({ type: datatype, shortname, name, value: fields[shortname] }),
-      ),
+      customfields: [
+        ...PROFILE_FIELDS.filter(({ shortname }) => fields[shortname] !== undefined).map(
+          ({ datatype, shortname, name }) => ({ type: datatype, shortname, name, value: fields[shortname] }),
+        ),
+        ...getPlugins(context.state).flatMap(({ profileField }) => profileField ?? []),
+      ],
     }),
   };
 }

@@ -58,15 +58,19 @@ export function isOfMissingPlugin(name: string, { state }: CallContext): boolean
   );
 }
 
-/** Gives courses the activities of the site's plugins. */
+/** Gives courses the activities and formats of the site's plugins. */
 export function installPlugins(state: SiteState): void {
-  for (const { component, modules = [], styles } of getPlugins(state)) {
+  for (const { component, modules = [], styles, formatOf } of getPlugins(state)) {
     if (styles && !state.files.list(styleFolder(component)).length) {
       state.files.add(styleFolder(component), {
         filename: 'styles.css',
         type: 'text/css',
         content: Buffer.from(styles),
       });
+    }
+    const formatted = state.courses.find(({ id }) => id === formatOf);
+    if (formatted) {
+      formatted.format = component.replace('format_', '');
     }
     for (const { course, section, module } of modules) {
       if (!state.findModule(module.cmid)) {
@@ -79,7 +83,7 @@ export function installPlugins(state: SiteState): void {
   }
 }
 
-function getPlugins({ controls }: SiteState): SchoolPlugin[] {
+export function getPlugins({ controls }: SiteState): SchoolPlugin[] {
   return PLUGINS.filter(({ addon }) => controls.plugins.includes(addon) || controls.plugins.includes('all'));
 }
 

@@ -6,7 +6,8 @@ export interface SchoolCourse {
   fullname: string;
   /** With markup. */
   summary: string;
-  format: 'topics' | 'weeks' | 'singleactivity' | 'social';
+  /** "topics", "weeks", "singleactivity", "social", or that of a plugin. */
+  format: string;
   category: number;
   /** The enrolment key; empty when everybody can enrol, missing when nobody can. */
   key?: string;

@@ -1,3 +1,5 @@
+import type { CoreBlockRecord } from '../../../src/core/block/site-functions';
+import type { CoreUserCustomField } from '../../../src/core/user/site-functions';
 import type { CoreWSFile } from '../../../src/providers/ws';
 import type {
   CoreSitePluginsHandlerSchema,
@@ -20,6 +22,12 @@ export interface SchoolPlugin {
   functions?: UserFunctions;
   /** Activities that a course has because of the plugin. */
   modules?: { course: number; section: number; module: SchoolModule }[];
+  /** The course that is presented in the plugin's format. */
+  formatOf?: number;
+  /** What the site itself shows of the plugin's block. */
+  blockContents?: CoreBlockRecord['contents'];
+  /** The profile field that the site has because of the plugin, with everybody's answer. */
+  profileField?: CoreUserCustomField;
 }
 
 export interface SchoolPluginContent {

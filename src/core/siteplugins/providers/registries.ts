@@ -13,7 +13,6 @@ export interface CoreSitePluginsOptionalRegistries {
     getBehaviourForQuestion(question: any, behaviour: string): string;
   };
   CoreQuestionBehaviourDelegate: PluginRegistry;
-  AddonMessageOutputDelegate: PluginRegistry;
   AddonModQuizAccessRuleDelegate: PluginRegistry;
   AddonModAssignSubmissionDelegate: PluginRegistry;
   AddonModAssignFeedbackDelegate: PluginRegistry;

@@ -1,3 +1,7 @@
+import type {
+  AddonMessageOutputHandler,
+  AddonMessageOutputHandlerData,
+} from '@addon/messageoutput/providers/delegate';
 import type { CoreMainMenuHandler, CoreMainMenuHandlerData } from '@core/mainmenu/providers/delegate';
 import type { CoreSettingsHandler, CoreSettingsHandlerData } from '@core/settings/providers/delegate';
 import type { CorePageParams } from '@providers/navigator';
@@ -64,7 +68,7 @@ export class CoreSitePluginsSettingsHandler extends EntryHandler implements Core
 }
 
 /** Adds a plugin's page to the notification preferences, for a way in which it delivers notifications. */
-export class CoreSitePluginsMessageOutputHandler extends EntryHandler {
+export class CoreSitePluginsMessageOutputHandler extends EntryHandler implements AddonMessageOutputHandler {
   constructor(
     name: string,
     readonly processorName: string,
@@ -76,7 +80,7 @@ export class CoreSitePluginsMessageOutputHandler extends EntryHandler {
     super(name, title, plugin, handlerSchema, initResult);
   }
 
-  getDisplayData() {
+  getDisplayData(): AddonMessageOutputHandlerData {
     return {
       priority: this.priority,
       label: this.title,

@@ -1,5 +1,6 @@
 import { Injector, inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { AddonMessageOutputDelegate } from '@addon/messageoutput/providers/delegate';
 import type { CoreDelegateHandler } from '@classes/delegate';
 import { CoreBlockDelegate } from '@core/block/providers/delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
@@ -79,6 +80,7 @@ export abstract class CoreSitePluginsRegistration {
   private readonly optionalRegistries = inject(CoreSitePluginsRegistries);
   private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
   private readonly registries: Record<string, Registry> = {
+    AddonMessageOutputDelegate: inject(AddonMessageOutputDelegate),
     CoreCourseOptionsDelegate: inject(CoreCourseOptionsDelegate),
     CoreMainMenuDelegate: inject(CoreMainMenuDelegate),
     CoreSettingsDelegate: inject(CoreSettingsDelegate),
