@@ -1,3 +1,4 @@
+import { CAREFUL, HONOUR, LINK, SLIDER, STARS, THUMBS } from './activity-parts';
 import { LIBRARY, MOTTO, WEATHER } from './blocks';
 import { CANTEEN } from './canteen';
 import { COLOUR } from './colour';
@@ -19,5 +20,11 @@ export const PLUGINS: readonly SchoolPlugin[] = [
   PATH,
   COLOUR,
   PAGER,
+  SLIDER,
+  CAREFUL,
+  HONOUR,
+  LINK,
+  STARS,
+  THUMBS,
   FAULTY,
 ];
