@@ -14,7 +14,7 @@ export const CAREFUL = makePart(
   'qbehaviour_careful',
   'CoreQuestionBehaviourDelegate',
   'Careful',
-  '<ion-button (click)="buttonClicked.emit({ name: \'-careful\', value: \'1\' })">Think again</ion-button>',
+  "<ion-button (click)=\"buttonClicked.emit({ name: '-careful', value: '1' })\">Think again</ion-button>",
 );
 
 export const HONOUR = makePart(

@@ -6,7 +6,14 @@ import { provideTranslateService } from '@ngx-translate/core';
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
 import { CoreCompileProvider } from '@core/compile/providers/compile';
 import { useSchool } from '@testing/school';
-import { ActivityPart, CAREFUL, HONOUR, SLIDER, STARS, THUMBS } from '../../../../dev-site/school/plugins/activity-parts';
+import {
+  ActivityPart,
+  CAREFUL,
+  HONOUR,
+  SLIDER,
+  STARS,
+  THUMBS,
+} from '../../../../dev-site/school/plugins/activity-parts';
 import { CoreSitePluginsRegistries } from '../providers/registries';
 import { CoreSitePluginsProvider } from '../providers/siteplugins';
 import { CoreSitePluginsAssignFeedbackComponent } from './assign-feedback/assign-feedback';
@@ -37,9 +44,12 @@ async function show(
   fixture.componentRef.setInput('data', data);
   fixture.autoDetectChanges();
   const element: HTMLElement = fixture.nativeElement;
-  await vi.waitUntil(() => element.querySelector('core-compile-html ion-item, core-compile-html input, ion-button'), {
-    timeout: 10_000,
-  });
+  await vi.waitUntil(
+    () => element.querySelector('core-compile-html ion-item, core-compile-html input, ion-button'),
+    {
+      timeout: 10_000,
+    },
+  );
 
   return element;
 }
@@ -70,7 +80,10 @@ it('shows questions, and what their behaviour adds', async () => {
 
   const part = await show(SLIDER, CoreSitePluginsQuestionComponent, { question, attemptId: 7 });
   expect([part.textContent!.trim(), part.querySelector('input')!.name]).toEqual(['How long?', 'q7:3_answer']);
-  const behaviour = await show(CAREFUL, CoreSitePluginsQuestionBehaviourComponent, { question, buttonClicked });
+  const behaviour = await show(CAREFUL, CoreSitePluginsQuestionBehaviourComponent, {
+    question,
+    buttonClicked,
+  });
   behaviour.querySelector('ion-button')!.click();
   expect(clicked).toEqual(['-careful']);
 });
