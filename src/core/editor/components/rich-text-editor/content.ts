@@ -18,15 +18,23 @@ const RESTING: Record<string, string> = {
 
 const SHOWN = 'audio, embed, hr, iframe, img, math, object, svg, video';
 
-/** Shows a text in the editor. Whoever wrote it, nothing in it acts. Gives the pictures, which are still to be loaded. */
-export function fillEditor(editor: HTMLElement, html: string): HTMLImageElement[] {
+/**
+ * Shows a text in the editor. Whoever wrote it, nothing in it acts.
+ *
+ * @param loadPicture Gives a picture an address from which it can be shown. It isn't on the page yet.
+ */
+export function fillEditor(editor: HTMLElement, html: string, loadPicture: (picture: Element) => void): void {
   const content = cleanToElement(html);
   // Inside the form that is filled in, another one would take its buttons.
   content.querySelectorAll('form').forEach(form => form.replaceWith(...form.childNodes));
   for (const [name, attribute] of Object.entries(RESTING)) {
     for (const element of content.querySelectorAll(name)) {
       element.setAttribute(ORIGINAL, element.getAttribute(attribute) ?? '');
-      element.removeAttribute(attribute);
+      if (name === 'img') {
+        loadPicture(element);
+      } else {
+        element.removeAttribute(attribute);
+      }
     }
   }
   content.querySelectorAll('style').forEach(style => (style.media = 'not all'));
@@ -35,18 +43,12 @@ export function fillEditor(editor: HTMLElement, html: string): HTMLImageElement[
     // The first line is a paragraph like those that follow.
     editor.append(parseInert('<p><br></p>').content);
   }
-
-  return [...editor.querySelectorAll('img')];
-}
-
-/** The address of a picture on the site. */
-export function originalAddress(image: HTMLImageElement): string {
-  return image.getAttribute(ORIGINAL) ?? '';
 }
 
 /** The text of the editor, with everything as its authors wrote it. */
 export function readEditor(editor: HTMLElement): string {
-  const html = editor.innerHTML;
+  // Browsers put a new list into the paragraph in which it began, where no other page can have it.
+  const html = editor.innerHTML.replace(/<p\b[^>]*>(<[uo]l\b)/g, '$1').replace(/(<\/[uo]l>)<\/p>/g, '$1');
   if (!html.includes(ORIGINAL)) {
     return html;
   }

@@ -304,9 +304,9 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
   private show(html: string): void {
     this.textarea.nativeElement.value = html;
     const { component, componentId, siteId } = this;
-    for (const image of fillEditor(this.editor.nativeElement, html)) {
-      this.treatment.addExternalContent(image, { component, componentId, siteId });
-    }
+    fillEditor(this.editor.nativeElement, html, picture => {
+      this.treatment.addExternalContent(picture, { component, componentId, siteId });
+    });
     this.updatePlaceholder();
   }
 

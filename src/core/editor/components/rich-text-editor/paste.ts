@@ -31,7 +31,7 @@ export function cleanPasted(html: string): string {
     content.querySelectorAll(name).forEach(element => rename(element, newName));
   }
 
-  const options = { ALLOWED_TAGS: TAGS, ALLOWED_ATTR: ATTRIBUTES };
+  const options = { ALLOWED_TAGS: TAGS, ALLOWED_ATTR: ATTRIBUTES, ALLOW_DATA_ATTR: false };
   const clean = parseInert(DOMPurify.sanitize(pasted.innerHTML, options));
   // A picture of another device, or one inside the text itself, would never get to the site.
   clean.content.querySelectorAll('img:not([src^="http"])').forEach(image => image.remove());

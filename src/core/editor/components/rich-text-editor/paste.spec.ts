@@ -1,0 +1,39 @@
+import { cleanPasted } from './paste';
+
+const item = (marker: string, text: string): string =>
+  `<p class=MsoListParagraph style='text-indent:-18.0pt;mso-list:l0 level1 lfo1'><![if !supportLists]><span
+  style='mso-list:Ignore'>${marker}<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp; </span></span><![endif]>${text}<o:p></o:p></p>`;
+
+it.each([
+  [
+    'a word processor',
+    `<html><head><style>p { color: red }</style></head><body lang=EN-GB><!--StartFragment--><h1>Report</h1>
+      <p class=MsoNormal style='margin:0cm;color:black'><b><span style='font-size:12.0pt'>Salt</span></b> water<o:p></o:p></p>
+      <p class=MsoNormal><o:p>&nbsp;</o:p></p></body></html>`,
+    '<h3>Report</h3><p><b>Salt</b> water</p>',
+  ],
+  [
+    'lists of a word processor',
+    item('·', 'One') + item('·', 'Two') + item('1.', 'Three'),
+    '<ul><li>One</li><li>Two</li></ul><ol><li>Three</li></ol>',
+  ],
+  [
+    'documents on the web',
+    `<meta charset="utf-8"><b style="font-weight:normal;" id="docs-internal"><p dir="ltr"><span
+      style="font-weight:700;font-style:italic">Salt</span><span style="font-weight:400"> water</span></p></b>`,
+    '<p dir="ltr"><i><b>Salt</b></i> water</p>',
+  ],
+  ['pages', '<div><div>One</div><div>Two</div></div>', '<p>One</p><p>Two</p>'],
+  [
+    'somebody who means harm',
+    `<span style="font-weight:bold"><img src="https://a.example/x" onerror="alert(1)"></span><a href="javascript:alert(1)">a</a><script>alert(1)</script>`,
+    '<b><img src="https://a.example/x"></b><a>a</a>',
+  ],
+  [
+    'an editor of the app',
+    '<img src="local-files/a.png" data-original-src="https://site.example/a.png" alt="A"><img src="file:///b.png">',
+    '<img src="https://site.example/a.png" alt="A">',
+  ],
+])('pasted text is clean: from %s', (_name, html, expected) => {
+  expect(cleanPasted(html).replace(/>\s+</g, '><').replace(/\s+/g, ' ')).toBe(expected);
+});
