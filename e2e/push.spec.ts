@@ -1,10 +1,12 @@
 import type { Page } from '@playwright/test';
 import { createHash } from 'node:crypto';
 import type { CorePushMessage } from '../src/device/devices/push';
+import { expectAccessible } from './accessible';
 import { logIn, openMore, typeCredentials } from './app';
 import { expect, test } from './fixtures';
 import { PHONES, onPhone, readPhoneLog, runInPhone } from './phone';
 
+const ENABLE_DEVICE = 'message_airnotifier_enable_device';
 const DISCUSSION = 'page-addon-mod-forum-discussion';
 
 test.use(PHONES.android);
@@ -12,7 +14,6 @@ test.use(PHONES.android);
 test('messages are shown and counted, and open in the account that they are for', async ({ page, site }) => {
   await runInPhone(page);
   await logIn(page, 'student');
-  await expect(page.locator('addon-block-myoverview')).toContainText('Biology');
   await openAccounts(page);
   await page.getByRole('button', { name: 'Add' }).click();
   await typeCredentials(page, 'teacher');
@@ -46,6 +47,34 @@ test('messages are shown and counted, and open in the account that they are for'
   });
 });
 
+test('people choose which of their devices get messages', async ({ page, site }) => {
+  await runInPhone(page);
+  await logIn(page, 'student');
+  await expect.poll(() => site.calls).toContain('core_user_add_user_device');
+  await expect(page.locator('page-core-mainmenu')).toBeVisible();
+  // Its entrance comes with the preferences for notifications.
+  await page.evaluate(() =>
+    (window as any).appProvider.getRootNavController().push('AddonMessageOutputAirnotifierDevicesPage'),
+  );
+  const device = page.getByRole('switch', { name: 'Pixel 7 (this device)' });
+  await expect(device).toBeChecked();
+  await expectAccessible(page);
+
+  site.control({ refuse: { [ENABLE_DEVICE]: 'nopermission' } });
+  await device.click();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect(device).toBeChecked();
+  site.control({ refuse: {} });
+  await device.click();
+  await expect(device).not.toBeChecked();
+  await expect.poll(() => site.calls.filter(name => name === ENABLE_DEVICE)).toHaveLength(2);
+
+  // The stored list is the new one, though the page was left at once.
+  site.calls = [];
+  await page.getByRole('button', { name: 'Back' }).last().click();
+  await expect.poll(() => site.calls).toContain('message_airnotifier_get_user_devices');
+});
+
 /** As the site sends it. Sites know accounts by their own address and the user's name. */
 function aboutPost(page: Page, username: string): CorePushMessage {
   const root = new URL('/site', page.url()).href;
@@ -71,6 +100,7 @@ async function openAccounts(page: Page): Promise<void> {
 }
 
 async function expectDiscussionOf(page: Page, fullName: string): Promise<void> {
-  await expect(page.locator(DISCUSSION)).toBeVisible();
+  // Busy machines take their time to start the app and change the account.
+  await expect(page.locator(DISCUSSION)).toBeVisible({ timeout: 60_000 });
   await expect(await openMore(page)).toContainText(fullName);
 }

@@ -81,7 +81,9 @@ const bridge: Partial<CorePhoneBridge> = {
   badge: { set: async (count: number) => void (log.badge = count) } as CoreDeviceBadge,
   camera,
   file: files,
-  info: { platform: isApple ? 'iOS' : 'Android', version: isApple ? '17.5' : '14', uuid: 'phone' },
+  info: isApple
+    ? { model: 'iPhone', platform: 'iOS', version: '17.5', uuid: 'phone' }
+    : { model: 'Pixel 7', platform: 'Android', version: '14', uuid: 'phone' },
   localNotifications: localNotifications as CoreDeviceLocalNotifications,
   push,
   sqlite: {

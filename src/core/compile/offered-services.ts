@@ -10,10 +10,12 @@ import { Platform } from '@ionic/angular/platform';
 import { PopoverController } from '@ionic/angular/popover-controller';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
+import { ADDON_MESSAGEOUTPUT_PROVIDERS } from '@addon/messageoutput/messageoutput.module';
 import { ADDON_MOD_FOLDER_PROVIDERS } from '@addon/mod/folder/folder.module';
 import { ADDON_MOD_FORUM_PROVIDERS } from '@addon/mod/forum/forum.module';
 import { ADDON_MOD_LTI_PROVIDERS } from '@addon/mod/lti/lti.module';
 import { ADDON_MOD_URL_PROVIDERS } from '@addon/mod/url/url.module';
+import { ADDON_REMOTETHEMES_PROVIDERS } from '@addon/remotethemes/providers/remotethemes';
 import { CORE_BLOCK_PROVIDERS } from '@core/block/block.module';
 import { CORE_CONTENTLINKS_PROVIDERS } from '@core/contentlinks/contentlinks.module';
 import { CORE_COURSE_PROVIDERS } from '@core/course/course.module';
@@ -23,6 +25,7 @@ import { CORE_FILEUPLOADER_PROVIDERS } from '@core/fileuploader/fileuploader.mod
 import { CORE_GRADES_PROVIDERS } from '@core/grades/grades.module';
 import { CORE_LOGIN_PROVIDERS } from '@core/login/login.module';
 import { CORE_MAINMENU_PROVIDERS } from '@core/mainmenu/mainmenu.module';
+import { CORE_PUSHNOTIFICATIONS_PROVIDERS } from '@core/pushnotifications/pushnotifications.module';
 import { CORE_SEARCH_PROVIDERS } from '@core/search/search.module';
 import { CORE_SHAREDFILES_PROVIDERS } from '@core/sharedfiles/sharedfiles.module';
 import { CORE_SITEHOME_PROVIDERS } from '@core/sitehome/sitehome.module';
@@ -47,14 +50,17 @@ export const OFFERED_SERVICES: Readonly<Record<string, ProviderToken<unknown>>> 
   ...CORE_GRADES_PROVIDERS,
   ...CORE_LOGIN_PROVIDERS,
   ...CORE_MAINMENU_PROVIDERS,
+  ...CORE_PUSHNOTIFICATIONS_PROVIDERS,
   ...CORE_SEARCH_PROVIDERS,
   ...CORE_SHAREDFILES_PROVIDERS,
   ...CORE_SITEHOME_PROVIDERS,
   ...CORE_USER_PROVIDERS,
+  ...ADDON_MESSAGEOUTPUT_PROVIDERS,
   ...ADDON_MOD_FOLDER_PROVIDERS,
   ...ADDON_MOD_FORUM_PROVIDERS,
   ...ADDON_MOD_LTI_PROVIDERS,
   ...ADDON_MOD_URL_PROVIDERS,
+  ...ADDON_REMOTETHEMES_PROVIDERS,
   CoreSitePluginsProvider,
 
   // Of the libraries.

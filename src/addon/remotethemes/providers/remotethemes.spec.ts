@@ -36,7 +36,7 @@ it('dresses the app for the current site only, also offline and in a new dress',
   expect(document.getElementById(`mobilecssurl-${id}`)!.textContent).toContain(`${red.url}/theme/logo.png`);
 
   const plain = await logIn('student', await makeSite());
-  expect(isDressed()).toBe(false);
+  await vi.waitUntil(() => !isDressed());
   const isOnline = vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
   themes.removeSite(id!);
   await sites.openSite(id!);
@@ -45,14 +45,13 @@ it('dresses the app for the current site only, also offline and in a new dress',
 
   isOnline.mockReturnValue(true);
   await red.control({ fileRevision: 2 });
-  await new Promise(resolve => setTimeout(resolve, 1000));
   await sites.updateSiteInfo(id!);
   await vi.waitUntil(() => getColour() !== colour);
   await sites.updateSiteInfo(plain.getId()!);
   expect(isDressed()).toBe(true);
 
   await sites.logout();
-  expect(isDressed()).toBe(false);
+  await vi.waitUntil(() => !isDressed());
 });
 
 it.each([

@@ -217,3 +217,5 @@ export class AddonRemoteThemesProvider {
     return completeUrlsInCSS(this.get35Styles(code), url);
   }
 }
+
+export const ADDON_REMOTETHEMES_PROVIDERS = { AddonRemoteThemesProvider };

@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { injectLater } from '@classes/inject-later';
 import { CoreOfflineWork } from '@classes/offline-work';
 import type { CoreCoursesCourseData } from '@core/courses/site-functions';
-import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
+import { CoreUsageEvents } from '@core/pushnotifications/providers/usage-events';
 import { CoreSitePluginsProvider } from '@core/siteplugins/providers/siteplugins';
 import { CoreEventsProvider } from '@providers/events';
 import type { CoreNavStack, CorePageParams } from '@providers/navigator';
@@ -61,7 +61,7 @@ export class CoreCourseProvider extends CoreCourseStatuses {
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly offline = inject(CoreCourseOfflineProvider);
   private readonly offlineWork = inject(CoreOfflineWork);
-  private readonly push = inject(CorePushNotificationsProvider);
+  private readonly usage = inject(CoreUsageEvents);
   private readonly sitePlugins = inject(CoreSitePluginsProvider);
   private readonly translate = inject(TranslateService);
   private readonly formats = injectLater(() => CoreCourseFormatDelegate);
@@ -142,7 +142,7 @@ export class CoreCourseProvider extends CoreCourseStatuses {
   async logView(courseId: number, sectionNumber?: number, siteId?: string, name = ''): Promise<void> {
     const site = await this.sites.getSite(siteId);
     const data = { sectionnumber: sectionNumber };
-    void this.push.logViewEvent(courseId, name, 'course', VIEW_COURSE, data, site.getId());
+    void this.usage.logViewEvent(courseId, name, 'course', VIEW_COURSE, data, site.getId());
     const { status } = await site.write<CoreCourseViewAnswer>(VIEW_COURSE, {
       courseid: courseId,
       ...(sectionNumber !== undefined && { sectionnumber: sectionNumber }),

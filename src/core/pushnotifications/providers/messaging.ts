@@ -115,18 +115,17 @@ export class CorePushMessaging {
   /** Sites name an account by their address, which may have changed since the account got its id. */
   private async findAccount(name?: string): Promise<string | undefined> {
     const ids = await this.sites.getSitesIds();
-    if (name && !ids.includes(name)) {
-      for (const id of ids) {
-        const info = (await this.sites.getSite(id)).getInfo();
-        if (info && this.sites.createSiteID(info.siteurl, info.username) === name) {
-          return id;
-        }
+    if (!name || ids.includes(name)) {
+      return name;
+    }
+    for (const id of ids) {
+      const info = (await this.sites.getSite(id)).getInfo();
+      if (info && this.sites.createSiteID(info.siteurl, info.username) === name) {
+        return id;
       }
-
-      return undefined;
     }
 
-    return name;
+    return undefined;
   }
 
   /** The device itself only shows what comes while the app is not in use. */

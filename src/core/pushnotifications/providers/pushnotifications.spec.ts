@@ -160,6 +160,14 @@ describe('messages', () => {
     expect(handleClick).not.toHaveBeenCalled();
   });
 
+  it('reach an account whose site has moved since it was added', async () => {
+    const sites = TestBed.inject(CoreSitesProvider);
+    (await sites.getSite(student)).getInfo()!.siteurl = 'https://new.example';
+    device.arrive({ additionalData: { site: sites.createSiteID('https://new.example', 'student') } });
+    await vi.waitUntil(() => schedule.mock.calls.length);
+    expect(schedule.mock.calls[0][2]).toBe(student);
+  });
+
   it('stay away when their account is no longer on the device', async () => {
     device.arrive({ title: 'Secret', additionalData: { site: 'deleted' } });
     device.arrive({ title: 'For all', additionalData: {} });

@@ -82,6 +82,10 @@ export class CorePushRegistration {
       throw new Error('Nothing can be pushed to this device');
     }
     const site = await this.sites.getSite(siteId);
+    if (!site.wsAvailable(ADD_DEVICE)) {
+      // It pushes no messages. That is no failure of a synchronisation.
+      return;
+    }
     await this.turns.take(site.getId()!, async () => {
       const data = this.getData();
       const told = await site
