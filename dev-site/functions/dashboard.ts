@@ -71,6 +71,7 @@ export const DASHBOARD_FUNCTIONS: UserFunctions = {
                 footer: '',
               },
             }),
+            block(course.id * 1000 + 3, 'comments'),
           ]
         : [],
     };

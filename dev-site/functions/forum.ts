@@ -41,6 +41,7 @@ import { SITE_ADDRESS, SchoolDiscussion, SchoolForum, SchoolPost, makeForum } fr
 import { TEACHERS } from '../school/people';
 import { TAGS } from '../school/tags';
 import { SiteState, featureState } from '../state';
+import { RatingSettings, describeRatings } from './ratings';
 import { fullName, pictureUrl } from './site';
 
 const getForums = featureState(({ courses }) =>
@@ -79,8 +80,7 @@ export const FORUM_FUNCTIONS: UserFunctions = {
         unreadpostscount: forum.discussions
           .filter(discussion => canSee(discussion, course, context))
           .reduce((sum, { posts }) => sum + countUnread(posts, context), 0),
-        assessed: 0,
-        scale: 0,
+        ...getRatingSettings(forum),
       })),
   [GET_DISCUSSIONS]: listDiscussions,
   [GET_DISCUSSIONS_PAGINATED]: listDiscussions,
@@ -99,13 +99,13 @@ export const FORUM_FUNCTIONS: UserFunctions = {
   }),
   [GET_POSTS]: ({ discussionid }: { discussionid: string }, context): AddonModForumPostsAnswer => {
     const { forum, course, discussion } = findDiscussion(Number(discussionid), context);
+    const posts = discussion.posts.filter(post => canRead(post, discussion, context));
 
     return {
-      posts: discussion.posts
-        .filter(post => canRead(post, discussion, context))
-        .map(post => describePost(post, discussion, context)),
+      posts: posts.map(post => describePost(post, discussion, context)),
       forumid: forum.instance,
       courseid: course.id,
+      ratinginfo: describeRatings('mod_forum', 'post', posts, getRatingSettings(forum), context),
       warnings: [],
     };
   },
@@ -208,6 +208,16 @@ export const FORUM_FUNCTIONS: UserFunctions = {
     return { status: true, warnings: [] };
   },
 };
+
+/** By the course module. The posts of most forums aren't rated. */
+function getRatingSettings({ cmid }: SchoolForum): RatingSettings {
+  const settings: Record<number, RatingSettings> = {
+    104: { assessed: 1, scale: 10 },
+    201: { assessed: 3, scale: -1 },
+  };
+
+  return settings[cmid] ?? { assessed: 0, scale: 0 };
+}
 
 function listDiscussions(
   { forumid, page, perpage, sortorder = '1' }: Sent<AddonModForumGetDiscussionsParams>,

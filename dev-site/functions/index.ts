@@ -14,6 +14,7 @@ import {
   UserFunctions,
   runOneOfSeveral,
 } from '../call';
+import { COMMENT_FUNCTIONS } from './comments';
 import { COMPLETION_FUNCTIONS } from './completion';
 import { COURSE_FUNCTIONS } from './courses';
 import { GRADE_FUNCTIONS } from './grades';
@@ -26,6 +27,7 @@ import { LOGIN_FUNCTIONS, PUBLIC_LOGIN_FUNCTIONS } from './login';
 import { PEOPLE_FUNCTIONS } from './people';
 import { PLUGIN_FUNCTIONS, isOfMissingPlugin } from './plugins';
 import { PUSH_FUNCTIONS } from './push';
+import { RATING_FUNCTIONS } from './ratings';
 import { RESOURCE_FUNCTIONS } from './resources';
 import { EXTENDED_SERVICE, PUBLIC_SITE_FUNCTIONS, SITE_FUNCTIONS, describeSite } from './site';
 import { TAG_FUNCTIONS } from './tags';
@@ -55,6 +57,8 @@ const USER_FUNCTIONS: UserFunctions = {
   ...PEOPLE_FUNCTIONS,
   ...FORUM_FUNCTIONS,
   ...FILTER_FUNCTIONS,
+  ...COMMENT_FUNCTIONS,
+  ...RATING_FUNCTIONS,
   ...RESOURCE_FUNCTIONS,
   ...PUSH_FUNCTIONS,
   ...PLUGIN_FUNCTIONS,

@@ -13,10 +13,12 @@ import { AddonModPageModule } from '@addon/mod/page/page.module';
 import { AddonModResourceModule } from '@addon/mod/resource/resource.module';
 import { AddonModUrlModule } from '@addon/mod/url/url.module';
 import { AddonStorageManagerModule } from '@addon/storagemanager/storagemanager.module';
+import { CoreCommentsModule } from '@core/comments/comments.module';
 import { CoreEditorModule } from '@core/editor/editor.module';
 import { CoreFileUploaderModule } from '@core/fileuploader/fileuploader.module';
 import { CoreGradesModule } from '@core/grades/grades.module';
 import { CorePushNotificationsModule } from '@core/pushnotifications/pushnotifications.module';
+import { CoreRatingModule } from '@core/rating/rating.module';
 import { CoreSearchModule } from '@core/search/search.module';
 import { CoreSharedFilesModule } from '@core/sharedfiles/sharedfiles.module';
 import { CoreSiteHomeModule } from '@core/sitehome/sitehome.module';
@@ -37,6 +39,8 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   CoreUserModule,
   CoreGradesModule,
   CoreSitePluginsModule,
+  CoreCommentsModule,
+  CoreRatingModule,
   CorePushNotificationsModule,
   CoreTagModule,
   CoreSearchModule,

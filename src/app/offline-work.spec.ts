@@ -5,6 +5,10 @@ import { AddonModForumOfflineProvider } from '@addon/mod/forum/providers/offline
 import { AddonModForumSyncProvider } from '@addon/mod/forum/providers/sync';
 import { ADD_DISCUSSION, ADD_POST } from '@addon/mod/forum/site-functions';
 import type { CoreSite } from '@classes/site';
+import { CoreCommentsProvider } from '@core/comments/providers/comments';
+import { CoreCommentsOfflineProvider } from '@core/comments/providers/offline';
+import { CoreCommentsSyncProvider } from '@core/comments/providers/sync';
+import { ADD_COMMENTS, DELETE_COMMENTS } from '@core/comments/site-functions';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseOfflineProvider } from '@core/course/providers/offline';
 import { CoreCourseSyncProvider } from '@core/course/providers/sync';
@@ -13,8 +17,12 @@ import { CoreUserOfflineProvider } from '@core/user/providers/offline';
 import { CoreUserSyncProvider } from '@core/user/providers/sync';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { UPDATE_PREFERENCES } from '@core/user/site-functions';
+import { CoreRatingOfflineProvider } from '@core/rating/providers/offline';
+import { CoreRatingProvider } from '@core/rating/providers/rating';
+import { ADD_RATING } from '@core/rating/site-functions';
 import { CoreAppProvider } from '@providers/app';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { convertToElement } from '@providers/utils/text/html';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 
@@ -39,6 +47,9 @@ const QUESTIONS = { id: 4104, cmid: 104, name: 'Questions & answers' };
 const LABORATORY = 11;
 const DISCUSSION = 10400;
 const FIRST_POST = 10400000;
+const HISTORY = 3;
+/** Written by somebody else. */
+const REPLY = 10400001;
 
 const KINDS: Record<string, () => Kind> = {
   'ticking an activity off': () => {
@@ -94,7 +105,8 @@ const KINDS: Record<string, () => Kind> = {
     return {
       sentWith: ADD_DISCUSSION,
       edit: write,
-      synchronize: site => TestBed.inject(AddonModForumSyncProvider).syncForum(QUESTIONS.id, site.getId()),
+      synchronize: site =>
+        TestBed.inject(AddonModForumSyncProvider).syncForum(QUESTIONS.id, QUESTIONS.cmid, site.getId()),
       countKept: async site =>
         (await TestBed.inject(AddonModForumOfflineProvider).getNewDiscussions(QUESTIONS.id, site.getId()))
           .length,
@@ -129,7 +141,8 @@ const KINDS: Record<string, () => Kind> = {
     return {
       sentWith: ADD_POST,
       edit: write,
-      synchronize: site => TestBed.inject(AddonModForumSyncProvider).syncForum(QUESTIONS.id, site.getId()),
+      synchronize: site =>
+        TestBed.inject(AddonModForumSyncProvider).syncForum(QUESTIONS.id, QUESTIONS.cmid, site.getId()),
       countKept: async site =>
         (await TestBed.inject(AddonModForumOfflineProvider).getForumReplies(QUESTIONS.id, site.getId()))
           .length,
@@ -139,6 +152,78 @@ const KINDS: Record<string, () => Kind> = {
           site,
         ),
       versions: [undefined, 'Version 1', 'Version 2'],
+    };
+  },
+  'writing a comment': () => {
+    const comments = TestBed.inject(CoreCommentsProvider);
+    const list = ['course', BIOLOGY, 'block_comments', 0, 'page_comments'] as const;
+
+    return {
+      sentWith: ADD_COMMENTS,
+      edit: version => comments.addComment(version === 1 ? 'x < y & <b>z</b>' : 'Two', ...list),
+      synchronize: site => TestBed.inject(CoreCommentsSyncProvider).syncComments(...list, site.getId()),
+      countKept: async site =>
+        (await TestBed.inject(CoreCommentsOfflineProvider).getAllOfflineComments(site.getId())).length,
+      read: async site => {
+        const answer = await comments.getComments(...list, 0, site.getId(), true);
+        // The newest comes first.
+        const own = answer.comments.find(({ userid }) => userid === site.getUserId());
+
+        return own && convertToElement(own.content).textContent;
+      },
+      versions: [undefined, 'x < y & <b>z</b>', 'Two'],
+    };
+  },
+  'deleting a comment': () => {
+    const comments = TestBed.inject(CoreCommentsProvider);
+    const list = ['course', HISTORY, 'block_comments', 0, 'page_comments'] as const;
+
+    return {
+      sentWith: DELETE_COMMENTS,
+      edit: version => comments.deleteSiteComment({ id: version === 1 ? 300 : 302 }, ...list),
+      synchronize: site => TestBed.inject(CoreCommentsSyncProvider).syncComments(...list, site.getId()),
+      countKept: async site =>
+        (await TestBed.inject(CoreCommentsOfflineProvider).getAllDeletedComments(site.getId())).length,
+      read: async site => {
+        const answer = await comments.getComments(...list, 0, site.getId(), true);
+
+        return answer.comments.filter(({ userid }) => userid === site.getUserId()).length;
+      },
+      versions: [2, 1, 0],
+    };
+  },
+  'rating a post': () => {
+    const sync = TestBed.inject(AddonModForumSyncProvider);
+    const forums = TestBed.inject(AddonModForumProvider);
+    const item = {
+      component: 'mod_forum',
+      ratingarea: 'post',
+      contextlevel: 'module',
+      instanceid: QUESTIONS.cmid,
+      itemid: REPLY,
+    };
+
+    return {
+      sentWith: ADD_RATING,
+      edit: version =>
+        TestBed.inject(CoreRatingProvider).addRating({
+          ...item,
+          itemsetid: DISCUSSION,
+          courseid: BIOLOGY,
+          scaleid: 10,
+          rating: version === 1 ? 5 : 8,
+          rateduserid: 9,
+          aggregation: CoreRatingProvider.AGGREGATE_AVERAGE,
+        }),
+      synchronize: site => sync.syncDiscussion(DISCUSSION, QUESTIONS.cmid, site.getId()),
+      countKept: async site =>
+        (await TestBed.inject(CoreRatingOfflineProvider).getRatings({}, site.getId())).length,
+      read: async site => {
+        const { ratinginfo } = await forums.getDiscussionAnswer(DISCUSSION, true, site.getId());
+
+        return ratinginfo?.ratings?.find(({ itemid }) => itemid === REPLY)?.rating;
+      },
+      versions: [null, 5, 8],
     };
   },
 };

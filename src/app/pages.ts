@@ -29,6 +29,8 @@ const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>
   AddonStorageManagerCourseStoragePage: () =>
     import('@addon/storagemanager/pages/course-storage/course-storage'),
   CoreSplitViewPlaceholderPage: () => import('@components/split-view/placeholder/placeholder'),
+  CoreCommentsAddPage: () => import('@core/comments/pages/add/add'),
+  CoreCommentsViewerPage: () => import('@core/comments/pages/viewer/viewer'),
   CoreContentLinksChooseSitePage: () => import('@core/contentlinks/pages/choose-site/choose-site'),
   CoreCourseListModTypePage: () => import('@core/course/pages/list-mod-type/list-mod-type'),
   CoreCourseSectionSelectorPage: () => import('@core/course/pages/section-selector/section-selector'),
@@ -60,6 +62,7 @@ const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>
   CoreLoginSitesPage: () => import('@core/login/pages/sites/sites'),
   CoreMainMenuPage: () => import('@core/mainmenu/pages/menu/menu'),
   CoreMainMenuMorePage: () => import('@core/mainmenu/pages/more/more'),
+  CoreRatingRatingsPage: () => import('@core/rating/pages/ratings/ratings'),
   CoreSettingsAboutPage: () => import('@core/settings/pages/about/about'),
   CoreAppSettingsPage: () => import('@core/settings/pages/app/app'),
   CoreSettingsDeviceInfoPage: () => import('@core/settings/pages/deviceinfo/deviceinfo'),

@@ -1,3 +1,4 @@
+import type { CoreRatingInfo } from '@core/rating/site-functions';
 import type { CoreTagItem } from '@core/tag/site-functions';
 import type { CoreWSWarning } from '@providers/site-functions';
 import type { CoreWSFile } from '@providers/ws';
@@ -116,6 +117,8 @@ export interface AddonModForumPostsAnswer {
   posts: AddonModForumPost[];
   forumid?: number;
   courseid?: number;
+  /** Missing where posts aren't rated. */
+  ratinginfo?: CoreRatingInfo;
   warnings?: CoreWSWarning[];
 }
 

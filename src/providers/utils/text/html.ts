@@ -49,6 +49,13 @@ export function cleanTags(html: string | undefined, singleLine?: boolean): strin
   return singleLine ? joinLines(text) : text;
 }
 
+/**
+ * What a text says, to be compared. Sites change the markup of what they get, and escape what only looks like markup.
+ */
+export function getWords(html: string): string {
+  return decodeHTMLEntities(decodeHTMLEntities(html)).replace(/\s+/g, '');
+}
+
 /** Whether the HTML shows nothing. A space counts as content. */
 export function htmlIsBlank(html: string | undefined): boolean {
   const { content } = parseInert(html || '');

@@ -3,7 +3,7 @@ import { CoreOfflineWork } from '@classes/offline-work';
 import { CoreAttachedFile, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreGroupsProvider } from '@providers/groups';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { decodeHTMLEntities } from '@providers/utils/text/html';
+import { getWords } from '@providers/utils/text/html';
 import { isWebServiceError } from '@providers/utils/utils/errors';
 import {
   AddonModForumOfflineDiscussion,
@@ -214,9 +214,4 @@ function isSince(created: number, time: number): boolean {
 
 function isSameText(a: Text, b: Text): boolean {
   return getWords(a.subject) === getWords(b.subject) && getWords(a.message) === getWords(b.message);
-}
-
-/** Sites change the markup of what they get, and escape what only looks like markup. */
-function getWords(html: string): string {
-  return decodeHTMLEntities(decodeHTMLEntities(html)).replace(/\s+/g, '');
 }

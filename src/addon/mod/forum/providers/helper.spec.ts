@@ -69,7 +69,7 @@ describe('AddonModForumHelperProvider', () => {
       files: [],
     });
 
-  const synchronize = () => TestBed.inject(AddonModForumSyncProvider).syncForum(QUESTIONS.id);
+  const synchronize = () => TestBed.inject(AddonModForumSyncProvider).syncForum(QUESTIONS.id, QUESTIONS.cmid);
 
   async function getDiscussions(): Promise<AddonModForumDiscussion[]> {
     const forums = TestBed.inject(AddonModForumProvider);

@@ -58,7 +58,7 @@ export class AddonModForumPrefetchHandler extends CoreCourseActivityPrefetchHand
   ): Promise<AddonModForumSyncResult> {
     const forumId = module.instance ?? (await this.forums.getForum(courseId, module.id, siteId)).id;
 
-    return this.syncProvider.syncForum(forumId, siteId);
+    return this.syncProvider.syncForum(forumId, module.id, siteId);
   }
 
   private async prefetchForum(

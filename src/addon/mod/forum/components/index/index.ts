@@ -12,6 +12,9 @@ import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/main-activity-component';
 import { CoreCourseActivityMenuComponent } from '@core/course/components/activity-menu/activity-menu';
 import { CoreCourseModuleDescriptionComponent } from '@core/course/components/module-description/module-description';
+import { CoreRatingOfflineProvider } from '@core/rating/providers/offline';
+import { CoreRatingProvider, CoreRatingSavedData } from '@core/rating/providers/rating';
+import { CoreRatingSyncProvider, CoreRatingSyncedSet } from '@core/rating/providers/sync';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreFabDirective } from '@directives/fab';
 import { CoreFormatDatePipe } from '@pipes/format-date';
@@ -34,7 +37,7 @@ import {
 import { AddonModForumHelperProvider } from '../../providers/helper';
 import { AddonModForumOfflineProvider } from '../../providers/offline';
 import { AddonModForumPrefetchHandler } from '../../providers/prefetch-handler';
-import { AddonModForumSyncProvider, AddonModForumSyncResult } from '../../providers/sync';
+import { AddonModForumSyncProvider, AddonModForumSyncResult, POST_RATINGS } from '../../providers/sync';
 import { AddonForumDiscussionOptionsMenuComponent } from '../discussion-options-menu/discussion-options-menu';
 
 type OfflineDiscussion = AddonModForumOfflineDiscussion &
@@ -94,6 +97,7 @@ export class AddonModForumIndexComponent
   private readonly navigator = inject(CoreNavigator);
   private readonly offline = inject(AddonModForumOfflineProvider);
   private readonly prefetchHandler = inject(AddonModForumPrefetchHandler);
+  private readonly ratingsOffline = inject(CoreRatingOfflineProvider);
   private readonly users = inject(CoreUserProvider);
   private observers: CoreEventObserver[] = [];
   private groupNames = new Map<number, string>();
@@ -125,6 +129,13 @@ export class AddonModForumIndexComponent
           this.selectedDiscussion = data.discussionId;
         }
       }),
+      ...[CoreRatingProvider.RATING_SAVED_EVENT, CoreRatingSyncProvider.SYNCED_EVENT].map(name =>
+        on(name, ({ instanceId }: CoreRatingSavedData | CoreRatingSyncedSet) => {
+          if (this.forum && instanceId === this.module?.id) {
+            void this.loadOfflineWork(this.forum.id);
+          }
+        }),
+      ),
     ];
     await this.loadContent(false, true);
     if (this.forum) {
@@ -264,7 +275,7 @@ export class AddonModForumIndexComponent
       this.loadRights(forum),
       this.loadGroupNames(),
     ]);
-    await this.loadOfflineDiscussions(forum.id);
+    await this.loadOfflineWork(forum.id);
     if (load === this.lastLoad) {
       this.discussions = [];
       this.nextPage = 0;
@@ -343,12 +354,13 @@ export class AddonModForumIndexComponent
     this.groupNames = new Map(groups.map(({ id, name }) => [id, name]));
   }
 
-  private async loadOfflineDiscussions(forumId: number): Promise<void> {
-    const [stored, hasReplies] = await Promise.all([
+  private async loadOfflineWork(forumId: number): Promise<void> {
+    const [stored, hasReplies, hasRatings] = await Promise.all([
       this.offline.getNewDiscussions(forumId),
       this.offline.hasForumReplies(forumId),
+      this.ratingsOffline.hasRatings({ ...POST_RATINGS, instanceid: this.module!.id }),
     ]);
-    this.hasOffline = stored.length > 0 || hasReplies;
+    this.hasOffline = stored.length > 0 || hasReplies || hasRatings;
     this.offlineDiscussions = await Promise.all(
       stored
         .sort((a, b) => b.timecreated - a.timecreated)

@@ -19,6 +19,9 @@ import { CoreFilesComponent } from '@components/files/files';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreAttachedFile, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import { CoreRatingAggregateComponent } from '@core/rating/components/aggregate/aggregate';
+import { CoreRatingRateComponent } from '@core/rating/components/rate/rate';
+import type { CoreRatingInfo } from '@core/rating/site-functions';
 import { CoreTagListComponent } from '@core/tag/components/list/list';
 import { CoreTagProvider } from '@core/tag/providers/tag';
 import { CoreFormatDatePipe } from '@pipes/format-date';
@@ -56,6 +59,8 @@ import { AddonModForumReplyData } from './reply-data';
     AddonModForumPostFieldsComponent,
     CoreFilesComponent,
     CoreFormatDatePipe,
+    CoreRatingAggregateComponent,
+    CoreRatingRateComponent,
     CoreTagListComponent,
     CoreUserAvatarComponent,
     FormsModule,
@@ -78,6 +83,8 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, O
   @Input() accessInfo?: AddonModForumAccessInformation;
   /** The subject of the post that this one answers. */
   @Input() parentSubject?: string;
+  /** Missing where posts aren't rated. */
+  @Input() ratingInfo?: CoreRatingInfo;
   @Input({ transform: isTrueOrOne }) leavingPage = false;
   /** The posts of the discussion are no longer what they were. */
   @Output() readonly onPostChange = new EventEmitter<void>();
@@ -172,6 +179,13 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, O
     if (this.replyData.replyingTo && this.helper.hasPostDataChanged(this.replyData, this.originalData)) {
       await this.domUtils.showConfirm(this.translate.instant('core.confirmloss'));
     }
+  }
+
+  /** The stored posts no longer have the user's rating. */
+  ratingUpdated(): void {
+    this.forums
+      .invalidateDiscussionPosts(this.discussionId, this.forum?.id, this.siteId)
+      .catch(() => undefined);
   }
 
   toggleAdvanced(): void {

@@ -9,6 +9,10 @@ import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infin
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import { CoreRatingOfflineProvider } from '@core/rating/providers/offline';
+import { CoreRatingProvider, CoreRatingSavedData } from '@core/rating/providers/rating';
+import { CoreRatingSyncProvider, CoreRatingSyncedSet } from '@core/rating/providers/sync';
+import type { CoreRatingInfo } from '@core/rating/site-functions';
 import { CoreDeviceNetwork } from '@device/devices/network';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
@@ -36,7 +40,7 @@ import {
 } from '../../providers/forum';
 import { AddonModForumHelperProvider } from '../../providers/helper';
 import { AddonModForumOfflineProvider } from '../../providers/offline';
-import { AddonModForumSyncProvider } from '../../providers/sync';
+import { AddonModForumSyncProvider, POST_RATINGS } from '../../providers/sync';
 import {
   AddonModForumPostRow,
   AddonModForumPostsOrder,
@@ -79,6 +83,7 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
   private readonly forums = inject(AddonModForumProvider);
   private readonly helper = inject(AddonModForumHelperProvider);
   private readonly offline = inject(AddonModForumOfflineProvider);
+  private readonly ratingsOffline = inject(CoreRatingOfflineProvider);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
   private readonly userId = inject(CoreSitesProvider).getCurrentSiteUserId();
   private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
@@ -107,6 +112,7 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
   sort: AddonModForumPostsOrder = 'flat-oldest';
   forum?: AddonModForumData;
   accessInfo: AddonModForumAccessInformation = {};
+  ratingInfo?: CoreRatingInfo;
   canPin = false;
   availabilityMessage = '';
   readonly replyData = makeReplyData();
@@ -114,6 +120,7 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
 
   discussionLoaded = false;
   postHasOffline = false;
+  hasOfflineRatings = false;
   isOnline = this.app.isOnline();
   leavingPage = false;
   refreshIcon = 'spinner';
@@ -135,6 +142,14 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
       ({ forumId, userId }: AddonModForumSyncedData) =>
         forumId === this.forumId && userId === this.userId && this.postHasOffline && this.postListChanged(),
       this.siteId,
+    ),
+    ...[CoreRatingProvider.RATING_SAVED_EVENT, CoreRatingSyncProvider.SYNCED_EVENT].map(name =>
+      this.events.on(
+        name,
+        ({ itemSetId }: CoreRatingSavedData | CoreRatingSyncedSet) =>
+          itemSetId === this.discussionId && void this.checkOfflineRatings(),
+        this.siteId,
+      ),
     ),
   ];
   private isViewLogged = false;
@@ -227,7 +242,7 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
   private async load(): Promise<void> {
     const load = ++this.lastLoad;
     try {
-      const [{ posts, forumid, courseid }, stored] = await Promise.all([
+      const [{ posts, forumid, courseid, ratinginfo }, stored] = await Promise.all([
         this.forums.getDiscussionAnswer(this.discussionId),
         this.offline.getDiscussionReplies(this.discussionId),
       ]);
@@ -251,7 +266,9 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
         return;
       }
       this.postHasOffline = replies.length > 0;
+      await this.checkOfflineRatings();
       // Stored answers are shared: nothing of them is changed.
+      this.ratingInfo = structuredClone(ratinginfo);
       this.showPosts([...posts.map(post => ({ ...post })), ...replies]);
       this.logView();
     } catch (error) {
@@ -263,6 +280,11 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
         this.syncIcon = 'sync';
       }
     }
+  }
+
+  private async checkOfflineRatings(): Promise<void> {
+    const set = { ...POST_RATINGS, instanceid: this.cmId, itemsetid: this.discussionId };
+    this.hasOfflineRatings = await this.ratingsOffline.hasRatings(set, this.siteId);
   }
 
   /** What the forum allows. Without it the posts can still be read. */
@@ -336,7 +358,7 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
       return;
     }
     try {
-      const { warnings, updated } = await this.sync.syncOfflineRepliesOfDiscussion(this.discussionId);
+      const { warnings, updated } = await this.sync.syncDiscussion(this.discussionId, this.cmId);
       if (warnings.length) {
         void this.domUtils.showErrorModal(warnings[0]);
       }

@@ -1,0 +1,84 @@
+import {
+  ADD_COMMENTS,
+  CoreCommentsAddParams,
+  CoreCommentsAnswer,
+  CoreCommentsCommentData,
+  CoreCommentsDeleteParams,
+  CoreCommentsGetParams,
+  CoreCommentsList,
+  DELETE_COMMENTS,
+  GET_COMMENTS,
+} from '../../src/core/comments/site-functions';
+import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
+import { escape } from '../escape';
+import { SchoolComment, makeComments } from '../school/comments';
+import { TEACHERS } from '../school/people';
+import { featureState } from '../state';
+import { fullName, pictureUrl } from './site';
+
+const PER_PAGE = 10;
+
+/** The oldest first. */
+const getComments = featureState(makeComments);
+
+export const COMMENT_FUNCTIONS: UserFunctions = {
+  [GET_COMMENTS]: ({ page, ...list }: Sent<CoreCommentsGetParams>, context): CoreCommentsAnswer => ({
+    comments: getComments(context.state)
+      .filter(comment => comment.list === nameList(list))
+      .reverse()
+      .slice(Number(page) * PER_PAGE, (Number(page) + 1) * PER_PAGE)
+      .map(comment => describeComment(comment, context)),
+    canpost: true,
+  }),
+  [ADD_COMMENTS]: ({ comments }: Sent<CoreCommentsAddParams>, context): CoreCommentsCommentData[] =>
+    comments.map(({ content, ...list }) => {
+      const comment: SchoolComment = {
+        id: context.state.newId(),
+        list: nameList(list),
+        userId: context.user.id,
+        text: content,
+        created: Math.floor(Date.now() / 1000),
+      };
+      getComments(context.state).push(comment);
+
+      return describeComment(comment, context);
+    }),
+  [DELETE_COMMENTS]: ({ comments: ids }: Sent<CoreCommentsDeleteParams>, context) => {
+    const comments = getComments(context.state);
+    for (const id of ids) {
+      const index = comments.findIndex(comment => comment.id === Number(id));
+      if (index < 0) {
+        throw new Refusal('invalidrecord', 'This comment does not exist.');
+      }
+      if (!canDelete(comments[index], context)) {
+        throw new Refusal('nopermissiontodelentry', 'You may not delete this comment.');
+      }
+      comments.splice(index, 1);
+    }
+
+    return null;
+  },
+};
+
+function describeComment(comment: SchoolComment, context: UserCallContext): CoreCommentsCommentData {
+  const { id, userId, text, created } = comment;
+  const author = context.state.users.find(user => user.id === userId)!;
+
+  return {
+    id,
+    content: `<div class="text_to_html">${escape(text).replace(/\n/g, '<br>')}</div>`,
+    timecreated: created,
+    userid: userId,
+    fullname: fullName(author),
+    profileimageurl: pictureUrl(author, context),
+    delete: canDelete(comment, context),
+  };
+}
+
+function canDelete({ userId }: SchoolComment, { user }: UserCallContext): boolean {
+  return userId === user.id || TEACHERS.includes(user.id);
+}
+
+function nameList({ contextlevel, instanceid, component, itemid, area }: Sent<CoreCommentsList>): string {
+  return [contextlevel, instanceid, component, itemid, area].join(':');
+}

@@ -1,0 +1,154 @@
+import { Component, EventEmitter, Input, OnChanges, OnDestroy, OnInit, Output, inject } from '@angular/core';
+import { PAGE_PARTS } from '@components/page-parts';
+import { injectPageStack } from '@components/split-view/page-stack';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
+import {
+  CoreCommentsCountChangedData,
+  CoreCommentsProvider,
+  CoreCommentsRefreshData,
+} from '../../providers/comments';
+import type { CoreCommentsTarget } from '../../providers/target';
+
+/** The number of comments that something has. A tap opens them. */
+@Component({
+  selector: 'core-comments',
+  templateUrl: './comments.html',
+  imports: [PAGE_PARTS],
+})
+export class CoreCommentsCommentsComponent implements OnInit, OnChanges, OnDestroy {
+  @Input() contextLevel!: string;
+  @Input({ transform: toNumber }) instanceId!: number;
+  @Input() component!: string;
+  @Input({ transform: toNumber }) itemId!: number;
+  @Input() area = '';
+  /** The title of the page with the comments; otherwise it says that they are comments. */
+  @Input() title?: string;
+  /** Whether a spinner stands here until the number is known. */
+  @Input({ transform: isTrueOrOne }) displaySpinner = true;
+  @Input({ transform: toNumber }) courseId?: number;
+  /** Whether the number is being asked for. */
+  @Output() readonly onLoading = new EventEmitter<boolean>(true);
+
+  /** Ends with "+" where there are more. */
+  commentsCount?: string;
+  commentsLoaded = false;
+  countError = false;
+  disabled: boolean;
+
+  private readonly comments = inject(CoreCommentsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly navCtrl = injectPageStack();
+  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly observers = [
+    this.events.on(CoreEventsProvider.SITE_UPDATED, () => this.siteUpdated(), this.siteId),
+    this.events.on<CoreCommentsRefreshData>(
+      CoreCommentsProvider.REFRESH_COMMENTS_EVENT,
+      data => {
+        if (this.isMeant(data)) {
+          this.doRefresh().catch(() => undefined);
+        }
+      },
+      this.siteId,
+    ),
+    this.events.on<CoreCommentsCountChangedData>(
+      CoreCommentsProvider.COMMENTS_COUNT_CHANGED_EVENT,
+      data => this.countChanged(data),
+      this.siteId,
+    ),
+  ];
+  private lastRequest = 0;
+
+  constructor() {
+    this.disabled = this.comments.areCommentsDisabledInSite();
+  }
+
+  ngOnInit(): void {
+    this.fetchData();
+  }
+
+  ngOnChanges(): void {
+    if (this.commentsLoaded) {
+      this.fetchData();
+    }
+  }
+
+  ngOnDestroy(): void {
+    this.observers.forEach(observer => observer.off());
+  }
+
+  /** Asks for the number, and doesn't wait for it. */
+  fetchData(): void {
+    if (!this.disabled) {
+      void this.loadCount();
+    }
+  }
+
+  async doRefresh(): Promise<void> {
+    await this.invalidateComments();
+    this.fetchData();
+  }
+
+  invalidateComments(): Promise<void> {
+    return this.comments.invalidateCommentsData(...this.getTarget());
+  }
+
+  openComments(event?: Event): void {
+    event?.preventDefault();
+    event?.stopPropagation();
+    if (this.disabled || this.countError) {
+      return;
+    }
+    const { contextLevel, instanceId, component: componentName, itemId, area, title, courseId } = this;
+    void this.navCtrl?.push('CoreCommentsViewerPage', {
+      contextLevel,
+      instanceId,
+      componentName,
+      itemId,
+      area,
+      title,
+      courseId,
+    });
+  }
+
+  private async loadCount(): Promise<void> {
+    const request = ++this.lastRequest;
+    this.commentsLoaded = false;
+    this.onLoading.emit(true);
+    const count = await this.comments.getCommentsCount(...this.getTarget(), this.siteId);
+    if (request !== this.lastRequest) {
+      return;
+    }
+    this.commentsCount = count;
+    this.countError = parseInt(count, 10) < 0;
+    this.commentsLoaded = true;
+    this.onLoading.emit(false);
+  }
+
+  private siteUpdated(): void {
+    const wasDisabled = this.disabled;
+    this.disabled = this.comments.areCommentsDisabledInSite();
+    if (wasDisabled) {
+      this.fetchData();
+    }
+  }
+
+  private countChanged({ countChange, ...data }: CoreCommentsCountChangedData): void {
+    const { commentsCount: count, countError } = this;
+    if (count && !count.endsWith('+') && !countError && this.isMeant(data)) {
+      this.commentsCount = String(Math.max(parseInt(count, 10) + countChange, 0));
+    }
+  }
+
+  /** What an event doesn't name stands for all. */
+  private isMeant(data: CoreCommentsRefreshData): boolean {
+    return (['contextLevel', 'instanceId', 'component', 'itemId', 'area'] as const).every(
+      name => data[name] === undefined || String(data[name]) === String(this[name]),
+    );
+  }
+
+  private getTarget(): CoreCommentsTarget {
+    return [this.contextLevel, this.instanceId, this.component, this.itemId, this.area];
+  }
+}

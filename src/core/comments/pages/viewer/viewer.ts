@@ -1,0 +1,337 @@
+import { Component, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
+import { IonCard } from '@ionic/angular/ion-card';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFab } from '@ionic/angular/ion-fab';
+import { IonFabButton } from '@ionic/angular/ion-fab-button';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { TranslateService } from '@ngx-translate/core';
+import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
+import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
+import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreFabDirective } from '@directives/fab';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreNavParams, CoreNavigator } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreSyncProvider } from '@providers/sync';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { buildMessage } from '@providers/utils/text/errors';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import {
+  CoreCommentsCommentData,
+  CoreCommentsProvider,
+  CoreCommentsRefreshData,
+  CoreCommentsTarget,
+} from '../../providers/comments';
+import { CoreCommentsOfflineProvider } from '../../providers/offline';
+import { CoreCommentsAutoSyncedData, CoreCommentsSyncProvider } from '../../providers/sync';
+import type { CoreCommentsAnswer } from '../../site-functions';
+import type { CoreCommentsAddedData } from '../add/add';
+
+/** Names what this page keeps from being sent. */
+const EDITING = 'viewer';
+
+/** The comments on one thing, those among them that wait on the device, and the way to write one. */
+@Component({
+  selector: 'page-core-comments-viewer',
+  templateUrl: './viewer.html',
+  styleUrl: './viewer.scss',
+  imports: [
+    CoreContextMenuComponent,
+    CoreContextMenuItemComponent,
+    CoreFabDirective,
+    CoreFormatDatePipe,
+    CoreInfiniteLoadingComponent,
+    CoreUserAvatarComponent,
+    IonCard,
+    IonFab,
+    IonFabButton,
+    PAGE_PARTS,
+  ],
+})
+export class CoreCommentsViewerPage implements OnInit, OnDestroy {
+  private readonly params = inject(CoreNavParams);
+  private readonly commentsProvider = inject(CoreCommentsProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly navigator = inject(CoreNavigator);
+  private readonly offline = inject(CoreCommentsOfflineProvider);
+  private readonly sites = inject(CoreSitesProvider);
+  private readonly sync = inject(CoreCommentsSyncProvider);
+  private readonly syncBlocks = inject(CoreSyncProvider);
+  private readonly timeUtils = inject(CoreTimeUtilsProvider);
+  private readonly translate = inject(TranslateService);
+
+  readonly contextLevel: string = this.params.get('contextLevel');
+  readonly instanceId = Number(this.params.get('instanceId'));
+  readonly componentName: string = this.params.get('componentName');
+  readonly itemId = Number(this.params.get('itemId'));
+  readonly area: string = this.params.get('area') || '';
+  readonly title: string = this.params.get('title') || this.translate.instant('core.comments.comments');
+  readonly courseId?: number = this.params.get('courseId');
+  readonly currentUser = this.sites.getCurrentSite()?.getInfo();
+  protected readonly commentsName = this.translate.instant('core.comments.comments').toLocaleLowerCase();
+
+  comments: CoreCommentsCommentData[] = [];
+  /** The text that waits to be sent. */
+  offlineComment = '';
+  /** The comments whose deletion waits to be sent. */
+  deletedIds = new Set<number>();
+  commentsLoaded = false;
+  canLoadMore = false;
+  loadMoreError = false;
+  addDeleteCommentsAvailable = false;
+  showDelete = false;
+  refreshIcon = 'spinner';
+  syncIcon = 'spinner';
+
+  @ViewChild(IonContent) private readonly content?: IonContent;
+  private readonly siteId = this.sites.getCurrentSiteId();
+  private readonly target: CoreCommentsTarget = [
+    this.contextLevel,
+    this.instanceId,
+    this.componentName,
+    this.itemId,
+    this.area,
+  ];
+  private readonly syncId = this.sync.getSyncId(...this.target);
+  private readonly syncObserver = this.events.on<CoreCommentsAutoSyncedData>(
+    CoreCommentsSyncProvider.AUTO_SYNCED,
+    data => void this.synced(data),
+    this.siteId,
+  );
+  private canPost = true;
+  private nextPage = 0;
+  /** Answers to older questions come too late. */
+  private lastLoad = 0;
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.refreshComments());
+  }
+
+  get hasOffline(): boolean {
+    return !!this.offlineComment || this.deletedIds.size > 0;
+  }
+
+  get canAddComments(): boolean {
+    return this.addDeleteCommentsAvailable && this.canPost;
+  }
+
+  get canDeleteComments(): boolean {
+    return (
+      this.addDeleteCommentsAvailable &&
+      (this.hasOffline || this.comments.some(({ delete: canDelete }) => canDelete))
+    );
+  }
+
+  async ngOnInit(): Promise<void> {
+    this.commentsProvider.isAddCommentsAvailable(this.siteId).then(
+      isAvailable => (this.addDeleteCommentsAvailable = isAvailable),
+      () => undefined,
+    );
+    await this.fetchComments(true);
+  }
+
+  ngOnDestroy(): void {
+    this.syncObserver.off();
+  }
+
+  /**
+   * Reads the list from its beginning.
+   *
+   * @param sync Whether what waits is sent first.
+   * @param showErrors Whether the user asked to have it sent.
+   */
+  async fetchComments(sync: boolean, showErrors = false): Promise<void> {
+    const load = ++this.lastLoad;
+    if (sync) {
+      await this.sendOfflineWork(showErrors);
+    }
+    try {
+      const answer = await this.commentsProvider.getComments(...this.target, 0, this.siteId);
+      if (load === this.lastLoad) {
+        this.comments = [];
+        this.nextPage = 0;
+        this.addPage(answer);
+      }
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'core.comments.commentsnotworking', true);
+    }
+    await this.loadOfflineWork();
+    if (load === this.lastLoad) {
+      this.commentsLoaded = true;
+      this.refreshIcon = 'refresh';
+      this.syncIcon = 'sync';
+    }
+  }
+
+  async loadMore(complete?: () => void): Promise<void> {
+    const load = this.lastLoad;
+    try {
+      const answer = await this.commentsProvider.getComments(...this.target, this.nextPage, this.siteId);
+      if (load === this.lastLoad) {
+        this.addPage(answer);
+      }
+    } catch {
+      this.loadMoreError = load === this.lastLoad;
+    }
+    complete?.();
+  }
+
+  async refreshComments(showErrors = false, refresher?: IonRefresher, done?: () => void): Promise<void> {
+    this.showLoading();
+    await this.invalidateComments().catch(() => undefined);
+    await this.fetchComments(true, showErrors);
+    const { contextLevel, instanceId, componentName: component, itemId, area } = this;
+    const data: CoreCommentsRefreshData = { contextLevel, instanceId, component, itemId, area };
+    this.events.trigger(CoreCommentsProvider.REFRESH_COMMENTS_EVENT, data, this.siteId);
+    void refresher?.complete();
+    done?.();
+  }
+
+  invalidateComments(): Promise<void> {
+    return this.commentsProvider.invalidateCommentsData(...this.target, this.siteId);
+  }
+
+  toggleDelete(): void {
+    this.showDelete = !this.showDelete;
+  }
+
+  /** Opens the form, with the comment that waits on the device, if there is one. */
+  async addComment(event: Event): Promise<void> {
+    event.preventDefault();
+    event.stopPropagation();
+    const wasWaiting = !!this.offlineComment;
+    this.syncBlocks.blockOperation(this.sync.component, this.syncId, EDITING, this.siteId);
+    try {
+      await this.sync.waitForSync(this.syncId, this.siteId);
+      await this.loadOfflineWork();
+      if (wasWaiting && !this.offlineComment) {
+        // It has just been sent.
+        await this.fetchComments(false);
+
+        return;
+      }
+      const { contextLevel, instanceId, componentName, itemId, area } = this;
+      const modal = await this.navigator.openModal<CoreCommentsAddedData>('CoreCommentsAddPage', {
+        contextLevel,
+        instanceId,
+        componentName,
+        itemId,
+        area,
+        content: this.offlineComment,
+      });
+      const { data } = await modal.dismissed;
+      if (data) {
+        const added = data.comments ?? [];
+        this.comments = [...added, ...this.comments.filter(({ id }) => added.every(one => one.id !== id))];
+        await this.loadOfflineWork();
+      }
+    } finally {
+      this.syncBlocks.unblockOperation(this.sync.component, this.syncId, EDITING, this.siteId);
+    }
+  }
+
+  /** @param comment A comment of the site; otherwise the one that waits on the device. */
+  async deleteComment(event: Event, comment?: CoreCommentsCommentData): Promise<void> {
+    event.preventDefault();
+    event.stopPropagation();
+    try {
+      await this.confirmDeletion(comment);
+    } catch {
+      return;
+    }
+    const loading = this.domUtils.showModalLoading();
+    try {
+      if (!comment) {
+        await this.offline.removeOfflineComment(...this.target, this.siteId);
+      } else if (await this.commentsProvider.deleteSiteComment(comment, ...this.target, this.siteId)) {
+        this.comments = this.comments.filter(({ id }) => id !== comment.id);
+        this.domUtils.showToast('core.comments.eventcommentdeleted', true, 3000);
+      }
+      await this.loadOfflineWork();
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'core.error', true);
+    } finally {
+      void loading.dismiss();
+    }
+  }
+
+  async undoDeleteComment(event: Event, { id }: CoreCommentsCommentData): Promise<void> {
+    event.preventDefault();
+    event.stopPropagation();
+    // What is just being sent can't be taken back.
+    await this.sync.waitForSync(this.syncId, this.siteId);
+    await this.offline.undoDeleteCommentOffline(id, this.siteId);
+    await this.loadOfflineWork();
+  }
+
+  private addPage({ comments, canpost }: CoreCommentsAnswer): void {
+    const known = new Set(this.comments.map(({ id }) => id));
+    // New comments move others from one page to the next.
+    const added = comments.filter(({ id }) => !known.has(id));
+    this.comments = [...this.comments, ...added];
+    this.canPost = canpost !== false;
+    this.canLoadMore = added.length > 0 && this.commentsProvider.isFullPage(comments.length, this.siteId);
+    this.loadMoreError = false;
+    this.nextPage++;
+  }
+
+  private async loadOfflineWork(): Promise<void> {
+    const [comment, deletions] = await Promise.all([
+      this.offline.getOfflineComment(...this.target, this.siteId),
+      this.offline.getDeletedComments(...this.target, this.siteId),
+    ]);
+    this.deletedIds = new Set(deletions.map(({ commentid }) => commentid));
+    this.offlineComment = comment?.content ?? '';
+  }
+
+  private async sendOfflineWork(showErrors: boolean): Promise<void> {
+    try {
+      const { warnings } = await this.sync.syncComments(...this.target, this.siteId);
+      this.showSyncWarnings(warnings);
+    } catch (error) {
+      if (showErrors) {
+        void this.domUtils.showErrorModalDefault(error, 'core.errorsync', true);
+      }
+    }
+  }
+
+  private showSyncWarnings(warnings: string[]): void {
+    const message = buildMessage(warnings);
+    if (message) {
+      void this.domUtils.showErrorModal(message);
+    }
+  }
+
+  private async synced(data: CoreCommentsAutoSyncedData): Promise<void> {
+    const { contextLevel, instanceId, componentName, itemId, area } = data;
+    if (this.sync.getSyncId(contextLevel, instanceId, componentName, itemId, area) !== this.syncId) {
+      return;
+    }
+    this.showSyncWarnings(data.warnings);
+    this.showLoading();
+    void this.domUtils.scrollToTop(this.content);
+    await this.fetchComments(false);
+  }
+
+  private showLoading(): void {
+    this.commentsLoaded = false;
+    this.refreshIcon = 'spinner';
+    this.syncIcon = 'spinner';
+  }
+
+  private confirmDeletion(comment?: CoreCommentsCommentData): Promise<unknown> {
+    if (!comment) {
+      return this.domUtils.showDeleteConfirm();
+    }
+    const time = this.timeUtils.userDate(comment.timecreated * 1000, 'core.strftimerecentfull');
+
+    return this.domUtils.showDeleteConfirm('core.comments.deletecommentbyon', {
+      $a: { user: comment.fullname, time },
+    });
+  }
+}

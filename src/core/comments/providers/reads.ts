@@ -1,0 +1,150 @@
+import { inject } from '@angular/core';
+import type { CoreSite } from '@classes/site';
+import { CoreSitesProvider } from '@providers/sites';
+import {
+  ADD_COMMENTS,
+  CoreCommentsAnswer,
+  CoreCommentsCommentData,
+  CoreCommentsGetParams,
+  GET_COMMENTS,
+} from '../site-functions';
+import { CoreCommentsTarget, toList } from './target';
+
+const ROOT_CACHE_KEY = 'zqComments:';
+
+/** Reads comments. The operations on one list take the values of `CoreCommentsTarget` in their order. */
+export abstract class CoreCommentsReads {
+  protected readonly sites = inject(CoreSitesProvider);
+
+  /**
+   * By site, the most comments that a page of it ever had: a page with fewer is the last. A site may change its mind, so
+   * this begins anew with each login.
+   */
+  private readonly pageSizes = new Map<string, number>();
+
+  areCommentsDisabledInSite(site: CoreSite | undefined = this.sites.getCurrentSite()): boolean {
+    return !!site?.isFeatureDisabled('NoDelegate_CoreComments');
+  }
+
+  async areCommentsDisabled(siteId?: string): Promise<boolean> {
+    return this.areCommentsDisabledInSite(await this.sites.getSite(siteId));
+  }
+
+  /** Whether people can write comments from here, and so delete them too. */
+  async isAddCommentsAvailable(siteId?: string): Promise<boolean> {
+    return (await this.sites.getSite(siteId)).wsAvailable(ADD_COMMENTS);
+  }
+
+  getCommentsPrefixCacheKey(contextLevel: string, instanceId: number): string {
+    return `${ROOT_CACHE_KEY}comments:${contextLevel}:${instanceId}`;
+  }
+
+  getCommentsCacheKey(
+    contextLevel: string,
+    instanceId: number,
+    component: string,
+    itemId: number,
+    area = '',
+  ): string {
+    return `${this.getCommentsPrefixCacheKey(contextLevel, instanceId)}:${component}:${itemId}:${area}`;
+  }
+
+  /** @param ignoreCache Whether only what the site says now counts. */
+  async getComments(
+    contextLevel: string,
+    instanceId: number,
+    component: string,
+    itemId: number,
+    area = '',
+    page = 0,
+    siteId?: string,
+    ignoreCache = false,
+  ): Promise<CoreCommentsAnswer> {
+    const site = await this.sites.getSite(siteId);
+    const params: CoreCommentsGetParams = {
+      ...toList([contextLevel, instanceId, component, itemId, area]),
+      page,
+    };
+    const answer = await site.read<CoreCommentsAnswer>(GET_COMMENTS, params, {
+      cacheKey: this.getCommentsCacheKey(contextLevel, instanceId, component, itemId, area),
+      ...(ignoreCache && { getFromCache: false, emergencyCache: false }),
+    });
+    const id = site.getId()!;
+    this.pageSizes.set(id, Math.max(this.pageSizes.get(id) ?? 1, answer.comments.length));
+
+    return answer;
+  }
+
+  /** Whether another page may follow one with so many comments. */
+  isFullPage(length: number, siteId = this.sites.getCurrentSiteId()): boolean {
+    return length >= (this.pageSizes.get(siteId) ?? 1);
+  }
+
+  forgetPageSize(siteId: string): void {
+    this.pageSizes.delete(siteId);
+  }
+
+  /** The number as a text, with "+" behind it where there are more; "-1" when it can't be told. Never fails. */
+  async getCommentsCount(
+    contextLevel: string,
+    instanceId: number,
+    component: string,
+    itemId: number,
+    area = '',
+    siteId?: string,
+  ): Promise<string> {
+    const readPage = async (page: number): Promise<CoreCommentsCommentData[]> =>
+      (await this.getComments(contextLevel, instanceId, component, itemId, area, page, siteId)).comments;
+    try {
+      const comments = await readPage(0);
+      const hasMore =
+        this.isFullPage(comments.length, siteId) &&
+        (await readPage(1)).some(({ id }) => comments.every(comment => comment.id !== id));
+
+      return `${comments.length}${hasMore ? '+' : ''}`;
+    } catch {
+      return '-1';
+    }
+  }
+
+  /** Has every page of a list asked anew. */
+  async invalidateCommentsData(
+    contextLevel: string,
+    instanceId: number,
+    component: string,
+    itemId: number,
+    area = '',
+    siteId?: string,
+  ): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    await site.invalidateWsCacheForKey(
+      this.getCommentsCacheKey(contextLevel, instanceId, component, itemId, area),
+    );
+  }
+
+  async invalidateCommentsByInstance(
+    contextLevel: string,
+    instanceId: number,
+    siteId?: string,
+  ): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    await site.invalidateWsCacheForKeyStartingWith(this.getCommentsPrefixCacheKey(contextLevel, instanceId));
+  }
+
+  /** Looks through a whole list as the site has it now. */
+  protected async findComment(
+    target: CoreCommentsTarget,
+    matches: (comment: CoreCommentsCommentData) => boolean,
+    siteId: string,
+  ): Promise<CoreCommentsCommentData | undefined> {
+    const seen = new Set<number>();
+    for (let page = 0; ; page++) {
+      const { comments } = await this.getComments(...target, page, siteId, true);
+      const found = comments.find(matches);
+      if (found || comments.every(({ id }) => seen.has(id))) {
+        return found;
+      }
+      comments.forEach(({ id }) => seen.add(id));
+    }
+  }
+}

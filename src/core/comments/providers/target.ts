@@ -1,0 +1,37 @@
+import type { CoreCommentsList } from '../site-functions';
+
+/** Names the comments of one thing, as `CoreCommentsList` does. The area is empty for none. */
+export type CoreCommentsTarget = [
+  contextLevel: string,
+  instanceId: number,
+  component: string,
+  itemId: number,
+  area: string,
+];
+
+export function toList([
+  contextlevel,
+  instanceid,
+  component,
+  itemid,
+  area,
+]: CoreCommentsTarget): CoreCommentsList {
+  // Parameters of pages may be texts.
+  return {
+    contextlevel,
+    instanceid: Number(instanceid),
+    component,
+    itemid: Number(itemid),
+    area: area || '',
+  };
+}
+
+export function toTarget({
+  contextlevel,
+  instanceid,
+  component,
+  itemid,
+  area,
+}: CoreCommentsList): CoreCommentsTarget {
+  return [contextlevel, instanceid, component, itemid, area];
+}

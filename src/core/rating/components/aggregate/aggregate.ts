@@ -1,0 +1,74 @@
+import { Component, OnChanges, OnDestroy, inject } from '@angular/core';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreNavigator } from '@providers/navigator';
+import { CoreRatingAggregateChangedData, CoreRatingProvider } from '../../providers/rating';
+import { CoreRatingComponentBase } from '../base';
+
+const LABELS: Record<number, string> = {
+  [CoreRatingProvider.AGGREGATE_AVERAGE]: 'core.rating.aggregateavg',
+  [CoreRatingProvider.AGGREGATE_COUNT]: 'core.rating.aggregatecount',
+  [CoreRatingProvider.AGGREGATE_MAXIMUM]: 'core.rating.aggregatemax',
+  [CoreRatingProvider.AGGREGATE_MINIMUM]: 'core.rating.aggregatemin',
+  [CoreRatingProvider.AGGREGATE_SUM]: 'core.rating.aggregatesum',
+};
+
+/** What the ratings of an item come to. A tap shows who gave what, to those who may know. */
+@Component({
+  selector: 'core-rating-aggregate',
+  templateUrl: './aggregate.html',
+  imports: [PAGE_PARTS],
+})
+export class CoreRatingAggregateComponent extends CoreRatingComponentBase implements OnChanges, OnDestroy {
+  /** Empty when nothing is to be shown. */
+  labelKey = '';
+  showCount = false;
+
+  private readonly navigator = inject(CoreNavigator);
+  private readonly aggregateObserver = this.events.on<CoreRatingAggregateChangedData>(
+    CoreRatingProvider.AGGREGATE_CHANGED_EVENT,
+    data => this.aggregateChanged(data),
+  );
+
+  get canOpenRatings(): boolean {
+    return !!this.ratingInfo.canviewall && !!this.item?.count && !this.disabled;
+  }
+
+  ngOnChanges(): void {
+    this.item = this.findItem();
+    this.labelKey = LABELS[this.aggregateMethod] ?? '';
+    this.showCount = this.aggregateMethod !== CoreRatingProvider.AGGREGATE_COUNT;
+  }
+
+  override ngOnDestroy(): void {
+    super.ngOnDestroy();
+    this.aggregateObserver.off();
+  }
+
+  openRatings(): void {
+    if (!this.canOpenRatings) {
+      return;
+    }
+    const { contextLevel, instanceId, itemId, scaleId, courseId } = this;
+    const { component: ratingComponent, ratingarea: ratingArea } = this.ratingInfo;
+    void this.navigator.openModal('CoreRatingRatingsPage', {
+      contextLevel,
+      instanceId,
+      ratingComponent,
+      ratingArea,
+      itemId,
+      scaleId,
+      courseId,
+    });
+  }
+
+  private aggregateChanged(data: CoreRatingAggregateChangedData): void {
+    const { contextLevel, instanceId, itemId, item } = this;
+    const { component, ratingarea: ratingArea } = this.ratingInfo;
+    const own = { contextLevel, instanceId, component, ratingArea, itemId };
+    const names = Object.keys(own) as (keyof typeof own)[];
+    if (item && names.every(name => String(data[name]) === String(own[name]))) {
+      item.aggregatestr = data.aggregate;
+      item.count = data.count;
+    }
+  }
+}

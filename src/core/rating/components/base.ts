@@ -1,0 +1,42 @@
+import { Directive, Input, OnDestroy, inject } from '@angular/core';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { toNumber } from '@providers/utils/utils/flags';
+import { CoreRatingInfo, CoreRatingInfoItem, CoreRatingProvider } from '../providers/rating';
+
+/** What the parts that show ratings have in common. */
+@Directive()
+export abstract class CoreRatingComponentBase implements OnDestroy {
+  /** The record that came with the list of items. What changes in it is changed there. */
+  @Input({ required: true }) ratingInfo!: CoreRatingInfo;
+  @Input() contextLevel!: string;
+  @Input({ transform: toNumber }) instanceId!: number;
+  @Input({ transform: toNumber }) itemId!: number;
+  @Input({ transform: toNumber }) aggregateMethod!: number;
+  @Input({ transform: toNumber }) scaleId!: number;
+  @Input({ transform: toNumber }) courseId!: number;
+
+  item?: CoreRatingInfoItem;
+  disabled: boolean;
+
+  protected readonly events = inject(CoreEventsProvider);
+  protected readonly ratings = inject(CoreRatingProvider);
+  protected readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly updateSiteObserver = this.events.on(
+    CoreEventsProvider.SITE_UPDATED,
+    () => (this.disabled = this.ratings.isRatingDisabledInSite()),
+    this.siteId,
+  );
+
+  constructor() {
+    this.disabled = this.ratings.isRatingDisabledInSite();
+  }
+
+  ngOnDestroy(): void {
+    this.updateSiteObserver.off();
+  }
+
+  protected findItem(): CoreRatingInfoItem | undefined {
+    return this.ratingInfo.ratings?.find(({ itemid }) => Number(itemid) === this.itemId);
+  }
+}

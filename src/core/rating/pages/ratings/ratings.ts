@@ -1,0 +1,58 @@
+import { Component, OnInit, inject } from '@angular/core';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreDateDayOrTimePipe } from '@pipes/date-day-or-time';
+import { CoreNavParams } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreRatingItemRating, CoreRatingProvider } from '../../providers/rating';
+
+/** Who gave what to an item, in a modal. */
+@Component({
+  selector: 'page-core-rating-ratings',
+  templateUrl: './ratings.html',
+  imports: [CoreDateDayOrTimePipe, CoreModalHeaderComponent, CoreUserAvatarComponent, PAGE_PARTS],
+})
+export class CoreRatingRatingsPage implements OnInit {
+  private readonly params = inject(CoreNavParams);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly ratingProvider = inject(CoreRatingProvider);
+
+  readonly courseId: number = this.params.get('courseId');
+  ratings: CoreRatingItemRating[] = [];
+  loaded = false;
+
+  private readonly item = [
+    this.params.get<string>('contextLevel'),
+    this.params.get<number>('instanceId'),
+    this.params.get<string>('ratingComponent'),
+    this.params.get<string>('ratingArea'),
+    this.params.get<number>('itemId'),
+    this.params.get<number>('scaleId'),
+  ] as const;
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.refreshRatings());
+  }
+
+  async ngOnInit(): Promise<void> {
+    await this.fetchRatings();
+    this.loaded = true;
+  }
+
+  async refreshRatings(refresher?: IonRefresher): Promise<void> {
+    await this.ratingProvider.invalidateRatingItems(...this.item).catch(() => undefined);
+    await this.fetchRatings();
+    void refresher?.complete();
+  }
+
+  private async fetchRatings(): Promise<void> {
+    try {
+      this.ratings = await this.ratingProvider.getItemRatings(...this.item);
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
+    }
+  }
+}
