@@ -7,11 +7,12 @@ import { openNewContent } from '../classes/new-content';
 import type { CoreSitePluginsData } from '../types';
 
 /** Calls a function with a click, then shows a content whose arguments hold the answer. */
-@Directive({ selector: '[core-site-plugins-call-ws-new-content]' })
+@Directive({ selector: '[core-site-plugins-call-ws-new-content]', host: { '[attr.title]': 'null' } })
 export class CoreSitePluginsCallWSNewContentDirective extends CoreSitePluginsCallWSOnClickBaseDirective {
   @Input() component?: string;
   @Input() method?: string;
   @Input() args?: CoreSitePluginsData;
+  /** Of the new page. The element itself doesn't show it. */
   @Input() title?: string;
   /** Whether the new content takes the place of this one. */
   @Input({ transform: isTrueOrOne }) samePage = false;

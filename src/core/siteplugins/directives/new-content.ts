@@ -13,11 +13,15 @@ import type { CoreSitePluginsData } from '../types';
  *
  *     <ion-item button core-site-plugins-new-content method="mobile_entry" [args]="{ id: 5 }" title="The entry">
  */
-@Directive({ selector: '[core-site-plugins-new-content]', host: { '(click)': 'open($event)' } })
+@Directive({
+  selector: '[core-site-plugins-new-content]',
+  host: { '(click)': 'open($event)', '[attr.title]': 'null' },
+})
 export class CoreSitePluginsNewContentDirective {
   @Input() component?: string;
   @Input() method?: string;
   @Input() args?: CoreSitePluginsData;
+  /** Of the new page. The element itself doesn't show it. */
   @Input() title?: string;
   /** Whether the new content takes the place of this one. */
   @Input({ transform: isTrueOrOne }) samePage = false;

@@ -49,10 +49,12 @@ const PATIENCE = 1500;
       <core-loading />
     }
     @if (hasFailed) {
-      <ion-item lines="none" role="alert">
-        <core-icon slot="start" name="warning" color="danger" />
-        <ion-label class="ion-text-wrap">{{ 'core.compile.templateerror' | translate }}</ion-label>
-      </ion-item>
+      <div role="alert">
+        <ion-item lines="none">
+          <core-icon slot="start" name="warning" color="danger" />
+          <ion-label class="ion-text-wrap">{{ 'core.compile.templateerror' | translate }}</ion-label>
+        </ion-item>
+      </div>
     }
     <div #container></div>
   `,

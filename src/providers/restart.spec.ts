@@ -1,0 +1,19 @@
+import { settle } from '@testing/settle';
+import { CoreRestart } from './restart';
+import { promiseDefer } from './utils/async';
+
+it('the app starts anew only when everything that belongs to the logout is over', async () => {
+  const reload = vi.fn();
+  const restart = Object.assign(new CoreRestart(), { reload });
+  const [deletion, cleanup] = [promiseDefer(), promiseDefer()];
+  restart.hold(deletion.promise).catch(() => undefined);
+
+  void restart.restart();
+  void restart.hold(cleanup.promise);
+  deletion.reject();
+  await settle();
+  expect(reload).not.toHaveBeenCalled();
+
+  cleanup.resolve();
+  await vi.waitUntil(() => reload.mock.calls.length);
+});
