@@ -70,8 +70,10 @@ export const POLL: SchoolPlugin = {
           [preSets]="{ getFromCache: 0, saveToCache: 0 }" confirmMessage successMessage refreshOnSuccess="true">
           {{ 'plugin.mod_poll.vote' | translate }}
         </ion-button>
-        <ion-button core-site-plugins-new-content method="mobile_comments" [args]="{ cmid: cmid }"
-          title="plugin.mod_poll.comments">{{ 'plugin.mod_poll.comments' | translate }}</ion-button>`,
+        <ion-button core-site-plugins-new-content method="mobile_comments" [preSets]="{ getFromCache: 0 }"
+          [args]="{ courseid: courseId, cmid: cmid }" title="plugin.mod_poll.comments">
+          {{ 'plugin.mod_poll.comments' | translate }}
+        </ion-button>`,
       javascript: `
         this.total = this.options.reduce((sum, option) => sum + option.votes, 0);
         this.choose = name => this.chosen = name;`,
