@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { logIn, openMore, typeCredentials } from './app';
+import { answerSecurityQuestion, logIn, openMore, typeCredentials } from './app';
 import { expect, test } from './fixtures';
 
 const MENU = 'page-core-mainmenu';
@@ -269,7 +269,7 @@ test('a new account needs an age, a security question and a confirmation', async
   await page.goto('/');
   await page.getByRole('button', { name: 'Create a new account' }).click();
   await tellAge(page, 20);
-  await expect(page.locator('ion-select')).toHaveText(/Country or region/);
+  await expect(page.locator('ion-select').first()).toHaveText(/Country or region/);
 
   const create = page.getByRole('button', { name: 'Create my account' });
   await create.click();
@@ -392,12 +392,7 @@ async function describeAccount(page: Page): Promise<void> {
   for (const [name, value] of Object.entries(values)) {
     await page.locator('page-core-login-email-signup').getByPlaceholder(name, { exact: true }).fill(value);
   }
-  await page.getByRole('checkbox').click();
-}
-
-async function answerSecurityQuestion(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Open', exact: true }).click();
-  await page.frameLocator('iframe').getByRole('button', { name: 'Yes' }).click();
+  await page.getByRole('checkbox').last().click();
 }
 
 async function tellAge(page: Page, age: number): Promise<void> {

@@ -19,6 +19,7 @@ const { run, step } = await import('./lib/steps.mjs');
 /** The name that the app and the empty page give to the moment in which the user can begin. */
 const FIRST_PAGE_SHOWN = 'start: first page shown';
 const RUNS = 5;
+const MANY_COURSES = 300;
 
 await buildAssets();
 const site = await startDevSite();
@@ -30,6 +31,9 @@ const table = [];
 await step('Starts', async () => {
   table.push(['cold start', await coldStart(app), await coldStart(empty)]);
   table.push(['warm start with a stored session', await warmStart(app, logIn), await warmStart(empty)]);
+});
+await step('Home', async () => {
+  table.push([`longest task among ${MANY_COURSES} courses on a slow phone`, await browseCourses()]);
 });
 await step('Stored data', async () => {
   const results = await inProfile(async page => {
@@ -91,6 +95,46 @@ async function logIn(page) {
   await password.fill('student');
   await password.press('Enter');
   await page.locator('ion-tab-bar, core-ion-tabs').first().waitFor();
+}
+
+/**
+ * Looks through the courses of somebody who has hundreds, with a processor that is four times slower. While a task runs,
+ * the page answers to nothing.
+ */
+async function browseCourses() {
+  const { courses } = site.state;
+  const course = { ...courses.at(-1), students: [3], sections: [] };
+  courses.push(
+    ...Array.from({ length: MANY_COURSES }, (_, i) => ({
+      ...course,
+      id: 100 + i,
+      fullname: `Course ${i + 1}`,
+    })),
+  );
+  const longest = await inProfile(async page => {
+    await startTime(page, app);
+    await logIn(page);
+    const developerTools = await page.context().newCDPSession(page);
+    await developerTools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+    await startTime(page, app);
+    await page.evaluate(`
+      longestTask = 0;
+      new PerformanceObserver(list => {
+        longestTask = Math.max(longestTask, ...list.getEntries().map(({ duration }) => duration));
+      }).observe({ type: 'longtask' });
+    `);
+    const cards = page.locator('addon-block-myoverview core-courses-course-progress');
+    while ((await cards.count()) < MANY_COURSES) {
+      await page.mouse.move(200, 400);
+      await page.mouse.wheel(0, 2000);
+      await page.waitForTimeout(100);
+    }
+
+    return page.evaluate('longestTask');
+  });
+  site.state.reset();
+
+  return longest;
 }
 
 /** Milliseconds from the navigation to the first page that the user can do something with. */

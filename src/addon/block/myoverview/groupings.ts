@@ -34,17 +34,3 @@ export function groupCourses(courses: CoreCoursesCourseData[], now: number): Add
     custom: [],
   };
 }
-
-export function sortCourses(courses: CoreCoursesCourseData[], sort: string): CoreCoursesCourseData[] {
-  const name = ({ fullname }: CoreCoursesCourseData): string => (fullname ?? '').toLocaleLowerCase();
-  if (sort === 'lastaccess') {
-    return courses.sort((a, b) => (b.lastaccess ?? 0) - (a.lastaccess ?? 0));
-  }
-  if (sort === 'fullname') {
-    const { compare } = new Intl.Collator(document.documentElement.lang || undefined);
-
-    return courses.sort((a, b) => compare(name(a), name(b)));
-  }
-
-  return courses;
-}

@@ -10,7 +10,8 @@ import type { CoreCoursePrefetchCoursesData } from '@core/course/providers/helpe
 import { CoreCoursesListDownload } from '@core/courses/classes/courses-download';
 import { filterCourses } from '@core/courses/classes/filter-courses';
 import { CoreCoursesListBlock } from '@core/courses/classes/list-block';
-import { CoreCoursesCourseProgressComponent } from '@core/courses/components/course-progress/course-progress';
+import { sortCourses } from '@core/courses/classes/sort-courses';
+import { CoreCoursesGridComponent } from '@core/courses/components/courses-grid/courses-grid';
 import { CoreCoursesDownloadAllComponent } from '@core/courses/components/download-all/download-all';
 import type { CoreCoursesCourseData } from '@core/courses/site-functions';
 import { CoreSitesProvider } from '@providers/sites';
@@ -21,7 +22,6 @@ import {
   AddonBlockMyOverviewShowState,
   GROUPINGS,
   groupCourses,
-  sortCourses,
 } from './groupings';
 
 const SORT = 'AddonBlockMyOverviewSort';
@@ -39,8 +39,8 @@ const MANY_COURSES = 5;
   imports: [
     CoreContextMenuComponent,
     CoreContextMenuItemComponent,
-    CoreCoursesCourseProgressComponent,
     CoreCoursesDownloadAllComponent,
+    CoreCoursesGridComponent,
     FormsModule,
     IonSearchbar,
     IonSelect,

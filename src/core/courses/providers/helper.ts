@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { AddonCourseCompletionProvider } from '@addon/coursecompletion/providers/coursecompletion';
 import { CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
+import { sortCourses } from '../classes/sort-courses';
 import { CoreCoursesCourseData, CoreCoursesProvider } from './courses';
 
 const ALL_COURSES = -1;
@@ -155,16 +156,4 @@ export class CoreCoursesHelperProvider {
       course.completed = status?.completed;
     }
   }
-}
-
-/** Courses that are alike keep the order of the site. */
-function sortCourses(courses: CoreCoursesCourseData[], sort: string): CoreCoursesCourseData[] {
-  const name = ({ fullname = '' }: CoreCoursesCourseData): string => fullname.toLowerCase();
-  if (sort === 'fullname') {
-    return courses.sort((a, b) => name(a).localeCompare(name(b)));
-  }
-
-  return sort === 'lastaccess' || sort === 'timemodified'
-    ? courses.sort((a, b) => (b[sort] ?? 0) - (a[sort] ?? 0))
-    : courses;
 }

@@ -15,7 +15,7 @@ import { filterCourses } from '../../classes/filter-courses';
 import { CoreCoursesProvider } from '../../providers/courses';
 import { CoreCoursesHelperProvider } from '../../providers/helper';
 import type { CoreCoursesCourseData } from '../../site-functions';
-import { CoreCoursesCourseProgressComponent } from '../course-progress/course-progress';
+import { CoreCoursesGridComponent } from '../courses-grid/courses-grid';
 
 /** Milliseconds: a menu may still be closing. */
 const FOCUS_DELAY = 500;
@@ -25,7 +25,7 @@ const FOCUS_DELAY = 500;
   selector: 'core-courses-my-courses',
   templateUrl: 'my-courses.html',
   providers: [CoreCoursesListDownload],
-  imports: [CoreCoursesCourseProgressComponent, FormsModule, IonSearchbar, PAGE_PARTS],
+  imports: [CoreCoursesGridComponent, FormsModule, IonSearchbar, PAGE_PARTS],
 })
 export class CoreCoursesMyCoursesComponent implements OnInit, OnDestroy {
   courses?: CoreCoursesCourseData[];

@@ -138,11 +138,16 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
     } catch (error: any) {
       void modal.dismiss();
       const isKeyWrong = error?.code === CoreCoursesProvider.ENROL_INVALID_KEY;
-      if (isKeyWrong) {
-        void this.askKey(instanceId);
-      }
+      // What was wrong with the last key is said over the page that asks for the next.
+      const keyPage = isKeyWrong
+        ? await this.navigator.openModal<string>('CoreCoursesSelfEnrolPasswordPage')
+        : undefined;
       if (!isKeyWrong || password) {
         void this.domUtils.showErrorModalDefault(error, 'core.courses.errorselfenrol', true);
+      }
+      const key = (await keyPage?.dismissed)?.data;
+      if (key) {
+        await this.selfEnrolInCourse(key, instanceId);
       }
 
       return;
@@ -246,14 +251,6 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
       status = await this.courseProvider.setCoursePreviousStatus(id);
     }
     this.updateCourseStatus(status);
-  }
-
-  private async askKey(instanceId: number): Promise<void> {
-    const modal = await this.navigator.openModal<string>('CoreCoursesSelfEnrolPasswordPage');
-    const { data: key } = await modal.dismissed;
-    if (key) {
-      await this.selfEnrolInCourse(key, instanceId);
-    }
   }
 
   private async enrolled(): Promise<void> {

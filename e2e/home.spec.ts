@@ -1,0 +1,96 @@
+import type { Locator, Page } from '@playwright/test';
+import { expectAccessible } from './accessible';
+import { logIn, openCourse } from './app';
+import { expect, test } from './fixtures';
+
+const ITALIAN = 'Italian for beginners';
+
+test('the courses at home are starred, hidden, sorted and searched, also after an offline restart', async ({
+  page,
+  context,
+}) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  await logIn(page, 'student');
+  await expect(page.locator('addon-block-timeline')).toContainText('Laboratory report is due');
+  await expect(page.locator('addon-block-recentlyaccesseditems')).toContainText('The phases of mitosis');
+  await expectAccessible(page);
+
+  const overview = page.locator('addon-block-myoverview');
+  const names = overview.locator('.core-course-name');
+  await choose(page, 'Chess club', 'Star this course');
+  await expect(page.locator('addon-block-starredcourses')).toContainText('Chess club');
+  await choose(page, 'English, week by week', 'Hide from the overview');
+  await expect(names.filter({ hasText: 'English' })).toHaveCount(0);
+
+  const inMenu = async (name: string): Promise<void> => {
+    await overview.getByRole('button', { name: 'Options' }).first().click();
+    await page.locator('ion-popover').getByText(name).click();
+  };
+  await inMenu('Sort by last access');
+  await expect(names.first()).toHaveText(/Biology/);
+  await inMenu('Filter my courses');
+  await overview.getByRole('searchbox').fill('week');
+  await expect(names).toHaveText([/English/]);
+
+  await context.setOffline(true);
+  await page.reload();
+  await expect(names.first()).toHaveText(/Biology/);
+  await expect(names.filter({ hasText: 'English' })).toHaveCount(0);
+  await expect(page.locator('addon-block-starredcourses')).toContainText('Chess club');
+  await page.getByRole('tab', { name: 'Site home' }).click();
+  await expect(page.locator('core-sitehome-index')).toContainText('Campus map');
+});
+
+test('a visitor finds a course, and gets in with the right key', async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  await logIn(page, 'student');
+  await page.getByRole('button', { name: 'Search courses' }).click();
+  await page.getByRole('searchbox').fill('ital');
+  await page.getByRole('searchbox').press('Enter');
+  await page.locator('page-core-courses-search').getByText(ITALIAN).click();
+  const preview = page.locator('page-core-courses-course-preview');
+  await expect(preview).toContainText('Two evenings a week');
+  await expectAccessible(page);
+
+  await preview.getByRole('button', { name: 'Enrol me' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK', exact: true }).click();
+  const key = page.locator('page-core-courses-self-enrol-password');
+  await key.getByLabel('Enrolment key').fill('arrivederci');
+  await key.getByRole('button', { name: 'Enrol me' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK', exact: true }).click();
+  await key.getByLabel('Enrolment key').fill('ciao');
+  await key.getByRole('button', { name: 'Enrol me' }).click();
+  await preview.getByText('Contents', { exact: true }).click();
+  await expect(page.locator('page-core-course-section')).toContainText('Saluti');
+});
+
+test('the downloads of one course can be deleted, and free their space', async ({ page }) => {
+  await page.setViewportSize({ width: 1024, height: 768 });
+  await logIn(page, 'student');
+  await choose(page, 'Biology', 'Download course');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK', exact: true }).click();
+  const card = getCard(page, 'Biology');
+  await expect(card.getByRole('status')).toBeVisible();
+
+  await openCourse(page, 'Biology');
+  await page.locator('page-core-course-section').getByRole('button', { name: 'Options' }).first().click();
+  await page.locator('ion-popover').getByText('Storage').click();
+  const storage = page.locator('page-addon-storagemanager-course-storage');
+  await expect(storage).toContainText('Microscope pictures');
+  await expectAccessible(page);
+  await storage.getByRole('button', { name: 'Delete all downloads of the course' }).click();
+  await expect(storage).not.toContainText('Microscope pictures');
+  await expect(storage).toContainText('0 B');
+});
+
+function getCard(page: Page, course: string): Locator {
+  return page
+    .locator('addon-block-myoverview core-courses-course-progress')
+    .filter({ hasText: course })
+    .first();
+}
+
+async function choose(page: Page, course: string, option: string): Promise<void> {
+  await getCard(page, course).getByRole('button', { name: 'Options' }).click();
+  await page.locator('ion-popover').getByText(option).click();
+}

@@ -1,0 +1,127 @@
+import type { Page } from '@playwright/test';
+import { expectAccessible } from './accessible';
+import { answerSecurityQuestion, logIn, openCourse, openMore, typeCredentials } from './app';
+import { expect, test } from './fixtures';
+
+/** One pixel. */
+const PICTURE =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+
+test('look a teacher up, and change the own picture; both are there offline', async ({ page, context }) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  await logIn(page, 'student');
+  const showTeacher = async (): Promise<void> => {
+    await openCourse(page, 'Biology: the living cell');
+    await page.getByRole('tab', { name: 'Participants' }).click();
+    await page.locator('core-user-participants').getByText('Maren Holt').click();
+    await expect(page.locator('page-core-user-profile')).toContainText('Roles: Teacher');
+    await page.locator('page-core-user-profile').getByText('Details').click();
+    await expect(page.locator('page-core-user-about')).toContainText('Quay Street 7, Pelmar, Germany');
+  };
+  await showTeacher();
+  await expect(page.locator('page-core-user-about')).toContainText('Favourite boat');
+  await expectAccessible(page);
+
+  await (await openMore(page)).getByText('Deniz Aydın').click();
+  await expectAccessible(page);
+  await page.getByRole('button', { name: 'New picture' }).click();
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.getByRole('button', { name: 'Choose a file' }).click(),
+  ]);
+  const buffer = Buffer.from(PICTURE, 'base64');
+  await chooser.setFiles({ name: 'me.png', mimeType: 'image/png', buffer });
+  const hasNewPicture = (): Promise<boolean> =>
+    page
+      .locator('page-core-user-profile .core-user-header img')
+      .last()
+      .evaluate((image: HTMLImageElement) => image.complete && image.naturalWidth === 1);
+  await expect.poll(hasNewPicture).toBe(true);
+
+  // Copies for the way are made in the background.
+  await expect
+    .poll(async () => {
+      await page.reload();
+
+      return (await openMore(page)).locator('ion-avatar img').getAttribute('src');
+    })
+    .toContain('/local-files/');
+
+  await context.setOffline(true);
+  await page.reload();
+  await showTeacher();
+  await (await openMore(page)).getByText('Deniz Aydın').click();
+  await expect.poll(hasNewPicture).toBe(true);
+});
+
+test('2,000 people come page by page, and a search finds those who were not loaded', async ({ page }) => {
+  await page.setViewportSize({ width: 1024, height: 768 });
+  await logIn(page, 'teacher');
+  await openCourse(page, 'The archive of everything');
+  await page.getByRole('tab', { name: 'Participants' }).click();
+  const people = page.locator('core-user-participants .core-split-master h2');
+  await expect(people).toHaveCount(50);
+  await people.last().scrollIntoViewIfNeeded();
+  await expect(people).toHaveCount(100);
+
+  await page.getByRole('button', { name: 'Search' }).last().click();
+  await page.getByRole('searchbox').fill('guler 1995');
+  await page.getByRole('searchbox').press('Enter');
+  await expect(people).toHaveCount(1);
+  await people.click();
+  await expect(page.locator('page-core-user-profile')).toContainText('Emil Güler 1995');
+  await expectAccessible(page);
+  await page.getByRole('button', { name: 'Search' }).first().click();
+  await expect(people).toHaveCount(50);
+});
+
+test.describe('in a place with summer time', () => {
+  test.use({ timezoneId: 'Europe/Berlin' });
+
+  for (const [season, day, shown] of [
+    ['winter', '2026-01-01', 'Thursday, January 1, 2026'],
+    ['summer', '2026-07-01', 'Wednesday, July 1, 2026'],
+  ]) {
+    test(`a new account tells the site a day in ${season}, and all else that it asks`, async ({
+      page,
+      site,
+    }) => {
+      site.control({ without: ['core_auth_is_age_digital_consent_verification_enabled'] });
+      await page.goto('/');
+      await signUp(page, season, day);
+      site.findUser(season)!.unconfirmed = false;
+      await typeCredentials(page, season, `${season}-2026`);
+      await (await openMore(page)).getByText(`${season} Lund`).click();
+      await page.locator('page-core-user-profile').getByText('Details').click();
+      for (const text of ['Yawl', shown, 'One line', 'Skipper', 'I can swim']) {
+        await expect(page.locator('page-core-user-about')).toContainText(text);
+      }
+    });
+  }
+});
+
+async function signUp(page: Page, username: string, day: string): Promise<void> {
+  await page.getByRole('button', { name: 'Create a new account' }).click();
+  for (const [name, text] of Object.entries({
+    Username: username,
+    Password: `${username}-2026`,
+    'Email address': `${username}@example.org`,
+    'Email address (again)': `${username}@example.org`,
+    'First name': username,
+    'Last name': 'Lund',
+    'What do friends call you?': 'Skipper',
+  })) {
+    await page.getByPlaceholder(name, { exact: true }).last().fill(text);
+  }
+  const fields = page.locator('core-user-profile-field');
+  await fields.locator('ion-select').click();
+  await page.locator('ion-action-sheet').getByRole('radio', { name: 'Yawl' }).click();
+  await expect(page.locator('ion-action-sheet')).toHaveCount(0);
+  await fields.locator('input[type=date]').fill(day);
+  await fields.getByRole('textbox', { name: 'What should we know?' }).pressSequentially('One line');
+  await expectAccessible(page);
+  await page.getByRole('checkbox').last().click();
+  await answerSecurityQuestion(page);
+  await page.getByRole('button', { name: 'Create my account' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK', exact: true }).click();
+}
