@@ -23,7 +23,6 @@ test('look a teacher up, and change the own picture; both are there offline', as
   await expectAccessible(page);
 
   await (await openMore(page)).getByText('Deniz Aydın').click();
-  await expectAccessible(page);
   await page.getByRole('button', { name: 'New picture' }).click();
   const [chooser] = await Promise.all([
     page.waitForEvent('filechooser'),
@@ -37,6 +36,7 @@ test('look a teacher up, and change the own picture; both are there offline', as
       .last()
       .evaluate((image: HTMLImageElement) => image.complete && image.naturalWidth === 1);
   await expect.poll(hasNewPicture).toBe(true);
+  await expectAccessible(page);
 
   // Copies for the way are made in the background.
   await expect
@@ -102,6 +102,7 @@ test.describe('in a place with summer time', () => {
 
 async function signUp(page: Page, username: string, day: string): Promise<void> {
   await page.getByRole('button', { name: 'Create a new account' }).click();
+  const form = page.locator('page-core-login-email-signup');
   for (const [name, text] of Object.entries({
     Username: username,
     Password: `${username}-2026`,
@@ -111,7 +112,7 @@ async function signUp(page: Page, username: string, day: string): Promise<void> 
     'Last name': 'Lund',
     'What do friends call you?': 'Skipper',
   })) {
-    await page.getByPlaceholder(name, { exact: true }).last().fill(text);
+    await form.getByPlaceholder(name, { exact: true }).fill(text);
   }
   const fields = page.locator('core-user-profile-field');
   await fields.locator('ion-select').click();

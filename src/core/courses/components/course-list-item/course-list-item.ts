@@ -34,7 +34,7 @@ const ENROLMENTS: Record<string, { name: string; icon: string }> = {
             color="medium"
             role="img"
             [name]="enrolment.icon"
-            [attr.aria-label]="enrolment.name | translate"
+            [label]="enrolment.name | translate"
           />
         }
       }
