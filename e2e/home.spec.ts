@@ -25,6 +25,7 @@ test('the courses at home are starred, hidden, sorted and searched, also after a
   const inMenu = async (name: string): Promise<void> => {
     await overview.getByRole('button', { name: 'Options' }).first().click();
     await page.locator('ion-popover').getByText(name).click();
+    await expect(page.locator('ion-popover')).toHaveCount(0);
   };
   await inMenu('Sort by last access');
   await expect(names.first()).toHaveText(/Biology/);

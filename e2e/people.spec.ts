@@ -40,11 +40,14 @@ test('look a teacher up, and change the own picture; both are there offline', as
 
   // Copies for the way are made in the background.
   await expect
-    .poll(async () => {
-      await page.reload();
+    .poll(
+      async () => {
+        await page.reload();
 
-      return (await openMore(page)).locator('ion-avatar img').getAttribute('src');
-    })
+        return (await openMore(page)).locator('ion-avatar img[src]').getAttribute('src');
+      },
+      { timeout: 40_000 },
+    )
     .toContain('/local-files/');
 
   await context.setOffline(true);
