@@ -135,8 +135,6 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
     }
 
     this.rteEnabled = await this.domUtils.isRichTextEditorEnabled();
-    // Somebody may have typed meanwhile, into the field that goes now.
-    this.show(this.control.value);
   }
 
   ngOnDestroy(): void {
