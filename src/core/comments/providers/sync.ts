@@ -105,7 +105,7 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
   ): Promise<CoreCommentsSyncResult> {
     const component: string = this.translate.instant('core.comments.comments');
     if (this.syncProvider.isBlocked(this.component, syncId, siteId)) {
-      throw new Error(this.translate.instant('core.errorsyncblocked', { $a: component }));
+      throw this.translate.instant('core.errorsyncblocked', { $a: component });
     }
     const [comment, deletions] = await Promise.all([
       this.offline.getOfflineComment(...target, siteId),

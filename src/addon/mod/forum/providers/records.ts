@@ -99,8 +99,10 @@ export interface AddonModForumDiscussionData {
   discussionId: number;
 }
 
-/** Data of `CHANGE_DISCUSSION_EVENT`: the flags that have changed. */
+/** Data of `CHANGE_DISCUSSION_EVENT`: what has changed. */
 export interface AddonModForumDiscussionChangedData extends AddonModForumDiscussionData {
+  isDeleted?: boolean;
+  subject?: string;
   locked?: boolean;
   pinned?: boolean;
   starred?: boolean;

@@ -229,7 +229,7 @@ export class AddonModForumSyncProvider extends CoreSyncBaseProvider {
     const run = async (): Promise<AddonModForumSyncResult> => {
       const component = this.course.translateModuleName('forum');
       if (this.syncProvider.isBlocked(AddonModForumProvider.COMPONENT, syncId, siteId)) {
-        throw new Error(this.translate.instant('core.errorsyncblocked', { $a: component }));
+        throw this.translate.instant('core.errorsyncblocked', { $a: component });
       }
       const result: AddonModForumSyncResult = { warnings: [], updated: false };
       for (const text of await read()) {

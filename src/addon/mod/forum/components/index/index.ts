@@ -206,10 +206,17 @@ export class AddonModForumIndexComponent
     if (!order || order.value === this.selectedSortOrder?.value) {
       return;
     }
+    const { selectedSortOrder, discussions } = this;
     this.selectedSortOrder = order;
-    const name = AddonModForumProvider.PREFERENCE_SORTORDER;
-    void this.users.setUserPreference(name, order.value, this.siteId).catch(() => undefined);
     await this.showLoadingAndFetch();
+    if (this.discussions === discussions) {
+      // Offline, not every order is there. What is shown is still in the old one.
+      this.selectedSortOrder = selectedSortOrder;
+
+      return;
+    }
+    const name = AddonModForumProvider.PREFERENCE_SORTORDER;
+    await this.users.setUserPreference(name, order.value, this.siteId).catch(() => undefined);
   }
 
   async showOptionsMenu(event: Event, discussion: AddonModForumDiscussion): Promise<void> {
@@ -392,9 +399,20 @@ export class AddonModForumIndexComponent
 
   private discussionChanged(data: AddonModForumDiscussionChangedData): void {
     const changed = this.discussions.find(({ discussion }) => discussion === data.discussionId);
-    if (changed) {
-      const { locked = changed.locked, pinned = changed.pinned, starred = changed.starred } = data;
-      Object.assign(changed, { locked, pinned, starred });
+    if (!changed) {
+      return;
     }
+    if (data.isDeleted) {
+      this.discussions = this.discussions.filter(discussion => discussion !== changed);
+
+      return;
+    }
+    const {
+      subject = changed.subject,
+      locked = changed.locked,
+      pinned = changed.pinned,
+      starred = changed.starred,
+    } = data;
+    Object.assign(changed, { subject, locked, pinned, starred });
   }
 }

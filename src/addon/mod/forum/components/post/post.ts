@@ -88,6 +88,8 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, O
   @Input({ transform: isTrueOrOne }) leavingPage = false;
   /** The posts of the discussion are no longer what they were. */
   @Output() readonly onPostChange = new EventEmitter<void>();
+  /** Instead of a new reply, the form holds the one that waits on the device. It may stand far from this post. */
+  @Output() readonly onStoredReplyOpened = new EventEmitter<void>();
 
   readonly messageControl = new FormControl<string | null>(null);
   readonly uniqueId = inject(CoreUtilsProvider).getUniqueId('AddonModForumPostComponent');
@@ -113,7 +115,9 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, O
   private readonly siteId = this.sites.getCurrentSiteId();
   /** While it is set, what waits in the discussion stays on the device. */
   private syncId?: string;
-  private isSending = false;
+  /** While the reply is read or sent. */
+  private isBusy = false;
+  private hasForm = false;
 
   /** Whether the one form of the discussion stands in this post. */
   get isFormShown(): boolean {
@@ -124,31 +128,28 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, O
   }
 
   ngOnInit(): void {
-    const { subject, parent, id } = this.post;
-    const reply = this.translate.instant('addon.mod_forum.re');
-    this.defaultReplySubject = subject.startsWith(reply) ? subject : `${reply} ${subject}`;
-    // Most answers have the subject of what they answer.
-    this.displaySubject = !parent || !this.parentSubject || !isAnswerTo(subject, this.parentSubject, reply);
-    this.optionsMenuEnabled = !id || this.forums.isGetDiscussionPostAvailable();
-    if (this.isFormShown) {
-      // The posts were loaded anew around an open form.
-      this.messageControl.setValue(this.replyData.message);
-      this.advanced = this.replyData.files.length > 0;
-      if (this.replyData.isEditing) {
-        void this.holdSync();
-      }
-    }
+    this.optionsMenuEnabled = !this.post.id || this.forums.isGetDiscussionPostAvailable();
   }
 
-  ngOnChanges({ leavingPage }: SimpleChanges<AddonModForumPostComponent>): void {
+  ngOnChanges({ post, parentSubject, leavingPage }: SimpleChanges<AddonModForumPostComponent>): void {
+    if (post || parentSubject) {
+      this.describeSubject();
+    }
     if (leavingPage && this.leavingPage && this.formElement) {
       this.domUtils.triggerFormCancelledEvent(this.formElement, this.siteId);
     }
   }
 
   ngDoCheck(): void {
-    if (this.syncId && !this.isSending && !this.isFormShown) {
-      // The form has moved to another post.
+    if (this.isFormShown !== this.hasForm) {
+      this.hasForm = this.isFormShown;
+      if (this.hasForm) {
+        this.takeOverForm();
+      }
+    }
+    const { id, parent } = this.post;
+    if (this.syncId && !this.isBusy && this.replyData.replyingTo !== (id || parent)) {
+      // The form is closed, or has moved to another post.
       this.releaseSync();
     }
   }
@@ -202,7 +203,9 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, O
       return;
     }
     const postId = this.post.id as number;
-    if (!(await this.editStoredReply(postId))) {
+    if (await this.editStoredReply(postId)) {
+      this.onStoredReplyOpened.emit();
+    } else {
       this.setReplyFormData(postId);
     }
   }
@@ -221,7 +224,7 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, O
     const { replyingTo: postId, subject, message, files, isprivatereply } = this.replyData;
     const forum = this.forum!;
     const modal = this.domUtils.showModalLoading('core.sending', true);
-    this.isSending = true;
+    this.isBusy = true;
     try {
       await this.holdSync();
       const isSent = await this.helper.addReply(
@@ -245,7 +248,7 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, O
     } catch (error) {
       void this.domUtils.showErrorModalDefault(error, 'addon.mod_forum.errorreply', true);
     } finally {
-      this.isSending = false;
+      this.isBusy = false;
       void modal.dismiss();
     }
   }
@@ -267,13 +270,32 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, O
         await this.editOfflineReply();
         break;
       case 'delete':
-        if (await this.editor.delete(this.post, this.forum!)) {
+        // With its first post the whole discussion goes, and its page leaves by itself.
+        if ((await this.editor.delete(this.post, this.forum!)) && this.post.parent) {
           this.onPostChange.emit();
         }
         break;
       case 'deleteoffline':
         await this.discardOfflineReply();
     }
+  }
+
+  /** Another post may have filled the form, or the posts were drawn anew around it. */
+  private takeOverForm(): void {
+    const { message, files, isEditing } = this.replyData;
+    this.messageControl.setValue(message);
+    this.advanced = files.length > 0;
+    if (isEditing) {
+      void this.holdSync();
+    }
+  }
+
+  /** Most answers have the subject of what they answer. */
+  private describeSubject(): void {
+    const { subject, parent } = this.post;
+    const reply = this.translate.instant('addon.mod_forum.re');
+    this.defaultReplySubject = subject.startsWith(reply) ? subject : `${reply} ${subject}`;
+    this.displaySubject = !parent || !this.parentSubject || !isAnswerTo(subject, this.parentSubject, reply);
   }
 
   private async editOfflineReply(): Promise<void> {
@@ -290,15 +312,16 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, O
 
   /** Opens the reply to a post that waits on the device. Answers whether there is one. */
   private async editStoredReply(postId: number): Promise<boolean> {
-    await this.holdSync();
-    const replies = await this.offline.getDiscussionReplies(this.discussionId, this.siteId);
-    const stored = replies.find(({ postid }) => postid === postId);
-    if (!stored) {
-      this.releaseSync();
-
-      return false;
-    }
+    this.isBusy = true;
     try {
+      await this.holdSync();
+      const replies = await this.offline.getDiscussionReplies(this.discussionId, this.siteId);
+      const stored = replies.find(({ postid }) => postid === postId);
+      if (!stored) {
+        this.releaseSync();
+
+        return false;
+      }
       const { forumid, userid, subject, message, options } = stored;
       const folder = await this.offline.getOfflineReplyFolder(forumid, postId, this.siteId, userid);
       const files = await this.uploader.getStoredFilesFromOfflineFilesObject(options.attachmentsid, folder);
@@ -307,6 +330,8 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, O
       // Without its files it would be stored, and sent, without them.
       this.releaseSync();
       void this.domUtils.showErrorModalDefault(error, 'addon.mod_forum.errorfiles', true);
+    } finally {
+      this.isBusy = false;
     }
 
     return true;

@@ -16,7 +16,7 @@ import type { CoreRatingInfo } from '@core/rating/site-functions';
 import { CoreDeviceNetwork } from '@device/devices/network';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreNavParams } from '@providers/navigator';
+import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -82,6 +82,7 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
   private readonly events = inject(CoreEventsProvider);
   private readonly forums = inject(AddonModForumProvider);
   private readonly helper = inject(AddonModForumHelperProvider);
+  private readonly nav = inject(CoreNavStack);
   private readonly offline = inject(AddonModForumOfflineProvider);
   private readonly ratingsOffline = inject(CoreRatingOfflineProvider);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
@@ -166,7 +167,8 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
   async ngOnInit(): Promise<void> {
     await this.load();
     if (this.postId) {
-      await this.showPost(this.postId);
+      const index = this.rows.findIndex(({ post }) => post.id === this.postId);
+      await this.scrollTo(index, `#addon-mod_forum-post-${this.postId}`);
     }
   }
 
@@ -199,8 +201,9 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
         this.courseId && this.forums.invalidateForumData(this.courseId),
         this.forumId && this.forums.invalidateAccessInformation(this.forumId),
         this.forumId && this.forums.invalidateCanAddDiscussion(this.forumId),
+        this.forumId && this.forums.invalidateDiscussionsList(this.forumId),
       ]).catch(() => undefined);
-      await this.load();
+      await this.load(true);
     }
     void refresher?.complete();
     done?.();
@@ -234,12 +237,17 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
     return this.posts.flatMap(flattenPostHierarchy);
   }
 
+  /** Brings the reply form into view. */
+  protected async showForm(): Promise<void> {
+    await this.scrollTo(this.getFormIndex(), 'addon-mod-forum-post form');
+  }
+
   protected async showMoreRows(done?: () => void): Promise<void> {
     await this.drawRows(this.shownRows + ROWS_PER_STEP);
     done?.();
   }
 
-  private async load(): Promise<void> {
+  private async load(isRefresh = false): Promise<void> {
     const load = ++this.lastLoad;
     try {
       const [{ posts, forumid, courseid, ratinginfo }, stored] = await Promise.all([
@@ -261,7 +269,7 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
       );
       this.forumId ??= forumid;
       this.courseId ??= courseid;
-      await this.loadForum();
+      await this.loadForum(isRefresh);
       if (load !== this.lastLoad) {
         return;
       }
@@ -288,7 +296,7 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
   }
 
   /** What the forum allows. Without it the posts can still be read. */
-  private async loadForum(): Promise<void> {
+  private async loadForum(isRefresh: boolean): Promise<void> {
     const { courseId, cmId, forumId } = this;
     const forums = courseId ? await this.forums.getCourseForums(courseId).catch(() => []) : [];
     this.forum = forums.find(({ id, cmid }) => id === forumId || cmid === cmId);
@@ -302,11 +310,11 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
     const [accessInfo, canAdd, listed] = await Promise.all([
       this.forums.getAccessInformation(this.forum.id).catch(() => ({})),
       this.forums.canAddDiscussionToAll(this.forum.id).catch(() => undefined),
-      this.discussion ? undefined : this.findInList(this.forum.id),
+      this.discussion && !isRefresh ? undefined : this.findInList(this.forum.id),
     ]);
     this.accessInfo = accessInfo;
     this.canPin = !!canAdd?.canpindiscussions && this.forums.isSetPinStateAvailableForSite();
-    this.discussion ??= listed;
+    this.discussion = listed ?? this.discussion;
   }
 
   /** The states of a discussion come only with the list of the forum. */
@@ -322,7 +330,8 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
     );
     const starting = this.forums.extractStartingPost(posts);
     if (starting) {
-      const { locked, canlock, canfavourite, pinned, starred } = this.discussion ?? {};
+      const { locked, canlock, canfavourite, pinned, starred } =
+        this.discussion ?? (starting as ShownDiscussion);
       this.discussion = { ...starting, locked, canlock, canfavourite, pinned, starred };
       this.startingPost = this.discussion as AddonModForumPost;
     }
@@ -336,14 +345,22 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
     this.forums.sortDiscussionPosts(posts, this.sort === 'flat-newest' ? 'DESC' : 'ASC');
     this.posts = this.sort === 'nested' ? nestPosts(posts, this.startingPost?.id) : posts;
     this.rows = makeRows(this.posts);
-    void this.drawRows(ROWS_PER_STEP);
+    // An open form keeps its text, and the synchronisation away from it, only while it is drawn.
+    void this.drawRows(Math.max(ROWS_PER_STEP, this.getFormIndex() + 1));
   }
 
-  private async showPost(postId: number): Promise<void> {
-    const index = this.rows.findIndex(({ post }) => post.id === postId);
+  /** The place of the reply that has the form; -1 for none. */
+  private getFormIndex(): number {
+    const { replyingTo, isEditing } = this.replyData;
+
+    return this.rows.findIndex(({ post: { id, parent } }) =>
+      isEditing ? !id && parent === replyingTo : id === replyingTo,
+    );
+  }
+
+  private async scrollTo(index: number, selector: string): Promise<void> {
     await this.drawRows(index + ROWS_PER_STEP);
-    const header = `#addon-mod_forum-post-${postId}`;
-    setTimeout(() => this.domUtils.scrollToElementBySelector(this.content, header), SCROLL_DELAY);
+    setTimeout(() => this.domUtils.scrollToElementBySelector(this.content, selector), SCROLL_DELAY);
   }
 
   private async drawRows(count: number): Promise<void> {
@@ -385,11 +402,17 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
 
   private discussionChanged({
     discussionId,
+    isDeleted,
     locked,
     pinned,
     starred,
   }: AddonModForumDiscussionChangedData): void {
     if (discussionId !== this.discussionId || !this.discussion) {
+      return;
+    }
+    if (isDeleted) {
+      void this.close();
+
       return;
     }
     Object.assign(
@@ -401,6 +424,16 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
     if (locked !== undefined) {
       // Who may still reply is known by the site.
       void this.forums.invalidateDiscussionPosts(this.discussionId, this.forumId).then(() => this.load());
+    }
+  }
+
+  private async close(): Promise<void> {
+    // What was typed here has lost its place.
+    Object.assign(this.replyData, makeReplyData());
+    if (this.isSplitViewOn) {
+      this.splitView!.emptyDetails();
+    } else {
+      await this.nav.pop();
     }
   }
 
