@@ -53,6 +53,8 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
   canAccessCourse = true;
   selfEnrolInstances: CoreCoursesEnrolmentMethod[] = [];
   paypalEnabled = false;
+  /** Whether the site has told which ways into the course there are. */
+  hasEnrolmentMethods = false;
   guestInstanceId?: number;
   isGuestEnabled = false;
 
@@ -196,25 +198,20 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
 
   private async getCourse(refresh = false): Promise<void> {
     const { id } = this.course;
-    try {
-      this.isEnrolled = await this.coursesProvider.getUserCourse(id).then(
-        () => true,
-        () => false,
-      );
-      if (!this.isEnrolled) {
-        await this.loadEnrolmentMethods();
-      }
-      this.canAccessCourse =
-        this.isEnrolled || (this.isGuestEnabled && (await this.hasGuestContents(refresh)));
-      if (this.coursesProvider.isGetCoursesByFieldAvailable()) {
-        const details = await this.coursesProvider.getCourseByField('id', id).catch(() => undefined);
-        this.course = { ...this.course, ...details };
-        this.coursesHelper.loadCourseExtraInfo(this.course, details, true);
-      }
-    } catch (error) {
-      if (!this.pageDestroyed) {
-        void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloadcourses', true);
-      }
+    this.isEnrolled = await this.coursesProvider.getUserCourse(id).then(
+      () => true,
+      () => false,
+    );
+    if (!this.isEnrolled) {
+      await this.loadEnrolmentMethods();
+    }
+    this.canAccessCourse = this.isEnrolled || (this.isGuestEnabled && (await this.hasGuestContents(refresh)));
+    const details =
+      this.coursesProvider.isGetCoursesByFieldAvailable() &&
+      (await this.coursesProvider.getCourseByField('id', id).catch(() => undefined));
+    if (details) {
+      this.course = { ...this.course, ...details };
+      this.coursesHelper.loadCourseExtraInfo(this.course, details, true);
     }
     if (this.downloadCourseEnabled) {
       await this.loadStatus().catch(() => undefined);
@@ -223,7 +220,16 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
   }
 
   private async loadEnrolmentMethods(): Promise<void> {
-    const methods = await this.coursesProvider.getCourseEnrolmentMethods(this.course.id).catch(() => []);
+    let methods: CoreCoursesEnrolmentMethod[] = [];
+    try {
+      methods = await this.coursesProvider.getCourseEnrolmentMethods(this.course.id);
+      this.hasEnrolmentMethods = true;
+    } catch (error) {
+      this.hasEnrolmentMethods = false;
+      if (!this.pageDestroyed) {
+        void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloadcourses', true);
+      }
+    }
     this.selfEnrolInstances = methods.filter(({ type, status }) => type === 'self' && status === true);
     this.paypalEnabled = methods.some(({ type, status }) => type === 'paypal' && status === true);
     this.guestInstanceId = methods.find(({ type }) => type === 'guest')?.id;
