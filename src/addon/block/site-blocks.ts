@@ -3,6 +3,7 @@ import { CoreBlockBaseHandler } from '@core/block/classes/base-block-handler';
 import type { CoreBlockHandlerData } from '@core/block/providers/delegate';
 import type { CoreBlockRecord } from '@core/block/site-functions';
 import type { CorePageParams } from '@providers/navigator';
+import type { CoreSitesProvider } from '@providers/sites';
 
 /** A block that the site draws, or one that is only the way to a page. */
 interface SiteBlock {
@@ -15,10 +16,14 @@ interface SiteBlock {
   class: string;
   /** Whether people give it a title of their own. */
   hasOwnTitle?: boolean;
+  /** What a site switches off together with the block, beside the block itself. */
+  feature?: string;
   /** The page that it opens. What the site draws is shown when absent. */
   link?: string;
   getLinkParams?(block: CoreBlockRecord, contextLevel: string, instanceId: number): CorePageParams;
 }
+
+const CALENDAR = 'CoreMainMenuDelegate_AddonCalendar';
 
 const forCourseOrUser = (_block: CoreBlockRecord, contextLevel: string, id: number): CorePageParams =>
   contextLevel === 'course' ? { courseId: id } : { userId: id };
@@ -33,6 +38,7 @@ export const SITE_BLOCKS: readonly SiteBlock[] = [
     blockName: 'calendar_month',
     folder: 'calendarmonth',
     class: 'calendar-month',
+    feature: CALENDAR,
     link: 'AddonCalendarIndexPage',
     getLinkParams: (_block, contextLevel, id) => (contextLevel === 'course' ? { courseId: id } : {}),
   },
@@ -41,6 +47,7 @@ export const SITE_BLOCKS: readonly SiteBlock[] = [
     blockName: 'calendar_upcoming',
     folder: 'calendarupcoming',
     class: 'calendar-upcoming',
+    feature: CALENDAR,
     link: 'AddonCalendarIndexPage',
     getLinkParams: (_block, contextLevel, id) => ({
       upcoming: true,
@@ -115,7 +122,7 @@ export const SITE_BLOCKS: readonly SiteBlock[] = [
 export class AddonBlockSiteBlockHandler extends CoreBlockBaseHandler {
   constructor(
     private readonly siteBlock: SiteBlock,
-    private readonly isOffered: () => boolean = () => true,
+    private readonly sites: CoreSitesProvider,
   ) {
     super();
     this.name = `AddonBlock${siteBlock.name}`;
@@ -123,7 +130,9 @@ export class AddonBlockSiteBlockHandler extends CoreBlockBaseHandler {
   }
 
   override isEnabled(): boolean {
-    return this.isOffered();
+    const { feature } = this.siteBlock;
+
+    return !feature || !this.sites.getCurrentSite()?.isFeatureDisabled(feature);
   }
 
   override async getDisplayData(
