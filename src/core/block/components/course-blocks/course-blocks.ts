@@ -1,7 +1,8 @@
-import { Component, Input, OnInit, QueryList, ViewChildren, inject } from '@angular/core';
+import { Component, Input, OnDestroy, OnInit, QueryList, ViewChildren, inject } from '@angular/core';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLoggerProvider } from '@providers/logger';
 import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
+import { CoreBlockDelegate } from '../../providers/delegate';
 import { CoreBlockHelperProvider } from '../../providers/helper';
 import type { CoreBlockRecord } from '../../site-functions';
 import { CoreBlockComponent } from '../block/block';
@@ -14,7 +15,7 @@ import { CoreBlockComponent } from '../block/block';
   host: { '[class.core-has-blocks]': 'blocks.length > 0' },
   imports: [CoreBlockComponent, CoreLoadingComponent],
 })
-export class CoreBlockCourseBlocksComponent implements OnInit {
+export class CoreBlockCourseBlocksComponent implements OnInit, OnDestroy {
   @Input({ transform: toNumber }) courseId!: number;
   @Input({ transform: isTrueOrOne }) hideBlocks = false;
   @Input({ transform: isTrueOrOne }) downloadEnabled = false;
@@ -25,10 +26,20 @@ export class CoreBlockCourseBlocksComponent implements OnInit {
   dataLoaded = false;
 
   private readonly helper = inject(CoreBlockHelperProvider);
+  private readonly blocksObserver = inject(CoreBlockDelegate).blocksUpdateObservable.subscribe(() => {
+    if (this.dataLoaded && !this.blocks.length) {
+      // Site plugins may bring the first that can be shown.
+      void this.loadContent();
+    }
+  });
   private readonly logger = inject(CoreLoggerProvider).getInstance('CoreBlockCourseBlocksComponent');
 
   ngOnInit(): Promise<void> {
     return this.loadContent();
+  }
+
+  ngOnDestroy(): void {
+    this.blocksObserver.unsubscribe();
   }
 
   /** Loads the list of blocks and each of them anew. */

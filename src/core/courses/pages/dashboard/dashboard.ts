@@ -10,6 +10,7 @@ import { CoreBlockDelegate } from '@core/block/providers/delegate';
 import type { CoreBlockRecord } from '@core/block/site-functions';
 import { CoreSiteHomeIndexComponent } from '@core/sitehome/components/index/index';
 import { CoreSiteHomeProvider } from '@core/sitehome/providers/sitehome';
+import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavStack } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
@@ -58,6 +59,7 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
   @ViewChildren(CoreBlockComponent) blocksComponents?: QueryList<CoreBlockComponent>;
   @ViewChild(CoreCoursesMyCoursesComponent) mcComponent?: CoreCoursesMyCoursesComponent;
 
+  private readonly app = inject(CoreAppProvider);
   private readonly blockDelegate = inject(CoreBlockDelegate);
   private readonly courses = inject(CoreCoursesProvider);
   private readonly dashboard = inject(CoreCoursesDashboardProvider);
@@ -76,6 +78,10 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
     },
     this.sites.getCurrentSiteId(),
   );
+  /** All that is on the dashboard may come from site plugins, which are loaded later. */
+  private readonly blocksObserver = this.blockDelegate.blocksUpdateObservable.subscribe(() => {
+    this.dashboardEnabled ||= this.blockDelegate.hasSupportedBlock(this.blocks);
+  });
   private isDestroyed = false;
 
   constructor() {
@@ -100,6 +106,7 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
   ngOnDestroy(): void {
     this.isDestroyed = true;
     this.siteUpdatedObserver.off();
+    this.blocksObserver.unsubscribe();
   }
 
   ionViewDidEnter(): void {
@@ -166,11 +173,13 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
         this.loadFallbackBlocks();
       }
     } catch (error) {
-      if (!this.isDestroyed) {
-        void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloaddashboard', true);
-      }
-      if (!this.blocks.length) {
+      const isFirst = !this.blocks.length;
+      if (isFirst) {
         this.loadFallbackBlocks();
+      }
+      // Without a connection, these blocks show what they have, or say themselves that they have nothing.
+      if (!this.isDestroyed && !(isFirst && !this.app.isOnline())) {
+        void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloaddashboard', true);
       }
     } finally {
       this.dashboardLoaded = true;
