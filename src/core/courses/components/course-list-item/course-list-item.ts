@@ -1,8 +1,10 @@
-import { Component, Input, OnInit, inject } from '@angular/core';
+import { Component, Input, OnDestroy, OnInit, inject } from '@angular/core';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreNavStack } from '@providers/navigator';
-import { CoreCoursesProvider } from '../../providers/courses';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreCoursesMyCoursesUpdatedData, CoreCoursesProvider } from '../../providers/courses';
 import type { CoreCoursesCourseData } from '../../site-functions';
 
 /** How the ways into a course are shown. */
@@ -43,20 +45,31 @@ const ENROLMENTS: Record<string, { name: string; icon: string }> = {
   styles: '.core-dimmed { color: var(--core-secondary-text-color); }',
   imports: [PAGE_PARTS],
 })
-export class CoreCoursesCourseListItemComponent implements OnInit {
+export class CoreCoursesCourseListItemComponent implements OnDestroy, OnInit {
   @Input({ required: true }) course!: CoreCoursesCourseData;
 
   private readonly courseHelper = inject(CoreCourseHelperProvider);
   private readonly courses = inject(CoreCoursesProvider);
   private readonly navCtrl = inject(CoreNavStack, { optional: true }) ?? undefined;
+  /** The user may get into the course in its preview, and come back. */
+  private readonly coursesObserver = inject(CoreEventsProvider).on(
+    CoreCoursesProvider.EVENT_MY_COURSES_UPDATED,
+    ({ course }: CoreCoursesMyCoursesUpdatedData) => {
+      if (course.id === this.course.id) {
+        void this.checkEnrolled();
+      }
+    },
+    inject(CoreSitesProvider).getCurrentSiteId(),
+  );
 
-  async ngOnInit(): Promise<void> {
+  ngOnInit(): void {
     const { course } = this;
     course.enrollment = (course.enrollmentmethods ?? []).flatMap(method => ENROLMENTS[method] ?? []);
-    course.isEnrolled = await this.courses.getUserCourse(course.id, true).then(
-      () => true,
-      () => false,
-    );
+    void this.checkEnrolled();
+  }
+
+  ngOnDestroy(): void {
+    this.coursesObserver.off();
   }
 
   openCourse(course: CoreCoursesCourseData): void {
@@ -65,5 +78,13 @@ export class CoreCoursesCourseListItemComponent implements OnInit {
     } else {
       void this.navCtrl?.push('CoreCoursesCoursePreviewPage', { course });
     }
+  }
+
+  private async checkEnrolled(): Promise<void> {
+    const { course } = this;
+    course.isEnrolled = await this.courses.getUserCourse(course.id, true).then(
+      () => true,
+      () => false,
+    );
   }
 }
