@@ -19,7 +19,7 @@ import {
   TRIGGERED_TABLE,
 } from './local-notifications/tables';
 import { CoreLoggerProvider } from './logger';
-import { parseJSON } from './utils/text/plain';
+import { parseRecord } from './utils/text/plain';
 
 export type { CoreLocalNotification };
 
@@ -134,7 +134,7 @@ export class CoreLocalNotificationsProvider {
     }
     const scheduled = await this.device.getScheduled();
     await this.device.cancel(
-      scheduled.filter(({ data }) => readData(data)?.siteId === siteId).map(({ id }) => id!),
+      scheduled.filter(({ data }) => parseRecord(data)?.siteId === siteId).map(({ id }) => id!),
     );
   }
 
@@ -173,7 +173,7 @@ export class CoreLocalNotificationsProvider {
   }
 
   handleEvent(eventName: string, notification?: CoreLocalNotification): void {
-    const data = readData(notification?.data);
+    const data = parseRecord(notification?.data);
     if (data) {
       this.logger.debug(`Notification event: ${eventName}. Data:`, data);
       this.notifyEvent(eventName, data);
@@ -184,7 +184,7 @@ export class CoreLocalNotificationsProvider {
   async rescheduleAll(): Promise<void> {
     for (const notification of await this.device.getScheduled()) {
       if (!(await this.isTriggered(notification))) {
-        await this.scheduleOnDevice({ ...notification, data: readData(notification.data) });
+        await this.scheduleOnDevice({ ...notification, data: parseRecord(notification.data) });
       }
     }
   }
@@ -244,7 +244,7 @@ export class CoreLocalNotificationsProvider {
     siteId: string,
   ): Promise<CoreLocalNotification | undefined> {
     const notification = await this.device.get(id);
-    const data = readData(notification?.data);
+    const data = parseRecord(notification?.data);
     if (!data || (data['component'] === component && data['siteId'] === siteId)) {
       return undefined;
     }
@@ -252,13 +252,6 @@ export class CoreLocalNotificationsProvider {
 
     return notification;
   }
-}
-
-/** The record that a notification carries; nothing when it carries something else. */
-function readData(data: any): Record<string, any> | undefined {
-  const record = typeof data === 'string' ? parseJSON(data) : data;
-
-  return record && typeof record === 'object' ? record : undefined;
 }
 
 /** Milliseconds; 0 when it has none. */

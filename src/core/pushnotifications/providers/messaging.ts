@@ -9,6 +9,7 @@ import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { timeoutPromise } from '@providers/utils/async';
+import { parseRecord } from '@providers/utils/text/plain';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 import { CoreConfigConstants } from '../../../configconstants';
 import { CorePushCounters } from './counters';
@@ -102,7 +103,9 @@ export class CorePushMessaging {
 
       return;
     }
-    const notification: CorePushNotificationData = { ...data, site };
+    // Push services carry plain texts: what a site nests comes as JSON, and "null" where there is nothing.
+    const customdata = parseRecord(data['customdata']);
+    const notification: CorePushNotificationData = { ...data, site, customdata };
     if (isTrueOrOne(foreground)) {
       await this.counters.countMessage(notification, 1);
       this.delegate.received(notification);

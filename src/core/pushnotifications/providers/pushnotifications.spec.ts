@@ -160,6 +160,16 @@ describe('messages', () => {
     expect(handleClick).not.toHaveBeenCalled();
   });
 
+  it.each([
+    ['{"discussionid":5}', { discussionid: 5 }],
+    ['null', undefined],
+    [null, undefined],
+  ])('bring what a site has nested in them as %j', async (customdata, read) => {
+    device.arrive({ additionalData: { site: student, customdata } });
+    await vi.waitUntil(() => schedule.mock.calls.length);
+    expect(received[0].customdata).toEqual(read);
+  });
+
   it('reach an account whose site has moved since it was added', async () => {
     const sites = TestBed.inject(CoreSitesProvider);
     (await sites.getSite(student)).getInfo()!.siteurl = 'https://new.example';

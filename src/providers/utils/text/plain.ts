@@ -68,6 +68,13 @@ export function parseJSON(json: any, defaultValue?: any, logErrorFn?: (error: un
   }
 }
 
+/** Gives a record, or the one that a text holds as JSON; nothing when it is anything else. */
+export function parseRecord(data: any): Record<string, any> | undefined {
+  const record = typeof data === 'string' ? parseJSON(data) : data;
+
+  return record && typeof record === 'object' ? record : undefined;
+}
+
 /** A text as searches compare it: letters with and without accents and dots are alike, in capitals or not. */
 export function foldText(text: string): string {
   return text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().replace(/ı/g, 'i');
