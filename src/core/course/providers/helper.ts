@@ -107,24 +107,19 @@ export class CoreCourseHelperProvider extends CoreCourseDownloads {
         courseId = info.course;
         sectionId = info.section;
       }
-      const module = await this.course.getModule(
-        moduleId,
-        courseId,
-        sectionId,
-        false,
-        false,
-        siteId,
-        modName,
-      );
+      const read = (type?: string): Promise<CoreCourseModuleData> =>
+        this.course.getModule(moduleId, courseId, undefined, false, false, siteId, type);
+      // Downloads store each module by itself: only that question has an answer offline.
+      const module = await (modName ? read(modName).catch(() => read()) : read());
       const isHere = this.sites.isCurrentSite(siteId);
 
       return async () => {
         const stack = (isHere && navCtrl) || this.getMenuStack(siteId);
         if (!this.openModule(stack, module, courseId!, sectionId, modParams)) {
           // It has no page of its own, but a place in its course.
-          await this.openCourse(
+          await this.getAndOpenCourse(
             isHere ? navCtrl : undefined,
-            { id: courseId! },
+            courseId!,
             { sectionId, moduleId },
             siteId,
           );
