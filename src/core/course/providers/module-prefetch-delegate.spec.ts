@@ -86,6 +86,19 @@ describe('a module', () => {
     expect(await statusOf(FORUM)).toBe('outdated');
   });
 
+  it('is outdated also after a look that asked nobody for changes', async () => {
+    await forums.prefetch(find(FORUM), BIOLOGY);
+    await server.control({ changedModules: [FORUM] });
+    registry.clearStatusCache();
+    const look = async (checkUpdates: boolean): Promise<string> =>
+      (await registry.getModulesStatus([find(FORUM)], BIOLOGY, 20, false, true, checkUpdates)).status;
+    expect([await look(false), await look(true), await look(false)]).toEqual([
+      'downloaded',
+      'outdated',
+      'outdated',
+    ]);
+  });
+
   it('has what it had before after a download that failed', async () => {
     forums.fetch.mockResolvedValueOnce('extra');
     await forums.prefetch(find(FORUM), BIOLOGY);

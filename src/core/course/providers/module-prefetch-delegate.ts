@@ -246,8 +246,14 @@ export class CoreCourseModulePrefetchDelegate extends CoreCourseModuleUpdatesChe
       }
       // What was announced meanwhile is newer than what was read.
       const newer = isNews(module) ? this.getKnownStatus(module) : undefined;
-      const status = this.determineModuleStatus(module, newer ?? known[index] ?? found[index], canCheck);
-      this.updateStatusCache(status, handler.component, module.id, courseId, sectionId, siteId);
+      const remembered = newer ?? known[index];
+      const status = this.determineModuleStatus(module, remembered ?? found[index], canCheck);
+      if (status === CoreConstants.DOWNLOADED && !remembered && canCheck && !checkUpdates) {
+        // It may be outdated, and whoever asks next may want to know.
+        this.storeCourseAndSection(this.getPackageId(handler.component, module.id), courseId, sectionId);
+      } else {
+        this.updateStatusCache(status, handler.component, module.id, courseId, sectionId, siteId);
+      }
 
       return status;
     });
