@@ -147,7 +147,7 @@ export class CoreCourseModuleMainActivityComponent
 
   /** Has `showStatus` told how far the activity is downloaded, now and at each change. */
   protected async setStatusListener(): Promise<void> {
-    if (this.statusObserver) {
+    if (this.statusObserver || this.isDestroyed) {
       return;
     }
     this.statusObserver = this.eventsProvider.on(

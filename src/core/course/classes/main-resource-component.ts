@@ -137,8 +137,11 @@ export class CoreCourseModuleMainResourceComponent
     }
   }
 
-  fillContextMenu(refresh = false): Promise<void> {
-    return this.courseHelper.fillContextMenu(this, this.module!, this.courseId!, refresh, this.component);
+  async fillContextMenu(refresh = false): Promise<void> {
+    // It would go on listening for a view that has gone.
+    if (!this.isDestroyed) {
+      await this.courseHelper.fillContextMenu(this, this.module!, this.courseId!, refresh, this.component);
+    }
   }
 
   /** Whether there is a copy. It is known once the menu is filled. */

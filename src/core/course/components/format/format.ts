@@ -203,9 +203,12 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
     this.callParts('ionViewDidLeave');
   }
 
-  /** Lets the format's components load anew. */
+  /** Lets the format's components load anew, and what stands beside them. */
   async doRefresh(refresher?: unknown, done?: () => void, afterCompletionChange?: boolean): Promise<void> {
-    await Promise.all(this.callParts('doRefresh', refresher, done, afterCompletionChange));
+    await Promise.all([
+      ...this.callParts('doRefresh', refresher, done, afterCompletionChange),
+      afterCompletionChange ? undefined : this.courseBlocksComponent?.doRefresh(),
+    ]);
   }
 
   canViewSection({ id, uservisible, hiddenbynumsections }: CoreCourseSectionData): boolean {
@@ -313,11 +316,11 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
   }
 
   onCompletionChange(completion: CoreCourseModuleCompletionData): void {
-    if (completion.valueused === false) {
+    const { progress } = this;
+    if (completion.valueused === false && progress !== undefined) {
       // Nothing else in the course changes, so the page doesn't load it again.
       const modules = this.sections?.flatMap(section => section.modules ?? []) ?? [];
       const step = 100 / modules.filter(module => module.completion && module.completion > 0).length;
-      const progress = this.course.progress ?? 0;
       this.course.progress =
         completion.state === CoreCourseProvider.COMPLETION_COMPLETE
           ? Math.min(100, progress + step)
@@ -365,8 +368,8 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
       return;
     }
     const current = await this.formats.getCurrentSection(this.course, sections);
-    if (this.selectedSection !== before || this.isDestroyed) {
-      // The user was quicker.
+    if (this.selectedSection !== before || this.sections !== sections || this.isDestroyed) {
+      // The user was quicker, or newer sections have come.
       return;
     }
     this.loaded = true;

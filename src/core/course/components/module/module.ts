@@ -98,8 +98,9 @@ export class CoreCourseModuleComponent implements OnInit, OnDestroy {
     this.module.handlerData?.onDestroy?.();
   }
 
+  /** What stands in the row may have used the tap, such as a link in its description. */
   protected moduleClicked(event: Event): void {
-    if (this.isClickable && this.navCtrl) {
+    if (this.isClickable && this.navCtrl && !event.defaultPrevented) {
       this.module.handlerData!.action!(event, this.navCtrl, this.module, this.courseId);
     }
   }

@@ -11,6 +11,7 @@ import { CoreTabsComponent } from '@components/tabs/tabs';
 import { CoreConstants, CoreDownloadStatus } from '@constants';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { CoreCoursesCourseData } from '@core/courses/site-functions';
+import { CoreAppProvider } from '@providers/app';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
@@ -78,6 +79,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit, OnDestroy 
   @ViewChild(CoreCourseFormatComponent) formatComponent?: CoreCourseFormatComponent;
   @ViewChild(CoreTabsComponent) tabsComponent?: CoreTabsComponent;
 
+  private readonly app = inject(CoreAppProvider);
   private readonly contents = inject(CoreCourseContentsProvider);
   private readonly courseHelper = inject(CoreCourseHelperProvider);
   private readonly courseProvider = inject(CoreCourseProvider);
@@ -145,6 +147,11 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit, OnDestroy 
   }
 
   ionViewDidEnter(): void {
+    void this.tellRefusals().then(async hasSome => {
+      if (hasSome) {
+        await this.onCompletionSent();
+      }
+    });
     this.formatComponent?.ionViewDidEnter();
     this.tabsComponent?.ionViewDidEnter();
   }
@@ -219,10 +226,21 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit, OnDestroy 
 
   /** Sends what was ticked off offline. */
   private async sendCompletions(): Promise<void> {
-    const result = await this.sync.syncCourse(this.course.id).catch(() => undefined);
-    if (result?.warnings.length && !this.isDestroyed) {
-      void this.domUtils.showErrorModal(result.warnings[0]);
+    await this.sync.syncCourse(this.course.id).catch(() => undefined);
+    await this.tellRefusals();
+  }
+
+  /** Tells what the site has refused of it, also in the background. Answers whether there was anything. */
+  private async tellRefusals(): Promise<boolean> {
+    const { id } = this.course;
+    const [warning] = await this.sync.getSyncWarnings(id);
+    if (!warning || this.isDestroyed) {
+      return false;
     }
+    await this.sync.setSyncWarnings(id);
+    void this.domUtils.showErrorModal(warning);
+
+    return true;
   }
 
   /** What was ticked off offline has reached the site. */
@@ -238,14 +256,17 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit, OnDestroy 
       await Promise.all([
         this.loadSections(isLatest),
         this.loadOptions(refresh, isLatest).catch(() => undefined),
+        this.loadProgress(isLatest).catch(() => undefined),
         this.loadStatus().catch(() => undefined),
       ]);
     } catch (error) {
       if (isLatest()) {
+        // Whatever the format says of it: the page has to offer another try.
+        this.displayRefresher ||= !this.sections;
         void this.domUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
       }
     } finally {
-      this.dataLoaded = true;
+      this.dataLoaded ||= isLatest();
     }
   }
 
@@ -275,6 +296,18 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit, OnDestroy 
       // The same records stay, so that the tabs do.
       this.courseHandlers = tabs.map(tab => this.courseHandlers.find(({ name }) => name === tab.name) ?? tab);
       this.courseMenuHandlers = entries;
+    }
+  }
+
+  /** The course's record is as old as the page, and the site counts anew with every activity that is completed. */
+  private async loadProgress(isLatest: () => boolean): Promise<void> {
+    if (!this.sections || !this.app.isOnline()) {
+      return;
+    }
+    await this.courses.invalidateUserCourses();
+    const { progress } = await this.courses.getUserCourse(this.course.id);
+    if (isLatest()) {
+      this.course.progress = progress;
     }
   }
 

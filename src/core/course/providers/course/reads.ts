@@ -22,6 +22,7 @@ import {
 /** Reads what a course holds. Every record is a copy of its own, which the caller may change. */
 export abstract class CoreCourseReads {
   static readonly ROOT_CACHE_KEY = 'zqCourse:';
+  static readonly STEALTH_MODULES_SECTION_ID = -1;
 
   protected readonly sites = inject(CoreSitesProvider);
 
@@ -268,7 +269,14 @@ export abstract class CoreCourseReads {
       { courseid: courseId, options } satisfies CoreCourseGetContentsParams,
       preSets,
     );
-    this.getSectionsModules(sections).forEach(module => (module.course = courseId));
+    for (const { id, modules = [] } of sections) {
+      for (const module of modules) {
+        module.course = courseId;
+        if (id === CoreCourseReads.STEALTH_MODULES_SECTION_ID || module.visibleoncoursepage === 0) {
+          module.isStealth = true;
+        }
+      }
+    }
 
     return sections;
   }
