@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { logIn, openCourse } from './app';
+import { goOffline, logIn, openCourse } from './app';
 import { expect, test } from './fixtures';
 
 test.beforeEach(async ({ page }) => {
@@ -17,11 +17,85 @@ async function openActivity(page: Page, name: string): Promise<void> {
   await expect(page.locator('core-course-activity-page').getByText(name).first()).toBeVisible();
 }
 
+/** Opens a course with all its activities. */
+async function openWholeCourse(page: Page, name: string): Promise<void> {
+  await openCourse(page, name);
+  await page.getByRole('button', { name: /^Sections: / }).click();
+  await page.locator('page-core-course-section-selector').getByText('All sections').click();
+}
+
+/** Presses an entry of the menu of the page on top. */
+async function choose(page: Page, entry: string | RegExp): Promise<void> {
+  await page.getByRole('button', { name: 'Options' }).last().click();
+  await page.locator('ion-popover').getByText(entry).click();
+}
+
 async function expectPicture(picture: Locator): Promise<void> {
   await expect
     .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth))
     .toBeGreaterThan(0);
 }
+
+test('a downloaded course is read without a connection, and renewed with one', async ({
+  page,
+  context,
+  site,
+}) => {
+  await openWholeCourse(page, 'History of the Mediterranean');
+  await choose(page, 'Download course');
+  await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
+  await expect(page.locator('ion-popover').getByText('Download course again')).toBeVisible({
+    timeout: 60_000,
+  });
+
+  await goOffline(page);
+  await page.reload();
+  await openWholeCourse(page, 'History of the Mediterranean');
+  await openActivity(page, 'Ports and ships');
+  await expectPicture(page.getByRole('img', { name: 'A harbour' }));
+  await page.getByRole('button', { name: 'Table of contents' }).click();
+  await expectAccessible(page);
+  await page.locator('page-addon-mod-book-toc').getByText('Ships & sails').click();
+  await expect(page.getByText('Square sails need the wind from behind.')).toBeVisible();
+  await page.getByRole('button', { name: 'Alexandria' }).first().click();
+  await expectPicture(page.getByRole('img', { name: 'Its harbour' }));
+  await goBack(page);
+
+  await openActivity(page, 'A day on board');
+  await expect(page.getByText('The cook lights the fire before sunrise.')).toBeVisible();
+  await expectPicture(page.getByRole('img', { name: 'The galley' }));
+  await goBack(page);
+
+  await openActivity(page, 'A merchant’s letter, read aloud');
+  await expect
+    .poll(() => page.locator('audio').evaluate((sound: HTMLAudioElement) => sound.duration))
+    .toBeGreaterThan(0);
+  await goBack(page);
+
+  await openActivity(page, 'Atlas of trade routes');
+  const frame = page.frameLocator('core-iframe iframe');
+  await expectPicture(frame.getByRole('img', { name: 'A map' }));
+  // The frame may still be on its way in, so that a click would miss.
+  await frame.getByText('To the amber road').press('Enter');
+  await expect(frame.getByText('It leads to the north.')).toBeVisible();
+  await page.getByRole('button', { name: 'Table of contents' }).click();
+  await page.locator('page-addon-mod-imscp-toc').getByText('The silk road').click();
+  await expect(frame.getByText('Revision 1')).toBeVisible();
+  await goBack(page);
+
+  await context.setOffline(false);
+  site.control({ fileRevision: 2, changedModules: [208] });
+  await choose(page, 'Show download buttons');
+  await page.locator('page-core-course-section ion-refresher').dispatchEvent('ionRefresh');
+  const atlas = page.locator('core-course-module').filter({ hasText: 'Atlas of trade routes' });
+  await atlas.getByRole('button', { name: 'Refresh' }).click();
+  await expect(atlas.getByLabel('Downloaded')).toBeVisible();
+
+  // What is on the device waits for no site.
+  site.control({ silent: true });
+  await openActivity(page, 'Atlas of trade routes');
+  await expect(frame.getByText('Revision 2')).toBeVisible();
+});
 
 test('files open, whatever they are and whatever they are called', async ({ page, site }) => {
   await openCourse(page, 'The library');

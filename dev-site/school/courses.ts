@@ -204,6 +204,7 @@ export const COURSES: SchoolCourse[] = [
           ],
         }),
         module(209, 'resource', 'Prices of grain', { files: ['prices.csv'] }),
+        module(216, 'page', 'A day on board', { files: ['index.html', 'galley.png'] }),
       ]),
     ],
   },

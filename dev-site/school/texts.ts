@@ -32,4 +32,7 @@ export const FILE_TEXTS: Record<string, string> = {
   '/211/mod_resource/content/1/decks/lower deck.html': `<!doctype html><meta charset="utf-8"><title>Lower deck</title>
 <link rel="stylesheet" href="../look/style.css"><h1>Lower deck</h1><p>Mind your head.</p>
 <p><a href="../tour.html">Back up</a></p>`,
+
+  '/216/mod_page/content/index.html': `<p>The cook lights the fire before sunrise.</p>
+<p><img src="galley.png" alt="The galley"></p>`,
 };

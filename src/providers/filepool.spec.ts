@@ -320,15 +320,20 @@ describe('a package', () => {
     ['fetched while everything is deleted', 'prefetchPackage', () => pool.clearFilepool(siteId)],
   ])('whose files are removed while it is %s is not there', async (_case, fetchPackage, remove) => {
     const list = ['a.txt', 'big-2.bin', 'b.txt'].map(name => ({ fileurl: addressOf(name) }));
-    await server.control({ fileSpeed: 4_000_000 });
+    // Slow enough for the removal to come first, also on a busy machine.
+    await server.control({ fileSpeed: 1_000_000 });
     const fetching = pool[fetchPackage](siteId, list, COMPONENT, 7);
     fetching.catch(() => undefined);
-    await vi.waitUntil(async () => (await pool.getFileStateByUrl(siteId, list[0].fileurl)) === 'downloaded');
+    await vi.waitUntil(
+      async () => (await pool.getFileStateByUrl(siteId, list[0].fileurl)) === 'downloaded',
+      10_000,
+    );
     await remove();
     await expect(fetching).rejects.toBeTruthy();
 
     await vi.waitUntil(
       async () => !(await files.getDirectorySize(pool.getFilepoolFolderPath(siteId)).catch(() => 0)),
+      10_000,
     );
     const record = await pool.getPackageData(siteId, COMPONENT, 7).catch(() => undefined);
     expect(record?.status ?? 'notdownloaded').toBe('notdownloaded');

@@ -181,16 +181,20 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
   ): Promise<void> {
     const promises = (this.packagesPromises[siteId] ??= {});
     const id = this.getPackageId(component, componentId);
+    const key = `${siteId} ${id}`;
     const download = async (): Promise<void> => {
       await this.storePackageStatus(siteId, CoreConstants.DOWNLOADING, component, componentId);
       try {
         const extra = await fetch();
-        if (this.removedPackages.has(`${siteId} ${id}`)) {
+        if (!this.removedPackages.has(key)) {
+          await this.storePackageStatus(siteId, CoreConstants.DOWNLOADED, component, componentId, extra);
+        }
+        // The removal may also have come while the status was stored.
+        if (this.removedPackages.has(key)) {
           throw 'core.errordownloading';
         }
-        await this.storePackageStatus(siteId, CoreConstants.DOWNLOADED, component, componentId, extra);
       } catch (error) {
-        if (this.removedPackages.delete(`${siteId} ${id}`)) {
+        if (this.removedPackages.delete(key)) {
           // What came after the removal would lie there unseen.
           await super.removeFilesByComponent(siteId, component, componentId);
           await this.storePackageStatus(siteId, CoreConstants.NOT_DOWNLOADED, component, componentId);
@@ -202,7 +206,11 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
     };
 
     // The promise is there before the status is: whoever sees the status asks for the promise.
-    return (promises[id] ??= download().finally(() => delete promises[id]));
+    return (promises[id] ??= download().finally(() => {
+      delete promises[id];
+      // It must not end the next download.
+      this.removedPackages.delete(key);
+    }));
   }
 
   /** The folder, inside the pool's, of the package that an address stands for. It may not exist yet. */

@@ -11,9 +11,14 @@ import { PopoverController } from '@ionic/angular/popover-controller';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { ADDON_MESSAGEOUTPUT_PROVIDERS } from '@addon/messageoutput/messageoutput.module';
+import { ADDON_MOD_BOOK_PROVIDERS } from '@addon/mod/book/book.module';
 import { ADDON_MOD_FOLDER_PROVIDERS } from '@addon/mod/folder/folder.module';
 import { ADDON_MOD_FORUM_PROVIDERS } from '@addon/mod/forum/forum.module';
+import { ADDON_MOD_IMSCP_PROVIDERS } from '@addon/mod/imscp/imscp.module';
+import { ADDON_MOD_LABEL_PROVIDERS } from '@addon/mod/label/label.module';
 import { ADDON_MOD_LTI_PROVIDERS } from '@addon/mod/lti/lti.module';
+import { ADDON_MOD_PAGE_PROVIDERS } from '@addon/mod/page/page.module';
+import { ADDON_MOD_RESOURCE_PROVIDERS } from '@addon/mod/resource/resource.module';
 import { ADDON_MOD_URL_PROVIDERS } from '@addon/mod/url/url.module';
 import { ADDON_REMOTETHEMES_PROVIDERS } from '@addon/remotethemes/providers/remotethemes';
 import { CORE_BLOCK_PROVIDERS } from '@core/block/block.module';
@@ -56,9 +61,14 @@ export const OFFERED_SERVICES: Readonly<Record<string, ProviderToken<unknown>>> 
   ...CORE_SITEHOME_PROVIDERS,
   ...CORE_USER_PROVIDERS,
   ...ADDON_MESSAGEOUTPUT_PROVIDERS,
+  ...ADDON_MOD_BOOK_PROVIDERS,
   ...ADDON_MOD_FOLDER_PROVIDERS,
   ...ADDON_MOD_FORUM_PROVIDERS,
+  ...ADDON_MOD_IMSCP_PROVIDERS,
+  ...ADDON_MOD_LABEL_PROVIDERS,
   ...ADDON_MOD_LTI_PROVIDERS,
+  ...ADDON_MOD_PAGE_PROVIDERS,
+  ...ADDON_MOD_RESOURCE_PROVIDERS,
   ...ADDON_MOD_URL_PROVIDERS,
   ...ADDON_REMOTETHEMES_PROVIDERS,
   CoreSitePluginsProvider,

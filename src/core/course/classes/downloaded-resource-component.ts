@@ -1,8 +1,16 @@
 import { Directive, inject } from '@angular/core';
+import { CoreConstants } from '@constants';
 import { CoreAppProvider } from '@providers/app';
+import { CoreFileHelperProvider } from '@providers/file-helper';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesProvider } from '@providers/sites';
+import { timeoutPromise } from '@providers/utils/async';
 import { CoreCourseProvider } from '../providers/course';
 import { CoreCourseModuleMainResourceComponent } from './main-resource-component';
 import type { CoreCourseResourcePrefetchHandlerBase } from './resource-prefetch-handler';
+
+/** How long the renewal of a resource that lies on the device may keep its reader waiting, in milliseconds. */
+const RENEWAL_PATIENCE = 2000;
 
 /** Base of the views of resources that are downloaded whenever they are shown, so that they open offline too. */
 @Directive()
@@ -11,18 +19,30 @@ export abstract class CoreCourseDownloadedResourceComponent extends CoreCourseMo
 
   protected readonly app = inject(CoreAppProvider);
   protected readonly course = inject(CoreCourseProvider);
+  protected readonly sites = inject(CoreSitesProvider);
+  private readonly fileHelper = inject(CoreFileHelperProvider);
+  private readonly filepool = inject(CoreFilepoolProvider);
 
-  /** Shows the module after its download. What was there before may be enough when that fails: the user is told after. */
-  protected async downloadAndShow(show: () => Promise<unknown>): Promise<void> {
+  /**
+   * Shows the module after its download. What was there before may be enough when that fails: the user is told after.
+   *
+   * @param refresh Whether the user has asked for what is new, and waits for it.
+   */
+  protected async downloadAndShow(refresh: boolean, show: () => Promise<unknown>): Promise<void> {
     const module = this.module!;
     const courseId = this.courseId!;
-    const failure = await this.prefetchHandler.download(module, courseId).then(
+    const mayWait = refresh || !(await this.isDownloaded());
+    const download = this.prefetchHandler.download(module, courseId).then(
       () => undefined,
       error => ({ error }),
     );
+    // A site that is silent for long brings it the next time.
+    const failure = await (mayWait
+      ? download
+      : timeoutPromise(download, RENEWAL_PATIENCE).catch(() => undefined));
     await this.course.loadModuleContents(module, courseId);
     await show();
-    if (failure && this.app.isOnline()) {
+    if (failure && this.app.isOnline() && !(await this.hasAllFiles().catch(() => false))) {
       this.showErrorDownloadingSomeFiles(failure.error);
     }
   }
@@ -30,6 +50,28 @@ export abstract class CoreCourseDownloadedResourceComponent extends CoreCourseMo
   /** The site may count the activity as complete by a view. */
   protected checkCompletion(viewReport: Promise<unknown>): Promise<void> {
     return this.course.checkCompletionAfterView(viewReport, this.courseId!, this.module!.completiondata);
+  }
+
+  private async isDownloaded(): Promise<boolean> {
+    const siteId = this.sites.getCurrentSiteId();
+    const stored = await this.filepool
+      .getPackageData(siteId, this.component!, this.module!.id)
+      .catch(() => undefined);
+
+    return stored?.status === CoreConstants.DOWNLOADED;
+  }
+
+  /** Whether the device has every file of the module, as new as it is known to be. */
+  private async hasAllFiles(): Promise<boolean> {
+    const siteId = this.sites.getCurrentSiteId();
+    const files = await this.prefetchHandler.getFiles(this.module!, this.courseId!);
+    const states = await Promise.all(
+      files.map(file =>
+        this.filepool.getFileStateByUrl(siteId, this.fileHelper.getFileUrl(file)!, file.timemodified),
+      ),
+    );
+
+    return states.every(state => state === CoreConstants.DOWNLOADED);
   }
 }
 

@@ -25,13 +25,22 @@ export class CoreCourseContentPagesProvider {
    * Where a frame finds a page: in the folder of the module's package, or on the site while there is none. Fails without
    * a message.
    *
+   * @param component The one that the module's files are stored for.
    * @param address Relative to the folder.
    * @param file The same page on the site.
    */
-  async getFrameUrl(module: CoreCourseModuleData, address: string, file?: CoreWSFile): Promise<string> {
+  async getFrameUrl(
+    module: CoreCourseModuleData,
+    component: string,
+    address: string,
+    file?: CoreWSFile,
+  ): Promise<string> {
     const site = this.sites.getCurrentSite()!;
+    const siteId = this.sites.getCurrentSiteId();
     const folder = await this.filepool
-      .getPackageDirUrlByUrl(this.sites.getCurrentSiteId(), module.url ?? '')
+      // The folder stays when its files are removed.
+      .componentHasFiles(siteId, component, module.id)
+      .then(() => this.filepool.getPackageDirUrlByUrl(siteId, module.url ?? ''))
       .catch(() => undefined);
     if (folder) {
       return addressInFolder(folder, address);

@@ -94,6 +94,9 @@ describe('a course', () => {
     await expect(helper.downloadModuleWithMainFileIfNeeded(letter, HISTORY.id)).resolves.toEqual({
       path: expect.stringContaining('letter'),
     });
+    // As links to it do.
+    const { section } = await course.getModuleBasicInfo(LETTER);
+    await expect(course.getModule(LETTER, HISTORY.id, section)).resolves.toMatchObject({ id: LETTER });
   });
 
   it('goes back to what it was when a part fails, the user declines or another one comes', async () => {

@@ -15,6 +15,7 @@ let packages: AddonModImscpProvider;
 beforeEach(() => {
   useSchool();
   packages = TestBed.inject(AddonModImscpProvider);
+  vi.spyOn(TestBed.inject(CoreFilepoolProvider), 'componentHasFiles').mockResolvedValue();
 });
 
 function item(href: string, ...subitems: AddonModImscpTocItem[]): AddonModImscpTocItem {

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { CoreCourseResourceRecord, CoreCourseResourceRecords } from '@core/course/classes/resource-records';
 import { CoreCourseContentPagesProvider, getFileAddress } from '@core/course/providers/content-pages';
 import type { CoreCourseModuleContentFile, CoreCourseModuleData } from '@core/course/site-functions';
+import { parseJSON } from '@providers/utils/text/plain';
 import { AddonModImscpTocItem, GET_IMSCPS, VIEW_IMSCP } from '../site-functions';
 
 export type AddonModImscpRecord = CoreCourseResourceRecord;
@@ -18,9 +19,14 @@ export class AddonModImscpProvider {
     GET_IMSCPS,
   );
 
-  /** The entries at the top, with those below them. Fails when the table can't be read. */
+  /** The entries at the top, with those below them. Fails without a message when the table can't be read. */
   getToc(contents?: CoreCourseModuleContentFile[]): AddonModImscpTocItem[] {
-    return contents?.length ? JSON.parse(contents[0].content ?? '') : [];
+    const toc = contents?.length ? parseJSON(contents[0].content ?? '', null) : [];
+    if (!Array.isArray(toc)) {
+      throw null;
+    }
+
+    return toc;
   }
 
   /** The entries in the order of reading, down to the second level. */
@@ -93,7 +99,9 @@ export class AddonModImscpProvider {
     const file = findFile(module.contents, itemHref);
 
     // The name of a file may hold what means something else in an address.
-    return this.pages.getFrameUrl(module, file ? getFileAddress(file) : itemHref, file);
+    const address = file ? getFileAddress(file) : itemHref;
+
+    return this.pages.getFrameUrl(module, AddonModImscpProvider.COMPONENT, address, file);
   }
 
   invalidateContent(moduleId: number, courseId: number, siteId?: string): Promise<void> {

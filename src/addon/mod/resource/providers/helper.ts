@@ -75,7 +75,7 @@ export class AddonModResourceHelperProvider {
       throw null;
     }
 
-    return this.pages.getFrameUrl(module, getFileAddress(file), file);
+    return this.pages.getFrameUrl(module, AddonModResourceProvider.COMPONENT, getFileAddress(file), file);
   }
 
   /** HTML that shows the main file, downloaded where needed. Empty when no page can show it. */

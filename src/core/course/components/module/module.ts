@@ -1,4 +1,13 @@
-import { Component, EventEmitter, Input, OnDestroy, OnInit, Output, inject } from '@angular/core';
+import {
+  Component,
+  EventEmitter,
+  Input,
+  OnChanges,
+  OnDestroy,
+  Output,
+  SimpleChanges,
+  inject,
+} from '@angular/core';
 import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
 import { PAGE_PARTS } from '@components/page-parts';
 import type { CoreDownloadStatus } from '@constants';
@@ -35,7 +44,7 @@ export interface CoreCourseModuleStatusChangedData {
   styleUrl: 'module.scss',
   imports: [CoreCourseModuleCompletionComponent, CoreDownloadRefreshComponent, IonSpinner, PAGE_PARTS],
 })
-export class CoreCourseModuleComponent implements OnInit, OnDestroy {
+export class CoreCourseModuleComponent implements OnChanges, OnDestroy {
   @Input() module!: CoreCourseModuleData;
   @Input({ transform: toNumber }) courseId!: number;
   @Input() section?: CoreCourseSectionData;
@@ -75,7 +84,12 @@ export class CoreCourseModuleComponent implements OnInit, OnDestroy {
     return !!this.module.handlerData?.action && this.module.uservisible !== false;
   }
 
-  ngOnInit(): void {
+  /** A course that is loaded anew brings new records for its rows. */
+  ngOnChanges({ module: change }: SimpleChanges<CoreCourseModuleComponent>): void {
+    if (!change) {
+      return;
+    }
+    change.previousValue?.handlerData?.onDestroy?.();
     const { module } = this;
     module.handlerData ??= { title: module.name };
     module.handlerData.a11yTitle ??= module.handlerData.title;
@@ -83,12 +97,13 @@ export class CoreCourseModuleComponent implements OnInit, OnDestroy {
     if (module.handlerData.showDownloadButton) {
       this.prefetchHandler = this.prefetchDelegate.getPrefetchHandlerFor(module);
       this.canCheckUpdates = this.prefetchDelegate.canCheckUpdates();
-      this.statusObserver = this.events.on(
+      this.statusObserver ??= this.events.on(
         CoreEventsProvider.PACKAGE_STATUS_CHANGED,
         (data: CorePackageStatusChangedData) => void this.packageChanged(data),
         this.sites.getCurrentSiteId(),
       );
     }
+    this.statusCalculated = false;
     this.askStatus();
   }
 
@@ -131,11 +146,11 @@ export class CoreCourseModuleComponent implements OnInit, OnDestroy {
     }
   }
 
-  /** Asks once, when the list begins to show such buttons. Later changes are announced. */
+  /** Asks once for each record, when the list shows such buttons. Later changes are announced. */
   private askStatus(): void {
     if (this.isDownloadEnabled && !this.statusCalculated && this.module?.handlerData?.showDownloadButton) {
       this.statusCalculated = true;
-      this.spinner = true;
+      this.spinner ||= !this.downloadStatus;
       this.prefetchDelegate.getModuleStatus(this.module, this.courseId).then(
         status => this.showStatus(status),
         () => (this.spinner = false),

@@ -28,6 +28,7 @@ import {
 import { CORE_COURSE_PAGE, CoreCoursePage } from '../../providers/course-page';
 import { CoreCourseFormatDelegate } from '../../providers/format-delegate';
 import { CoreCourseHelperProvider, CoreCoursePrefetchCourseData } from '../../providers/helper';
+import { CoreCourseModulePrefetchDelegate } from '../../providers/module-prefetch-delegate';
 import {
   CoreCourseOptionsDelegate,
   CoreCourseOptionsHandlerToDisplay,
@@ -90,6 +91,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit, OnDestroy 
   private readonly injector = inject(Injector);
   private readonly navCtrl = inject(CoreNavStack);
   private readonly options = inject(CoreCourseOptionsDelegate);
+  private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
   private readonly sites = inject(CoreSitesProvider);
   private readonly sync = inject(CoreCourseSyncProvider);
   private readonly translate = inject(TranslateService);
@@ -192,7 +194,11 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit, OnDestroy 
 
   async doRefresh(refresher?: IonRefresher): Promise<void> {
     await this.sendCompletions();
-    await this.invalidateData().catch(() => undefined);
+    const modules = this.courseProvider.getSectionsModules(this.sections);
+    await allPromises([
+      this.invalidateData(),
+      this.prefetchDelegate.invalidateModules(modules, this.course.id),
+    ]).catch(() => undefined);
     await this.loadData(true);
     if (this.displayRefresher) {
       // A view with a refresher of its own has begun this.

@@ -78,10 +78,8 @@ export abstract class CoreCourseReads {
     const sections = await this.readContents(
       site,
       course,
-      [
-        modName ? { name: 'modname', value: modName } : { name: 'cmid', value: moduleId },
-        ...(sectionId ? [{ name: 'sectionid' as const, value: sectionId }] : []),
-      ],
+      // Without the section: whoever knows it finds the answer that a download has stored.
+      [modName ? { name: 'modname', value: modName } : { name: 'cmid', value: moduleId }],
       {
         cacheKey: modName ? this.getModuleByModNameCacheKey(modName) : this.getModuleCacheKey(moduleId),
         updateFrequency: CoreSite.FREQUENCY_RARELY,
@@ -89,7 +87,8 @@ export abstract class CoreCourseReads {
         ...(ignoreCache && { getFromCache: false, emergencyCache: false }),
       },
     );
-    const module = this.getSectionsModules(sections).find(({ id }) => id === moduleId);
+    const wanted = sectionId ? sections.filter(({ id }) => id === Number(sectionId)) : sections;
+    const module = this.getSectionsModules(wanted).find(({ id }) => id === moduleId);
     if (!module) {
       throw null;
     }

@@ -104,7 +104,7 @@ export class AddonModBookIndexComponent extends CoreCourseDownloadedResourceComp
   protected override async fetchContent(refresh = false): Promise<void> {
     const module = this.module!;
     try {
-      await this.downloadAndShow(async () => {
+      await this.downloadAndShow(refresh, async () => {
         this.chapters = this.books.getTocList(module.contents);
         this.contentsMap = this.books.getChapterContentsMap(module.contents);
         await this.loadBook().catch(() => undefined);

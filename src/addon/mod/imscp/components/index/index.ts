@@ -80,7 +80,7 @@ export class AddonModImscpIndexComponent extends CoreCourseDownloadedResourceCom
   protected override async fetchContent(refresh = false): Promise<void> {
     const module = this.module!;
     try {
-      await this.downloadAndShow(async () => {
+      await this.downloadAndShow(refresh, async () => {
         this.items = this.packages.createItemList(module.contents);
         const isThere = this.packages.getItemPosition(this.items, this.currentItem) >= 0;
         await this.showItem((isThere && this.currentItem) || this.items.find(({ href }) => href)?.href);

@@ -46,7 +46,7 @@ export class AddonModPageIndexComponent extends CoreCourseDownloadedResourceComp
   protected override async fetchContent(refresh = false): Promise<void> {
     const module = this.module!;
     try {
-      await this.downloadAndShow(async () => {
+      await this.downloadAndShow(refresh, async () => {
         const [contents] = await Promise.all([
           this.helper.getPageHtml(module.contents, module.id),
           this.loadPage().catch(() => undefined),

@@ -6,7 +6,6 @@ import {
   showInFrame,
 } from '@core/course/classes/downloaded-resource-component';
 import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
-import { CoreSitesProvider } from '@providers/sites';
 import { isOn } from '@providers/utils/utils/flags';
 import { AddonModResourceHelperProvider } from '../../providers/helper';
 import { AddonModResourcePrefetchHandler } from '../../providers/prefetch-handler';
@@ -33,7 +32,6 @@ export class AddonModResourceIndexComponent extends CoreCourseDownloadedResource
   protected override readonly prefetchHandler = inject(AddonModResourcePrefetchHandler);
   private readonly helper = inject(AddonModResourceHelperProvider);
   private readonly resources = inject(AddonModResourceProvider);
-  private readonly sites = inject(CoreSitesProvider);
 
   constructor() {
     super(inject(Injector), 'AddonModResourceIndexComponent');
@@ -69,7 +67,7 @@ export class AddonModResourceIndexComponent extends CoreCourseDownloadedResource
       const display = await this.loadResource().catch(() => undefined);
 
       if (this.helper.isDisplayedInIframe(module)) {
-        await this.downloadAndShow(async () => {
+        await this.downloadAndShow(refresh, async () => {
           showInFrame(this, await this.helper.getIframeSrc(module));
           this.mode = 'iframe';
         });
