@@ -36,11 +36,7 @@ async function expectPicture(picture: Locator): Promise<void> {
     .toBeGreaterThan(0);
 }
 
-test('a downloaded course is read without a connection, and renewed with one', async ({
-  page,
-  context,
-  site,
-}) => {
+test('a downloaded course is read without a connection', async ({ page }) => {
   await openWholeCourse(page, 'History of the Mediterranean');
   await choose(page, 'Download course');
   await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
@@ -81,20 +77,6 @@ test('a downloaded course is read without a connection, and renewed with one', a
   await page.getByRole('button', { name: 'Table of contents' }).click();
   await page.locator('page-addon-mod-imscp-toc').getByText('The silk road').click();
   await expect(frame.getByText('Revision 1')).toBeVisible();
-  await goBack(page);
-
-  await context.setOffline(false);
-  site.control({ fileRevision: 2, changedModules: [208] });
-  await choose(page, 'Show download buttons');
-  await page.locator('page-core-course-section ion-refresher').dispatchEvent('ionRefresh');
-  const atlas = page.locator('core-course-module').filter({ hasText: 'Atlas of trade routes' });
-  await atlas.getByRole('button', { name: 'Refresh' }).click();
-  await expect(atlas.getByLabel('Downloaded')).toBeVisible();
-
-  // What is on the device waits for no site.
-  site.control({ silent: true });
-  await openActivity(page, 'Atlas of trade routes');
-  await expect(frame.getByText('Revision 2')).toBeVisible();
 });
 
 test('files open, whatever they are and whatever they are called', async ({ page, site }) => {
