@@ -122,6 +122,20 @@ describe('a stack of pages', () => {
     expect(getComputedStyle(stack.getActive()!.element!).display).toBe('flex');
   });
 
+  it('opens a page once for a double tap, also with data that leads back to itself', async () => {
+    const makeData = () => {
+      const data: Record<string, unknown> = {};
+
+      return Object.assign(data, { data });
+    };
+    const data = makeData();
+    await Promise.all([1, 2].map(() => stack.push('TestPage', { id: '1', args: { a: 1 }, data })));
+    expect(ids()).toEqual(['1']);
+
+    await stack.push('TestPage', { id: '1', args: { a: 1 }, data: makeData() });
+    expect(ids()).toEqual(['1', '1']);
+  });
+
   it('keeps a page that refuses to go, on every way back', async () => {
     await open('1');
     await open('2');

@@ -215,7 +215,10 @@ export class CoreNavComponent extends CoreNavStack implements AfterViewInit, OnC
   private isOnTop(page: string, params: CorePageParams = {}): boolean {
     const top = this.getActive();
 
-    return top?.name === page && JSON.stringify(top.params) === JSON.stringify(params);
+    return (
+      top?.name === page &&
+      Object.keys({ ...top.params, ...params }).every(name => isSame(top.params[name], params[name]))
+    );
   }
 
   private async insertView(
@@ -353,4 +356,16 @@ function toNavOptions({ animate, animation, direction, duration, easing }: CoreN
 
   // An option that is present without a value would replace the default.
   return Object.fromEntries(Object.entries(options).filter(([, value]) => value !== undefined));
+}
+
+/** Compares what values hold. Those that lead back to themselves are only the same when they are one. */
+function isSame(one: unknown, other: unknown): boolean {
+  if (one === other) {
+    return true;
+  }
+  try {
+    return JSON.stringify(one) === JSON.stringify(other);
+  } catch {
+    return false;
+  }
 }
