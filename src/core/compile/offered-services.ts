@@ -22,15 +22,19 @@ import { ADDON_MOD_RESOURCE_PROVIDERS } from '@addon/mod/resource/resource.modul
 import { ADDON_MOD_URL_PROVIDERS } from '@addon/mod/url/url.module';
 import { ADDON_REMOTETHEMES_PROVIDERS } from '@addon/remotethemes/providers/remotethemes';
 import { CORE_BLOCK_PROVIDERS } from '@core/block/block.module';
+import { CORE_COMMENTS_PROVIDERS } from '@core/comments/comments.module';
 import { CORE_CONTENTLINKS_PROVIDERS } from '@core/contentlinks/contentlinks.module';
 import { CORE_COURSE_PROVIDERS } from '@core/course/course.module';
 import { CORE_COURSES_PROVIDERS } from '@core/courses/courses.module';
+import { CORE_EDITOR_PROVIDERS } from '@core/editor/editor.module';
 import { CORE_DEVICE_PROVIDERS } from '@core/emulator/emulator.module';
 import { CORE_FILEUPLOADER_PROVIDERS } from '@core/fileuploader/fileuploader.module';
+import { CORE_FILTER_PROVIDERS } from '@core/filter/filter.module';
 import { CORE_GRADES_PROVIDERS } from '@core/grades/grades.module';
 import { CORE_LOGIN_PROVIDERS } from '@core/login/login.module';
 import { CORE_MAINMENU_PROVIDERS } from '@core/mainmenu/mainmenu.module';
 import { CORE_PUSHNOTIFICATIONS_PROVIDERS } from '@core/pushnotifications/pushnotifications.module';
+import { CORE_RATING_PROVIDERS } from '@core/rating/rating.module';
 import { CORE_SEARCH_PROVIDERS } from '@core/search/search.module';
 import { CORE_SHAREDFILES_PROVIDERS } from '@core/sharedfiles/sharedfiles.module';
 import { CORE_SITEHOME_PROVIDERS } from '@core/sitehome/sitehome.module';
@@ -47,15 +51,19 @@ import { CORE_PROVIDERS } from '../../app/core-providers';
 export const OFFERED_SERVICES: Readonly<Record<string, ProviderToken<unknown>>> = {
   ...CORE_PROVIDERS,
   ...CORE_BLOCK_PROVIDERS,
+  ...CORE_COMMENTS_PROVIDERS,
   ...CORE_CONTENTLINKS_PROVIDERS,
   ...CORE_COURSE_PROVIDERS,
   ...CORE_COURSES_PROVIDERS,
   ...CORE_DEVICE_PROVIDERS,
+  ...CORE_EDITOR_PROVIDERS,
   ...CORE_FILEUPLOADER_PROVIDERS,
+  ...CORE_FILTER_PROVIDERS,
   ...CORE_GRADES_PROVIDERS,
   ...CORE_LOGIN_PROVIDERS,
   ...CORE_MAINMENU_PROVIDERS,
   ...CORE_PUSHNOTIFICATIONS_PROVIDERS,
+  ...CORE_RATING_PROVIDERS,
   ...CORE_SEARCH_PROVIDERS,
   ...CORE_SHAREDFILES_PROVIDERS,
   ...CORE_SITEHOME_PROVIDERS,
