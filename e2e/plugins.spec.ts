@@ -78,6 +78,7 @@ test('what is wrong in a plugin stays there, and its pages can be left', async (
 
   await more.getByText('Broken script').click();
   await expect(open('Broken script').getByText('The template stands: yes')).toBeVisible();
+  await expect(open('Broken script').getByRole('alert')).toContainText('This content has errors');
   await open('Broken script').getByRole('button', { name: 'Back' }).click();
   await expect(open('Broken script')).toHaveCount(0);
 });

@@ -62,12 +62,15 @@ export class CoreCompileProvider {
   /**
    * Runs a script with an object as its `this`, and gives the value of its last statement. A script that fails is logged,
    * and gives nothing.
+   *
+   * @param onError For who shows something that the script belongs to, and has to say that it isn't complete.
    */
-  executeJavascript(instance: object, javascript: string): any {
+  executeJavascript(instance: object, javascript: string, onError?: () => void): any {
     try {
       return this.evalInContext.call(instance, javascript);
     } catch (error) {
       this.logger.error('Error evaluating javascript', error);
+      onError?.();
 
       return undefined;
     }

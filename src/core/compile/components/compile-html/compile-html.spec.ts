@@ -86,6 +86,18 @@ it.each<[string, () => void]>([
   expect(await compiled.callComponentFunction('ionViewCanLeave')).toBeUndefined();
 });
 
+it('the user sees that a script has failed, with what its template shows', async () => {
+  const alert = (): Element | null => fixture.nativeElement.querySelector('[role=alert]');
+  host.javascript = 'this.count = 1; missing()';
+  await nextInstance();
+  expect(textOf('b')).toBe('Ada 1');
+  expect(alert()).not.toBeNull();
+
+  host.javascript = 'this.count = 2';
+  await nextInstance();
+  expect(alert()).toBeNull();
+});
+
 it('a template that fails later keeps nothing else from being drawn', async () => {
   host.text = '<b>{{ person.name }}</b>';
   const instance = await nextInstance();

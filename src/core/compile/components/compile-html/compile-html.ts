@@ -48,7 +48,7 @@ const PATIENCE = 1500;
     @if (!loaded) {
       <core-loading />
     }
-    @if (hasFailed) {
+    @if (hasErrors || isFailing) {
       <div role="alert">
         <ion-item lines="none">
           <core-icon slot="start" name="warning" color="danger" />
@@ -85,7 +85,10 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
 
   @ViewChild('container', { static: true }) private readonly container!: ElementRef<HTMLElement>;
 
-  protected hasFailed = false;
+  /** Whether the template or its script has errors. */
+  protected hasErrors = false;
+  /** Whether the template can't be drawn with the values of now. */
+  protected isFailing = false;
   protected componentRef?: ComponentRef<unknown>;
   protected creatingComponent = false;
   /** Calls that wait for an instance, by the names of the methods. */
@@ -169,7 +172,7 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
   private async compile(text: string): Promise<void> {
     const compilation = ++this.lastCompilation;
     const isOutdated = (): boolean => this.destroyed || compilation !== this.lastCompilation;
-    let failure: unknown;
+    let hasErrors = false;
 
     this.compiling.emit(true);
     // The script works without its template too: it may decide whether the page can be left.
@@ -177,7 +180,7 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
       try {
         const component = await this.compileProvider.createAndCompileComponent(
           template,
-          this.makeClass(),
+          this.makeClass(() => (hasErrors = true)),
           this.extraImports,
         );
         if (isOutdated()) {
@@ -186,7 +189,7 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
         this.createComponent(component);
         break;
       } catch (error) {
-        failure ??= error;
+        hasErrors = true;
         this.logger.error('A template cannot be shown', error);
       }
     }
@@ -196,7 +199,7 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
 
     this.loaded = true;
     this.clearFailure();
-    this.hasFailed = !!failure;
+    this.hasErrors = hasErrors;
     if (this.componentInstance) {
       this.created.emit(this.componentInstance);
     }
@@ -205,7 +208,7 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
   }
 
   /** The class behind a template. Its instances have everything when the script runs, and the script runs first. */
-  private makeClass(): Type<unknown> {
+  private makeClass(onScriptError: () => void): Type<unknown> {
     // eslint-disable-next-line @typescript-eslint/no-this-alias
     const host = this;
 
@@ -222,7 +225,7 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
           host.jsData,
         );
         if (host.javascript) {
-          host.compileProvider.executeJavascript(this, host.javascript);
+          host.compileProvider.executeJavascript(this, host.javascript, onScriptError);
         }
       }
     };
@@ -281,15 +284,13 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
   private noteFailure(error: unknown): void {
     if (!this.failureTimer) {
       this.logger.error('A template fails', error);
-      this.failureTimer = setTimeout(() => (this.hasFailed = true), PATIENCE);
+      this.failureTimer = setTimeout(() => (this.isFailing = true), PATIENCE);
     }
   }
 
   private clearFailure(): void {
     clearTimeout(this.failureTimer);
-    if (this.failureTimer) {
-      this.hasFailed = false;
-    }
     this.failureTimer = undefined;
+    this.isFailing = false;
   }
 }
