@@ -31,6 +31,14 @@ const table = [];
 await step('Starts', async () => {
   table.push(['cold start', await coldStart(app), await coldStart(empty)]);
   table.push(['warm start with a stored session', await warmStart(app, logIn), await warmStart(empty)]);
+  table.push([
+    '  the same on a slow phone',
+    await warmStart(app, page => logIn(page).then(() => slowDown(page))),
+    await warmStart(empty, slowDown),
+  ]);
+});
+await step('A large course', async () => {
+  table.push(['from the tap to the first section', await openLargeCourse()]);
 });
 await step('Home', async () => {
   table.push([`longest task among ${MANY_COURSES} courses on a slow phone`, await browseCourses()]);
@@ -97,6 +105,46 @@ async function logIn(page) {
   await page.locator('ion-tab-bar, core-ion-tabs').first().waitFor();
 }
 
+/** Makes the processor as slow as that of a cheap phone. */
+async function slowDown(page) {
+  const developerTools = await page.context().newCDPSession(page);
+  await developerTools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+}
+
+/** Opens the course with 1,000 activities, all of which are stored. */
+function openLargeCourse() {
+  return inProfile(async page => {
+    await startTime(page, app);
+    await logIn(page);
+    const open = () =>
+      page.evaluate(`(async () => {
+        const waitFor = async find => {
+          while (!find()) {
+            await new Promise(requestAnimationFrame);
+          }
+          return find();
+        };
+        const title = await waitFor(() =>
+          [...document.querySelectorAll('addon-block-myoverview .core-course-title')]
+            .find(({ textContent }) => textContent.includes('The archive')),
+        );
+        const start = performance.now();
+        title.click();
+        await waitFor(() => document.querySelector('page-core-course-section core-course-module'));
+        return performance.now() - start;
+      })()`);
+    await open();
+
+    return median(async () => {
+      await page.waitForTimeout(1000);
+      await page.getByRole('button', { name: 'Back' }).last().click();
+      await page.locator('page-core-course-section').waitFor({ state: 'detached' });
+
+      return open();
+    });
+  });
+}
+
 /**
  * Looks through the courses of somebody who has hundreds, with a processor that is four times slower. While a task runs,
  * the page answers to nothing.
@@ -114,8 +162,7 @@ async function browseCourses() {
   const longest = await inProfile(async page => {
     await startTime(page, app);
     await logIn(page);
-    const developerTools = await page.context().newCDPSession(page);
-    await developerTools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+    await slowDown(page);
     await startTime(page, app);
     await page.evaluate(`
       longestTask = 0;
