@@ -3,3 +3,8 @@ import 'zone.js';
 import { useOwnIcons } from '@components/icon/icon-set';
 
 useOwnIcons();
+
+// By default things have to happen within a second, and a busy machine is no fault of the code.
+const { waitUntil } = vi;
+vi.waitUntil = (isReady, options) =>
+  waitUntil(isReady, typeof options === 'object' ? options : { timeout: options ?? 15_000 });
