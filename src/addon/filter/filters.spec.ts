@@ -26,6 +26,7 @@ const TEXTS: [name: string, text: string, expected: string][] = [
     '<span class="nolink">\\[ a \\\\[2pt] b \\]</span> <span class="nolink">$$ \\(c\\) $$</span>',
   ],
   ['a formula in an attribute', '<img alt="\\(a\\)">', '<img alt="\\(a\\)">'],
+  ['an answer that holds one', '<textarea>\\(a\\)</textarea>', '<textarea>\\(a\\)</textarea>'],
   ['what only looks like the end of a formula', 'a\\) costs $5', 'a\\) costs $5'],
   [
     'a video of a video site',

@@ -1,5 +1,8 @@
-/** Tags are passed over, and so is an escaped backslash: the bracket after it belongs to a new line of the formula. */
-const TOKENS = /<\/?[a-z!][^>]*>|\\[\\()[\]]|\$\$/gi;
+/**
+ * Tags are passed over, with what somebody has typed into a field, and so is an escaped backslash: the bracket after it
+ * belongs to a new line of the formula.
+ */
+const TOKENS = /<textarea\b[^]*?<\/textarea|<\/?[a-z!][^>]*>|\\[\\()[\]]|\$\$/gi;
 
 /** `\(a\)` stands in a line of text, the others on lines of their own. */
 const ENDS: Record<string, string | undefined> = { '\\(': '\\)', '\\[': '\\]', $$: '$$' };

@@ -192,6 +192,11 @@ function classify(
     (classified[contextlevel] ??= {})[instanceid] = [];
   }
   const isSystemAsked = !!classified['system'];
+  if (contexts.length === 1 && !isSystemAsked) {
+    const [{ contextlevel, instanceid }] = contexts;
+
+    return { [contextlevel]: { [instanceid]: filters } };
+  }
   for (const filter of filters) {
     classified[filter.contextlevel]?.[filter.instanceid]?.push(filter);
     if (isSystemAsked && isSame(filter, { contextlevel: 'course', instanceid: siteHomeId })) {

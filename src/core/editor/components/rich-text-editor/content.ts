@@ -16,6 +16,10 @@ const RESTING: Record<string, string> = {
   video: 'src',
 };
 
+/** Browsers put a new list into the paragraph in which it began, where no other page can have it. */
+const BLOCKS = ':is(h3, h4, h5, ol, p, ul)';
+const MISPLACED = `p > ${BLOCKS}`;
+
 const SHOWN = 'audio, embed, hr, iframe, img, math, object, svg, video';
 
 /**
@@ -47,13 +51,13 @@ export function fillEditor(editor: HTMLElement, html: string, loadPicture: (pict
 
 /** The text of the editor, with everything as its authors wrote it. */
 export function readEditor(editor: HTMLElement): string {
-  // Browsers put a new list into the paragraph in which it began, where no other page can have it.
-  const html = editor.innerHTML.replace(/<p\b[^>]*>(<[uo]l\b)/g, '$1').replace(/(<\/[uo]l>)<\/p>/g, '$1');
-  if (!html.includes(ORIGINAL)) {
-    return html;
+  if (!editor.querySelector(`[${ORIGINAL}], ${MISPLACED}`)) {
+    return editor.innerHTML;
   }
-  const template = parseInert(html);
-  for (const element of template.content.querySelectorAll(`[${ORIGINAL}]`)) {
+  // In a document where nothing loads.
+  const copy = parseInert('').content.ownerDocument.importNode(editor, true);
+  copy.querySelectorAll(`p:has(> ${BLOCKS})`).forEach(freeBlocks);
+  for (const element of copy.querySelectorAll(`[${ORIGINAL}]`)) {
     const attribute = RESTING[element.localName] ?? 'src';
     const value = element.getAttribute(ORIGINAL);
     element.removeAttribute(ORIGINAL);
@@ -64,10 +68,28 @@ export function readEditor(editor: HTMLElement): string {
     }
   }
 
-  return template.innerHTML;
+  return copy.innerHTML;
 }
 
 /** Whether nothing can be seen: a picture alone is a text too. */
 export function isBlank(root: ParentNode & Node): boolean {
   return !root.textContent?.replaceAll('\u200b', '').trim() && !root.querySelector(SHOWN);
+}
+
+/** Leaves each block of a paragraph beside it, and what stood around them in paragraphs of its own. */
+function freeBlocks(paragraph: Element): void {
+  let rest: Element | undefined;
+  for (const node of [...paragraph.childNodes]) {
+    if (node instanceof Element && node.matches(BLOCKS)) {
+      rest = undefined;
+      paragraph.before(node);
+    } else {
+      if (!rest) {
+        rest = paragraph.cloneNode() as Element;
+        paragraph.before(rest);
+      }
+      rest.append(node);
+    }
+  }
+  paragraph.remove();
 }

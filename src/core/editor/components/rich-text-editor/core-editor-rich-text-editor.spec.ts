@@ -133,6 +133,21 @@ describe('the editor', () => {
     expect(control.value).toBe(expected);
   });
 
+  it.each([
+    ['core.editor.unorderedlist', [], '<p>One</p><ul><li>Two!</li></ul>'],
+    ['core.editor.bold', ['core.editor.italic'], '<p>One</p><p>Two<b><i>!</i></b></p>'],
+  ])('goes on where its user writes after %s', async (button, others, expected) => {
+    const { control, area } = await open('<p>One</p><p>Two</p>');
+    area.focus();
+    getSelection()!.collapse(area.lastChild!.firstChild, 3);
+    for (const title of [button, ...others]) {
+      document.querySelector<HTMLElement>(`[title="${title}"]`)!.click();
+    }
+    document.execCommand('insertText', false, '!');
+
+    expect(control.value).toBe(expected);
+  });
+
   it('shows pictures from the device, lets nothing in a text act, and gives back what its authors wrote', async () => {
     const frame = '<iframe src="https://video.example/1" width="300"></iframe>';
     const { control, area } = await open(`${PICTURE}${frame}<p onclick="alert(1)">a</p><script>1</script>`);

@@ -17,6 +17,7 @@ import type { FormControl } from '@angular/forms';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLongPressDirective } from '@directives/long-press';
 import { ContentTreatment } from '@directives/format-text/treatment';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
@@ -29,6 +30,7 @@ import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
 import { CoreEditorOfflineProvider } from '../../providers/editor-offline';
 import { CoreEditorToolbarComponent } from '../toolbar/toolbar';
 import { CoreEditorStyle, CoreEditorTool, HIDE, TOGGLE } from '../toolbar/tools';
+import { getCurrentCursorPosition, setCurrentCursorPosition } from './caret';
 import { fillEditor, isBlank, readEditor } from './content';
 import { EditorDraft, EditorField } from './draft';
 import { cleanPasted } from './paste';
@@ -41,7 +43,7 @@ const MESSAGE_TIME = 5000;
   selector: 'core-rich-text-editor',
   templateUrl: './core-editor-rich-text-editor.html',
   styleUrl: './core-editor-rich-text-editor.scss',
-  imports: [CoreEditorToolbarComponent, CoreIconComponent, TranslatePipe],
+  imports: [CoreEditorToolbarComponent, CoreIconComponent, CoreLongPressDirective, TranslatePipe],
   host: { '(focusin)': 'showToolbar()', '(focusout)': 'leave($event)' },
 })
 export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnDestroy {
@@ -207,6 +209,8 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
     this.returnToSelection();
     if (parameters === 'block') {
       document.execCommand('formatBlock', false, `<${command}>`);
+    } else if (command.endsWith('List')) {
+      this.toggleList(command);
     } else {
       document.execCommand(command);
     }
@@ -326,7 +330,12 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
   /** A click on a button may have taken the focus, and with it the place where the user writes. */
   private returnToSelection(): void {
     const { selection } = this;
-    this.editor.nativeElement.focus();
+    const { nativeElement: editor } = this.editor;
+    if (document.activeElement === editor) {
+      // To select the same place again would end a format that has just been switched on.
+      return;
+    }
+    editor.focus();
     if (selection) {
       getSelection()?.setBaseAndExtent(
         selection.startContainer,
@@ -334,6 +343,17 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
         selection.endContainer,
         selection.endOffset,
       );
+    }
+  }
+
+  private toggleList(command: string): void {
+    const { nativeElement: editor } = this.editor;
+    const { isCollapsed, focusOffset } = getSelection()!;
+    const position = getCurrentCursorPosition(editor);
+    document.execCommand(command);
+    if (isCollapsed && focusOffset > 0) {
+      // Browsers put it before the text of the line.
+      setCurrentCursorPosition(editor, position);
     }
   }
 
