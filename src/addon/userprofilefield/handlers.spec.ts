@@ -21,7 +21,7 @@ const SENT: [why: string, field: CoreUserProfileField, typed: unknown, sent: unk
   ['two lines', { datatype: 'textarea' }, 'One\nTwo', '{"text":"<p>One<br>Two</p>","format":1}'],
   ['a formatted text', { datatype: 'textarea' }, '<p>One\nTwo</p>', '{"text":"<p>One\\nTwo</p>","format":1}'],
   ['no text', { datatype: 'textarea' }, '', undefined],
-  ['a text with markup', { datatype: 'text' }, '<b>Ada</b>', 'Ada'],
+  ['what only looks like markup', { datatype: 'text' }, 'Ada <ada@home.org>', 'Ada <ada@home.org>'],
   ['an empty choice', { datatype: 'menu' }, '', ''],
   ['an empty box', { datatype: 'checkbox' }, false, 0],
   ['a type of its own before that of the data', { type: 'checkbox', datatype: 'menu' }, true, 1],

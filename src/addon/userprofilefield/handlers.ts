@@ -83,8 +83,6 @@ export class AddonUserProfileFieldTextHandler extends FieldHandler {
   readonly name = 'AddonUserProfileFieldText';
   readonly type = 'text';
 
-  private readonly textUtils = inject(CoreTextUtilsProvider);
-
   async getComponent(): Promise<Type<unknown>> {
     return (await import('./types/text')).AddonUserProfileFieldTextComponent;
   }
@@ -98,9 +96,7 @@ export class AddonUserProfileFieldTextHandler extends FieldHandler {
     const name = getFieldControlName(field);
     const value = formValues[name];
 
-    return value === undefined || value === null
-      ? undefined
-      : { type: this.type, name, value: this.textUtils.cleanTags(String(value)) };
+    return value === undefined || value === null ? undefined : { type: this.type, name, value };
   }
 }
 

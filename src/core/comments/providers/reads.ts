@@ -80,6 +80,11 @@ export abstract class CoreCommentsReads {
     return length >= (this.pageSizes.get(siteId) ?? 1);
   }
 
+  /** The page on which a comment stands, by its place in the list. */
+  getPageOf(index: number, siteId = this.sites.getCurrentSiteId()): number {
+    return Math.floor(index / (this.pageSizes.get(siteId) ?? 1));
+  }
+
   forgetPageSize(siteId: string): void {
     this.pageSizes.delete(siteId);
   }
@@ -97,9 +102,10 @@ export abstract class CoreCommentsReads {
       (await this.getComments(contextLevel, instanceId, component, itemId, area, page, siteId)).comments;
     try {
       const comments = await readPage(0);
+      // Without a connection, a second page is only there if it was once needed.
       const hasMore =
         this.isFullPage(comments.length, siteId) &&
-        (await readPage(1)).some(({ id }) => comments.every(comment => comment.id !== id));
+        (await readPage(1).catch(() => [])).some(({ id }) => comments.every(comment => comment.id !== id));
 
       return `${comments.length}${hasMore ? '+' : ''}`;
     } catch {

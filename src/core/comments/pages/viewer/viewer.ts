@@ -250,6 +250,11 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
         await this.offline.removeOfflineComment(...this.target, this.siteId);
       } else if (await this.commentsProvider.deleteSiteComment(comment, ...this.target, this.siteId)) {
         this.comments = this.comments.filter(({ id }) => id !== comment.id);
+        // The first comment of the next page has moved up to the page before.
+        this.nextPage = Math.min(
+          this.nextPage,
+          this.commentsProvider.getPageOf(this.comments.length, this.siteId),
+        );
         this.domUtils.showToast('core.comments.eventcommentdeleted', true, 3000);
       }
       await this.loadOfflineWork();

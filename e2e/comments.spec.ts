@@ -1,0 +1,95 @@
+import type { Locator, Page } from '@playwright/test';
+import { expectAccessible } from './accessible';
+import { goOffline, logIn, openCourse } from './app';
+import { expect, test } from './fixtures';
+
+const BIOLOGY = 'Biology: the living cell';
+
+test.use({ viewport: { width: 390, height: 844 } });
+
+test('a student writes, changes and deletes comments, also without a connection', async ({
+  page,
+  context,
+}) => {
+  await logIn(page, 'student');
+  await openCourse(page, BIOLOGY);
+  await page.getByText('Comments', { exact: true }).click();
+  const viewer = page.locator('page-core-comments-viewer');
+  const getComment = (text: string): Locator => viewer.locator('ion-card').filter({ hasText: text });
+  await expect(getComment('Who has the drawing')).toBeVisible();
+
+  await test.step('one that is sent, and deleted before the rest of the list is read', async () => {
+    await writeComment(page, 'It was under my desk.');
+    await expect(getComment('It was under my desk.')).toHaveCount(1);
+    await expectAccessible(page);
+    await viewer.getByRole('button', { name: 'Options' }).click();
+    await page.locator('ion-popover').getByText('Refresh').click();
+    await viewer.getByRole('button', { name: 'Delete' }).click();
+    await getComment('It was under my desk.').getByRole('button', { name: 'Delete' }).click();
+    await page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
+    await expect(getComment('It was under my desk.')).toHaveCount(0);
+    await getComment('Chapter 4').scrollIntoViewIfNeeded();
+    await expect(getComment('Write here what you think')).toHaveCount(1);
+    await expect(viewer.locator('ion-card')).toHaveCount(13);
+  });
+
+  await test.step('one that waits, and is changed before it is sent', async () => {
+    await goOffline(page);
+    await writeComment(page, 'First thought');
+    await expect(getComment('First thought')).toContainText('Not sent');
+    await getComment('First thought').getByText('First thought').click();
+    await saveComment(page, 'Second thought');
+    await expect(getComment('Second thought')).toContainText('Not sent');
+
+    await context.setOffline(false);
+    await viewer.getByRole('button', { name: 'Options' }).click();
+    await page.getByText('Synchronise now').click();
+    await expect(getComment('Second thought')).toHaveCount(1);
+    await expect(getComment('Second thought')).not.toContainText('Not sent');
+    await expect(getComment('First thought')).toHaveCount(0);
+  });
+});
+
+test('a student rates a post, and thinks better of it without a connection', async ({ page, context }) => {
+  await logIn(page, 'student');
+  await openCourse(page, BIOLOGY);
+  await page.locator('page-core-course-section').getByText('Questions & answers').click();
+  await page.locator('addon-mod-forum-index').getByText('What is the difference between osmosis').click();
+  const getPost = (average: string): Locator =>
+    page.locator('addon-mod-forum-post').filter({ hasText: `Average of ratings: ${average}` });
+
+  await rate(getPost('7.5 (2)'), '9');
+  await expect(getPost('8 (3)')).toBeVisible();
+  await expectAccessible(page);
+  await getPost('8 (3)').getByText('Average of ratings').click();
+  const list = page.locator('page-core-rating-ratings');
+  await expect(list.locator('ion-item').filter({ hasText: 'Deniz' })).toContainText('9');
+  await list.getByRole('button', { name: 'Close' }).click();
+
+  await goOffline(page);
+  await rate(getPost('8 (3)'), '6');
+  await expect(page.getByText("haven't been sent")).toBeVisible();
+  await context.setOffline(false);
+  await page
+    .locator('page-addon-mod-forum-discussion')
+    .getByRole('button', { name: 'Options' })
+    .first()
+    .click();
+  await page.getByText('Synchronise now').click();
+  await expect(getPost('7 (3)')).toBeVisible();
+});
+
+async function writeComment(page: Page, text: string): Promise<void> {
+  await page.getByRole('button', { name: 'Add a comment' }).click();
+  await saveComment(page, text);
+}
+
+async function saveComment(page: Page, text: string): Promise<void> {
+  await page.getByRole('textbox', { name: 'Add a comment' }).fill(text);
+  await page.getByRole('button', { name: 'Save comment' }).click();
+}
+
+async function rate(post: Locator, value: string): Promise<void> {
+  await post.locator('core-rating-rate ion-select').click();
+  await post.page().locator('ion-action-sheet').getByText(value, { exact: true }).click();
+}
