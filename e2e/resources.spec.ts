@@ -79,6 +79,23 @@ test('a downloaded course is read without a connection', async ({ page }) => {
   await expect(frame.getByText('Revision 1')).toBeVisible();
 });
 
+test('what is on the device opens while the site is silent', async ({ page, site }) => {
+  await openWholeCourse(page, 'History of the Mediterranean');
+  await choose(page, 'Download course');
+  await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
+  await expect(page.locator('ion-popover').getByText('Download course again')).toBeVisible({
+    timeout: 60_000,
+  });
+  await page.keyboard.press('Escape');
+
+  site.control({ silent: true });
+  await openActivity(page, 'Ports and ships');
+  await expect(page.getByText('A harbour needs deep water')).toBeVisible();
+  await goBack(page);
+  await openActivity(page, 'Atlas of trade routes');
+  await expect(page.frameLocator('core-iframe iframe').getByText('Revision 1')).toBeVisible();
+});
+
 test('files open, whatever they are and whatever they are called', async ({ page, site }) => {
   await openCourse(page, 'The library');
   await openActivity(page, 'Tour of a ship');

@@ -32,6 +32,10 @@ export abstract class CoreCourseDownloadedResourceComponent extends CoreCourseMo
     const module = this.module!;
     const courseId = this.courseId!;
     const mayWait = refresh || !(await this.isDownloaded());
+    if (!mayWait) {
+      // Later, this question would wait for the same one of the download.
+      await this.course.loadModuleContents(module, courseId, undefined, true);
+    }
     const download = this.prefetchHandler.download(module, courseId).then(
       () => undefined,
       error => ({ error }),
