@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { logIn, openCourse } from './app';
+import { goOffline, logIn, openCourse } from './app';
 import { expect, test } from './fixtures';
 
 const OSMOSIS = 'What is the difference between osmosis and diffusion?';
@@ -28,7 +28,7 @@ test('a student reads and writes in a forum on a phone, also without a connectio
   });
 
   await test.step('an answer that waits, and is still there in a new window', async () => {
-    await context.setOffline(true);
+    await goOffline(page);
     await answer(getPost(page, 'Now I see'), 'Me too.');
     await expect(getPost(page, 'Me too.')).toContainText('Not sent');
     await page.reload();

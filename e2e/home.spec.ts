@@ -1,13 +1,12 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { logIn, openCourse } from './app';
+import { goOffline, logIn, openCourse } from './app';
 import { expect, test } from './fixtures';
 
 const ITALIAN = 'Italian for beginners';
 
 test('the courses at home are starred, hidden, sorted and searched, also after an offline restart', async ({
   page,
-  context,
 }) => {
   await page.setViewportSize({ width: 390, height: 844 });
   await logIn(page, 'student');
@@ -33,7 +32,7 @@ test('the courses at home are starred, hidden, sorted and searched, also after a
   await overview.getByRole('searchbox').fill('week');
   await expect(names).toHaveText([/English/]);
 
-  await context.setOffline(true);
+  await goOffline(page);
   await page.reload();
   await expect(names.first()).toHaveText(/Biology/);
   await expect(names.filter({ hasText: 'English' })).toHaveCount(0);
@@ -81,7 +80,7 @@ test('the downloads of one course can be deleted, and free their space', async (
   await expectAccessible(page);
   await storage.getByRole('button', { name: 'Delete all downloads of the course' }).click();
   await expect(storage).not.toContainText('Microscope pictures');
-  await expect(storage).toContainText('0 B');
+  await expect(storage).toContainText('0 bytes');
 });
 
 function getCard(page: Page, course: string): Locator {
@@ -93,5 +92,8 @@ function getCard(page: Page, course: string): Locator {
 
 async function choose(page: Page, course: string, option: string): Promise<void> {
   await getCard(page, course).getByRole('button', { name: 'Options' }).click();
-  await page.locator('ion-popover').getByText(option).click();
+  const menu = page.locator('ion-popover');
+  // A download can't be chosen before it is known how far the course is downloaded.
+  await expect(menu.locator('ion-spinner')).toHaveCount(0);
+  await menu.getByText(option).click();
 }

@@ -55,6 +55,11 @@ for (const [device, viewport] of Object.entries(SIZES)) {
       await goOffline(page);
       await expect(page.getByText('You are offline')).toBeVisible();
       await expectAccessible(page);
+      await context.setOffline(false);
+      // The good news is there for a few seconds only, which a busy machine may miss.
+      await expect(page.locator('body')).toHaveClass(/core-online/);
+
+      await goOffline(page);
       await page.reload();
       await openMore(page);
       await expect(menu).toContainText('Deniz Aydın');
@@ -62,8 +67,6 @@ for (const [device, viewport] of Object.entries(SIZES)) {
       await expect(page.getByText('Stored pages')).toBeVisible();
 
       await context.setOffline(false);
-      // The good news is there for a few seconds only, which a busy machine may miss.
-      await expect(page.locator('body')).toHaveClass(/core-online/);
       site.calls = [];
       await page.getByRole('button', { name: 'Synchronise now' }).click();
       await expect.poll(() => site.calls).toContain('core_webservice_get_site_info');

@@ -1,13 +1,13 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { answerSecurityQuestion, logIn, openCourse, openMore, typeCredentials } from './app';
+import { answerSecurityQuestion, goOffline, logIn, openCourse, openMore, typeCredentials } from './app';
 import { expect, test } from './fixtures';
 
 /** One pixel. */
 const PICTURE =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 
-test('look a teacher up, and change the own picture; both are there offline', async ({ page, context }) => {
+test('look a teacher up, and change the own picture; both are there offline', async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 844 });
   await logIn(page, 'student');
   const showTeacher = async (): Promise<void> => {
@@ -50,7 +50,7 @@ test('look a teacher up, and change the own picture; both are there offline', as
     )
     .toContain('/local-files/');
 
-  await context.setOffline(true);
+  await goOffline(page);
   await page.reload();
   await showTeacher();
   await (await openMore(page)).getByText('Deniz Aydın').click();

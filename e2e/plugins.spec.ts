@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { logIn, openCourse, openMore } from './app';
+import { goOffline, logIn, openCourse, openMore } from './app';
 import { expect, test } from './fixtures';
 
 /** Answers a question or a message, and waits until it is gone. */
@@ -12,7 +12,6 @@ async function pressOk(page: Page): Promise<void> {
 
 test('an activity of a plugin is answered, downloaded, and opens offline after a restart', async ({
   page,
-  context,
   site,
 }) => {
   site.control({ plugins: ['mod_poll'] });
@@ -49,8 +48,7 @@ test('an activity of a plugin is answered, downloaded, and opens offline after a
   await poll.getByRole('button', { name: 'Options' }).click();
   await expect(page.getByRole('menuitem', { name: 'Last downloaded' })).toBeVisible();
 
-  await expect.poll(() => page.evaluate(async () => !!(await caches.match('app-files.json')))).toBe(true);
-  await context.setOffline(true);
+  await goOffline(page);
   await page.reload();
   await openCourse(page, 'Biology');
   await row.getByRole('button', { name: 'Which cells' }).first().click();

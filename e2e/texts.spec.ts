@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { logIn, openCourse } from './app';
+import { goOffline, logIn, openCourse } from './app';
 import { expect, test } from './fixtures';
 
 const ANSWER = 'Water moves, salt stays. '.repeat(40).trim();
@@ -32,13 +32,13 @@ test('a long answer survives a closed window until it is sent', async ({ page })
   await expect(editor).toHaveText('');
 });
 
-test('formulas are drawn, also without a connection', async ({ page, context }) => {
+test('formulas are drawn, also without a connection', async ({ page }) => {
   await logIn(page, 'student');
   await openDiscussion(page, 'Announcements', 'How strong is osmosis?');
   await expect(page.locator('.katex-display')).toBeVisible();
   await expect(page.locator('iframe[src*="embed/osmosis1234"]')).toBeVisible();
 
-  await context.setOffline(true);
+  await goOffline(page);
   await page.reload();
   await openDiscussion(page, 'Announcements', 'How strong is osmosis?');
   await expect(page.locator('.katex-display')).toBeVisible();

@@ -57,7 +57,10 @@ it('gives each call its own outcome', async () => {
 
   expect(outcomes).toEqual([
     { status: 'fulfilled', value: { id: '0' } },
-    { status: 'rejected', reason: { errorcode: 'invalidtoken', message: 'core.lostconnection' } },
+    {
+      status: 'rejected',
+      reason: { errorcode: 'invalidtoken', message: 'core.lostconnection', isToldElsewhere: true },
+    },
     { status: 'rejected', reason: { message: 'core.serverconnection' } },
   ]);
 });

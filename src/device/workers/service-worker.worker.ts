@@ -9,10 +9,7 @@ declare const self: ServiceWorkerGlobalScope;
 const base = new URL(LOCAL_FILES_FOLDER, self.registration.scope);
 const appFiles = new AppFiles(self.registration.scope);
 
-self.addEventListener('install', event => {
-  void self.skipWaiting();
-  raceWithNetwork(event);
-});
+self.addEventListener('install', () => void self.skipWaiting());
 
 self.addEventListener('activate', event => event.waitUntil(self.clients.claim()));
 
@@ -89,15 +86,4 @@ function parseRange(header: string | null, size: number): [number, number] | und
   }
 
   return last ? [Math.max(size - Number(last), 0), size] : undefined;
-}
-
-/** Asks the network at the same time, where the browser can do that: this script takes a moment to start. */
-function raceWithNetwork(event: ExtendableEvent & { addRoutes?: (rules: object) => Promise<void> }) {
-  const routes = event.addRoutes?.({
-    condition: { not: { urlPattern: { pathname: `${base.pathname}*` } } },
-    source: 'race-network-and-fetch-handler',
-  });
-  if (routes) {
-    event.waitUntil(routes.catch(() => undefined));
-  }
 }

@@ -1,5 +1,6 @@
 import { Component, Input, OnDestroy, OnInit, inject } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
+import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar';
@@ -22,7 +23,7 @@ import { CoreCoursesCourseOptionsMenuComponent } from '../course-options-menu/co
   selector: 'core-courses-course-progress',
   templateUrl: 'course-progress.html',
   styleUrl: 'course-progress.scss',
-  imports: [CoreExternalContentDirective, CoreProgressBarComponent, IonCard, IonSpinner, PAGE_PARTS],
+  imports: [CoreExternalContentDirective, CoreProgressBarComponent, IonCard, IonIcon, IonSpinner, PAGE_PARTS],
 })
 export class CoreCoursesCourseProgressComponent implements OnInit, OnDestroy {
   @Input({ required: true }) course!: CoreCoursesCourseData;

@@ -1,5 +1,6 @@
 import { Component, OnDestroy, OnInit, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslateService } from '@ngx-translate/core';
 import { CoreFileComponent } from '@components/file/file';
@@ -36,6 +37,7 @@ import { CoreCoursesPayment } from './payment';
     CoreFormatDatePipe,
     CoreUserAvatarComponent,
     CoreUserLinkDirective,
+    IonIcon,
     IonSpinner,
     PAGE_PARTS,
   ],
