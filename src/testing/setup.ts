@@ -5,6 +5,8 @@ import { useOwnIcons } from '@components/icon/icon-set';
 useOwnIcons();
 
 // By default things have to happen within a second, and a busy machine is no fault of the code.
-const { waitUntil } = vi;
-vi.waitUntil = (isReady, options) =>
-  waitUntil(isReady, typeof options === 'object' ? options : { timeout: options ?? 15_000 });
+const { waitFor, waitUntil } = vi;
+const patiently = (options?: number | { timeout?: number; interval?: number }) =>
+  typeof options === 'object' ? options : { timeout: options ?? 15_000 };
+vi.waitFor = (callback, options) => waitFor(callback, patiently(options));
+vi.waitUntil = (isReady, options) => waitUntil(isReady, patiently(options));

@@ -28,12 +28,17 @@ export class AddonModBookTagAreaHandler implements CoreTagAreaHandler<CoreTagFee
     return (await import('@core/tag/components/feed/feed')).CoreTagFeedComponent;
   }
 
-  /** Links to chapters may name only the book. The app opens books by their module. */
+  /**
+   * Links to chapters may name only the book. The app opens books by their module. A book that the site no longer
+   * tells of keeps its link as it is.
+   */
   private async addModuleId(item: CoreTagFeedItem): Promise<CoreTagFeedItem> {
     const { b: bookId, id } = this.urlUtils.extractUrlParams(item.url);
     if (bookId && !id) {
-      const module = await this.course.getModuleBasicInfoByInstance(parseInt(bookId, 10), 'book');
-      item.url += `&id=${module.id}`;
+      const module = await this.course
+        .getModuleBasicInfoByInstance(parseInt(bookId, 10), 'book')
+        .catch(() => undefined);
+      item.url += module ? `&id=${module.id}` : '';
     }
 
     return item;
