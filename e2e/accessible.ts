@@ -15,7 +15,11 @@ export async function expectAccessible(page: Page): Promise<void> {
           ({ playState, effect }) => playState !== 'running' || effect?.getTiming().iterations === Infinity,
         ),
     );
-    const { violations } = await new AxeBuilder({ page }).withTags(RULES).analyze();
+    // All but the colours is the same in both. The checker's other mode opens a page of its own each time.
+    const checker = new AxeBuilder({ page }).setLegacyMode();
+    const { violations } = await (
+      colorScheme === 'light' ? checker.withTags(RULES) : checker.withRules('color-contrast')
+    ).analyze();
     const faults = violations.flatMap(({ id, nodes }) =>
       nodes.map(({ target, failureSummary }) => `${id}: ${target.join(' ')}\n${failureSummary}`),
     );

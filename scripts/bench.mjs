@@ -12,9 +12,9 @@ const { chromium } = await import('playwright');
 const { buildAssets } = await import('./build-assets.mjs');
 const { serveApp } = await import('./lib/app-server.mjs');
 const { ensureBrowser } = await import('./lib/browser.mjs');
+const { buildForProduction } = await import('./lib/build-app.mjs');
 const { SITE_SETTING, startDevSite } = await import('./lib/dev-site.mjs');
-const { hastenStart } = await import('./lib/start-files.mjs');
-const { run, step } = await import('./lib/steps.mjs');
+const { step } = await import('./lib/steps.mjs');
 
 /** The name that the app and the empty page give to the moment in which the user can begin. */
 const FIRST_PAGE_SHOWN = 'start: first page shown';
@@ -60,24 +60,8 @@ process.exit();
 async function openPage(entry, project) {
   const folder = `dist/bench/${basename(entry, '.ts')}`;
   await step(`Build of ${entry}`, () =>
-    run(
-      'ng',
-      [
-        'build',
-        '--browser',
-        entry,
-        '--ts-config',
-        project,
-        '--output-path',
-        folder,
-        '--stats-json',
-        '--define',
-        SITE_SETTING,
-      ],
-      { stdio: ['ignore', 'ignore', 'inherit'] },
-    ),
+    buildForProduction(folder, '--browser', entry, '--ts-config', project, '--define', SITE_SETTING),
   );
-  await hastenStart(folder);
   const server = await serveApp({ folder: `${folder}/browser`, port: 0, sitePort: site.port });
 
   return `http://localhost:${server.address().port}/`;

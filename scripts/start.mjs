@@ -10,7 +10,7 @@ ensurePackages();
 // These lean on the packages.
 const { buildAssets } = await import('./build-assets.mjs');
 const { serveApp } = await import('./lib/app-server.mjs');
-const { buildApp } = await import('./lib/build-app.mjs');
+const { buildForDevelopers } = await import('./lib/build-app.mjs');
 const { SITE_SETTING, startDevSite } = await import('./lib/dev-site.mjs');
 const { serveSources } = await import('./lib/live-server.mjs');
 
@@ -24,7 +24,8 @@ const ports = { port: APP_PORT, sitePort: SITE_PORT };
 const isWatching = process.argv.includes('--watch');
 if (!isWatching) {
   await serveApp(ports);
-  await buildApp('--configuration', 'development', '--define', SITE_SETTING);
+  console.log('Building the app…');
+  await buildForDevelopers('--define', SITE_SETTING);
 }
 
 console.log(`

@@ -8,7 +8,10 @@ export function ensurePackages() {
     return;
   }
   console.log('Installing packages…');
-  const { status } = spawnSync('npm', ['ci'], { stdio: 'inherit', shell: process.platform === 'win32' });
+  const { status } = spawnSync('npm', ['ci', '--loglevel', 'error', '--no-audit', '--no-fund'], {
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+  });
   if (status !== 0) {
     throw new Error('The packages could not be installed. The lines above say why.');
   }

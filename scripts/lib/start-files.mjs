@@ -3,10 +3,10 @@ import { copyFile, readFile, writeFile } from 'node:fs/promises';
 
 const FIRST_PAGE = 'src/core/login/pages/init/init.ts';
 /** The pages that a first screen is made of: without a session, and with one. */
-const FIRST_SCREENS = [
-  [FIRST_PAGE, 'src/core/login/pages/credentials/credentials.ts'],
-  [FIRST_PAGE, 'src/core/mainmenu/pages/menu/menu.ts', 'src/core/mainmenu/pages/more/more.ts'],
-];
+export const FIRST_SCREENS = {
+  login: [FIRST_PAGE, 'src/core/login/pages/credentials/credentials.ts'],
+  menu: [FIRST_PAGE, 'src/core/mainmenu/pages/menu/menu.ts', 'src/core/mainmenu/pages/more/more.ts'],
+};
 const DATABASE_WORKER = 'workers/sqlite.js';
 
 /** For each first screen, the scripts and styles that it needs. */
@@ -15,12 +15,9 @@ export async function findStartFiles(folder) {
   const { outputs } = JSON.parse(await readFile(`${folder}/stats.json`, 'utf8'));
   const named = [...page.matchAll(/<script src="([^"]+)"|<link rel="stylesheet" href="([^"]+)"/g)];
 
-  return FIRST_SCREENS.map(pages =>
+  return Object.values(FIRST_SCREENS).map(pages =>
     withImports(
-      [
-        ...named.map(([, script, styles]) => script ?? styles),
-        ...Object.keys(outputs).filter(file => pages.includes(outputs[file].entryPoint)),
-      ],
+      [...named.map(([, script, styles]) => script ?? styles), ...findScripts(pages, outputs)],
       outputs,
     ),
   );
@@ -49,7 +46,13 @@ async function copyUnderLastingName(folder, file) {
   return name;
 }
 
-function withImports(names, outputs) {
+/** The scripts that hold one of the sources. */
+export function findScripts(sources, outputs) {
+  return Object.keys(outputs).filter(file => sources.some(source => source in outputs[file].inputs));
+}
+
+/** Adds what the files can't do without. */
+export function withImports(names, outputs) {
   const files = new Set(names);
   for (const file of files) {
     for (const { path, kind } of outputs[file]?.imports ?? []) {

@@ -1,0 +1,95 @@
+import { Buffer } from 'node:buffer';
+import { readFile, rm, writeFile } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { rolldown } from 'rolldown';
+import { FIRST_SCREENS, findScripts, withImports } from './start-files.mjs';
+
+/** What the first screen is followed by. */
+const LATER_FEATURES = 'src/app/later-features.ts';
+/** What this many pages need comes with the first of them. */
+const MANY_PAGES = 5;
+
+/**
+ * Joins the scripts of a built app. They are hundreds, most of them small, and a browser needs longer to ask for them
+ * than to read them. Afterwards there is one for the start, one more for each first screen, one for what many pages
+ * share, and the others as they were.
+ */
+export async function joinScripts(folder) {
+  const scripts = `${folder}/browser`;
+  const page = await readFile(`${scripts}/index.html`, 'utf8');
+  const stats = JSON.parse(await readFile(`${folder}/stats.json`, 'utf8'));
+  const [main] = /\bmain-\w+\.js/.exec(page);
+
+  const bundle = await rolldown({ input: `${scripts}/${main}` });
+  const { output } = await bundle.generate({
+    // All but the spaces that joining them brings is small already.
+    minify: { compress: false, mangle: false },
+    codeSplitting: { groups: groupScripts(main, stats.outputs) },
+    entryFileNames: 'main-[hash].js',
+    chunkFileNames: ({ name }) => `${name.replace(/-\w+$/, '')}-[hash].js`,
+    hashCharacters: 'base36',
+  });
+  await bundle.close();
+
+  const names = new Map(output.map(({ fileName }) => [fileName, toLastingName(fileName)]));
+  const rename = text => text.replace(/[\w-]+-\w{8}\.js\b/g, name => names.get(name) ?? name);
+  const before = output.flatMap(({ moduleIds }) => moduleIds.map(id => basename(id)));
+  const outputs = Object.fromEntries(
+    output.map(script => [rename(script.fileName), describe(script, stats.outputs, rename)]),
+  );
+  for (const name of [main, ...before]) {
+    delete stats.outputs[name];
+    await rm(`${scripts}/${name}`, { force: true });
+  }
+  await Promise.all(
+    output.map(({ fileName, code }) => writeFile(`${scripts}/${rename(fileName)}`, rename(code))),
+  );
+  await writeFile(
+    `${folder}/stats.json`,
+    JSON.stringify({ ...stats, outputs: { ...stats.outputs, ...outputs } }),
+  );
+  const newMain = rename(output.find(({ isEntry }) => isEntry).fileName);
+  await writeFile(
+    `${scripts}/index.html`,
+    page.replace(main, newMain).replace(/<link rel="modulepreload"[^>]*>/g, ''),
+  );
+}
+
+/** What a group needs must be in it, or in one before it. */
+function groupScripts(main, outputs) {
+  const collect = sources => withImports([main, ...findScripts(sources, outputs)], outputs);
+  const screens = Object.entries(FIRST_SCREENS).map(([name, pages]) => [name, collect(pages)]);
+  const features = collect([LATER_FEATURES]);
+  const uses = new Map();
+  for (const entry of Object.keys(outputs).filter(name => outputs[name].entryPoint)) {
+    withImports([entry], outputs).forEach(name => uses.set(name, (uses.get(name) ?? 0) + 1));
+  }
+  const groups = [
+    ['start', name => screens.every(([, files]) => files.has(name))],
+    ...screens.map(([screen, files]) => [screen, name => files.has(name)]),
+    ['features', name => features.has(name)],
+    ['shared', name => uses.get(name) >= MANY_PAGES],
+  ];
+
+  return groups.map(([name, isIn], index) => ({
+    name,
+    test: id => isIn(basename(id)),
+    priority: groups.length - index,
+  }));
+}
+
+/** The app knows files that never change their content by the capitals at the end of their names. */
+function toLastingName(name) {
+  return name.replace(/\w{8}\.js$/, hash => hash.slice(0, 8).toUpperCase() + '.js');
+}
+
+/** Tells of a script what the stats of the build tell. */
+function describe({ code, moduleIds, imports, dynamicImports }, before, rename) {
+  const link = kind => path => ({ path: rename(path), kind });
+
+  return {
+    bytes: Buffer.byteLength(code),
+    inputs: Object.assign({}, ...moduleIds.map(id => before[basename(id)]?.inputs)),
+    imports: [...imports.map(link('import-statement')), ...dynamicImports.map(link('dynamic-import'))],
+  };
+}
