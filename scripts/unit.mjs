@@ -6,7 +6,17 @@ import { failWithMessage, isMainFile, run } from './lib/steps.mjs';
 /** Runs the unit tests of an app whose assets are there. */
 export async function runUnitTests(specs = []) {
   const choice = specs.flatMap(spec => ['--include', spec]);
-  await run('ng', ['test', ...choice], { env: { CHROME_BIN: ensureBrowser() } });
+  let isTable = false;
+  await run('ng', ['test', ...choice], {
+    env: { CHROME_BIN: ensureBrowser(), [process.stdout.isTTY ? 'FORCE_COLOR' : 'NO_COLOR']: '1' },
+    // The table of the scripts that the tests are made of has hundreds of lines.
+    isShown: line => {
+      const wasTable = isTable;
+      isTable = line.startsWith('Initial chunk files') || (isTable && !line.startsWith('Application bundle'));
+
+      return !isTable && !wasTable;
+    },
+  });
 }
 
 if (isMainFile(import.meta.url)) {

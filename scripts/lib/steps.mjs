@@ -1,15 +1,22 @@
 import { spawn } from 'node:child_process';
+import { createInterface } from 'node:readline';
 import { pathToFileURL } from 'node:url';
 
-/** Runs a program of the project's packages to its end. Fails when the program does. */
-export function run(program, args = [], options = {}) {
+/**
+ * Runs a program of the project's packages to its end. Fails when the program does. Where `isShown` is given, it decides
+ * which lines of the output are.
+ */
+export function run(program, args = [], { isShown, ...options } = {}) {
   return new Promise((resolve, reject) => {
     const child = spawn('npx', ['--no-install', program, ...args], {
-      stdio: 'inherit',
+      stdio: isShown ? ['inherit', 'pipe', 'inherit'] : 'inherit',
       shell: process.platform === 'win32',
       ...options,
       env: { ...process.env, ...options.env },
     });
+    if (isShown) {
+      createInterface({ input: child.stdout }).on('line', line => isShown(line) && console.log(line));
+    }
     child.on('error', reject);
     child.on('exit', code => (code === 0 ? resolve() : reject(new Error(`"${program}" found problems.`))));
   });
