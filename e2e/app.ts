@@ -21,6 +21,8 @@ export async function goOffline(page: Page): Promise<void> {
 
 /** Opens a course from the overview of the user's courses. */
 export async function openCourse(page: Page, name: string): Promise<void> {
+  // What is still loading above the courses moves them.
+  await expect(page.locator('page-core-courses-dashboard ion-spinner:visible')).toHaveCount(0);
   const overview = page.locator('addon-block-myoverview');
   await overview.getByRole('button', { name }).first().click();
 }
