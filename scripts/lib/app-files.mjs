@@ -1,13 +1,23 @@
 import { createHash } from 'node:crypto';
 import { readFile, writeFile } from 'node:fs/promises';
-import { relative } from 'node:path';
+import { extname, relative } from 'node:path';
 import { findFiles } from './files.mjs';
 
 const ICONS = 'assets/icons/';
+/** Texts of up to this many bytes come together: asking for each takes longer than getting it. */
+const SMALL = 10_000;
+const TEXT_TYPES = {
+  '.css': 'text/css',
+  '.js': 'text/javascript',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
+};
 
 /** Lists the built files that the browser keeps, so that the app works without a connection. */
 export async function listAppFiles(folder = 'dist/app/browser') {
-  const all = (await findFiles(folder, /(?<!\.map|app-files\.json|service-worker\.js|stats\.json)$/)).sort();
+  const all = (
+    await findFiles(folder, /(?<!\.map|app-files\.json|small-files\.json|service-worker\.js|stats\.json)$/)
+  ).sort();
   const contents = new Map(
     await Promise.all(
       all.map(async path => [relative(folder, path).replaceAll('\\', '/'), await readFile(path)]),
@@ -26,8 +36,12 @@ export async function listAppFiles(folder = 'dist/app/browser') {
   const files = [...contents.keys()].filter(
     name => !name.startsWith(ICONS) || words.has(name.slice(ICONS.length).replace('.svg', '')),
   );
+  const smallFiles = files
+    .filter(name => extname(name) in TEXT_TYPES && contents.get(name).length <= SMALL)
+    .map(name => [name, [TEXT_TYPES[extname(name)], contents.get(name).toString()]]);
   const hash = createHash('md5');
   files.forEach(name => hash.update(name).update(contents.get(name)));
 
+  await writeFile(`${folder}/small-files.json`, JSON.stringify(Object.fromEntries(smallFiles)));
   await writeFile(`${folder}/app-files.json`, JSON.stringify({ version: hash.digest('hex'), files }));
 }

@@ -30,3 +30,30 @@ it('asks a quick network every time, and spares a slow one for a while', async (
   expect(await read()).toBe('kept');
   expect(network).toHaveBeenCalledTimes(3);
 });
+
+it('keeps a new version, of which small files come together', async () => {
+  const site: Record<string, string> = {
+    'app-files.json': '{ "version": "2", "files": ["index.html", "a.svg", "page-ABCDEFGH.js"] }',
+    'small-files.json': '{ "a.svg": ["image/svg+xml", "<svg/>"] }',
+    'index.html': 'front page',
+    'page-ABCDEFGH.js': 'script',
+  };
+  const network = vi.fn(async (url: string) => new Response(site[url.slice(SCOPE.length)]));
+  vi.stubGlobal('fetch', network);
+  const cache = await caches.open('app');
+  await cache.put(`${SCOPE}old.svg`, new Response('old'));
+  const files = new AppFiles(SCOPE);
+  await files.update();
+  await files.update();
+
+  const read = async (name: string) => (await cache.match(SCOPE + name))?.text();
+  expect(await Promise.all(['index.html', 'a.svg', 'page-ABCDEFGH.js', 'old.svg'].map(read))).toEqual([
+    'front page',
+    '<svg/>',
+    'script',
+    undefined,
+  ]);
+  expect((await cache.match(`${SCOPE}a.svg`))?.headers.get('Content-Type')).toBe('image/svg+xml');
+  // The second time only the list is asked for.
+  expect(network).toHaveBeenCalledTimes(5);
+});

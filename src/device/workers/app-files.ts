@@ -6,9 +6,14 @@ interface AppFileList {
   files: string[];
 }
 
+type SmallFiles = Record<string, SmallFile | undefined>;
+type SmallFile = [type: string, text: string];
+
 const CACHE = 'app';
 /** The build writes it. Without it nothing is kept. */
 const LIST = 'app-files.json';
+/** Holds hundreds of the files, by their addresses. */
+const SMALL_FILES = 'small-files.json';
 /** How long the network may take before a kept file goes in its place, in milliseconds. */
 const PATIENCE = 400;
 /** How long a slow line isn't asked again. */
@@ -70,13 +75,25 @@ export class AppFiles {
         await cache.delete(request);
       }
     }
-    await inParallel(files, file => this.keep(cache, this.absolute(file)), PARALLEL_DOWNLOADS);
+    const smallAnswer = await fetch(this.absolute(SMALL_FILES), { cache: 'no-cache' });
+    const smallFiles: SmallFiles = smallAnswer.ok ? await smallAnswer.json() : {};
+    await inParallel(
+      files,
+      file => this.keep(cache, this.absolute(file), smallFiles[file]),
+      PARALLEL_DOWNLOADS,
+    );
     // Written last: an interrupted download begins again.
     await cache.put(this.absolute(LIST), answer);
   }
 
-  private async keep(cache: Cache, url: string): Promise<void> {
+  private async keep(cache: Cache, url: string, smallFile?: SmallFile): Promise<void> {
     if (isLasting(url) && (await cache.match(url))) {
+      return;
+    }
+    if (smallFile) {
+      const [type, text] = smallFile;
+      await cache.put(url, new Response(text, { headers: { 'Content-Type': type } }));
+
       return;
     }
     // The browser has just loaded many of the lasting ones.
