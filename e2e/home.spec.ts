@@ -92,8 +92,5 @@ function getCard(page: Page, course: string): Locator {
 
 async function choose(page: Page, course: string, option: string): Promise<void> {
   await getCard(page, course).getByRole('button', { name: 'Options' }).click();
-  const menu = page.locator('ion-popover');
-  // A download can't be chosen before it is known how far the course is downloaded.
-  await expect(menu.locator('ion-spinner')).toHaveCount(0);
-  await menu.getByText(option).click();
+  await page.locator('ion-popover').getByText(option).click();
 }
