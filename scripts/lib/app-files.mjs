@@ -1,17 +1,13 @@
 import { createHash } from 'node:crypto';
 import { readFile, writeFile } from 'node:fs/promises';
 import { extname, relative } from 'node:path';
+import { TYPES } from './app-server.mjs';
 import { findFiles } from './files.mjs';
 
 const ICONS = 'assets/icons/';
 /** Texts of up to this many bytes come together: asking for each takes longer than getting it. */
 const SMALL = 10_000;
-const TEXT_TYPES = {
-  '.css': 'text/css',
-  '.js': 'text/javascript',
-  '.json': 'application/json',
-  '.svg': 'image/svg+xml',
-};
+const TEXTS = ['.css', '.js', '.json', '.svg'];
 
 /** Lists the built files that the browser keeps, so that the app works without a connection. */
 export async function listAppFiles(folder = 'dist/app/browser') {
@@ -37,8 +33,8 @@ export async function listAppFiles(folder = 'dist/app/browser') {
     name => !name.startsWith(ICONS) || words.has(name.slice(ICONS.length).replace('.svg', '')),
   );
   const smallFiles = files
-    .filter(name => extname(name) in TEXT_TYPES && contents.get(name).length <= SMALL)
-    .map(name => [name, [TEXT_TYPES[extname(name)], contents.get(name).toString()]]);
+    .filter(name => TEXTS.includes(extname(name)) && contents.get(name).length <= SMALL)
+    .map(name => [name, [TYPES[extname(name)], contents.get(name).toString()]]);
   const hash = createHash('md5');
   files.forEach(name => hash.update(name).update(contents.get(name)));
 

@@ -4,7 +4,8 @@ import { createServer, request } from 'node:http';
 import { extname, join, normalize } from 'node:path';
 import { pipeline } from 'node:stream';
 
-const TYPES = {
+/** Media types of the built files, by their extensions. */
+export const TYPES = {
   '.css': 'text/css',
   '.html': 'text/html; charset=utf-8',
   '.ico': 'image/x-icon',

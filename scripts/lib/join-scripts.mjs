@@ -11,8 +11,8 @@ const MANY_PAGES = 5;
 
 /**
  * Joins the scripts of a built app. They are hundreds, most of them small, and a browser needs longer to ask for them
- * than to read them. Afterwards there is one for the start, one more for each first screen, one for what many pages
- * share, and the others as they were.
+ * than to read them. Afterwards there is one for the start, one more for each first screen, one for the features that
+ * follow it, one for what many pages share, and the others as they were.
  */
 export async function joinScripts(folder) {
   const scripts = `${folder}/browser`;
