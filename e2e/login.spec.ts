@@ -365,7 +365,8 @@ async function comeBackWith(page: Page, address: string): Promise<void> {
 
 /** Lets the open preferences ask the site something. */
 async function callSite(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Synchronise now' }).click();
+  // What is still loading may have asked already, so that the new login covers the button.
+  await page.getByRole('button', { name: 'Synchronise now' }).dispatchEvent('click');
 }
 
 /** Puts a text field on the open page, in the place of a form that somebody is filling in. */
