@@ -22,9 +22,15 @@ export async function goOffline(page: Page): Promise<void> {
 /** Opens a course from the overview of the user's courses. */
 export async function openCourse(page: Page, name: string): Promise<void> {
   // What is still loading above the courses moves them.
-  await expect(page.locator('page-core-courses-dashboard ion-spinner:visible')).toHaveCount(0);
+  await waitForHome(page);
   const overview = page.locator('addon-block-myoverview');
   await overview.getByRole('button', { name }).first().click();
+}
+
+/** Waits until the user's home has all that it shows. Without a connection it has what was there before. */
+export async function waitForHome(page: Page): Promise<void> {
+  await expect(page.locator('addon-block-myoverview core-courses-course-progress').first()).toBeVisible();
+  await expect(page.locator('page-core-courses-dashboard ion-spinner:visible')).toHaveCount(0);
 }
 
 /** Opens the tab with everything that has no tab of its own. */

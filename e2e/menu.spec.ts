@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { goOffline, logIn, openMore, typeCredentials } from './app';
+import { goOffline, logIn, openMore, typeCredentials, waitForHome } from './app';
 import { expect, test } from './fixtures';
 
 const SIZES = { phone: { width: 390, height: 844 }, tablet: { width: 1024, height: 768 } };
@@ -9,6 +9,7 @@ for (const [device, viewport] of Object.entries(SIZES)) {
   test(`from an empty ${device} to the logout`, async ({ page, context, site }) => {
     await page.setViewportSize(viewport);
     await logIn(page, 'student');
+    await waitForHome(page);
     const menu = await openMore(page);
     await expect(menu).toContainText('Deniz Aydın');
     await expectAccessible(page);

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { logIn } from './app';
+import { goOffline, logIn } from './app';
 import { expect, test } from './fixtures';
 
 /** Opens a part of the gallery of screen parts with the open site. */
@@ -75,7 +75,7 @@ for (const [device, viewport] of Object.entries({
         await reopen();
         await expect(picture).toHaveAttribute('src', /local-files/, { timeout: 1000 });
       }).toPass();
-      await context.setOffline(true);
+      await goOffline(page);
       await reopen();
       await expect.poll(pictureWidth).toBeGreaterThan(0);
     });
