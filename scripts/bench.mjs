@@ -184,7 +184,11 @@ async function inProfile(work) {
   const folder = await mkdtemp(join(tmpdir(), 'orvane-bench-'));
   const context = await chromium.launchPersistentContext(folder, { executablePath: ensureBrowser() });
   try {
-    return await work(context.pages()[0] ?? (await context.newPage()));
+    const page = context.pages()[0] ?? (await context.newPage());
+    // Here every line of the log goes to another process, and takes twenty times as long as it does for users.
+    await page.addInitScript('console.debug = console.log = console.info = () => {}');
+
+    return await work(page);
   } finally {
     await context.close();
     await rm(folder, { recursive: true, force: true });

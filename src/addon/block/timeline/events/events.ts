@@ -1,5 +1,6 @@
 import { Component, EventEmitter, Input, OnChanges, Output, SimpleChanges, inject } from '@angular/core';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { CoreGradualList } from '@classes/gradual-list';
 import { PAGE_PARTS } from '@components/page-parts';
 import { injectPageStack } from '@components/split-view/page-stack';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
@@ -9,6 +10,8 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import type { AddonBlockTimelineActionEvent } from '../site-functions';
 
 const DAY = 86400;
+/** Days that are drawn at once. */
+const DAYS_AT_ONCE = 2;
 
 export interface AddonBlockTimelineDayEvents {
   /** Unix seconds. */
@@ -39,6 +42,7 @@ export class AddonBlockTimelineEventsComponent implements OnChanges {
   filteredEvents: AddonBlockTimelineDayEvents[] = [];
   empty = true;
   loadingMore = false;
+  protected readonly shownDays = new CoreGradualList(DAYS_AT_ONCE);
 
   private readonly linkHelper = inject(CoreContentLinksHelperProvider);
   private readonly modules = inject(CoreCourseModuleDelegate);
@@ -68,6 +72,7 @@ export class AddonBlockTimelineEventsComponent implements OnChanges {
     }
     this.filteredEvents = [...days.values()];
     this.empty = !days.size;
+    void this.shownDays.drawUpTo(days.size);
   }
 
   loadMoreEvents(): void {

@@ -13,12 +13,13 @@ import {
 import type { CoreCoursesCourseData } from '../../site-functions';
 import { CoreCoursesCourseProgressComponent } from '../course-progress/course-progress';
 
-/** Cards that are drawn at once. Slow phones need a moment for each, and must answer to the finger meanwhile. */
-const CARDS_AT_ONCE = 2;
 /** Cards that are there before anybody looks. */
 const FIRST_CARDS = 12;
 
-/** The cards of the user's courses. Those of hundreds are drawn while the end of the grid is near the screen. */
+/**
+ * The cards of the user's courses. Those of hundreds are drawn one by one, while the end of the grid is near the screen:
+ * slow phones need a moment for each, and must answer to the finger meanwhile.
+ */
 @Component({
   selector: 'core-courses-grid',
   template: `
@@ -75,9 +76,9 @@ export class CoreCoursesGridComponent implements AfterViewInit, OnChanges, OnDes
     }
     this.nextStep = setTimeout(() => {
       this.nextStep = undefined;
-      this.zone.run(() => (this.drawn += CARDS_AT_ONCE));
-      // The observer looks again with the next frame.
-      requestAnimationFrame(() => this.drawMore());
+      this.zone.run(() => this.drawn++);
+      // The observer looks again with each frame.
+      this.drawMore();
     });
   }
 }

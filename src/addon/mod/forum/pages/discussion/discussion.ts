@@ -3,6 +3,7 @@ import { IonCard } from '@ionic/angular/ion-card';
 import { IonContent } from '@ionic/angular/ion-content';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { TranslateService } from '@ngx-translate/core';
+import { CoreGradualList } from '@classes/gradual-list';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
@@ -49,7 +50,7 @@ import {
   nestPosts,
 } from './post-rows';
 
-/** Posts that are drawn at once. Slow phones need a moment for each, and must answer to the finger meanwhile. */
+/** Posts that are drawn at once. */
 const ROWS_AT_ONCE = 2;
 /** Posts that are drawn, little by little, each time the end of the page comes into view. */
 const ROWS_PER_STEP = 12;
@@ -109,7 +110,7 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
   posts: AddonModForumPost[] = [];
   postSubjects: Record<number, string> = {};
   rows: AddonModForumPostRow[] = [];
-  shownRows = 0;
+  protected readonly shownRows = new CoreGradualList(ROWS_AT_ONCE);
   sort: AddonModForumPostsOrder = 'flat-oldest';
   forum?: AddonModForumData;
   accessInfo: AddonModForumAccessInformation = {};
@@ -211,7 +212,7 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
 
   changeSort(sort: AddonModForumPostsOrder): void {
     this.sort = sort;
-    this.shownRows = 0;
+    this.shownRows.drawn = 0;
     this.arrange();
     void this.domUtils.scrollToTop(this.content);
   }
@@ -243,7 +244,7 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
   }
 
   protected async showMoreRows(done?: () => void): Promise<void> {
-    await this.drawRows(this.shownRows + ROWS_PER_STEP);
+    await this.drawRows(this.shownRows.drawn + ROWS_PER_STEP);
     done?.();
   }
 
@@ -363,11 +364,8 @@ export class AddonModForumDiscussionPage implements OnInit, OnDestroy {
     setTimeout(() => this.domUtils.scrollToElementBySelector(this.content, selector), SCROLL_DELAY);
   }
 
-  private async drawRows(count: number): Promise<void> {
-    while (this.shownRows < Math.min(count, this.rows.length)) {
-      await new Promise(resolve => setTimeout(resolve));
-      this.shownRows += ROWS_AT_ONCE;
-    }
+  private drawRows(count: number): Promise<void> {
+    return this.shownRows.drawUpTo(Math.min(count, this.rows.length));
   }
 
   private async sendOfflineWork(showErrors: boolean): Promise<void> {

@@ -1,0 +1,14 @@
+/** How much of a long list is drawn. Slow phones need a moment for each entry, and must answer to the finger meanwhile. */
+export class CoreGradualList {
+  drawn = 0;
+
+  constructor(private readonly atOnce: number) {}
+
+  /** Settles when so many entries are there. */
+  async drawUpTo(count: number): Promise<void> {
+    while (this.drawn < count) {
+      await new Promise(resolve => setTimeout(resolve));
+      this.drawn += this.atOnce;
+    }
+  }
+}
