@@ -17,5 +17,7 @@ export default defineConfig({
     trace: 'on-first-retry',
     viewport: { width: 390, height: 844 },
     locale: 'en-US',
+    // Waiting for what moves would take half of the time. In `e2e/phone.ts` it moves.
+    contextOptions: { reducedMotion: 'reduce' },
   },
 });

@@ -24,9 +24,13 @@ export interface PhoneEvents {
   startAppBy(event: [name: 'openPush' | 'tapNotification', value: object]): void;
 }
 
+/** Pages move there, as they do for most people. */
+const contextOptions = { reducedMotion: 'no-preference' } as const;
+
 /** The user agents by which the app knows its phones, with the sizes of their screens. */
 export const PHONES = {
   android: {
+    contextOptions,
     userAgent:
       'Mozilla/5.0 (Linux; Android 14; Pixel 7) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/126.0.0.0 Mobile Safari/537.36',
     viewport: { width: 412, height: 839 },
@@ -34,6 +38,7 @@ export const PHONES = {
     isMobile: true,
   },
   iphone: {
+    contextOptions,
     userAgent:
       'Mozilla/5.0 (iPhone; CPU iPhone OS 17_5 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Mobile/15E148',
     viewport: { width: 390, height: 844 },

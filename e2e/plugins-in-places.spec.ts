@@ -42,7 +42,7 @@ test('plugins add to menus, home, courses and profiles', async ({ page, site }) 
     await preferences.getByText('Canteen').click();
     await expect(page.getByText('You eat everything.')).toBeVisible();
     await page.locator('ion-back-button').last().click();
-    await preferences.locator('.show-back-button').first().click();
+    await preferences.locator('ion-back-button').first().click();
 
     await more.getByText('Deniz').first().click();
     await page.getByRole('button', { name: 'Details' }).click();
