@@ -16,7 +16,11 @@ const KNOW_UPPER_FLOORS = [
   'src/providers/navigator/overlays.ts',
   // Links in frames lead to screens of the app.
   'src/providers/utils/iframe.ts',
+  // A tap on some texts opens a tooltip.
+  'src/providers/utils/dom.ts',
 ];
+const UPPER_FLOORS = '^@(app|addon|components|core|directives|pipes)\\b';
+const KNOWS_UPPER_FLOORS = 'What everything stands on knows nothing of the screens and features above it.';
 
 export default tseslint.config(
   { ignores: ['dist/', '.generated/', '.angular/', '.cache/', 'node_modules/', 'test-results/'] },
@@ -60,12 +64,14 @@ export default tseslint.config(
         'error',
         {
           paths: [WHOLE_IONIC],
-          patterns: [
-            {
-              regex: '^@(app|addon|components|core|directives|pipes)/',
-              message: 'What everything stands on knows nothing of the screens and features above it.',
-            },
-          ],
+          patterns: [{ regex: UPPER_FLOORS, message: KNOWS_UPPER_FLOORS }],
+        },
+      ],
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector: `ImportExpression[source.value=/${UPPER_FLOORS}/]`,
+          message: KNOWS_UPPER_FLOORS,
         },
       ],
     },

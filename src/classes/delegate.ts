@@ -135,24 +135,25 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
     return !this.lastUpdateHandlersStart || time === this.lastUpdateHandlersStart;
   }
 
-  /**
-   * What the enabled handlers give, the one with the highest priority first. One that fails is left out, and takes the
-   * others not away.
-   */
+  /** What the enabled handlers give, the one with the highest priority first. One that gives nothing is left out. */
   protected readHandlers<T>(read: (handler: Handler) => T | undefined): T[] {
     const priority = (handler: Handler): number => (handler as { priority?: number }).priority ?? 0;
 
     return Object.values(this.enabledHandlers)
       .sort((a, b) => priority(b) - priority(a))
-      .flatMap(handler => {
-        try {
-          return read(handler) ?? [];
-        } catch (error) {
-          this.logger.error(`The handler '${handler.name}' has failed`, error);
+      .map(handler => this.tryHandler(handler.name, () => read(handler)))
+      .filter(item => item !== undefined && item !== null);
+  }
 
-          return [];
-        }
-      }) as T[];
+  /** What one of several handlers gives. One that fails gives nothing, and takes the others not away. */
+  protected tryHandler<T>(name: string, ask: () => T): T | undefined {
+    try {
+      return ask();
+    } catch (error) {
+      this.logger.error(`The handler '${name}' has failed`, error);
+
+      return undefined;
+    }
   }
 
   /** Runs after the handlers have been decided, for registries that publish a list of them. */

@@ -49,7 +49,7 @@ export class CorePluginFileDelegate extends CoreDelegate<CorePluginFileHandler> 
   }
 
   getHandlerForFile(file: CoreWSFile): CorePluginFileHandler | undefined {
-    return Object.values(this.enabledHandlers).find(handler => handler.shouldHandleFile?.(file));
+    return this.readHandlers(handler => (handler.shouldHandleFile?.(file) ? handler : undefined))[0];
   }
 
   /** The file that a download really fetches. Fails when there is none. */
@@ -75,9 +75,7 @@ export class CorePluginFileDelegate extends CoreDelegate<CorePluginFileHandler> 
   }
 
   getDownloadableFilesFromHTML(container: HTMLElement): string[] {
-    return Object.values(this.enabledHandlers).flatMap(
-      handler => handler.getDownloadableFilesFromHTML?.(container) ?? [],
-    );
+    return this.readHandlers(handler => handler.getDownloadableFilesFromHTML?.(container)).flat();
   }
 
   async getFileSize(file: CoreWSFile, siteId?: string): Promise<number | undefined> {

@@ -109,7 +109,12 @@ export class CoreCourseModuleDelegate extends CoreDelegate<CoreCourseModuleHandl
     sectionId?: number,
     forCoursePage?: boolean,
   ): CoreCourseModuleHandlerData {
-    return this.executeFunctionOnEnabled(modname, 'getData', [module, courseId, sectionId, forCoursePage])!;
+    const params = [module, courseId, sectionId, forCoursePage] as const;
+
+    return (
+      this.tryHandler(modname, () => this.executeFunctionOnEnabled(modname, 'getData', [...params])) ??
+      this.defaultHandler.getData(...params)
+    );
   }
 
   /** Gives nothing when the type has no view of its own. Never fails. */

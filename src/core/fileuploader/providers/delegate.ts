@@ -59,12 +59,12 @@ export class CoreFileUploaderDelegate extends CoreDelegate<CoreFileUploaderHandl
 
   /** The entries of the sources that can deliver one of the types. An empty list asks for none. */
   getHandlers(mimetypes?: string[]): CoreFileUploaderHandlerData[] {
-    return Object.values(this.enabledHandlers).flatMap(handler => {
+    return this.readHandlers(handler => {
       const supported = mimetypes && (handler.getSupportedMimetypes?.(mimetypes) ?? []);
 
       return supported && !supported.length
-        ? []
-        : [{ ...handler.getData(), priority: handler.priority, mimetypes: supported }];
+        ? undefined
+        : { ...handler.getData(), priority: handler.priority, mimetypes: supported };
     });
   }
 

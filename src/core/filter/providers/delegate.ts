@@ -123,7 +123,9 @@ export class CoreFilterDelegate extends CoreDelegate<CoreFilterHandler> {
       await this.handlersInitPromise;
     }
 
-    return active.filter(filter => this.shouldFilterBeApplied(filter, options, site));
+    return active.filter(filter =>
+      this.tryHandler(filter.filter, () => this.shouldFilterBeApplied(filter, options, site)),
+    );
   }
 }
 

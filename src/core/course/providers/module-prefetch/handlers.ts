@@ -112,7 +112,11 @@ export abstract class CoreCourseModulePrefetchHandlers extends CoreDelegate<Core
       return status;
     }
 
-    return handler?.determineStatus?.(module, status, canCheck || this.canCheckUpdates()) ?? status;
+    return (
+      this.tryHandler(module.modname, () =>
+        handler?.determineStatus?.(module, status, canCheck || this.canCheckUpdates()),
+      ) ?? status
+    );
   }
 
   /** Whether the current site can be asked what has changed in downloaded modules. */

@@ -204,7 +204,13 @@ export abstract class CoreCourseModuleUpdatesChecker extends CoreCourseModulePre
     const handler = this.getPrefetchHandlerFor(module);
     const entry = updates[module.id];
     if (handler?.hasUpdates) {
-      return handler.hasUpdates(module, courseId, entry);
+      return Promise.resolve()
+        .then(() => handler.hasUpdates!(module, courseId, entry))
+        .catch(error => {
+          this.logger.error(`The handler '${handler.name}' has failed`, error);
+
+          return false;
+        });
     }
 
     return (
