@@ -80,6 +80,18 @@ const UNFINISHED_MESSAGES = {
   sitepolicynotagreed: 'You have not agreed to the site policy.',
 };
 
+/** Parameters that a call may leave out, and lists that may be empty, which leaves them out too. */
+const OPTIONAL = [
+  'aftereventid',
+  'answer',
+  'customprofilefields',
+  'email',
+  'options',
+  'recaptcharesponse',
+  'sortorder',
+  'username',
+];
+
 /** The server extension offers functions under names of its own too. */
 const PREFIX = `${EXTENDED_SERVICE}_`;
 
@@ -116,7 +128,7 @@ function call<Context extends CallContext>(
     throw new Refusal(controls.refuse[name], 'The site was told to refuse this.');
   }
 
-  const answer = run(params, context);
+  const answer = run(refuseMissing(params), context);
   if (controls.loseAnswerOf.includes(name)) {
     controls.loseAnswerOf = controls.loseAnswerOf.filter(one => one !== name);
     throw new Mishap('lost');
@@ -126,6 +138,19 @@ function call<Context extends CallContext>(
   }
 
   return answer;
+}
+
+/** The call is refused as soon as its function looks for a parameter that hasn't come. */
+function refuseMissing(params: object): object {
+  return new Proxy(params, {
+    get: (sent, name) => {
+      if (!(name in sent) && !OPTIONAL.includes(String(name))) {
+        throw new Refusal('invalidparameter', `The parameter "${String(name)}" is missing.`);
+      }
+
+      return Reflect.get(sent, name);
+    },
+  });
 }
 
 function callSeveral(
