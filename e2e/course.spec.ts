@@ -59,5 +59,7 @@ test('each format shows its course in its own way', async ({ page }) => {
 async function openMembranes(page: Page): Promise<void> {
   await openCourse(page, 'Biology: the living cell');
   await page.getByRole('button', { name: /^Sections: / }).click();
-  await page.locator('page-core-course-section-selector').getByText('Membranes').click();
+  const selector = page.locator('page-core-course-section-selector');
+  await selector.getByText('Membranes').click();
+  await expect(selector).toHaveCount(0);
 }
