@@ -8,6 +8,7 @@ const OSMOSIS = 'What is the difference between osmosis and diffusion?';
 test('a student reads and writes in a forum on a phone, also without a connection', async ({
   page,
   context,
+  site,
 }) => {
   await page.setViewportSize({ width: 390, height: 844 });
   await logIn(page, 'student');
@@ -20,8 +21,16 @@ test('a student reads and writes in a forum on a phone, also without a connectio
     await expectAccessible(page);
   });
 
+  await test.step('a discussion that is opened when the session has ended', async () => {
+    site.expireTokens();
+    await page.locator('addon-mod-forum-index').getByText(OSMOSIS).click();
+    const dialog = page.locator('page-core-login-reconnect');
+    await dialog.getByPlaceholder('Password').fill('student');
+    await dialog.getByRole('button', { name: 'Log in', exact: true }).click();
+    await expect(getPost(page, 'Who can?')).toBeVisible();
+  });
+
   await test.step('an answer', async () => {
-    await openDiscussion(page, OSMOSIS);
     await answer(getPost(page, 'Exactly. Have a look'), 'Thank you, I found it.');
     await expect(getPost(page, 'Thank you, I found it.')).toHaveCount(1);
     await expectAccessible(page);

@@ -9,6 +9,7 @@ import type { CoreCourseModuleData, CoreCourseSectionData } from '@core/course/s
 import type { CoreCoursesCourseData } from '@core/courses/site-functions';
 import { CoreBytesToSizePipe } from '@pipes/bytes-to-size';
 import { CoreNavParams } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 interface StoredSection extends Omit<CoreCourseSectionData, 'modules'> {
@@ -40,6 +41,10 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
   /** Bytes. */
   totalSize = 0;
   loaded = false;
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.ngOnInit());
+  }
 
   async ngOnInit(): Promise<void> {
     try {

@@ -2,6 +2,7 @@ import { Component, EventEmitter, Input, OnChanges, OnDestroy, OnInit, Output, i
 import { PAGE_PARTS } from '@components/page-parts';
 import { injectPageStack } from '@components/split-view/page-stack';
 import { CoreEventsProvider } from '@providers/events';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
 import {
@@ -62,6 +63,7 @@ export class CoreCommentsCommentsComponent implements OnInit, OnChanges, OnDestr
 
   constructor() {
     this.disabled = this.comments.areCommentsDisabledInSite();
+    reloadWhenSessionIsBack(() => this.fetchData());
   }
 
   ngOnInit(): void {

@@ -11,6 +11,7 @@ import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploa
 import { CoreEventsProvider } from '@providers/events';
 import { CoreGroup } from '@providers/groups';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -95,6 +96,10 @@ export class AddonModForumNewDiscussionPage implements OnInit, OnDestroy {
   private isDestroyed = false;
   /** While it is set, the stored discussions of the forum stay on the device. */
   private syncId?: string;
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.refreshGroups());
+  }
 
   async ngOnInit(): Promise<void> {
     await this.fetchDiscussionData();
