@@ -27,6 +27,11 @@ export class CoreLoginIdentityProvidersComponent {
   @Input() urlToOpen?: string;
 
   oauthClicked(provider: CoreSiteIdentityProvider): void {
+    if (!this.loginHelper.canReturnFromBrowser()) {
+      void this.domUtils.showErrorModal('core.login.noreturnfrombrowser', true);
+
+      return;
+    }
     const opened = this.loginHelper.openBrowserForOAuthLogin(
       this.siteUrl,
       provider,
