@@ -122,6 +122,13 @@ describe('synchronising by hand', () => {
     await expect(settings.synchronizeSite(false, otherId)).rejects.toMatchObject({
       errorcode: 'invalidtoken',
     });
+
+    // The site has got its extension, which wants sessions of its own.
+    await server.control({ extension: { code: 0 } });
+    await expect(settings.synchronizeSite(false, otherId)).rejects.toMatchObject({
+      errorcode: 'invalidtoken',
+      message: 'core.lostconnection',
+    });
   });
 });
 

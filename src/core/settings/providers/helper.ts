@@ -249,7 +249,7 @@ export class CoreSettingsHelper {
   private async refreshSiteInfo(site: CoreSite): Promise<void> {
     if (await promiseWorks(site.checkIfLocalMobileInstalledAndNotUsed())) {
       this.events.trigger(CoreEventsProvider.SESSION_EXPIRED, {}, site.getId());
-      throw this.translate.instant('core.lostconnection');
+      throw { message: this.translate.instant('core.lostconnection'), errorcode: 'invalidtoken' };
     }
     const failure = await this.sites.updateSiteInfo(site.getId()!);
     // For the current site the page that settles it has opened. For any other nobody else tells.
