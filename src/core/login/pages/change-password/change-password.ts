@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { Component, OnInit, inject } from '@angular/core';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreNavParams } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
@@ -13,7 +13,7 @@ import { CoreLoginHelperProvider } from '../../providers/helper';
   styleUrl: '../login-pages.scss',
   imports: [PAGE_PARTS, CoreLoginSiteIdentityComponent],
 })
-export class CoreLoginChangePasswordPage {
+export class CoreLoginChangePasswordPage implements OnInit {
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly loginHelper = inject(CoreLoginHelperProvider);
   private readonly sites = inject(CoreSitesProvider);
@@ -21,9 +21,14 @@ export class CoreLoginChangePasswordPage {
   protected readonly siteId: string = inject(CoreNavParams).get('siteId');
 
   protected readonly site = inject(CoreSitesProvider).getCurrentSite();
+  protected logoUrl?: string;
 
   /** Whether the user has been sent to the site and may come back with a new password. */
   siteVisited = false;
+
+  async ngOnInit(): Promise<void> {
+    this.logoUrl = this.loginHelper.getLogoUrl(await this.site?.getPublicConfig().catch(() => undefined));
+  }
 
   async openChangePasswordPage(): Promise<void> {
     const site = await this.sites.getSite(this.siteId);
