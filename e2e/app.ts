@@ -33,6 +33,12 @@ export async function waitForHome(page: Page): Promise<void> {
   await expect(page.locator('page-core-courses-dashboard ion-spinner:visible')).toHaveCount(0);
 }
 
+/** Closes a window that the app has opened. One that is still loading might stay for ever. */
+export async function closeWindow(window: Page): Promise<void> {
+  await window.waitForLoadState();
+  await window.close();
+}
+
 /** Opens the tab with everything that has no tab of its own. */
 export async function openMore(page: Page): Promise<Locator> {
   await page.locator('page-core-mainmenu .tab-button').last().click();

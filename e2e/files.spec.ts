@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { goOffline, logIn } from './app';
+import { closeWindow, goOffline, logIn } from './app';
 import { expect, test } from './fixtures';
 
 test.use({
@@ -44,7 +44,7 @@ test('a file is downloaded, opens offline, becomes outdated, and gives its space
   await expect(page.getByLabel('Downloaded')).toHaveCount(3);
   const [window] = await Promise.all([page.waitForEvent('popup'), page.getByText('notes.txt').click()]);
   await expect(window.locator('body')).toContainText('notes.txt, revision 1');
-  await window.close();
+  await closeWindow(window);
 
   await context.setOffline(false);
   site.control({ fileRevision: 2, fileSpeed: 0 });

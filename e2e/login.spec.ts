@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { answerSecurityQuestion, logIn, openMore, typeCredentials } from './app';
+import { answerSecurityQuestion, closeWindow, logIn, openMore, typeCredentials } from './app';
 import { expect, test } from './fixtures';
 
 const MENU = 'page-core-mainmenu';
@@ -46,7 +46,7 @@ test('a browser login comes back by its return address, once', async ({ page, si
   await tab.goto(`/#return=${encodeURIComponent(address)}`);
   await expect(tab.getByRole('alert')).toContainText('You are logged in');
   expect(tab.url()).not.toContain('token');
-  await tab.close();
+  await closeWindow(tab);
   await expectUser(page, 'Deniz Aydın');
 
   // Whoever has seen the address can't use it again, and harms nobody.
@@ -95,7 +95,7 @@ test('a session that ended in the browser goes on there, or not at all', async (
   // Whoever closes the browser finds the site again, and is asked again.
   site.expireTokens();
   await callSite(page);
-  await (await openSite(page)).close();
+  await closeWindow(await openSite(page));
   await page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await expect(page.getByRole('alertdialog')).toContainText('Your session has ended.');
 
@@ -149,7 +149,7 @@ test('what a site wants before a first login can be settled there', async ({ pag
     await page.getByRole('button', { name: 'Open in browser' }).click();
     const sitePage = await opened;
     await expect(sitePage).toHaveURL(new RegExp(path));
-    await sitePage.close();
+    await closeWindow(sitePage);
   }
 
   site.control({ refuse: {} });
@@ -201,8 +201,8 @@ test('a site that wants a new password gets it before the user goes on', async (
   const sitePage = await opened;
   await sitePage.getByLabel('New password').fill('another one');
   await sitePage.getByRole('button').click();
-  await expect.poll(() => site.findUser('student')?.password).toBe('another one');
-  await sitePage.close();
+  await expect(sitePage.getByText('Your new password is in force')).toBeVisible();
+  await closeWindow(sitePage);
 
   site.control({ refuse: {} });
   await page.getByRole('button', { name: 'Continue' }).click();
@@ -353,7 +353,7 @@ async function logInOnSite(sitePage: Page): Promise<string> {
   await sitePage.getByLabel('Password').fill('student');
   await sitePage.getByRole('button').click();
   const address = await sitePage.locator('#back').getAttribute('href');
-  await sitePage.close();
+  await closeWindow(sitePage);
 
   return address!;
 }

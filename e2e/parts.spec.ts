@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { goOffline, logIn } from './app';
+import { closeWindow, goOffline, logIn } from './app';
 import { expect, test } from './fixtures';
 
 /** Opens a part of the gallery of screen parts with the open site. */
@@ -13,7 +13,7 @@ for (const [device, viewport] of Object.entries({
   phone: { width: 390, height: 844 },
   tablet: { width: 1024, height: 768 },
 })) {
-  test(`a lesson is read on a ${device}`, async ({ page, context }) => {
+  test(`a lesson is read on a ${device}`, async ({ page }) => {
     await page.setViewportSize(viewport);
     await logIn(page, 'student');
     await expect(page.locator('page-core-mainmenu')).toBeVisible();
@@ -44,7 +44,7 @@ for (const [device, viewport] of Object.entries({
         lesson.getByRole('link', { name: 'a page of the site' }).click(),
       ]);
       await expect(window.getByText('Be kind')).toBeVisible();
-      await window.close();
+      await closeWindow(window);
     });
 
     await test.step('with a menu and tabs', async () => {

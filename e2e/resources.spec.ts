@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { goOffline, logIn, openCourse } from './app';
+import { closeWindow, goOffline, logIn, openCourse } from './app';
 import { expect, test } from './fixtures';
 
 test.beforeEach(async ({ page }) => {
@@ -120,7 +120,7 @@ test('files open, whatever they are and whatever they are called', async ({ page
   ]);
   // Another view is told only of a file that has opened.
   await expect.poll(viewed).toBe(4);
-  await file.close();
+  await closeWindow(file);
   await goBack(page);
 
   await activity(page, 'Nothing yet').click();
