@@ -77,7 +77,7 @@ export function isBlank(root: ParentNode & Node): boolean {
 }
 
 /** Leaves each block of a paragraph beside it, and what stood around them in paragraphs of its own. */
-function freeBlocks(paragraph: Element): void {
+export function freeBlocks(paragraph: Element): void {
   let rest: Element | undefined;
   for (const node of [...paragraph.childNodes]) {
     if (node instanceof Element && node.matches(BLOCKS)) {

@@ -148,6 +148,45 @@ describe('the editor', () => {
     expect(control.value).toBe(expected);
   });
 
+  it.each([
+    {
+      text: '<ul><li>One</li><li>Two</li></ul>',
+      heading: '<ul><li><h3>One</h3></li><li>Two</li></ul>',
+      paragraph: '<ul><li><p>One</p></li><li>Two</li></ul>',
+    },
+    {
+      text: '<ul><li>One<ol><li><br></li></ol></li></ul>',
+      heading: '<ul><li>One<ol><li><h3><br></h3></li></ol></li></ul>',
+      paragraph: '<ul><li>One<ol><li><p><br></p></li></ol></li></ul>',
+    },
+    {
+      text: '<h4><ul><li>One</li><li>Two</li></ul></h4>',
+      heading: '<ul><li><h3>One</h3></li><li><h4>Two</h4></li></ul>',
+      paragraph: '<ul><li><p>One</p></li><li><h4>Two</h4></li></ul>',
+    },
+    {
+      text: '<ul><li>One</li><li>Two</li></ul><p>Three</p>',
+      isAll: true,
+      heading: '<ul><li><h3>One</h3></li><li><h3>Two</h3></li></ul><h3>Three</h3>',
+      paragraph: '<ul><li><p>One</p></li><li><p>Two</p></li></ul><p>Three</p>',
+    },
+  ])('makes items of a list headings, and paragraphs again: $text', async ({ text, isAll, ...expected }) => {
+    const { control, area } = await open(text);
+    area.focus();
+    if (isAll) {
+      getSelection()!.selectAllChildren(area);
+    } else {
+      getSelection()!.collapse(area.querySelector('li:not(:has(li))'), 0);
+    }
+    const press = (title: string): string | null => {
+      document.querySelector<HTMLElement>(`[title="core.editor.${title}"]`)!.click();
+
+      return control.value;
+    };
+
+    expect({ heading: press('h3'), paragraph: press('p') }).toEqual(expected);
+  });
+
   it('shows pictures from the device, lets nothing in a text act, and gives back what its authors wrote', async () => {
     const frame = '<iframe src="https://video.example/1" width="300"></iframe>';
     const { control, area } = await open(`${PICTURE}${frame}<p onclick="alert(1)">a</p><script>1</script>`);

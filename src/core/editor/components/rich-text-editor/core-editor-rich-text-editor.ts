@@ -33,6 +33,7 @@ import { CoreEditorStyle, CoreEditorTool, HIDE, TOGGLE } from '../toolbar/tools'
 import { getCurrentCursorPosition, setCurrentCursorPosition } from './caret';
 import { fillEditor, isBlank, readEditor } from './content';
 import { EditorDraft, EditorField } from './draft';
+import { formatLines } from './lines';
 import { cleanPasted } from './paste';
 
 /** How long the editor tells what it has done, in milliseconds. */
@@ -208,7 +209,7 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
     }
     this.returnToSelection();
     if (parameters === 'block') {
-      document.execCommand('formatBlock', false, `<${command}>`);
+      formatLines(this.editor.nativeElement, command);
     } else if (command.endsWith('List')) {
       this.toggleList(command);
     } else {

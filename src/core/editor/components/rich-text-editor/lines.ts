@@ -1,0 +1,78 @@
+import { freeBlocks } from './content';
+
+/** What a line of text can be. */
+const LINES = ':is(h1, h2, h3, h4, h5, h6, p)';
+
+const BLOCKS = `${LINES}, blockquote, div, ol, pre, table, ul`;
+
+/**
+ * Makes the selected lines headings or paragraphs. Browsers put a heading around the whole list, from which a paragraph
+ * doesn't take it away, or join the items: so each item gets a line of its own, and each line its own command.
+ */
+export function formatLines(editor: HTMLElement, name: string): void {
+  const format = (): boolean => document.execCommand('formatBlock', false, `<${name}>`);
+  const selection = getSelection()!;
+  const items = findItems(editor, selection.getRangeAt(0));
+  if (!items.length) {
+    format();
+
+    return;
+  }
+  const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
+  editor.querySelectorAll(`${LINES}:has(li)`).forEach(freeList);
+  items.forEach(item => giveLine(item, 'p'));
+  selection.setBaseAndExtent(...findPlace(anchorNode!, anchorOffset), ...findPlace(focusNode!, focusOffset));
+
+  const range = selection.getRangeAt(0);
+  const lines = [...editor.querySelectorAll(LINES)].filter(line => range.intersectsNode(line));
+  if (lines.length < 2) {
+    format();
+
+    return;
+  }
+  const formatted = lines.map(line => {
+    selection.selectAllChildren(line);
+    format();
+
+    return selection.getRangeAt(0);
+  });
+  const [first, last] = [formatted[0], formatted.at(-1)!];
+  selection.setBaseAndExtent(first.startContainer, first.startOffset, last.endContainer, last.endOffset);
+}
+
+/** The selected items of lists, without those that only hold the list of others. */
+function findItems(editor: HTMLElement, range: Range): Element[] {
+  const common = range.commonAncestorContainer;
+  const inner = (common instanceof Element ? common : common.parentElement)?.closest('li');
+
+  return [...editor.querySelectorAll('li')].filter(
+    item => range.intersectsNode(item) && (item === inner || !item.contains(common)),
+  );
+}
+
+/** A heading that has become a list lies around it: its items take it over. */
+function freeList(around: Element): void {
+  if (around.localName !== 'p') {
+    around.querySelectorAll('li').forEach(item => giveLine(item, around.localName));
+  }
+  freeBlocks(around);
+}
+
+/** Puts the text of an item into a line, unless it has one. */
+function giveLine(item: Element, name: string): void {
+  const nodes = [...item.childNodes];
+  const end = nodes.findIndex(node => node instanceof Element && node.matches(BLOCKS));
+  const text = end < 0 ? nodes : nodes.slice(0, end);
+  if (text.some(node => node instanceof Element || node.textContent?.trim())) {
+    const line = document.createElement(name);
+    item.prepend(line);
+    line.append(...text);
+  }
+}
+
+/** Where a place in an item is now that its text has a line. */
+function findPlace(node: Node, offset: number): [Node, number] {
+  const line = node instanceof HTMLLIElement && node.firstChild;
+
+  return line ? [line, Math.min(offset, line.childNodes.length)] : [node, offset];
+}
