@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { logIn } from './app';
+import { goOffline, logIn } from './app';
 import { expect, test } from './fixtures';
 
 const SIZES = { phone: { width: 390, height: 844 }, tablet: { width: 1024, height: 768 } };
@@ -22,7 +22,7 @@ for (const [device, viewport] of Object.entries(SIZES)) {
     });
 
     await test.step('another grade without a connection', async () => {
-      await context.setOffline(true);
+      await goOffline(page);
       if (device === 'phone') {
         await page.getByRole('button', { name: 'Back' }).last().click();
       }

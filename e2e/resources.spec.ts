@@ -132,7 +132,8 @@ test('a tool gets its parameters from a plain browser as the site has sent them'
   await openActivity(page, 'Function plotter');
   const [tool] = await Promise.all([
     page.waitForEvent('popup'),
-    page.getByRole('button', { name: 'Open the tool' }).last().click(),
+    // The list behind has such a button too.
+    page.locator('addon-mod-lti-index').getByRole('button', { name: 'Open the tool' }).click(),
   ]);
   await expect(tool.getByText('custom_formula: "x" < 1 & y > 2')).toBeVisible();
   await expect(tool.getByText('ext_submit')).toHaveCount(0);
