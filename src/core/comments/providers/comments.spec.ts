@@ -24,4 +24,5 @@ it('comments are still counted when the app starts without a connection', async 
 
   comments.forgetPageSize(site.getId()!);
   expect(await comments.getCommentsCount(...HISTORY)).toBe('4');
+  expect([await comments.isLastPage(4), await comments.isLastPage(10)]).toEqual([true, false]);
 });

@@ -11,6 +11,8 @@ import {
 import { CoreCommentsTarget, toList } from './target';
 
 const ROOT_CACHE_KEY = 'zqComments:';
+/** The most comments that a page of the site ever had, also before the app was closed. */
+const LARGEST_PAGE = 'CoreCommentsLargestPage';
 
 /** Reads comments. The operations on one list take the values of `CoreCommentsTarget` in their order. */
 export abstract class CoreCommentsReads {
@@ -70,7 +72,13 @@ export abstract class CoreCommentsReads {
       ...(ignoreCache && { getFromCache: false, emergencyCache: false }),
     });
     const id = site.getId()!;
-    this.pageSizes.set(id, Math.max(this.pageSizes.get(id) ?? 1, answer.comments.length));
+    const { length } = answer.comments;
+    if (length > (this.pageSizes.get(id) ?? 1)) {
+      this.pageSizes.set(id, length);
+      if (length > (await site.getLocalSiteConfig(LARGEST_PAGE, 1))) {
+        await site.setLocalSiteConfig(LARGEST_PAGE, length);
+      }
+    }
 
     return answer;
   }
@@ -78,6 +86,11 @@ export abstract class CoreCommentsReads {
   /** Whether another page may follow one with so many comments. */
   isFullPage(length: number, siteId = this.sites.getCurrentSiteId()): boolean {
     return length >= (this.pageSizes.get(siteId) ?? 1);
+  }
+
+  /** Whether a page is known to be the last where the next one can't be had: it is shorter than others were. */
+  async isLastPage(length: number, siteId?: string): Promise<boolean> {
+    return length < (await (await this.sites.getSite(siteId)).getLocalSiteConfig(LARGEST_PAGE, 1));
   }
 
   /** The page on which a comment stands, by its place in the list. */

@@ -105,6 +105,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
   );
   private canPost = true;
   private nextPage = 0;
+  private lastPageLength = 0;
   /** Answers to older questions come too late. */
   private lastLoad = 0;
 
@@ -176,7 +177,11 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
         this.addPage(answer);
       }
     } catch {
-      this.loadMoreError = load === this.lastLoad;
+      const isComplete = await this.commentsProvider.isLastPage(this.lastPageLength, this.siteId);
+      if (load === this.lastLoad) {
+        this.canLoadMore = !isComplete;
+        this.loadMoreError = !isComplete;
+      }
     }
     complete?.();
   }
@@ -282,6 +287,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
     this.canPost = canpost !== false;
     this.canLoadMore = added.length > 0 && this.commentsProvider.isFullPage(comments.length, this.siteId);
     this.loadMoreError = false;
+    this.lastPageLength = comments.length;
     this.nextPage++;
   }
 
