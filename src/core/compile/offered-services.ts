@@ -15,14 +15,12 @@ import { ADDON_MOD_BOOK_PROVIDERS } from '@addon/mod/book/book.module';
 import { ADDON_MOD_FOLDER_PROVIDERS } from '@addon/mod/folder/folder.module';
 import { ADDON_MOD_FORUM_PROVIDERS } from '@addon/mod/forum/forum.module';
 import { ADDON_MOD_IMSCP_PROVIDERS } from '@addon/mod/imscp/imscp.module';
-import { ADDON_MOD_LABEL_PROVIDERS } from '@addon/mod/label/label.module';
 import { ADDON_MOD_LTI_PROVIDERS } from '@addon/mod/lti/lti.module';
 import { ADDON_MOD_PAGE_PROVIDERS } from '@addon/mod/page/page.module';
 import { ADDON_MOD_RESOURCE_PROVIDERS } from '@addon/mod/resource/resource.module';
 import { ADDON_MOD_URL_PROVIDERS } from '@addon/mod/url/url.module';
 import { ADDON_REMOTETHEMES_PROVIDERS } from '@addon/remotethemes/providers/remotethemes';
 import { CORE_BLOCK_PROVIDERS } from '@core/block/block.module';
-import { CORE_COMMENTS_PROVIDERS } from '@core/comments/comments.module';
 import { CORE_CONTENTLINKS_PROVIDERS } from '@core/contentlinks/contentlinks.module';
 import { CORE_COURSE_PROVIDERS } from '@core/course/course.module';
 import { CORE_COURSES_PROVIDERS } from '@core/courses/courses.module';
@@ -34,7 +32,6 @@ import { CORE_GRADES_PROVIDERS } from '@core/grades/grades.module';
 import { CORE_LOGIN_PROVIDERS } from '@core/login/login.module';
 import { CORE_MAINMENU_PROVIDERS } from '@core/mainmenu/mainmenu.module';
 import { CORE_PUSHNOTIFICATIONS_PROVIDERS } from '@core/pushnotifications/pushnotifications.module';
-import { CORE_RATING_PROVIDERS } from '@core/rating/rating.module';
 import { CORE_SEARCH_PROVIDERS } from '@core/search/search.module';
 import { CORE_SHAREDFILES_PROVIDERS } from '@core/sharedfiles/sharedfiles.module';
 import { CORE_SITEHOME_PROVIDERS } from '@core/sitehome/sitehome.module';
@@ -46,12 +43,12 @@ import { CORE_PROVIDERS } from '../../app/core-providers';
  * The services that scripts and templates of sites find under these names. A feature adds its list here, in alphabetical
  * order. Minifying takes the names of classes away, but leaves these.
  *
- * The helper of the site plugins and the database activity have no place here: they need the compiler themselves.
+ * The helper of the site plugins and the database activity have no place here: they need the compiler themselves. Comments,
+ * ratings and labels belong to the app alone.
  */
 export const OFFERED_SERVICES: Readonly<Record<string, ProviderToken<unknown>>> = {
   ...CORE_PROVIDERS,
   ...CORE_BLOCK_PROVIDERS,
-  ...CORE_COMMENTS_PROVIDERS,
   ...CORE_CONTENTLINKS_PROVIDERS,
   ...CORE_COURSE_PROVIDERS,
   ...CORE_COURSES_PROVIDERS,
@@ -63,7 +60,6 @@ export const OFFERED_SERVICES: Readonly<Record<string, ProviderToken<unknown>>> 
   ...CORE_LOGIN_PROVIDERS,
   ...CORE_MAINMENU_PROVIDERS,
   ...CORE_PUSHNOTIFICATIONS_PROVIDERS,
-  ...CORE_RATING_PROVIDERS,
   ...CORE_SEARCH_PROVIDERS,
   ...CORE_SHAREDFILES_PROVIDERS,
   ...CORE_SITEHOME_PROVIDERS,
@@ -73,7 +69,6 @@ export const OFFERED_SERVICES: Readonly<Record<string, ProviderToken<unknown>>> 
   ...ADDON_MOD_FOLDER_PROVIDERS,
   ...ADDON_MOD_FORUM_PROVIDERS,
   ...ADDON_MOD_IMSCP_PROVIDERS,
-  ...ADDON_MOD_LABEL_PROVIDERS,
   ...ADDON_MOD_LTI_PROVIDERS,
   ...ADDON_MOD_PAGE_PROVIDERS,
   ...ADDON_MOD_RESOURCE_PROVIDERS,

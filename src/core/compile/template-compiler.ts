@@ -3,12 +3,10 @@ import '@angular/compiler';
 import { Component, Type } from '@angular/core';
 import { CoreComponentsModule } from '@components/components.module';
 import { CoreBlockComponentsModule } from '@core/block/components/components.module';
-import { CoreCommentsComponentsModule } from '@core/comments/components/components.module';
 import { CoreCourseComponentsModule } from '@core/course/components/components.module';
 import { CoreCourseDirectivesModule } from '@core/course/directives/directives.module';
 import { CoreCoursesComponentsModule } from '@core/courses/components/components.module';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
-import { CoreRatingComponentsModule } from '@core/rating/components/components.module';
 import { CoreSearchComponentsModule } from '@core/search/components/components.module';
 import { CoreSiteHomeComponentsModule } from '@core/sitehome/components/components.module';
 import { CoreSitePluginsDirectivesModule } from '@core/siteplugins/directives/directives.module';
@@ -34,8 +32,6 @@ const IMPORTS: ScreenParts = [
   CoreBlockComponentsModule,
   CoreEditorComponentsModule,
   CoreSearchComponentsModule,
-  CoreCommentsComponentsModule,
-  CoreRatingComponentsModule,
 ];
 
 /** Tells the components apart: equal templates make different ones. */
