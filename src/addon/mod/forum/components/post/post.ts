@@ -19,8 +19,7 @@ import { CoreFilesComponent } from '@components/files/files';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreAttachedFile, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
-import { CoreRatingAggregateComponent } from '@core/rating/components/aggregate/aggregate';
-import { CoreRatingRateComponent } from '@core/rating/components/rate/rate';
+import { CoreRatingComponentsModule } from '@core/rating/components/components.module';
 import type { CoreRatingInfo } from '@core/rating/site-functions';
 import { CoreTagListComponent } from '@core/tag/components/list/list';
 import { CoreTagProvider } from '@core/tag/providers/tag';
@@ -59,8 +58,7 @@ import { AddonModForumReplyData } from './reply-data';
     AddonModForumPostFieldsComponent,
     CoreFilesComponent,
     CoreFormatDatePipe,
-    CoreRatingAggregateComponent,
-    CoreRatingRateComponent,
+    CoreRatingComponentsModule,
     CoreTagListComponent,
     CoreUserAvatarComponent,
     FormsModule,
