@@ -42,7 +42,8 @@ async function measure(): Promise<Record<string, number | string>> {
   const { injector } = app;
   const site = await openSite(injector);
   const db = site.getDb();
-  const read = (courseid: number) => site.read(GET_USER_GROUPS_IN_COURSE, { courseid });
+  const read = (courseid: number) =>
+    site.read(GET_USER_GROUPS_IN_COURSE, { courseid, userid: site.getUserId() });
   const results: Record<string, number | string> = {};
 
   results['10 reads at once from the site'] = await time(() => inParallel(10, read));

@@ -11,10 +11,14 @@ import {
   inject,
 } from '@angular/core';
 import type { Subscription } from 'rxjs';
+import { Turns } from '@classes/turns';
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreBlockDelegate } from '../../providers/delegate';
 import type { CoreBlockRecord } from '../../site-functions';
+
+/** Blocks are drawn one after another. Slow phones need a moment for each, and must answer to the finger meanwhile. */
+const drawing = new Turns();
 
 /** Shows one block of a site, if the app knows how. */
 @Component({
@@ -84,6 +88,7 @@ export class CoreBlockComponent implements OnInit, OnChanges, OnDestroy {
         contextLevel!,
         instanceId!,
       );
+      await drawing.take('', () => new Promise(resolve => setTimeout(resolve)));
       this.componentClass = display?.component;
       if (display?.component) {
         const { title, link, linkParams } = display;
