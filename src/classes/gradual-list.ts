@@ -2,7 +2,7 @@
 export class CoreGradualList {
   drawn = 0;
 
-  constructor(private readonly atOnce: number) {}
+  constructor(private readonly atOnce = 1) {}
 
   /** Settles when so many entries are there. */
   async drawUpTo(count: number): Promise<void> {

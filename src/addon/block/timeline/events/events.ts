@@ -10,8 +10,6 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import type { AddonBlockTimelineActionEvent } from '../site-functions';
 
 const DAY = 86400;
-/** Days that are drawn at once. */
-const DAYS_AT_ONCE = 2;
 
 export interface AddonBlockTimelineDayEvents {
   /** Unix seconds. */
@@ -42,7 +40,7 @@ export class AddonBlockTimelineEventsComponent implements OnChanges {
   filteredEvents: AddonBlockTimelineDayEvents[] = [];
   empty = true;
   loadingMore = false;
-  protected readonly shownDays = new CoreGradualList(DAYS_AT_ONCE);
+  protected readonly shownDays = new CoreGradualList();
 
   private readonly linkHelper = inject(CoreContentLinksHelperProvider);
   private readonly modules = inject(CoreCourseModuleDelegate);
