@@ -1,3 +1,5 @@
+import { pause } from './pause';
+
 /** How much of a long list is drawn. Slow phones need a moment for each entry, and must answer to the finger meanwhile. */
 export class CoreGradualList {
   drawn = 0;
@@ -7,7 +9,7 @@ export class CoreGradualList {
   /** Settles when so many entries are there. */
   async drawUpTo(count: number): Promise<void> {
     while (this.drawn < count) {
-      await new Promise(resolve => setTimeout(resolve));
+      await pause();
       this.drawn += this.atOnce;
     }
   }

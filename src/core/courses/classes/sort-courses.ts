@@ -7,11 +7,11 @@ import type { CoreCoursesCourseData } from '../site-functions';
  */
 export function sortCourses(courses: CoreCoursesCourseData[], sort: string): CoreCoursesCourseData[] {
   if (sort === 'fullname') {
-    // One for all: each comparison by itself takes many times as long.
+    // One collator for all, and each name once: hundreds of courses are compared thousands of times.
     const { compare } = new Intl.Collator(document.documentElement.lang || undefined);
-    const name = ({ fullname = '' }: CoreCoursesCourseData): string => fullname.toLocaleLowerCase();
+    const names = new Map(courses.map(course => [course, (course.fullname ?? '').toLocaleLowerCase()]));
 
-    return courses.sort((a, b) => compare(name(a), name(b)));
+    return courses.sort((a, b) => compare(names.get(a)!, names.get(b)!));
   }
 
   return sort === 'lastaccess' || sort === 'timemodified'

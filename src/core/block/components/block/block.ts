@@ -11,6 +11,7 @@ import {
   inject,
 } from '@angular/core';
 import type { Subscription } from 'rxjs';
+import { pause } from '@classes/pause';
 import { Turns } from '@classes/turns';
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
 import { CoreLoggerProvider } from '@providers/logger';
@@ -88,7 +89,7 @@ export class CoreBlockComponent implements OnInit, OnChanges, OnDestroy {
         contextLevel!,
         instanceId!,
       );
-      await drawing.take('', () => new Promise(resolve => setTimeout(resolve)));
+      await drawing.take('', pause);
       this.componentClass = display?.component;
       if (display?.component) {
         const { title, link, linkParams } = display;
