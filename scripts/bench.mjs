@@ -147,21 +147,24 @@ async function browseCourses() {
     await startTime(page, app);
     await logIn(page);
     await slowDown(page);
-    await startTime(page, app);
-    await page.evaluate(`
-      longestTask = 0;
-      new PerformanceObserver(list => {
-        longestTask = Math.max(longestTask, ...list.getEntries().map(({ duration }) => duration));
-      }).observe({ type: 'longtask' });
-    `);
-    const cards = page.locator('addon-block-myoverview core-courses-course-progress');
-    while ((await cards.count()) < MANY_COURSES) {
-      await page.mouse.move(200, 400);
-      await page.mouse.wheel(0, 2000);
-      await page.waitForTimeout(100);
-    }
 
-    return page.evaluate('longestTask');
+    return median(async () => {
+      await startTime(page, app);
+      await page.evaluate(`
+        longestTask = 0;
+        new PerformanceObserver(list => {
+          longestTask = Math.max(longestTask, ...list.getEntries().map(({ duration }) => duration));
+        }).observe({ type: 'longtask' });
+      `);
+      const cards = page.locator('addon-block-myoverview core-courses-course-progress');
+      while ((await cards.count()) < MANY_COURSES) {
+        await page.mouse.move(200, 400);
+        await page.mouse.wheel(0, 2000);
+        await page.waitForTimeout(100);
+      }
+
+      return page.evaluate('longestTask');
+    });
   });
   site.state.reset();
 
