@@ -16,6 +16,7 @@ import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreFilesInHtml } from '@providers/utils/dom/files-in-html';
 import { OrvaneMobileApp } from './app.component';
 import { AppModule } from './app.module';
+import { letInstantAnimationsEnd } from './instant-animations';
 import { createPageLoader } from './page-loader';
 import { CorePageLoader } from '@providers/navigator/page-loader';
 import { createTranslateLoader } from './translate-loader';
@@ -24,6 +25,7 @@ import { createTranslateLoader } from './translate-loader';
 const PAUSE = 5;
 
 useOwnIcons();
+letInstantAnimationsEnd();
 // The database worker can only begin while this thread is free, and then takes longer than all that follows here.
 setTimeout(start, PAUSE);
 
