@@ -7,12 +7,16 @@ const RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'];
 export async function expectAccessible(page: Page): Promise<void> {
   for (const colorScheme of ['light', 'dark'] as const) {
     await page.emulateMedia({ colorScheme });
-    // Colours that are still changing have contrasts of their own.
-    await page.waitForFunction(() =>
-      document
-        .getAnimations()
-        .every(
-          ({ playState, effect }) => playState !== 'running' || effect?.getTiming().iterations === Infinity,
+    // Colours that are still changing have contrasts of their own, and buttons whose text is on its way no name.
+    await page.waitForFunction(
+      () =>
+        document
+          .getAnimations()
+          .every(
+            ({ playState, effect }) => playState !== 'running' || effect?.getTiming().iterations === Infinity,
+          ) &&
+        [...document.querySelectorAll('core-format-text.opacity-hide')].every(
+          text => !text.checkVisibility(),
         ),
     );
     // All but the colours is the same in both. The checker's other mode opens a page of its own each time.
