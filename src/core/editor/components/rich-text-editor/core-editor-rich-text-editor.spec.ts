@@ -170,6 +170,12 @@ describe('the editor', () => {
       heading: '<ul><li><h3>One</h3></li><li><h3>Two</h3></li></ul><h3>Three</h3>',
       paragraph: '<ul><li><p>One</p></li><li><p>Two</p></li></ul><p>Three</p>',
     },
+    {
+      text: '<ul><li>One</li></ul><pre>Two</pre>',
+      isAll: true,
+      heading: '<ul><li><h3>One</h3></li></ul><pre>Two</pre>',
+      paragraph: '<ul><li><p>One</p></li></ul><pre>Two</pre>',
+    },
   ])('makes items of a list headings, and paragraphs again: $text', async ({ text, isAll, ...expected }) => {
     const { control, area } = await open(text);
     area.focus();
@@ -185,6 +191,17 @@ describe('the editor', () => {
     };
 
     expect({ heading: press('h3'), paragraph: press('p') }).toEqual(expected);
+  });
+
+  it('makes no heading of the line after the selected ones, and keeps the selection', async () => {
+    const { control, area } = await open('<ul><li>One</li><li>Two</li></ul><p>Three</p>');
+    area.focus();
+    // A triple click selects up to the beginning of the next line.
+    getSelection()!.setBaseAndExtent(area.querySelector('li')!.firstChild!, 1, area.querySelector('p')!, 0);
+    document.querySelector<HTMLElement>('[title="core.editor.h3"]')!.click();
+
+    expect(control.value).toBe('<ul><li><h3>One</h3></li><li><h3>Two</h3></li></ul><p>Three</p>');
+    expect(getSelection()!.toString()).toMatch(/^ne\s+Two$/);
   });
 
   it('shows pictures from the device, lets nothing in a text act, and gives back what its authors wrote', async () => {

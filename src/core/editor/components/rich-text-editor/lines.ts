@@ -5,6 +5,8 @@ const LINES = ':is(h1, h2, h3, h4, h5, h6, p)';
 
 const BLOCKS = `${LINES}, blockquote, div, ol, pre, table, ul`;
 
+type Place = [node: Node, offset: number];
+
 /**
  * Makes the selected lines headings or paragraphs. Browsers put a heading around the whole list, from which a paragraph
  * doesn't take it away, or join the items: so each item gets a line of its own, and each line its own command.
@@ -12,32 +14,47 @@ const BLOCKS = `${LINES}, blockquote, div, ol, pre, table, ul`;
 export function formatLines(editor: HTMLElement, name: string): void {
   const format = (): boolean => document.execCommand('formatBlock', false, `<${name}>`);
   const selection = getSelection()!;
-  const items = findItems(editor, selection.getRangeAt(0));
+  const selected = getSelected(selection);
+  const items = findItems(editor, selected);
   if (!items.length) {
     format();
 
     return;
   }
-  const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
+  const { startContainer, startOffset, endContainer, endOffset } = selected;
   editor.querySelectorAll(`${LINES}:has(li)`).forEach(freeList);
   items.forEach(item => giveLine(item, 'p'));
-  selection.setBaseAndExtent(...findPlace(anchorNode!, anchorOffset), ...findPlace(focusNode!, focusOffset));
+  const start = findPlace(startContainer, startOffset);
+  const end = findPlace(endContainer, endOffset);
+  selection.setBaseAndExtent(...start, ...end);
 
   const range = selection.getRangeAt(0);
   const lines = [...editor.querySelectorAll(LINES)].filter(line => range.intersectsNode(line));
-  if (lines.length < 2) {
+  if (!lines.length || lines[0].contains(range.commonAncestorContainer)) {
     format();
 
     return;
   }
   const formatted = lines.map(line => {
-    selection.selectAllChildren(line);
+    const from: Place = line.contains(start[0]) ? start : [line, 0];
+    const to: Place = line.contains(end[0]) ? end : [line, line.childNodes.length];
+    selection.setBaseAndExtent(...from, ...to);
     format();
 
     return selection.getRangeAt(0);
   });
   const [first, last] = [formatted[0], formatted.at(-1)!];
   selection.setBaseAndExtent(first.startContainer, first.startOffset, last.endContainer, last.endOffset);
+}
+
+/** What is selected, without the beginning of the next line: a triple click selects up to there. */
+function getSelected(selection: Selection): Range {
+  const range = selection.getRangeAt(0).cloneRange();
+  while (!range.collapsed && !range.endOffset) {
+    range.setEndBefore(range.endContainer);
+  }
+
+  return range;
 }
 
 /** The selected items of lists, without those that only hold the list of others. */
@@ -71,7 +88,7 @@ function giveLine(item: Element, name: string): void {
 }
 
 /** Where a place in an item is now that its text has a line. */
-function findPlace(node: Node, offset: number): [Node, number] {
+function findPlace(node: Node, offset: number): Place {
   const line = node instanceof HTMLLIElement && node.firstChild;
 
   return line ? [line, Math.min(offset, line.childNodes.length)] : [node, offset];
