@@ -51,6 +51,8 @@ export class CoreBlockComponent implements OnInit, OnChanges, OnDestroy {
   private readonly injector = inject(Injector);
   private readonly logger = inject(CoreLoggerProvider).getInstance('CoreBlockComponent');
   private subscription?: Subscription;
+  /** Answers to older questions come too late. */
+  private lastLoad = 0;
 
   ngOnInit(): void {
     if (!this.block) {
@@ -81,6 +83,7 @@ export class CoreBlockComponent implements OnInit, OnChanges, OnDestroy {
   }
 
   private async loadDisplayData(): Promise<void> {
+    const load = ++this.lastLoad;
     const { block, contextLevel, instanceId } = this;
     try {
       const display = await this.blocks.getBlockDisplayData(
@@ -90,6 +93,9 @@ export class CoreBlockComponent implements OnInit, OnChanges, OnDestroy {
         instanceId!,
       );
       await drawing.take('', pause);
+      if (load !== this.lastLoad) {
+        return;
+      }
       this.componentClass = display?.component;
       if (display?.component) {
         const { title, link, linkParams } = display;
