@@ -204,6 +204,20 @@ describe('the editor', () => {
     expect(getSelection()!.toString()).toMatch(/^ne\s+Two$/);
   });
 
+  it('gives the text back to who undoes a heading in a list, and then the list', async () => {
+    const { control, area } = await open();
+    area.focus();
+    document.execCommand('insertText', false, 'One');
+    for (const title of ['unorderedlist', 'h3']) {
+      document.querySelector<HTMLElement>(`[title="core.editor.${title}"]`)!.click();
+    }
+    expect(control.value).toBe('<ul><li><h3>One</h3></li></ul>');
+
+    document.execCommand('undo');
+    document.execCommand('undo');
+    expect(control.value).toBe('<p>One</p>');
+  });
+
   it('shows pictures from the device, lets nothing in a text act, and gives back what its authors wrote', async () => {
     const frame = '<iframe src="https://video.example/1" width="300"></iframe>';
     const { control, area } = await open(`${PICTURE}${frame}<p onclick="alert(1)">a</p><script>1</script>`);

@@ -1,7 +1,9 @@
 import { freeBlocks } from './content';
 
+const HEADINGS = ':is(h1, h2, h3, h4, h5, h6)';
+
 /** What a line of text can be. */
-const LINES = ':is(h1, h2, h3, h4, h5, h6, p)';
+const LINES = `:is(${HEADINGS}, p)`;
 
 const BLOCKS = `${LINES}, blockquote, div, ol, pre, table, ul`;
 
@@ -22,14 +24,16 @@ export function formatLines(editor: HTMLElement, name: string): void {
     return;
   }
   const { startContainer, startOffset, endContainer, endOffset } = selected;
-  editor.querySelectorAll(`${LINES}:has(li)`).forEach(freeList);
+  editor.querySelectorAll(`${HEADINGS}:has(li)`).forEach(freeList);
   items.forEach(item => giveLine(item, 'p'));
   const start = findPlace(startContainer, startOffset);
   const end = findPlace(endContainer, endOffset);
   selection.setBaseAndExtent(...start, ...end);
 
   const range = selection.getRangeAt(0);
-  const lines = [...editor.querySelectorAll(LINES)].filter(line => range.intersectsNode(line));
+  const lines = [...editor.querySelectorAll(`${LINES}:not(:has(li))`)].filter(line =>
+    range.intersectsNode(line),
+  );
   if (!lines.length || lines[0].contains(range.commonAncestorContainer)) {
     format();
 
@@ -67,12 +71,13 @@ function findItems(editor: HTMLElement, range: Range): Element[] {
   );
 }
 
-/** A heading that has become a list lies around it: its items take it over. */
-function freeList(around: Element): void {
-  if (around.localName !== 'p') {
-    around.querySelectorAll('li').forEach(item => giveLine(item, around.localName));
-  }
-  freeBlocks(around);
+/**
+ * A heading that has become a list lies around it: its items take it over. A paragraph around a list stays: who undoes the
+ * list gets the text back in it.
+ */
+function freeList(heading: Element): void {
+  heading.querySelectorAll('li').forEach(item => giveLine(item, heading.localName));
+  freeBlocks(heading);
 }
 
 /** Puts the text of an item into a line, unless it has one. */
