@@ -13,6 +13,8 @@ const activity = (page: Page, name: string): Locator =>
 const goBack = (page: Page): Promise<void> => page.getByRole('button', { name: 'Back' }).last().click();
 
 async function openActivity(page: Page, name: string): Promise<void> {
+  // While one page gives way to another, taps do nothing.
+  await expect(page.locator('.core-nav-busy')).toHaveCount(0);
   await activity(page, name).click();
   await expect(page.locator('core-course-activity-page').getByText(name).first()).toBeVisible();
 }
