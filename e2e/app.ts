@@ -23,10 +23,13 @@ export async function goOffline(page: Page): Promise<void> {
 export async function openCourse(page: Page, name: string): Promise<void> {
   // What is still loading above the courses moves them.
   await waitForHome(page);
-  const course = page.locator('addon-block-myoverview').getByRole('button', { name }).first();
-  // A jump moves the page once more when the bar of the tabs goes out of its way: a click in that moment would miss.
-  await course.scrollIntoViewIfNeeded();
-  await course.click();
+  await tapInList(page.locator('addon-block-myoverview').getByRole('button', { name }).first());
+}
+
+/** A jump moves the page once more when the bar of the tabs goes out of its way: a click in that moment would miss. */
+export async function tapInList(entry: Locator): Promise<void> {
+  await entry.scrollIntoViewIfNeeded();
+  await entry.click();
 }
 
 /** Waits until the user's home has all that it shows. Without a connection it has what was there before. */

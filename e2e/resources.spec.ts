@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { closeWindow, goOffline, logIn, openCourse } from './app';
+import { closeWindow, goOffline, logIn, openCourse, tapInList } from './app';
 import { expect, test } from './fixtures';
 
 test.beforeEach(async ({ page }) => {
@@ -15,7 +15,7 @@ const goBack = (page: Page): Promise<void> => page.getByRole('button', { name: '
 async function openActivity(page: Page, name: string): Promise<void> {
   // While one page gives way to another, taps do nothing.
   await expect(page.locator('.core-nav-busy')).toHaveCount(0);
-  await activity(page, name).click();
+  await tapInList(activity(page, name));
   await expect(page.locator('core-course-activity-page').getByText(name).first()).toBeVisible();
 }
 
