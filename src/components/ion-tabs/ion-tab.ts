@@ -8,6 +8,7 @@ import {
   ViewChild,
   inject,
 } from '@angular/core';
+import { pause } from '@classes/pause';
 import { CoreNavComponent } from '@components/nav/nav';
 import { CoreNavOptions, CorePageParams } from '@providers/navigator';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
@@ -90,7 +91,7 @@ export class CoreIonTabComponent implements OnInit, OnDestroy {
     if (!this.nav) {
       this.isVisited = true;
       // It is made with the next rendering.
-      await new Promise(resolve => setTimeout(resolve));
+      await pause();
     }
 
     return this.nav;
