@@ -6,14 +6,13 @@ ensurePackages();
 // These lean on the packages.
 const { mkdir, readFile, rm, writeFile } = await import('node:fs/promises');
 const { buildAssets } = await import('./build-assets.mjs');
-const { checkTexts } = await import('./check-texts.mjs');
+const { checkSources } = await import('./check.mjs');
 const { buildApp } = await import('./lib/build-app.mjs');
-const { checkLoadingOrder } = await import('./lib/loading-order.mjs');
 const { checkStartSize } = await import('./lib/start-size.mjs');
 const { ensureBrowser } = await import('./lib/browser.mjs');
 const { runJourneys } = await import('./journeys.mjs');
 const { SITE_SETTING } = await import('./lib/dev-site.mjs');
-const { run, step } = await import('./lib/steps.mjs');
+const { step } = await import('./lib/steps.mjs');
 const { runUnitTests } = await import('./unit.mjs');
 
 ensureBrowser();
@@ -21,15 +20,7 @@ await rm('.cache', { recursive: true, force: true });
 await mkdir('.cache');
 
 await step('Texts, workers and tables', buildAssets);
-await step('Missing texts', checkTexts);
-await step('Format', () => run('prettier', ['--check', '--log-level', 'warn', '.']));
-await step('Lint', () => run('eslint', ['.']));
-await step('Types', async () => {
-  for (const project of ['tsconfig.tools.json', 'tsconfig.workers.json', 'bench/tsconfig.json']) {
-    await run('tsc', ['-p', project]);
-  }
-});
-await step('Loading order', checkLoadingOrder);
+await step('Sources', checkSources);
 
 const failures = [];
 await step('Unit tests', () => runUnitTests()).catch(error => failures.push(error));

@@ -22,12 +22,12 @@ export function run(program, args = [], { isShown, ...options } = {}) {
   });
 }
 
-/** Runs one step of a longer job under a heading that also tells how long it took. */
+/** Runs one step of a longer job, and tells how long it took. Steps may run beside each other. */
 export async function step(title, work) {
   const start = Date.now();
-  console.log(`\n— ${title}`);
+  console.log(`— ${title}`);
   const result = await work();
-  console.log(`  (${((Date.now() - start) / 1000).toFixed(1)} s)`);
+  console.log(`  ${title}: ${((Date.now() - start) / 1000).toFixed(1)} s`);
 
   return result;
 }

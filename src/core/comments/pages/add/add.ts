@@ -44,6 +44,10 @@ export class CoreCommentsAddPage {
   async addComment(event: Event): Promise<void> {
     event.preventDefault();
     event.stopPropagation();
+    if (this.processing) {
+      // The second tap of two.
+      return;
+    }
     this.app.closeKeyboard();
     const loading = this.domUtils.showModalLoading('core.sending', true);
     this.processing = true;

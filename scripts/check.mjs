@@ -1,0 +1,30 @@
+// What can be told without running the app: format, lint, types, texts and loading order. In less than a minute.
+import { checkTexts } from './check-texts.mjs';
+import { ensurePackages } from './lib/packages.mjs';
+import { failWithMessage, isMainFile, run, step } from './lib/steps.mjs';
+
+const PROJECTS = ['tsconfig.tools.json', 'tsconfig.workers.json', 'bench/tsconfig.json'];
+
+/** Does everything at once, and fails after the last with all that was found. */
+export async function checkSources() {
+  // It comes with the packages.
+  const { checkLoadingOrder } = await import('./lib/loading-order.mjs');
+  const checks = [
+    step('Format', () => run('prettier', ['--check', '--log-level', 'warn', '.'])),
+    step('Lint', () => run('eslint', ['.'])),
+    step('Types of the app', () => run('ngc', ['-p', 'tsconfig.app.json', '--noEmit'])),
+    step('Types of the unit tests', () => run('ngc', ['-p', 'tsconfig.spec.json', '--noEmit'])),
+    ...PROJECTS.map(project => step(`Types, ${project}`, () => run('tsc', ['-p', project]))),
+    step('Texts', checkTexts),
+    step('Loading order', checkLoadingOrder),
+  ];
+  const failures = (await Promise.allSettled(checks)).filter(({ status }) => status === 'rejected');
+  if (failures.length) {
+    throw new Error(failures.map(({ reason }) => reason.message).join('\n'));
+  }
+}
+
+if (isMainFile(import.meta.url)) {
+  ensurePackages();
+  await checkSources().catch(failWithMessage);
+}
