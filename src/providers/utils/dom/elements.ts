@@ -1,6 +1,11 @@
 /** The kinds of input that are filled by typing. */
 const INPUT_SUPPORT_KEYBOARD = ['email', 'number', 'password', 'search', 'tel', 'text', 'url'];
 
+/** The framework names the controls that their authors haven't named. */
+const MADE_UP_NAME = /^ion-[a-z]+-\d+$/;
+
+type FrameworkControl = HTMLElement & { checked?: boolean; value?: string | number | null };
+
 export function getContentsOfElement(element: Element | undefined, selector: string): string | undefined {
   return element?.querySelector(selector)?.innerHTML;
 }
@@ -52,18 +57,33 @@ export function makeButton(element: HTMLElement): void {
   });
 }
 
-/** The values of a form by field name; buttons have none. */
+/** The values of a form by field name. Buttons have none, nor have radio buttons that aren't chosen. */
 export function getDataFromForm(form: HTMLFormElement | undefined): Record<string, string | boolean> {
   const data: Record<string, string | boolean> = {};
   for (const field of (form?.elements ?? []) as Iterable<HTMLInputElement>) {
-    const isButton = field.type === 'submit' || field.localName === 'button';
-    const isLeftOut = field.type === 'radio' && !field.checked;
-    if (field.name && !isButton && !isLeftOut) {
-      data[field.name] = field.type === 'checkbox' ? field.checked : field.value;
+    const value = readField(field);
+    if (field.name && !MADE_UP_NAME.test(field.name) && value !== undefined) {
+      data[field.name] = value;
     }
   }
 
   return data;
+}
+
+function readField(field: HTMLInputElement): string | boolean | undefined {
+  // The framework's controls stand in a form as hidden fields, which are late and don't know a tick from a text.
+  const control = field.matches('.aux-input') ? (field.parentElement as FrameworkControl) : undefined;
+  if (control?.matches('ion-checkbox, ion-toggle')) {
+    return !!control.checked;
+  }
+  if (control?.matches('ion-radio-group')) {
+    return control.value?.toString();
+  }
+  if (field.type === 'submit' || field.localName === 'button' || (field.type === 'radio' && !field.checked)) {
+    return undefined;
+  }
+
+  return field.type === 'checkbox' ? field.checked : field.value;
 }
 
 export function supportsInputKeyboard(element: any): boolean {
