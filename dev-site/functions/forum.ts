@@ -161,8 +161,11 @@ export const FORUM_FUNCTIONS: UserFunctions = {
     { postid, subject, message, options = [] }: Sent<AddonModForumWritePostParams>,
     context,
   ): AddonModForumChangeAnswer => {
-    const { forum, post } = findPost(Number(postid), context);
+    const { forum, discussion, post } = findPost(Number(postid), context);
     Object.assign(post, { subject, message, modified: now() });
+    if (getOption(options, 'discussionpinned')) {
+      discussion.isPinned = getOption(options, 'discussionpinned') === '1';
+    }
     if (getOption(options, 'attachmentsid')) {
       post.files = takeFiles(forum, post.id, options, context);
     }
@@ -170,10 +173,11 @@ export const FORUM_FUNCTIONS: UserFunctions = {
     return { status: true, warnings: [] };
   },
   [DELETE_POST]: ({ postid }: { postid: string }, context): AddonModForumChangeAnswer => {
-    const { discussion, post } = findPost(Number(postid), context);
+    const { forum, discussion, post } = findPost(Number(postid), context);
     const gone = new Set([post.id]);
     discussion.posts.forEach(({ id, parent }) => gone.has(parent) && gone.add(id));
     discussion.posts = discussion.posts.filter(({ id }) => !gone.has(id));
+    forum.discussions = forum.discussions.filter(({ posts }) => posts.length);
 
     return { status: true, warnings: [] };
   },

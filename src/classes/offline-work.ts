@@ -74,14 +74,4 @@ export class CoreOfflineWork {
 
     return { isSent: true };
   }
-
-  /**
-   * Tells that the site has refused something in part.
-   *
-   * @param name What the user knows it by.
-   * @param part What it was refused for.
-   */
-  describePartRefused(name: string, part: string, error: string): string {
-    return this.translate.instant('core.warningpartrefused', { name, part, error });
-  }
 }

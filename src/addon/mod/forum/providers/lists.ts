@@ -156,6 +156,36 @@ export abstract class AddonModForumLists {
     return result;
   }
 
+  /**
+   * The discussions that the site has made after the one with a given id, among others.
+   *
+   * @param id Infinity for at least the newest of all.
+   * @param ignoreCache Whether only what the site says now will do.
+   */
+  async getDiscussionsSince(
+    forumId: number,
+    id: number,
+    siteId?: string,
+    ignoreCache = false,
+  ): Promise<AddonModForumDiscussion[]> {
+    const site = await this.sites.getSite(siteId);
+    const isByCreation = site.wsAvailable(GET_DISCUSSIONS) && this.isDiscussionListSortingAvailable(site);
+    const order = AddonModForumLists[isByCreation ? 'SORTORDER_CREATED_DESC' : 'SORTORDER_LASTPOST_DESC'];
+    const found: AddonModForumDiscussion[] = [];
+    for (let page = 0, isComplete = false; !isComplete; page++) {
+      const part = await this.getDiscussions(forumId, order, page, false, siteId, ignoreCache);
+      found.push(...part.discussions);
+      const known = found.filter(({ discussion }) => discussion <= id).map(({ created }) => created);
+      const last = part.discussions.at(-1);
+      // Pinned ones stand first. What follows the last one was made before its time.
+      isComplete =
+        !part.canLoadMore ||
+        (!last!.pinned && (isByCreation ? last!.created : last!.timemodified) < Math.max(...known));
+    }
+
+    return found;
+  }
+
   async getCourseForums(courseId: number, siteId?: string): Promise<AddonModForumData[]> {
     const site = await this.sites.getSite(siteId);
     const params: AddonModForumGetForumsParams = { courseids: [courseId] };

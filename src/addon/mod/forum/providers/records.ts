@@ -12,22 +12,9 @@ export interface AddonModForumPostOptions {
   attachmentsid?: number | CoreOfflineFilesObject;
 }
 
-/** What only the device knows of a text that waits. */
+/** What goes with a text that waits. */
 export interface AddonModForumStoredOptions extends AddonModForumPostOptions {
   attachmentsid?: CoreOfflineFilesObject;
-  /** The groups that a discussion is for, where there are several. */
-  groups?: number[];
-  /** What has become of it in these groups so far: the id of the discussion there, or why the site refused it. */
-  outcomes?: Record<number, number | string>;
-  /** What the site may have of it already: each was sent, and no answer came. */
-  sent?: AddonModForumSentText[];
-}
-
-export interface AddonModForumSentText {
-  subject: string;
-  message: string;
-  /** Unix seconds. */
-  time: number;
 }
 
 /** A discussion that waits on the device. */
@@ -61,8 +48,6 @@ export interface AddonModForumOfflineReply {
   /** Unix seconds, as those of the site's posts. */
   timecreated: number;
 }
-
-export type AddonModForumOfflineText = AddonModForumOfflineDiscussion | AddonModForumOfflineReply;
 
 export interface AddonModForumSortOrder {
   /** Translation key. */

@@ -372,14 +372,14 @@ export class AddonModForumIndexComponent
       stored
         .sort((a, b) => b.timecreated - a.timecreated)
         .map(async discussion => {
-          const { userid, courseid, groupid, options } = discussion;
+          const { userid, courseid, groupid } = discussion;
           const author = await this.users.getProfile(userid, courseid, true).catch(() => undefined);
 
           return {
             ...discussion,
             userfullname: author?.fullname,
             userpictureurl: author?.profileimageurl,
-            groupname: (options.groups ?? [groupid]).flatMap(id => this.groupNames.get(id) ?? []).join(', '),
+            groupname: this.groupNames.get(groupid),
           };
         }),
     );
