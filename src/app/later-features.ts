@@ -13,12 +13,14 @@ import { AddonModLtiModule } from '@addon/mod/lti/lti.module';
 import { AddonModPageModule } from '@addon/mod/page/page.module';
 import { AddonModResourceModule } from '@addon/mod/resource/resource.module';
 import { AddonModUrlModule } from '@addon/mod/url/url.module';
+import { AddonQtypeModule } from '@addon/qtype/qtype.module';
 import { AddonStorageManagerModule } from '@addon/storagemanager/storagemanager.module';
 import { CoreCommentsModule } from '@core/comments/comments.module';
 import { CoreEditorModule } from '@core/editor/editor.module';
 import { CoreFileUploaderModule } from '@core/fileuploader/fileuploader.module';
 import { CoreGradesModule } from '@core/grades/grades.module';
 import { CorePushNotificationsModule } from '@core/pushnotifications/pushnotifications.module';
+import { CoreQuestionModule } from '@core/question/question.module';
 import { CoreRatingModule } from '@core/rating/rating.module';
 import { CoreSearchModule } from '@core/search/search.module';
 import { CoreSharedFilesModule } from '@core/sharedfiles/sharedfiles.module';
@@ -41,6 +43,7 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   CoreUserModule,
   CoreGradesModule,
   CoreSitePluginsModule,
+  CoreQuestionModule,
   CoreCommentsModule,
   CoreRatingModule,
   CoreOfflineWorkModule,
@@ -62,6 +65,7 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   AddonModImscpModule,
   AddonMessageOutputModule,
   AddonMessageOutputAirnotifierModule,
+  AddonQtypeModule,
   AddonStorageManagerModule,
   AddonFilterModule,
 ];

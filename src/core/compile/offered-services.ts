@@ -33,6 +33,7 @@ import { CORE_GRADES_PROVIDERS } from '@core/grades/grades.module';
 import { CORE_LOGIN_PROVIDERS } from '@core/login/login.module';
 import { CORE_MAINMENU_PROVIDERS } from '@core/mainmenu/mainmenu.module';
 import { CORE_PUSHNOTIFICATIONS_PROVIDERS } from '@core/pushnotifications/pushnotifications.module';
+import { CORE_QUESTION_PROVIDERS } from '@core/question/question.module';
 import { CORE_SEARCH_PROVIDERS } from '@core/search/search.module';
 import { CORE_SHAREDFILES_PROVIDERS } from '@core/sharedfiles/sharedfiles.module';
 import { CORE_SITEHOME_PROVIDERS } from '@core/sitehome/sitehome.module';
@@ -61,6 +62,7 @@ export const OFFERED_SERVICES: Readonly<Record<string, ProviderToken<unknown>>> 
   ...CORE_LOGIN_PROVIDERS,
   ...CORE_MAINMENU_PROVIDERS,
   ...CORE_PUSHNOTIFICATIONS_PROVIDERS,
+  ...CORE_QUESTION_PROVIDERS,
   ...CORE_SEARCH_PROVIDERS,
   ...CORE_SHAREDFILES_PROVIDERS,
   ...CORE_SITEHOME_PROVIDERS,

@@ -1,0 +1,93 @@
+import { Directive, ElementRef, EventEmitter, Input, inject } from '@angular/core';
+import { CoreLoggerProvider } from '@providers/logger';
+import { convertToElement } from '@providers/utils/text/html';
+import { CoreQuestionHelperProvider } from '../providers/helper';
+import type { CoreQuestionBehaviourButton, CoreQuestionData, CoreQuestionModel } from '../types';
+import { readChoices } from './parsers/choices';
+import { readEssay } from './parsers/essay';
+import { readTextInput, readUnits } from './parsers/inputs';
+import { readPairs } from './parsers/pairs';
+import { readText } from './parsers/text';
+
+/** Reads a part of a question. Fails with a text for the log when the part isn't there. */
+export type CoreQuestionParser = (element: HTMLElement) => Partial<CoreQuestionModel>;
+
+/** Base of the components that show the questions of one type. `core-question` gives them their inputs. */
+@Directive()
+export abstract class CoreQuestionBaseComponent {
+  /** A record of this component's own, so that it can take it apart. */
+  @Input() question?: CoreQuestionData;
+  @Input() component?: string;
+  @Input() componentId?: number;
+  @Input() attemptId?: number;
+  @Input() offlineEnabled?: boolean;
+  @Input() contextLevel?: string;
+  @Input() contextInstanceId?: number;
+  @Input() courseId?: number;
+  /** Tells the page that a button of the behaviour was pressed. */
+  @Input() buttonClicked?: EventEmitter<CoreQuestionBehaviourButton>;
+  /** Tells the page that the question can't be shown. */
+  @Input() onAbort?: EventEmitter<void>;
+
+  protected readonly element: HTMLElement = inject(ElementRef).nativeElement;
+  protected readonly helper = inject(CoreQuestionHelperProvider);
+  protected readonly logger;
+
+  /** @param name The name of the class, for the log. */
+  constructor(name: string) {
+    this.logger = inject(CoreLoggerProvider).getInstance(name);
+  }
+
+  initComponent(): HTMLElement | undefined {
+    return this.parse(readText);
+  }
+
+  initMultichoiceComponent(): HTMLElement | undefined {
+    return this.parse(readText, readChoices);
+  }
+
+  initMatchComponent(): HTMLElement | undefined {
+    return this.parse(readText, readPairs);
+  }
+
+  initInputTextComponent(): HTMLElement | undefined {
+    return this.parse(readText, readTextInput);
+  }
+
+  initCalculatedComponent(): HTMLElement | undefined {
+    return this.parse(readText, readTextInput, readUnits);
+  }
+
+  initEssayComponent(): HTMLElement | undefined {
+    const element = this.parse(readText, readEssay);
+    const { question } = this;
+    if (question?.textarea) {
+      question.hasDraftFiles = this.helper.hasDraftFileUrls(question.textarea.text);
+    }
+
+    return element;
+  }
+
+  /**
+   * Adds to the question what its HTML says, and gives the parsed HTML. A question that can't be read is reported, and
+   * gives nothing.
+   */
+  protected parse(...parsers: CoreQuestionParser[]): HTMLElement | undefined {
+    const { question } = this;
+    try {
+      if (!question) {
+        throw new Error('There is no question.');
+      }
+      this.element.classList.add('core-question-container');
+      const element = convertToElement(question.html);
+      Object.assign(question, ...parsers.map(parser => parser(element)));
+
+      return element;
+    } catch (error) {
+      this.logger.warn('Aborting:', (error as Error).message, question?.name);
+      this.helper.showComponentError(this.onAbort);
+
+      return undefined;
+    }
+  }
+}

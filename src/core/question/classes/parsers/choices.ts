@@ -1,0 +1,55 @@
+import { getContentsOfElement } from '@providers/utils/dom/elements';
+import type { CoreQuestionChoiceOption, CoreQuestionModel } from '../../types';
+import { findInputs, findLabel, readMark } from './fields';
+
+/** The value of the option by which the site's own page takes a choice back. */
+const NO_CHOICE = '-1';
+
+/** The options of which one can be chosen, or several. */
+export function readChoices(element: HTMLElement): Partial<CoreQuestionModel> {
+  const radios = findInputs(element, 'radio');
+  const inputs = radios.length ? radios : findInputs(element, 'checkbox');
+  if (!inputs.length) {
+    throw new Error('There are no options.');
+  }
+  const options = inputs
+    .filter(({ value }) => value !== NO_CHOICE)
+    .map(input => ({ ...readOption(element, input), ...readFeedback(input) }));
+
+  return {
+    prompt: getContentsOfElement(element, '.prompt'),
+    multi: radios.length ? undefined : true,
+    options,
+    disabled: options.every(({ disabled }) => disabled),
+    optionsName: options.at(-1)?.name,
+    singleChoiceModel: radios.length ? findChosen(options) : undefined,
+  };
+}
+
+/** The name under which a choice is sent, where only one option can be chosen. */
+export function findSingleChoiceName(element: HTMLElement): string | undefined {
+  return findInputs(element, 'radio')[0]?.name;
+}
+
+export function readOption(element: HTMLElement, input: HTMLInputElement): CoreQuestionChoiceOption {
+  const { id, name, value, checked, disabled } = input;
+  const label = findLabel(element, id);
+  if (!label) {
+    throw new Error(`The option ${name} has no label.`);
+  }
+
+  return { id, name, value, checked, disabled, text: label.innerHTML };
+}
+
+export function findChosen(options: CoreQuestionChoiceOption[]): string | undefined {
+  return options.findLast(({ checked }) => checked)?.value;
+}
+
+function readFeedback({ checked, parentElement }: HTMLInputElement): Partial<CoreQuestionChoiceOption> {
+  return checked && parentElement
+    ? {
+        isCorrect: readMark(parentElement),
+        feedback: getContentsOfElement(parentElement, '.specificfeedback'),
+      }
+    : {};
+}

@@ -1,0 +1,80 @@
+import { getContentsOfElement } from '@providers/utils/dom/elements';
+import { replaceCorrectnessClasses, treatCorrectnessIcons } from '../../providers/helper/marks';
+import type { CoreQuestionModel, CoreQuestionTextInput, CoreQuestionUnitSelect } from '../../types';
+import { findChosen, readOption } from './choices';
+import { findInputs, findLabel } from './fields';
+import { readSelectOptions } from './pairs';
+
+const ANSWER = 'input[type="text"][name*="answer"]';
+
+/** How an answer is marked that the site finds right, partly right, or wrong. */
+const MARKS: Record<string, Pick<CoreQuestionTextInput, 'correctIcon' | 'correctIconColor'>> = {
+  correct: { correctIcon: 'fa-check', correctIconColor: 'success' },
+  partiallycorrect: { correctIcon: 'fa-check-square', correctIconColor: 'warning' },
+  incorrect: { correctIcon: 'fa-remove', correctIconColor: 'danger' },
+};
+
+/** A line of text to be written, under the question or in it. */
+export function readTextInput(element: HTMLElement): Partial<CoreQuestionModel> {
+  const field = element.querySelector<HTMLInputElement>(ANSWER);
+  if (!field) {
+    throw new Error('There is no field for the answer.');
+  }
+  const mark = [...field.classList].find(name => name in MARKS);
+  const input: CoreQuestionTextInput = {
+    name: field.name,
+    value: field.value,
+    readOnly: field.readOnly || field.disabled,
+    isInline: !!field.closest('.qtext'),
+    ...(mark && MARKS[mark]),
+  };
+  if (!input.isInline) {
+    return { input };
+  }
+  // It is shown with the text, and so is its mark.
+  replaceCorrectnessClasses(element);
+  treatCorrectnessIcons(element);
+
+  return { input, text: getContentsOfElement(element, '.qtext') };
+}
+
+/** The units of a number, if they aren't written with it. */
+export function readUnits(element: HTMLElement): Partial<CoreQuestionModel> {
+  const field = element.querySelector<HTMLInputElement>(ANSWER)!;
+  const isFirst = (unit: Element): boolean =>
+    !!(unit.compareDocumentPosition(field) & Node.DOCUMENT_POSITION_FOLLOWING);
+
+  const select = element.querySelector<HTMLSelectElement>('select[name*="unit"]');
+  if (select?.options.length) {
+    return { select: readUnitSelect(element, select), selectFirst: isFirst(select) };
+  }
+  const radios = findInputs(element, 'radio');
+  if (!radios.length) {
+    return {};
+  }
+  const options = radios.map(radio => ({
+    ...readOption(element, radio),
+    text: findLabel(element, radio.id)!.textContent,
+  }));
+
+  return {
+    options,
+    optionsName: options.at(-1)!.name,
+    unit: findChosen(options),
+    optionsFirst: isFirst(radios[0]),
+  };
+}
+
+function readUnitSelect(element: HTMLElement, select: HTMLSelectElement): CoreQuestionUnitSelect {
+  const { id, name, disabled } = select;
+  const options = readSelectOptions(select);
+
+  return {
+    id,
+    name,
+    disabled,
+    options: options.map(({ value, label }) => ({ value, label })),
+    selected: options.findLast(({ selected }) => selected)?.value || options[0].value,
+    accessibilityLabel: findLabel(element, id)?.innerHTML ?? null,
+  };
+}

@@ -1,0 +1,42 @@
+import { getContentsOfElement } from '@providers/utils/dom/elements';
+import type { CoreQuestionMatchRow, CoreQuestionModel, CoreQuestionSelectOption } from '../../types';
+import { readMark } from './fields';
+
+/** Rows with a text each, and the answers of which one belongs to it. */
+export function readPairs(element: HTMLElement): Partial<CoreQuestionModel> {
+  const rows = [...element.querySelectorAll('table.answer tr')];
+  if (!rows.length) {
+    throw new Error('There are no rows.');
+  }
+
+  return { rows: rows.map(readRow), loaded: true };
+}
+
+export function readSelectOptions(element: Element): Required<CoreQuestionSelectOption>[] {
+  return [...element.querySelectorAll('option')].map(({ value, innerHTML, selected }) => ({
+    value,
+    label: innerHTML,
+    selected,
+  }));
+}
+
+function readRow(row: Element): CoreQuestionMatchRow {
+  const [text, answer] = row.querySelectorAll('td');
+  const select = answer?.querySelector('select');
+  const options = readSelectOptions(answer ?? row);
+  if (!select || !options.length) {
+    throw new Error('A row has nothing to choose from.');
+  }
+  const { id, name, disabled } = select;
+
+  return {
+    id,
+    name,
+    disabled,
+    text: text.innerHTML,
+    options,
+    selected: options.findLast(({ selected }) => selected)?.value ?? false,
+    isCorrect: readMark(answer),
+    accessibilityLabel: getContentsOfElement(answer, 'label.accesshide') ?? null,
+  };
+}

@@ -1,0 +1,72 @@
+import { convertToElement } from '@providers/utils/text/html';
+import { findLabel } from '../../classes/parsers/fields';
+import type { CoreQuestionData, CoreQuestionHiddenInput } from '../../types';
+import type { CoreQuestionHtmlField } from './boxes';
+
+export const BEHAVIOUR_BUTTONS = '.im-controls input[type="submit"]';
+
+export function addBehaviourButton(
+  question: CoreQuestionData | undefined,
+  button: HTMLInputElement | undefined | null,
+): void {
+  if (question && button) {
+    const { id, name, value, disabled } = button;
+    (question.behaviourButtons ??= []).push({ id, name, value, disabled });
+  }
+}
+
+/** Takes one button out of a field with HTML. Answers whether it was there. */
+export function searchBehaviourButton(
+  question: CoreQuestionData,
+  field: CoreQuestionHtmlField,
+  selector: string,
+): boolean {
+  const element = convertToElement(question[field]);
+  const button = element.querySelector<HTMLInputElement>(selector);
+  if (button) {
+    addBehaviourButton(question, button);
+    button.remove();
+    question[field] = element.innerHTML;
+  }
+
+  return !!button;
+}
+
+/** Takes out the choices of how certain a student is. Answers whether there are any. */
+export function extractQbehaviourCBM(question: CoreQuestionData): boolean {
+  const element = convertToElement(question.html);
+  const inputs = [...element.querySelectorAll<HTMLInputElement>('input[type="radio"][name*="-certainty"]')];
+  if (!inputs.length) {
+    return false;
+  }
+  question.behaviourCertaintyOptions = inputs.map(input => {
+    const { id, name, value, disabled } = input;
+
+    return { id, name, value, disabled, text: findLabel(element, id)?.textContent.trim() ?? value };
+  });
+  question.behaviourCertaintySelected = inputs.find(({ checked }) => checked)?.value;
+  for (const input of inputs) {
+    (input.closest('.certaintychoices') ?? findLabel(element, input.id))?.remove();
+    input.remove();
+  }
+  question.html = element.innerHTML;
+
+  return true;
+}
+
+/** Takes out the field that tells the site that a text was seen. Answers whether there is one. */
+export function extractQbehaviourSeenInput(question: CoreQuestionData): boolean {
+  const element = convertToElement(question.html);
+  const input = element.querySelector<HTMLInputElement>('input[type="hidden"][name*="-seen"]');
+  if (input) {
+    question.behaviourSeenInput = readHiddenInput(input);
+    input.remove();
+    question.html = element.innerHTML;
+  }
+
+  return !!input;
+}
+
+export function readHiddenInput({ name, value }: HTMLInputElement): CoreQuestionHiddenInput {
+  return { name, value };
+}

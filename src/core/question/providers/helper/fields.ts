@@ -1,0 +1,72 @@
+import { convertToElement } from '@providers/utils/text/html';
+import { isOn } from '@providers/utils/utils/flags';
+import type { CoreQuestionAnswers, CoreQuestionHiddenInput } from '../../types';
+import { removeQuestionPrefix } from '../answer-names';
+import { readHiddenInput } from './controls';
+
+type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
+
+const FIELDS = 'input, select, textarea';
+
+/** What a browser would send: nothing for options that aren't chosen, nor for what can't be changed. */
+export function getAnswersFromForm(form: HTMLFormElement): Record<string, string> {
+  const data = new FormData(form);
+  for (const { name } of form.querySelectorAll<HTMLInputElement>('.aux-input')) {
+    // The framework gives its controls fields of their own, with names that it makes up.
+    data.delete(name);
+  }
+
+  return Object.fromEntries(
+    [...data].filter((entry): entry is [string, string] => typeof entry[1] === 'string'),
+  );
+}
+
+export function getQuestionSequenceCheckFromHtml(html: string): CoreQuestionHiddenInput | undefined {
+  const input = convertToElement(html).querySelector<HTMLInputElement>('input[name*="sequencecheck"]');
+
+  return input ? readHiddenInput(input) : undefined;
+}
+
+/** The names of all fields, without prefixes. */
+export function getAllInputNamesFromHtml(html: string): Record<string, true> {
+  const names = findFields(convertToElement(html)).map(({ name }) => removeQuestionPrefix(name));
+
+  return Object.fromEntries(names.map(name => [name, true]));
+}
+
+/**
+ * Puts answers into the fields of a question, as attributes: the question is parsed again. A choice without an answer was
+ * taken back.
+ *
+ * @param answers With prefixes.
+ */
+export function fillFields(html: string, answers: CoreQuestionAnswers): string {
+  const element = convertToElement(html);
+  const fields = findFields(element);
+  const boxes = new Set(fields.filter(({ type }) => type === 'checkbox').map(({ name }) => name));
+
+  for (const field of fields) {
+    const value = answers[field.name];
+    if (field.type === 'radio') {
+      field.toggleAttribute('checked', field.value === value);
+    } else if (value === undefined) {
+      continue;
+    } else if (field.type === 'checkbox') {
+      field.toggleAttribute('checked', isOn(value));
+    } else if (field instanceof HTMLSelectElement) {
+      [...field.options].forEach(option => option.toggleAttribute('selected', option.value === value));
+    } else if (field instanceof HTMLTextAreaElement) {
+      // Parsers drop a line break at the start.
+      field.textContent = String(value ?? '').replace(/^\n/, '\n\n');
+    } else if (!boxes.has(field.name)) {
+      // Before a checkbox stands a hidden field of the same name, which tells that the box is empty.
+      field.setAttribute('value', String(value ?? ''));
+    }
+  }
+
+  return element.innerHTML;
+}
+
+function findFields(element: Element): Field[] {
+  return [...element.querySelectorAll<Field>(FIELDS)].filter(({ name, type }) => name && type !== 'submit');
+}

@@ -1,0 +1,34 @@
+import { escapeForRegex } from '@providers/utils/text/escape';
+import { parseJSON } from '@providers/utils/text/plain';
+import type { CoreQuestionData } from '../../types';
+
+const SCRIPT = /<script[^>]*>[\s\S]*?<\/script>/g;
+
+/** Takes the scripts out of a question, and reads from them what they would have begun with. */
+export function extractQuestionScripts(question: CoreQuestionData, usageId: number): void {
+  const scripts = question.html?.match(SCRIPT) ?? [];
+  question.scriptsCode = scripts.join('');
+  question.initObjects = null;
+  question.amdArgs = null;
+  if (!scripts.length) {
+    return;
+  }
+  question.html = question.html.replace(SCRIPT, '');
+
+  const type = escapeForRegex(question.type);
+  const initCall = new RegExp(`O\\.qtype_${type}\\.init_question\\((.*?\\})\\);`, 'g');
+  const moduleCall = new RegExp(
+    `require\\(\\[["']qtype_${type}/question["']\\], ?function\\(amd\\) ?\\{ ?amd\\.init\\(` +
+      `(["'](?:q|question-${usageId}-)${question.slot}["'].*?)\\);`,
+  );
+  for (const script of scripts) {
+    const object = [...script.matchAll(initCall)].at(-1);
+    const list = moduleCall.exec(script);
+    if (object) {
+      question.initObjects = parseJSON(object[1], null);
+    }
+    if (list) {
+      question.amdArgs = parseJSON(`[${list[1]}]`, null);
+    }
+  }
+}

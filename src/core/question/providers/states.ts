@@ -1,0 +1,42 @@
+/** How far a question of an attempt is. It is either active, or finished. */
+export interface CoreQuestionState {
+  name: string;
+  /** Style class. */
+  class: string;
+  status: string;
+  /** Whether answers can still change. */
+  active: boolean;
+  finished: boolean;
+}
+
+export const STATES: Readonly<Record<string, CoreQuestionState>> = {
+  todo: active('todo', 'notyetanswered'),
+  invalid: active('invalid', 'invalidanswer'),
+  complete: active('complete', 'answersaved'),
+  needsgrading: finished('needsgrading', 'requiresgrading'),
+  finished: finished('finished', 'complete'),
+  gaveup: finished('gaveup', 'notanswered'),
+  gradedwrong: finished('gradedwrong', 'incorrect'),
+  gradedpartial: finished('gradedpartial', 'partiallycorrect'),
+  gradedright: finished('gradedright', 'correct'),
+  mangrwrong: finished('mangrwrong', 'incorrect'),
+  mangrpartial: finished('mangrpartial', 'partiallycorrect'),
+  mangrright: finished('mangrright', 'correct'),
+  cannotdeterminestatus: {
+    ...active('cannotdeterminestatus', 'cannotdeterminestatus'),
+    class: 'core-question-unknown',
+  },
+};
+
+/** What can't be told is known by a state of its own, and so is a name that newer sites may send. */
+export function getStateOrUnknown(name?: string | null): CoreQuestionState {
+  return STATES[name ?? ''] ?? STATES['cannotdeterminestatus'];
+}
+
+function active(name: string, status: string): CoreQuestionState {
+  return { name, class: `core-question-${status}`, status, active: true, finished: false };
+}
+
+function finished(name: string, status: string): CoreQuestionState {
+  return { ...active(name, status), active: false, finished: true };
+}
