@@ -96,10 +96,17 @@ export interface CoreDesktopShell {
 
 /** The phone's bridge; nothing off the phone. */
 export function phoneBridge(): CorePhoneBridge | undefined {
-  return window.orvanePhone;
+  return givenToWindow('orvanePhone');
 }
 
 /** The desktop program around the app; nothing on a phone and in a plain browser. */
 export function desktopShell(): CoreDesktopShell | undefined {
-  return window.orvaneDesktop?.versions?.shell ? window.orvaneDesktop : undefined;
+  const shell = givenToWindow('orvaneDesktop');
+
+  return shell?.versions?.shell ? shell : undefined;
+}
+
+/** Elements are found in the window by their ids and names too: those of a text must not pass for a program. */
+function givenToWindow<K extends 'orvanePhone' | 'orvaneDesktop'>(name: K): Window[K] {
+  return Object.hasOwn(window, name) ? window[name] : undefined;
 }

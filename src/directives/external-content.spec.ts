@@ -5,6 +5,7 @@ import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { settle } from '@testing/settle';
 import { CoreExternalContentDirective } from './external-content';
+import { getLinkedFile } from './linked-files';
 
 const FILE = 'https://site.example/pluginfile.php/1/a.png';
 const OTHER_FILE = 'https://site.example/pluginfile.php/1/b.png';
@@ -67,7 +68,7 @@ describe('an element with a file of a site', () => {
     await settle();
 
     expect(image().src).toBe(PIXEL);
-    expect(fixture.nativeElement.querySelector('a').href).toBe('https://app.example/local/a.png');
+    expect(getLinkedFile(fixture.nativeElement.querySelector('a'))).toBe('https://app.example/local/a.png');
     expect(fixture.nativeElement.querySelector('div').style.background).toContain(PIXEL);
     const downloadsUnknown = getSrcByUrl.mock.calls.map(call => call.at(-1));
     expect(getSrcByUrl).toHaveBeenCalledWith('site1', FILE, 'c', 5, 0, true, true);
@@ -79,7 +80,8 @@ describe('an element with a file of a site', () => {
     update({ href: `${FILE}#t=30` });
     await settle();
 
-    expect(fixture.nativeElement.querySelector('a').href).toBe('https://app.example/local/a.png#t=30');
+    const link = fixture.nativeElement.querySelector('a');
+    expect(getLinkedFile(link)).toBe('https://app.example/local/a.png#t=30');
   });
 
   it('never shows the picture before in place of a new one', async () => {

@@ -14,8 +14,10 @@ import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { changeForScreen } from '@providers/utils/text/as-written';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { isScriptUrl } from '@providers/utils/url/kinds';
+import { setLinkedFile } from './linked-files';
 
 /** Never a frame: a page from the device would run its scripts as the app itself. */
 const MEDIA = ['img', 'audio', 'video', 'source', 'track'];
@@ -81,35 +83,43 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
     const isMedium = MEDIA.includes(name);
     if (isMedium) {
       // Until it is known where the file can be had, nothing is asked of the site, and no other picture stands for it.
-      this.element.removeAttribute('src');
-      this.element.removeAttribute('poster');
+      changeForScreen(this.element, 'src', null, this.src);
+      changeForScreen(this.element, 'poster', null, this.poster);
     }
     const site = await this.sites.getSite(this.siteId).catch(() => undefined);
 
     await Promise.all([
-      name === 'a' && this.replace('href', this.href, treatment, site),
+      name === 'a' && this.link(this.href, treatment, site),
       isMedium && this.replace('src', this.targetSrc || this.src, treatment, site),
       name === 'video' && this.replace('poster', this.poster, treatment, site),
       this.replaceInStyle(treatment, site),
     ]);
   }
 
+  private async link(address: string | undefined, treatment: number, site?: CoreSite): Promise<void> {
+    setLinkedFile(this.element, undefined);
+    if (!address || isScriptUrl(address)) {
+      this.element.removeAttribute('href');
+
+      return;
+    }
+    this.element.setAttribute('href', address);
+    const url = await this.getLocalCopy(address, 'href', site);
+    if (treatment === this.treatment) {
+      setLinkedFile(this.element, url);
+    }
+  }
+
   /** Writes where the file can be had: from the device, or from the site. */
   private async replace(
-    attribute: 'src' | 'href' | 'poster',
+    attribute: 'src' | 'poster',
     address: string | undefined,
     treatment: number,
     site?: CoreSite,
   ): Promise<void> {
-    if (!address || (attribute === 'href' && isScriptUrl(address))) {
-      this.element.removeAttribute(attribute);
-
+    if (!address) {
       return;
     }
-    if (attribute === 'href') {
-      this.element.setAttribute('href', address);
-    }
-
     const url = await this.getLocalCopy(address, attribute, site);
     if (treatment !== this.treatment) {
       return;
@@ -120,7 +130,7 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
       }
       this.waitForLoad();
     }
-    this.element.setAttribute(attribute, url);
+    changeForScreen(this.element, attribute, url);
     if (this.element.localName === 'source' && this.element.parentElement instanceof HTMLMediaElement) {
       this.element.parentElement.load();
     }
@@ -128,8 +138,12 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
 
   /** They have no local copies, and would be shown in its place. */
   private removeOtherSizes(): void {
-    this.element.removeAttribute('srcset');
-    this.element.parentElement?.querySelectorAll('picture > source').forEach(source => source.remove());
+    for (const element of [
+      this.element,
+      ...(this.element.parentElement?.querySelectorAll('picture > source') ?? []),
+    ]) {
+      changeForScreen(element, 'srcset', null);
+    }
   }
 
   private async replaceInStyle(treatment: number, site?: CoreSite): Promise<void> {
@@ -143,7 +157,7 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
       (css, copy, i) => css.replaceAll(urls[i], copy),
       this.element.getAttribute('style') ?? '',
     );
-    this.element.setAttribute('style', style);
+    changeForScreen(this.element, 'style', style);
   }
 
   private async getLocalCopy(

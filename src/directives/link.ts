@@ -6,10 +6,13 @@ import { CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
-import { getSchemeToFollow, isScriptUrl } from '@providers/utils/url/kinds';
+import { nameOnPage } from '@providers/utils/text/names';
+import { isScriptUrl } from '@providers/utils/url/kinds';
+import { completeAddress } from '@providers/utils/url/rewrite';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 import { CoreConfigConstants } from '../configconstants';
+import { getLinkedFile } from './linked-files';
 
 const APP_LINK = `${CoreConfigConstants.customurlscheme}://link=`;
 const DEVICE_FILE = /^file(system)?:/i;
@@ -63,6 +66,7 @@ export class CoreLinkDirective implements OnInit {
   private async clicked(event: Event): Promise<void> {
     // Drawings have a name of their own for it, and the framework's elements have it as a property only.
     const href =
+      getLinkedFile(this.element) ??
       this.element.getAttribute('href') ??
       this.element.getAttribute('xlink:href') ??
       (this.element as HTMLAnchorElement).href;
@@ -91,7 +95,7 @@ export class CoreLinkDirective implements OnInit {
 
   private scrollTo(name: string): void {
     if (name && !name.startsWith('/')) {
-      const target = CSS.escape(this.textUtils.decodeURIComponent(name));
+      const target = CSS.escape(nameOnPage(this.textUtils.decodeURIComponent(name)));
       this.domUtils.scrollToElementBySelector(
         this.element.closest('ion-content'),
         `#${target}, [name="${target}"]`,
@@ -107,7 +111,7 @@ export class CoreLinkDirective implements OnInit {
       return;
     }
 
-    const url = getSchemeToFollow(href) ? href : completeAddress(href, site.getURL());
+    const url = completeAddress(href, site.getURL());
     if (this.autoLogin === 'no') {
       this.openPlainly(url);
     } else if (this.autoLogin === 'yes') {
@@ -126,13 +130,4 @@ export class CoreLinkDirective implements OnInit {
       this.utils.openInBrowser(url);
     }
   }
-}
-
-/** An address that was written for a page of the site. */
-function completeAddress(href: string, siteUrl: string): string {
-  if (href.startsWith('//')) {
-    return new URL(siteUrl).protocol + href;
-  }
-
-  return siteUrl + (href.startsWith('/') ? '' : '/') + href;
 }

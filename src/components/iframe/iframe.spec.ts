@@ -11,7 +11,9 @@ describe('a page in a frame', () => {
   const utils = {
     treatFrame: vi.fn(),
     restrictFrame: vi.fn(),
-    canBeFramed: (url: string) => !url.endsWith('pdf'),
+    canBeFramed: (url: string) => !url.endsWith('other.invalid/a.pdf'),
+    needsCopy: (url: string) => url.endsWith('pdf'),
+    getCopy: vi.fn(),
   };
 
   beforeEach(() => {
@@ -71,6 +73,19 @@ describe('a page in a frame', () => {
     expect(frame.hidden).toBe(true);
     expect(fixture.nativeElement.querySelector('a').href).toBe('https://other.invalid/a.pdf');
     expect(fixture.componentInstance.loading).toBe(false);
+  });
+
+  it.each([
+    ['its copy on the device', async () => 'about:blank?copy', 'about:blank?copy', true],
+    ['a link when there is no copy', () => Promise.reject(new Error('offline')), '', false],
+  ])('shows a file that it cannot take from the site as %s', async (_name, getCopy, shown, isFrame) => {
+    utils.getCopy.mockImplementation(getCopy);
+    show({ src: 'https://site.invalid/a.pdf' });
+    await vi.runAllTimersAsync();
+    fixture.detectChanges();
+
+    expect(frame.getAttribute('src')).toBe(shown);
+    expect(frame.hidden).toBe(!isFrame);
   });
 
   it('is covered until it has loaded, failed or taken too long', () => {

@@ -64,8 +64,11 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
       const url = this.urlUtils.getYoutubeEmbedUrl(this.src) || this.src || '';
       this.link = this.iframeUtils.canBeFramed(url) ? undefined : url;
       this.loading &&= !this.link;
-      this.iframeUtils.restrictFrame(this.iframe.nativeElement, url);
-      this.safeUrl = this.sanitizer.bypassSecurityTrustResourceUrl(this.link || isScriptUrl(url) ? '' : url);
+      if (!this.link && this.iframeUtils.needsCopy(url)) {
+        void this.showCopy(url);
+      } else {
+        this.show(this.link || isScriptUrl(url) ? '' : url);
+      }
     }
   }
 
@@ -96,5 +99,25 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
 
   ngOnDestroy(): void {
     clearTimeout(this.timeout);
+  }
+
+  private show(url: string): void {
+    this.iframeUtils.restrictFrame(this.iframe.nativeElement, url);
+    this.safeUrl = this.sanitizer.bypassSecurityTrustResourceUrl(url);
+  }
+
+  private async showCopy(url: string): Promise<void> {
+    const { src } = this;
+    this.show('');
+    const copy = await this.iframeUtils.getCopy(url).catch(() => undefined);
+    if (src !== this.src) {
+      return;
+    }
+    if (copy) {
+      this.show(copy);
+    } else {
+      this.link = url;
+      this.loading = false;
+    }
   }
 }

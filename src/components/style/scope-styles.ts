@@ -1,5 +1,9 @@
 const WHOLE_PAGE = /(^|,)\s*(?:(?:html|:root)[\s>]+)?(?:html|:root|body)(?=[\s,.:#[>+~]|$)/g;
 
+/** Properties that use what is named for the whole page. */
+const NAMING = ['animation-name', 'font-family'];
+const NAMES = /"([^"]*)"|[^\s,"][^,"]*/g;
+
 /**
  * Puts a style sheet below a selector or, without one, below the parent of its style element. The browser itself reads
  * the rules, so that none can reach beyond that part of the page.
@@ -7,6 +11,9 @@ const WHOLE_PAGE = /(^|,)\s*(?:(?:html|:root)[\s>]+)?(?:html|:root|body)(?=[\s,.
 export function scopeStyles(css: string, selector = ''): string {
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(css);
+  if (!selector) {
+    nameApart(sheet);
+  }
   let shared = '';
   let bound = '';
   for (const rule of sheet.cssRules) {
@@ -20,6 +27,41 @@ export function scopeStyles(css: string, selector = ''): string {
   }
 
   return `${shared} @scope ${selector && `(${selector})`} { :scope { ${bound} } }`;
+}
+
+/** Animations and fonts of a text must not take the place of those that the app has by the same names. */
+function nameApart({ cssRules }: CSSStyleSheet): void {
+  const own = new Set<string>();
+  for (const rule of cssRules) {
+    if (rule instanceof CSSKeyframesRule) {
+      own.add(rule.name);
+      rule.name = `text-${rule.name}`;
+    } else if (rule instanceof CSSFontFaceRule) {
+      const name = rule.style.getPropertyValue('font-family').replaceAll('"', '');
+      own.add(name);
+      rule.style.setProperty('font-family', `"text-${name}"`);
+    }
+  }
+  if (own.size) {
+    useOwnNames(cssRules, own);
+  }
+}
+
+function useOwnNames(rules: CSSRuleList, own: Set<string>): void {
+  for (const rule of rules) {
+    if (rule instanceof CSSStyleRule) {
+      for (const property of NAMING) {
+        const names = rule.style.getPropertyValue(property);
+        const renamed = names.replace(NAMES, (name: string, quoted?: string) =>
+          own.has(quoted ?? name) ? `"text-${quoted ?? name}"` : name,
+        );
+        rule.style.setProperty(property, renamed, rule.style.getPropertyPriority(property));
+      }
+    }
+    if (rule instanceof CSSStyleRule || rule instanceof CSSGroupingRule) {
+      useOwnNames(rule.cssRules, own);
+    }
+  }
 }
 
 /** A rule for the page as a whole is meant for the whole part. */

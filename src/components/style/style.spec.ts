@@ -35,9 +35,17 @@ describe('a style sheet of a site', () => {
     }
   });
 
-  it('can have animations', () => {
-    expect(scopeStyles('@keyframes turn { to { rotate: 1turn } } p { animation: turn 1s }', '.part')).toMatch(
-      /^@keyframes turn/,
+  it.each(['.part', undefined])('can have animations and fonts: %s', selector => {
+    page.querySelector('style')!.textContent = scopeStyles(
+      `@keyframes turn { to { rotate: 1turn } } @font-face { font-family: My Font; src: local(x) }
+        @media all { #inside { animation: fade, turn 1s; font: 12px 'My Font', serif } }`,
+      selector,
     );
+    const inside = page.querySelector('#inside')!;
+
+    expect(inside.getAnimations()).toHaveLength(1);
+    expect(
+      [...document.fonts].some(({ family }) => getComputedStyle(inside).fontFamily.includes(family)),
+    ).toBe(true);
   });
 });

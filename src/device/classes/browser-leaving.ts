@@ -44,7 +44,7 @@ function entryNumber(): number | undefined {
 }
 
 /** Files that wait in a form to be sent with it, and recordings that nobody has said yes or no to. */
-const UNSAVED_FILES = 'core-attachments core-local-file, .core-unsaved';
+const UNSAVED_FILES = 'core-attachments core-local-file, .core-unsaved:not(core-format-text *)';
 
 /** Makes the browser ask before a reload or a closed window takes away what somebody has typed, chosen or recorded. */
 export function askBeforeLosingWork(): void {

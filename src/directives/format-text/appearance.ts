@@ -1,4 +1,5 @@
 import { wrapElement } from '@providers/utils/dom/elements';
+import { keepOriginal } from '@providers/utils/text/as-written';
 
 /** The classes by which the site's editor aligns a picture. */
 const ALIGNMENTS = ['right', 'left', 'text-top', 'middle', 'text-bottom'].map(
@@ -51,6 +52,7 @@ export function addMediaAdaptClass(element: Element): void {
 
 /** Takes the width of a picture from its attribute, and gives the element that keeps its place in the text. */
 export function fitImage(image: HTMLElement): HTMLElement {
+  keepOriginal(image, 'style');
   const { style } = image;
   const width = image.getAttribute('width') ?? '';
   const amount = parseInt(width, 10);
@@ -113,6 +115,7 @@ function adaptColor(element: HTMLElement, property: string, attribute: string, i
   const color = style.getPropertyValue(property) || element.getAttribute(attribute);
   if (color) {
     // Words like "inherit" make no valid colour here, and stay as they are.
+    keepOriginal(element, 'style');
     const value = `light-dark(${color}, oklch(from ${color} ${inDark}))`;
     style.setProperty(property, value, style.getPropertyPriority(property));
   }

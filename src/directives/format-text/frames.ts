@@ -22,12 +22,14 @@ export function replaceByFrame(element: Element, url: string): HTMLIFrameElement
 }
 
 /** A link in the place of a frame that would stay empty. */
-export function replaceByLink(element: Element, url: string): void {
+export function replaceByLink(element: Element, url: string): HTMLElement {
   const link = document.createElement('a');
   link.href = url;
   const name = url.split(/[?#]/)[0].split('/').at(-1);
   link.textContent = element.getAttribute('title') || decodeURIComponentSafely(name ?? url);
   element.replaceWith(link);
+
+  return link;
 }
 
 /** Lets a text give the page in its frame fewer rights than the app does, and never more. */

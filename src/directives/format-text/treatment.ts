@@ -1,13 +1,16 @@
 import { ElementRef, Injector, Type, runInInjectionContext } from '@angular/core';
-import { loadIconFont } from '@providers/utils/dom/icon-font';
+import type { CoreSite } from '@classes/site';
 import { injectPageStack } from '@components/split-view/page-stack';
 import { scopeStyles } from '@components/style/scope-styles';
 import { isLocalFileUrl } from '@providers/file/local-url';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { loadIconFont } from '@providers/utils/dom/icon-font';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { CoreExternalContentDirective } from '../external-content';
 import { CoreLinkDirective } from '../link';
 import { adaptColors, boxWideElements, fitPlayer } from './appearance';
+import { treatForms } from './forms';
 import { narrowRights, replaceByFrame, replaceByLink } from './frames';
 
 interface TextOwner {
@@ -27,24 +30,9 @@ export class ContentTreatment {
   treat(container: HTMLElement, owner: TextOwner): void {
     // Both before the links, which some of them are too.
     this.injector.get(CoreDomUtilsProvider).treatTooltips(container);
-    this.treatFrames(container);
+    this.treatFrames(container, owner);
 
-    for (const link of container.querySelectorAll('a[*|href], area[href]')) {
-      const hasNoAddress = !(link.getAttribute('href') ?? link.getAttribute('xlink:href'))?.trim();
-      if (hasNoAddress) {
-        // It would lead to the app's own address, and so load the app anew.
-        link.removeAttribute('xlink:href');
-      }
-      if (hasNoAddress || isLocalFileUrl(link.getAttribute('href'))) {
-        // Files on the device are none of the text's business, until one of them is the copy of a file of the site.
-        link.removeAttribute('href');
-      }
-      const directive = this.createOn(CoreLinkDirective, link);
-      directive.capture = true;
-      directive.ngOnInit();
-    }
-
-    scopeStyleSheets(container);
+    container.querySelectorAll('a[*|href], area[href]').forEach(link => this.treatLink(link));
 
     for (const element of container.querySelectorAll(
       'a, img, audio, video, source, track, [style*="url("]',
@@ -69,11 +57,8 @@ export class ContentTreatment {
       loadIconFont();
     }
 
-    for (const form of container.querySelectorAll('form')) {
-      // The app itself must not go where a form is sent, nor be found from there.
-      form.target = '_blank';
-      form.rel = 'noopener';
-    }
+    treatForms(container, this.getSite(owner));
+    scopeStyleSheets(container);
   }
 
   addExternalContent(
@@ -94,26 +79,62 @@ export class ContentTreatment {
     return directive;
   }
 
-  private treatFrames(container: HTMLElement): void {
+  private treatFrames(container: HTMLElement, owner: TextOwner): void {
     const nav = runInInjectionContext(this.injector, injectPageStack);
     const frames = this.injector.get(CoreIframeUtilsProvider);
 
     for (const element of container.querySelectorAll<HTMLElement>('iframe, frame, object, embed')) {
       const url = element.getAttribute(element.localName === 'object' ? 'data' : 'src') ?? '';
-      if (isLocalFileUrl(url)) {
+      if (frames.isOfApp(url)) {
         // Its scripts would run as the app itself.
         element.remove();
       } else if (!frames.canBeFramed(url)) {
         replaceByLink(element, url);
-      } else {
+      } else if (url) {
         // Only a real frame can be restricted.
-        const frame = frames.isForeign(url) ? replaceByFrame(element, url) : element;
+        const frame = replaceByFrame(element, url);
         const wantedRights = frame.getAttribute('sandbox');
         frames.restrictFrame(frame, url);
         narrowRights(frame, wantedRights);
+        if (frames.needsCopy(url)) {
+          void this.showCopy(frame, url, owner);
+        }
         frames.treatFrame(frame, false, nav);
       }
     }
+  }
+
+  /** Shows the device's copy of a file that no frame can show from the site. */
+  private async showCopy(frame: HTMLIFrameElement, url: string, owner: TextOwner): Promise<void> {
+    const frames = this.injector.get(CoreIframeUtilsProvider);
+    frame.removeAttribute('src');
+    try {
+      frames.load(frame, await frames.getCopy(url, owner.component, owner.componentId));
+    } catch {
+      this.treatLink(replaceByLink(frame, url));
+    }
+  }
+
+  private treatLink(link: Element): void {
+    const hasNoAddress = !(link.getAttribute('href') ?? link.getAttribute('xlink:href'))?.trim();
+    if (hasNoAddress) {
+      // It would lead to the app's own address, and so load the app anew.
+      link.removeAttribute('xlink:href');
+    }
+    if (hasNoAddress || isLocalFileUrl(link.getAttribute('href'))) {
+      // Files on the device are none of the text's business, until one of them is the copy of a file of the site.
+      link.removeAttribute('href');
+    }
+    const directive = this.createOn(CoreLinkDirective, link);
+    directive.capture = true;
+    directive.ngOnInit();
+  }
+
+  /** Nothing for texts of other sites than the one that is open. */
+  private getSite({ siteId }: TextOwner): CoreSite | undefined {
+    const site = this.injector.get(CoreSitesProvider).getCurrentSite();
+
+    return !siteId || siteId === site?.getId() ? site : undefined;
   }
 
   /** Makes a directive on an element that no template knows. */
@@ -128,9 +149,14 @@ export class ContentTreatment {
   }
 }
 
-/** The style sheets of a text are for the text, not for the app around it. */
+/** The style sheets of a text are for what is in it, and not for the box that keeps it from covering the app. */
 function scopeStyleSheets(container: HTMLElement): void {
   const styles = [...container.querySelectorAll('style')];
-  styles.forEach(style => (style.textContent = scopeStyles(style.textContent ?? '')));
-  container.prepend(...styles);
+  if (styles.length) {
+    const styled = document.createElement('div');
+    styled.className = 'core-text-styled';
+    styles.forEach(style => (style.textContent = scopeStyles(style.textContent ?? '')));
+    styled.append(...styles, ...container.childNodes);
+    container.append(styled);
+  }
 }

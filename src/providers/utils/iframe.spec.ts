@@ -31,6 +31,7 @@ describe('frames', () => {
           useValue: {
             getCurrentSite: () => ({
               containsUrl: (url: string) => url.startsWith('https://site.invalid/'),
+              getURL: () => 'https://site.invalid',
               getInfo: () => undefined,
             }),
             isLoggedIn: () => false,
@@ -110,14 +111,15 @@ describe('frames', () => {
     expect(click.defaultPrevented).toBe(place !== 'nothing');
   });
 
-  it('are shut off from the app when their page is none of its own', () => {
+  it('leave no page but those of packages a way to take the place of the app', () => {
     const local = (path: string) => new URL(`local-files/${path}`, document.baseURI).href;
     const PACKAGE = 'sites/1/filepool/package_2';
     for (const [url, rights] of [
       ['https://other.invalid/page', 'allow-same-origin allow-scripts'],
       ['//other.invalid/page', 'allow-scripts'],
       [local(`${PACKAGE}/index.html?a=b`), undefined],
-      ['https://site.invalid/page', undefined],
+      ['https://site.invalid/page', 'allow-same-origin allow-scripts'],
+      [local('sites/1/filepool/paper.pdf'), undefined],
       [local('sites/1/filepool/page.html'), ''],
       [local(`${PACKAGE}/../page.html`), ''],
     ] as const) {

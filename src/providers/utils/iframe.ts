@@ -9,6 +9,7 @@ import { isLocalFileUrl, isPackageUrl } from '../file/local-url';
 import { splitPath } from '../file/paths';
 import { CoreLoggerProvider } from '../logger';
 import type { CoreNavStack } from '../navigator';
+import { CoreFilepoolProvider } from '../filepool';
 import { CoreSitesProvider } from '../sites';
 import { CoreDomUtilsProvider } from './dom';
 import {
@@ -23,6 +24,7 @@ import {
 } from './iframe/frame';
 import { decodeURIComponentSafely } from './text/escape';
 import { CoreUrlUtilsProvider } from './url';
+import { addressBelongsToSite, isSiteWithin } from './url/ownership';
 import { CoreUtilsProvider } from './utils';
 
 export type { CoreFrameElement } from './iframe/frame';
@@ -46,6 +48,7 @@ export class CoreIframeUtilsProvider {
   private readonly app = inject(CoreAppProvider);
   private readonly contentLinksHelper = injectLater(() => CoreContentLinksHelperProvider);
   private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly filepool = injectLater(() => CoreFilepoolProvider);
   private readonly network = inject(CoreDeviceNetwork);
   private readonly sites = injectLater(() => CoreSitesProvider);
   private readonly translate = inject(TranslateService);
@@ -75,27 +78,47 @@ export class CoreIframeUtilsProvider {
     });
   }
 
-  /** Whether the page of an address belongs neither to the app, with its packages, nor to the user's site. */
-  isForeign(url: string): boolean {
-    const address = URL.canParse(url, document.baseURI) ? new URL(url, document.baseURI) : undefined;
+  /** Whether an address is one of the app's own, with its local files. A site may lie in a folder of the app's address. */
+  isOfApp(url: string): boolean {
+    const appUrl = new URL('.', document.baseURI).href;
+    const address = url && URL.canParse(url, appUrl) ? new URL(url, appUrl).href : '';
+    const siteUrl = this.sites().getCurrentSite()?.getURL();
+    const isOfSite = !!siteUrl && isSiteWithin(siteUrl, appUrl) && addressBelongsToSite(address, siteUrl);
 
+    return isLocalFileUrl(address) || (address.startsWith(appUrl) && !isOfSite);
+  }
+
+  /** Whether a frame can show what an address leads to. If not, it can only be offered as a link. */
+  canBeFramed(url: string): boolean {
     return (
-      !!address &&
-      isOnlineUrl(address.href) &&
-      address.origin !== location.origin &&
-      !this.sites().getCurrentSite()?.containsUrl(address.href)
+      !this.needsCopy(url) ||
+      (navigator.pdfViewerEnabled && !!this.sites().getCurrentSite()?.containsUrl(url))
     );
   }
 
-  /** Browsers show no PDF file in a restricted frame. It can only be offered as a link. */
-  canBeFramed(url: string): boolean {
-    return !this.isForeign(url) || !/\.pdf([?#]|$)/i.test(url);
+  /** Browsers show no PDF file in a restricted frame. One of the site can be shown from the device. */
+  needsCopy(url: string): boolean {
+    return isOnlineUrl(url) && /\.pdf([?#]|$)/i.test(url);
   }
 
-  /** Keeps a page from elsewhere from taking the app's place. It has to be called before the frame gets the address. */
+  /** Downloads a file of the site where needed, and gives the address of its copy. */
+  getCopy(url: string, component?: string, componentId?: string | number): Promise<string> {
+    const [file, ...place] = url.split(/(?=#)/);
+    const copy = this.filepool().downloadUrl(
+      this.sites().getCurrentSiteId(),
+      file,
+      false,
+      component,
+      componentId,
+    );
+
+    return copy.then(address => address + place.join(''));
+  }
+
+  /** Keeps a page from taking the app's place. It has to be called before the frame gets the address. */
   restrictFrame(frame: CoreFrameElement, url: string): void {
     if (frame.localName === 'iframe') {
-      restrictFrame(frame as HTMLIFrameElement, url, this.isForeign(url));
+      restrictFrame(frame as HTMLIFrameElement, url);
     }
   }
 
@@ -174,7 +197,7 @@ export class CoreIframeUtilsProvider {
 
     if (!isLocalFileUrl(href)) {
       event.preventDefault();
-      if (staysInFrame && isOnlineUrl(getFrameSource(frame))) {
+      if (staysInFrame && isOnlineUrl(getFrameSource(frame)) && !this.needsCopy(href)) {
         this.load(frame, href);
       } else {
         this.openInBrowser(href);
@@ -216,7 +239,8 @@ export class CoreIframeUtilsProvider {
     }
   }
 
-  private load(frame: CoreFrameElement, url: string): void {
+  /** Shows another page in a frame. */
+  load(frame: CoreFrameElement, url: string): void {
     this.restrictFrame(frame, url);
     loadInFrame(frame, url);
   }

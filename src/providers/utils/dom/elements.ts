@@ -1,3 +1,5 @@
+import { restoreNames } from '../text/names';
+
 /** The kinds of input that are filled by typing. */
 const INPUT_SUPPORT_KEYBOARD = ['email', 'number', 'password', 'search', 'tel', 'text', 'url'];
 
@@ -63,7 +65,7 @@ export function getDataFromForm(form: HTMLFormElement | undefined): Record<strin
   for (const field of (form?.elements ?? []) as Iterable<HTMLInputElement>) {
     const value = readField(field);
     if (field.name && !MADE_UP_NAME.test(field.name) && value !== undefined) {
-      data[field.name] = value;
+      data[restoreNames(field.name)] = value;
     }
   }
 

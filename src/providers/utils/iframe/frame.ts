@@ -31,8 +31,8 @@ export function isOnlineUrl(url: string): boolean {
   return isHttpURL(url) && !isLocalFileUrl(url);
 }
 
-/** What a page from elsewhere may do in a frame: anything but take the place of the app. */
-const FOREIGN_RIGHTS = [
+/** What a page may do in a frame: anything but take the place of the app. */
+const RIGHTS = [
   'allow-downloads',
   'allow-forms',
   'allow-modals',
@@ -49,15 +49,11 @@ const FOREIGN_RIGHTS = [
 /** What could be a page, by its name. */
 const PAGE_NAME = /\.(x?html?|xht|xml|svg|mht(ml)?)$/i;
 
-/**
- * Sets what the page of a frame may do. It has to be called before the frame gets the address.
- *
- * @param isForeign Whether the page belongs neither to the app nor to the user's site.
- */
-export function restrictFrame(frame: HTMLIFrameElement, url: string, isForeign: boolean): void {
-  if (isForeign) {
-    frame.setAttribute('sandbox', FOREIGN_RIGHTS);
-  } else if (isLocalFileUrl(url) && !isPackageUrl(url) && PAGE_NAME.test(url.split(/[?#]/)[0])) {
+/** Sets what the page of a frame may do. It has to be called before the frame gets the address. */
+export function restrictFrame(frame: HTMLIFrameElement, url: string): void {
+  if (!isLocalFileUrl(url)) {
+    frame.setAttribute('sandbox', RIGHTS);
+  } else if (!isPackageUrl(url) && PAGE_NAME.test(url.split(/[?#]/)[0])) {
     frame.setAttribute('sandbox', '');
   } else {
     frame.removeAttribute('sandbox');

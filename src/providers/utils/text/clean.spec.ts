@@ -64,7 +64,7 @@ describe('texts of a site', () => {
   ])('neither record nor cover anything, and stay visible: %s', (html, left) => {
     const cleaned = cleanToElement(html).innerHTML;
     expect(cleaned).toContain(left);
-    expect(cleaned).not.toMatch(/microphone|popover/);
+    expect(cleaned.replace(/data-original-\S+/g, '')).not.toMatch(/microphone|popover/);
   });
 
   it('take nobody out of the app from a dialog', () => {

@@ -1,4 +1,6 @@
 import DOMPurify from 'dompurify';
+import { isKeptOriginal, keepOriginal } from './as-written';
+import { nameOnPage } from './names';
 
 /** What texts of a site may hold beyond plain markup: embedded pages and players, and the marks of its filters. */
 const EMBEDDED = ['iframe', 'object', 'embed', 'param', 'nolink', 'tex'];
@@ -17,6 +19,17 @@ const EMBEDDED_ATTRIBUTES = [
 const HARMLESS_FEATURES = ['autoplay', 'encrypted-media', 'fullscreen', 'picture-in-picture'];
 /** With these a text could lay itself over the whole app. */
 const COVERING_ATTRIBUTES = ['popover', 'popovertarget', 'popovertargetaction', 'command', 'commandfor'];
+
+/** Attributes that name other elements of the text. */
+const REFERENCES = [
+  'aria-controls',
+  'aria-describedby',
+  'aria-labelledby',
+  'for',
+  'headers',
+  'list',
+  'usemap',
+];
 
 /** Keeps harmless markup and links: no scripts, no handlers, no script addresses, nothing that leads out of the app. */
 export function cleanHtml(html: string): string {
@@ -37,12 +50,23 @@ textCleaner.addHook('beforeSanitizeElements', node => {
   }
 });
 
-textCleaner.addHook('uponSanitizeAttribute', (_node, data) => {
-  if (data.attrName === 'allow') {
-    const features = data.attrValue.split(';').map(feature => feature.trim());
-    data.attrValue = features
-      .filter(feature => HARMLESS_FEATURES.includes(feature.split(/\s/)[0].toLowerCase()))
-      .join('; ');
+textCleaner.addHook('uponSanitizeAttribute', (element, attribute) => {
+  const { attrName: name, attrValue: value } = attribute;
+  if (isKeptOriginal(name)) {
+    attribute.keepAttr = false;
+  } else if (name === 'allow') {
+    const features = value.split(';').map(feature => feature.trim());
+    const harmless = features.filter(feature =>
+      HARMLESS_FEATURES.includes(feature.split(/\s/)[0].toLowerCase()),
+    );
+    if (harmless.length < features.length) {
+      keepOriginal(element, name);
+      attribute.attrValue = harmless.join('; ');
+    }
+  } else if (name === 'id' || name === 'name') {
+    attribute.attrValue = nameOnPage(value);
+  } else if (REFERENCES.includes(name)) {
+    attribute.attrValue = value.replace(/[^\s#]+/g, nameOnPage);
   }
 });
 
@@ -56,5 +80,7 @@ export function cleanToElement(html: string): HTMLElement {
     FORBID_ATTR: COVERING_ATTRIBUTES,
     FORCE_BODY: true,
     RETURN_DOM: true,
+    // Drops names that stand in for something else, by which links and forms find their parts.
+    SANITIZE_DOM: false,
   }) as HTMLElement;
 }

@@ -1,6 +1,15 @@
 import { escapeForRegex } from './escape';
 
 const ANY_CODE = '[a-zA-Z0-9_-]+';
+const OPENING = /<(?:lang|span)/g;
+const CLOSING_OR_LINE_END = /<\/(?:lang|span)>|[\n\r\u2028\u2029]/g;
+
+interface LanguageBlock {
+  start: number;
+  end: number;
+  tag: string;
+  content: string;
+}
 
 /**
  * Keeps, of content that is written in several languages, the blocks of one: the given language, or the language of
@@ -11,17 +20,62 @@ export function keepLanguage(html: unknown, language: string): string {
     return '';
   }
 
-  const firstBlock = blocks(ANY_CODE).exec(html)?.[0];
+  const [firstBlock] = findBlocks(html, ANY_CODE);
   if (!firstBlock) {
     return html;
   }
 
   const own = escapeForRegex(language);
-  const chosen = blocks(own).test(html) ? own : new RegExp(`lang="(${ANY_CODE})"`).exec(firstBlock)?.[1];
+  const [ownBlock] = findBlocks(html, own);
+  const chosen = ownBlock ? own : new RegExp(`lang="(${ANY_CODE})"`).exec(firstBlock.tag)![1];
+  const kept = replaceBlocks(html, chosen, ({ content }) => content);
 
-  return html.replace(blocks(chosen ?? own), '$1').replace(blocks(ANY_CODE), '');
+  return replaceBlocks(kept, ANY_CODE, () => '');
 }
 
-function blocks(code: string): RegExp {
-  return new RegExp(`<(?:lang|span)[^>]+lang="${code}"[^>]*>(.*?)</(?:lang|span)>`, 'g');
+function replaceBlocks(html: string, code: string, replace: (block: LanguageBlock) => string): string {
+  let replaced = '';
+  let done = 0;
+  for (const block of findBlocks(html, code)) {
+    replaced += html.slice(done, block.start) + replace(block);
+    done = block.end;
+  }
+
+  return replaced + html.slice(done);
+}
+
+/** Looks at each character once: with an expression for whole blocks, a broken text could freeze the app. */
+function* findBlocks(html: string, code: string): Generator<LanguageBlock> {
+  const isOfLanguage = new RegExp(`^<(?:lang|span)[^]+lang="${code}"`);
+  let closing: RegExpExecArray | null = null;
+  let opening = findFrom(OPENING, html, 0);
+  while (opening) {
+    const start = opening.index;
+    const tagEnd = html.indexOf('>', start) + 1;
+    if (!tagEnd) {
+      return;
+    }
+    let next = tagEnd;
+    const tag = html.slice(start, tagEnd);
+    if (isOfLanguage.test(tag)) {
+      if (!closing || closing.index < tagEnd) {
+        closing = findFrom(CLOSING_OR_LINE_END, html, tagEnd);
+      }
+      if (!closing) {
+        return;
+      }
+      // A block ends on the line on which it begins.
+      if (closing[0].length > 1) {
+        next = closing.index + closing[0].length;
+        yield { start, end: next, tag, content: html.slice(tagEnd, closing.index) };
+      }
+    }
+    opening = findFrom(OPENING, html, next);
+  }
+}
+
+function findFrom(pattern: RegExp, text: string, position: number): RegExpExecArray | null {
+  pattern.lastIndex = position;
+
+  return pattern.exec(text);
 }

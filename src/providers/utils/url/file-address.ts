@@ -40,6 +40,21 @@ export function unfixPluginfileURL(url: string | undefined, siteUrl?: string): s
     .replace(/([?&])token=[^&]*&?/, '$1');
 }
 
+// A file with its reader's access key in the path, or with the token among what the script is asked.
+const PERSONAL_ADDRESS =
+  /\/(?:tokenpluginfile\.php\/[^\s"'<>/?#]+|webservice\/pluginfile\.php)(?=[/?])([^\s"'<>#)]*)/g;
+
+/** Makes the addresses of files in a text what they are for everybody. */
+export function removeFileKeys(text: string): string {
+  return text.replace(PERSONAL_ADDRESS, (_address, file: string) => {
+    const shared = file
+      .replace(/&(?:amp;)?token=\w+/g, '')
+      .replace(/\?token=\w+(?:&(?:amp;)?(?=\w+=))?/, part => (part.includes('&') ? '?' : ''));
+
+    return `/pluginfile.php${shared}`;
+  });
+}
+
 function fileOfSite(url: string, siteUrl: string): string | undefined {
   const address = (url || '').replaceAll('&amp;', '&');
 

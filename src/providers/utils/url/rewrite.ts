@@ -1,5 +1,6 @@
 import { cleanHtml } from '../text/clean';
 import { escapeHTML } from '../text/escape';
+import { getSchemeToFollow } from './kinds';
 
 export function addOrRemoveWWW(url: string): string {
   if (!url) {
@@ -34,6 +35,17 @@ export function removeUrlParams(url: string): string | undefined {
 
 export function getLastFileWithoutParams(url: string): string {
   return url.slice(url.lastIndexOf('/') + 1).split('?')[0];
+}
+
+/** The whole of an address that was written for a page of the site. */
+export function completeAddress(address: string, siteUrl: string): string {
+  if (getSchemeToFollow(address)) {
+    return address;
+  }
+
+  return address.startsWith('//')
+    ? new URL(siteUrl).protocol + address
+    : `${siteUrl}${address.startsWith('/') ? '' : '/'}${address}`;
 }
 
 /** The text may hold markup. */

@@ -1,8 +1,6 @@
+import { asWritten, changeForScreen, getOriginal } from '@providers/utils/text/as-written';
 import { cleanToElement } from '@providers/utils/text/clean';
 import { parseInert } from '@providers/utils/text/html';
-
-/** Keeps what an attribute said while the text is edited. */
-const ORIGINAL = 'data-original-src';
 
 /** What would load, play or change the app around it while somebody writes, with the attribute that waits meanwhile. */
 const RESTING: Record<string, string> = {
@@ -18,57 +16,54 @@ const RESTING: Record<string, string> = {
 
 /** Browsers put a new list into the paragraph in which it began, where no other page can have it. */
 const BLOCKS = ':is(h3, h4, h5, ol, p, ul)';
-const MISPLACED = `p > ${BLOCKS}`;
 
 const SHOWN = 'audio, embed, hr, iframe, img, math, object, svg, video';
+
+type PictureLoader = (picture: Element) => void;
 
 /**
  * Shows a text in the editor. Whoever wrote it, nothing in it acts.
  *
- * @param loadPicture Gives a picture an address from which it can be shown. It isn't on the page yet.
+ * @param loadPicture Gives a picture an address from which it can be shown.
  */
-export function fillEditor(editor: HTMLElement, html: string, loadPicture: (picture: Element) => void): void {
+export function fillEditor(editor: HTMLElement, html: string, loadPicture: PictureLoader): void {
+  editor.replaceChildren(...calm(html).childNodes);
+  if (!editor.hasChildNodes()) {
+    // The first line is a paragraph like those that follow.
+    editor.append(parseInert('<p><br></p>').content);
+  }
+  loadPictures(editor, loadPicture);
+}
+
+/** Puts a text in the place of what is selected. */
+export function insertIntoEditor(editor: HTMLElement, html: string, loadPicture: PictureLoader): void {
+  document.execCommand('insertHTML', false, calm(html).innerHTML);
+  loadPictures(editor, loadPicture);
+}
+
+/** The text of the editor, with everything as its authors wrote it. */
+export function readEditor(editor: HTMLElement): string {
+  return asWritten(editor, copy => copy.querySelectorAll(`p:has(> ${BLOCKS})`).forEach(freeBlocks));
+}
+
+function calm(html: string): HTMLElement {
   const content = cleanToElement(html);
   // Inside the form that is filled in, another one would take its buttons.
   content.querySelectorAll('form').forEach(form => form.replaceWith(...form.childNodes));
   for (const [name, attribute] of Object.entries(RESTING)) {
     for (const element of content.querySelectorAll(name)) {
-      element.setAttribute(ORIGINAL, element.getAttribute(attribute) ?? '');
-      if (name === 'img') {
-        loadPicture(element);
-      } else {
-        element.removeAttribute(attribute);
-      }
+      changeForScreen(element, attribute, name === 'style' ? 'not all' : null);
     }
   }
-  content.querySelectorAll('style').forEach(style => (style.media = 'not all'));
-  editor.replaceChildren(...content.childNodes);
-  if (!editor.hasChildNodes()) {
-    // The first line is a paragraph like those that follow.
-    editor.append(parseInert('<p><br></p>').content);
-  }
+
+  return content;
 }
 
-/** The text of the editor, with everything as its authors wrote it. */
-export function readEditor(editor: HTMLElement): string {
-  if (!editor.querySelector(`[${ORIGINAL}], ${MISPLACED}`)) {
-    return editor.innerHTML;
+function loadPictures(editor: HTMLElement, loadPicture: PictureLoader): void {
+  for (const picture of editor.querySelectorAll('img:not([src])')) {
+    picture.setAttribute('src', getOriginal(picture, 'src') ?? '');
+    loadPicture(picture);
   }
-  // In a document where nothing loads.
-  const copy = parseInert('').content.ownerDocument.importNode(editor, true);
-  copy.querySelectorAll(`p:has(> ${BLOCKS})`).forEach(freeBlocks);
-  for (const element of copy.querySelectorAll(`[${ORIGINAL}]`)) {
-    const attribute = RESTING[element.localName] ?? 'src';
-    const value = element.getAttribute(ORIGINAL);
-    element.removeAttribute(ORIGINAL);
-    if (value) {
-      element.setAttribute(attribute, value);
-    } else {
-      element.removeAttribute(attribute);
-    }
-  }
-
-  return copy.innerHTML;
 }
 
 /** Whether nothing can be seen: a picture alone is a text too. */

@@ -31,10 +31,10 @@ import { CoreEditorOfflineProvider } from '../../providers/editor-offline';
 import { CoreEditorToolbarComponent } from '../toolbar/toolbar';
 import { CoreEditorStyle, CoreEditorTool, HIDE, TOGGLE } from '../toolbar/tools';
 import { getCurrentCursorPosition, setCurrentCursorPosition } from './caret';
-import { fillEditor, isBlank, readEditor } from './content';
+import { fillEditor, insertIntoEditor, isBlank, readEditor } from './content';
 import { EditorDraft, EditorField } from './draft';
 import { formatLines } from './lines';
-import { cleanPasted } from './paste';
+import { readPasted } from './paste';
 
 /** How long the editor tells what it has done, in milliseconds. */
 const MESSAGE_TIME = 5000;
@@ -289,12 +289,22 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
     const html = data?.getData('text/html');
     if (html) {
       event.preventDefault();
-      document.execCommand('insertHTML', false, cleanPasted(html));
+      const { text, hasLostPictures } = readPasted(html);
+      insertIntoEditor(this.editor.nativeElement, text, this.loadPicture);
+      if (hasLostPictures) {
+        this.tell('core.editor.attachpictures');
+      }
     } else if (data?.files.length) {
       // The browser would show a picture that the site never gets.
       event.preventDefault();
+      this.tell('core.editor.attachpictures');
     }
   }
+
+  private readonly loadPicture = (picture: Element): void => {
+    const { component, componentId, siteId } = this;
+    this.treatment.addExternalContent(picture, { component, componentId, siteId });
+  };
 
   /** Shows a text that the page has put into its control. */
   private receive(value: string | null, isNew = false): void {
@@ -308,10 +318,7 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
 
   private show(html: string): void {
     this.textarea.nativeElement.value = html;
-    const { component, componentId, siteId } = this;
-    fillEditor(this.editor.nativeElement, html, picture => {
-      this.treatment.addExternalContent(picture, { component, componentId, siteId });
-    });
+    fillEditor(this.editor.nativeElement, html, this.loadPicture);
     this.updatePlaceholder();
   }
 

@@ -1,4 +1,4 @@
-import { cleanPasted } from './paste';
+import { readPasted } from './paste';
 
 const item = (marker: string, text: string): string =>
   `<p class=MsoListParagraph style='text-indent:-18.0pt;mso-list:l0 level1 lfo1'><![if !supportLists]><span
@@ -30,10 +30,11 @@ it.each([
     '<b><img src="https://a.example/x"></b><a>a</a>',
   ],
   [
-    'an editor of the app',
-    '<img src="local-files/a.png" data-original-src="https://site.example/a.png" alt="A"><img src="file:///b.png">',
-    '<img src="https://site.example/a.png" alt="A">',
+    'a picture that was copied by itself',
+    `<img src="https://site.example/tokenpluginfile.php/k3y/1/a.png" alt="A">
+      <img src="https://site.example/webservice/pluginfile.php/1/b.png?token=t0ken&amp;size=2">`,
+    '<img src="https://site.example/pluginfile.php/1/a.png" alt="A"><img src="https://site.example/pluginfile.php/1/b.png?size=2">',
   ],
 ])('pasted text is clean: from %s', (_name, html, expected) => {
-  expect(cleanPasted(html).replace(/>\s+</g, '><').replace(/\s+/g, ' ')).toBe(expected);
+  expect(readPasted(html).text.replace(/>\s+</g, '><').replace(/\s+/g, ' ')).toBe(expected);
 });

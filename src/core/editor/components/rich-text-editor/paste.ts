@@ -1,5 +1,7 @@
 import DOMPurify from 'dompurify';
+import { OWN_TEXT } from '@providers/utils/text/as-written';
 import { parseInert } from '@providers/utils/text/html';
+import { removeFileKeys } from '@providers/utils/url/file-address';
 
 /** What the editor can make itself, and what people take along on purpose. */
 const TAGS = [
@@ -12,14 +14,23 @@ const ATTRIBUTES = ['alt', 'colspan', 'dir', 'height', 'href', 'rowspan', 'src',
 const RENAMED = { h1: 'h3', h2: 'h3', h6: 'h5', strike: 's', del: 's', ins: 'u', div: 'p' };
 const BLOCKS = 'blockquote, div, h1, h2, h3, h4, h5, h6, hr, li, ol, p, pre, table, ul';
 
-/** Takes the looks of other programs, and all that could act, off a text that is pasted. */
-export function cleanPasted(html: string): string {
+export interface PastedText {
+  text: string;
+  /** Whether there were pictures that the site would never get. */
+  hasLostPictures: boolean;
+}
+
+/** What an editor of the app has written stays as it is. */
+export function readPasted(html: string): PastedText {
+  const [, own] = html.split(OWN_TEXT);
+
+  return own === undefined ? cleanPasted(removeFileKeys(html)) : { text: own, hasLostPictures: false };
+}
+
+/** Takes the looks of other programs, and all that could act, off a text. */
+function cleanPasted(html: string): PastedText {
   const pasted = parseInert(html);
   const { content } = pasted;
-  // Copied out of an editor of the app, where pictures have an address of the device.
-  content.querySelectorAll<HTMLElement>('[data-original-src]').forEach(element => {
-    element.setAttribute('src', element.dataset['originalSrc']!);
-  });
   makeLists(content);
   content.querySelectorAll<HTMLElement>('[style]').forEach(readFormats);
   content.querySelectorAll('div').forEach(div => {
@@ -33,15 +44,16 @@ export function cleanPasted(html: string): string {
 
   const options = { ALLOWED_TAGS: TAGS, ALLOWED_ATTR: ATTRIBUTES, ALLOW_DATA_ATTR: false };
   const clean = parseInert(DOMPurify.sanitize(pasted.innerHTML, options));
-  // A picture of another device, or one inside the text itself, would never get to the site.
-  clean.content.querySelectorAll('img:not([src^="http"])').forEach(image => image.remove());
+  // Of another device, or inside the text itself.
+  const lostPictures = clean.content.querySelectorAll('img:not([src^="http"])');
+  lostPictures.forEach(picture => picture.remove());
   clean.content.querySelectorAll('p, li, b, i, u, s').forEach(element => {
     if (!element.textContent?.trim() && !element.querySelector('img')) {
       element.remove();
     }
   });
 
-  return clean.innerHTML.trim();
+  return { text: clean.innerHTML.trim(), hasLostPictures: lostPictures.length > 0 };
 }
 
 /** Word processors write lists as paragraphs that only look like one. */

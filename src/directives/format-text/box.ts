@@ -1,0 +1,18 @@
+/** What stands in a line like plain words do. */
+const WORDS = `a, abbr, b, br, cite, code, del, em, i, ins, kbd, mark, nolink, q, s, small, span, strike, strong, sub,
+  sup, u, var, wbr`;
+const WORD_CLASSES = ['matchtext', 'multilang'];
+const WORD_STYLES = ['background-color', 'color', 'font-style', 'font-weight'];
+
+/**
+ * Whether a text can stand in a line with others. Everything else is shown in a box of its own, out of which nothing
+ * gets: with styles and classes a text could cover what is around it.
+ */
+export function isOnlyWords(text: ParentNode): boolean {
+  return [...text.querySelectorAll<HTMLElement>('*')].every(
+    element =>
+      element.matches(WORDS) &&
+      [...element.classList].every(name => WORD_CLASSES.includes(name)) &&
+      [...element.style].every(name => WORD_STYLES.includes(name)),
+  );
+}
