@@ -12,6 +12,7 @@ import { draftFolder } from './files/store';
 import { readBody, readForm } from './forms';
 import { callFunction, callPublicFunction } from './functions';
 import { isOffered } from './functions/site';
+import { drawSamples } from './questions/samples';
 import type { SiteState } from './state';
 
 /** What programs talk to. */
@@ -24,6 +25,7 @@ export const SERVICES: Record<string, Script> = {
   '/lib/ajax/service-nologin.php': callWithoutToken,
   [UPLOAD_SCRIPT]: takeUpload,
   '/dev/control': control,
+  '/dev/questions': ({ answer, root }) => sendJson(answer, drawSamples(root)),
 };
 
 function giveToken(

@@ -13,6 +13,7 @@ import { AddonModLtiModule } from '@addon/mod/lti/lti.module';
 import { AddonModPageModule } from '@addon/mod/page/page.module';
 import { AddonModResourceModule } from '@addon/mod/resource/resource.module';
 import { AddonModUrlModule } from '@addon/mod/url/url.module';
+import { AddonQbehaviourModule } from '@addon/qbehaviour/qbehaviour.module';
 import { AddonQtypeModule } from '@addon/qtype/qtype.module';
 import { AddonStorageManagerModule } from '@addon/storagemanager/storagemanager.module';
 import { CoreCommentsModule } from '@core/comments/comments.module';
@@ -65,6 +66,7 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   AddonModImscpModule,
   AddonMessageOutputModule,
   AddonMessageOutputAirnotifierModule,
+  AddonQbehaviourModule,
   AddonQtypeModule,
   AddonStorageManagerModule,
   AddonFilterModule,

@@ -1,14 +1,38 @@
 import { Injectable, Type, inject } from '@angular/core';
 import { CoreQuestionDelegate, CoreQuestionHandler } from '@core/question/providers/delegate';
 import {
+  AddonQtypeCalculatedHandler,
+  AddonQtypeCalculatedSimpleHandler,
+  AddonQtypeNumericalHandler,
+} from './calculated/handlers';
+import { AddonQtypeDescriptionHandler } from './description/handler';
+import { AddonQtypeEssayHandler } from './essay/handler';
+import {
+  AddonQtypeGapSelectHandler,
+  AddonQtypeMatchHandler,
+  AddonQtypeRandomSaMatchHandler,
+} from './match/handlers';
+import { AddonQtypeMultiAnswerHandler } from './multianswer/handler';
+import {
   AddonQtypeCalculatedMultiHandler,
   AddonQtypeMultichoiceHandler,
   AddonQtypeTrueFalseHandler,
 } from './multichoice/handlers';
+import { AddonQtypeShortAnswerHandler } from './shortanswer/handler';
 
 const HANDLERS: readonly Type<CoreQuestionHandler>[] = [
+  AddonQtypeCalculatedHandler,
   AddonQtypeCalculatedMultiHandler,
+  AddonQtypeCalculatedSimpleHandler,
+  AddonQtypeDescriptionHandler,
+  AddonQtypeEssayHandler,
+  AddonQtypeGapSelectHandler,
+  AddonQtypeMatchHandler,
+  AddonQtypeMultiAnswerHandler,
   AddonQtypeMultichoiceHandler,
+  AddonQtypeNumericalHandler,
+  AddonQtypeRandomSaMatchHandler,
+  AddonQtypeShortAnswerHandler,
   AddonQtypeTrueFalseHandler,
 ];
 

@@ -18,6 +18,7 @@ import { LayoutSection } from './layout';
 import { CoreGalleryLessonPage } from './lesson';
 import { ListsSection } from './lists';
 import { MenusSection } from './menus';
+import { QuestionsSection } from './questions';
 import { StatesSection } from './states';
 import { TextsSection } from './texts';
 import { TransfersSection } from './transfers';
@@ -36,6 +37,7 @@ const SECTIONS: Record<string, Type<unknown>> = {
   transfers: TransfersSection,
   forms: FormsSection,
   editor: EditorSection,
+  questions: QuestionsSection,
   compiled: CompiledSection,
   lists: ListsSection,
 };

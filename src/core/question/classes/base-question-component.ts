@@ -7,7 +7,7 @@ import { readChoices } from './parsers/choices';
 import { readEssay } from './parsers/essay';
 import { readTextInput, readUnits } from './parsers/inputs';
 import { readPairs } from './parsers/pairs';
-import { readText } from './parsers/text';
+import { readText, readTextWithFields } from './parsers/text';
 
 /** Reads a part of a question. Fails with a text for the log when the part isn't there. */
 export type CoreQuestionParser = (element: HTMLElement) => Partial<CoreQuestionModel>;
@@ -50,12 +50,13 @@ export abstract class CoreQuestionBaseComponent {
     return this.parse(readText, readPairs);
   }
 
-  initInputTextComponent(): HTMLElement | undefined {
-    return this.parse(readText, readTextInput);
-  }
-
   initCalculatedComponent(): HTMLElement | undefined {
     return this.parse(readText, readTextInput, readUnits);
+  }
+
+  /** For questions whose fields stand in the text. */
+  initTextWithFields(): HTMLElement | undefined {
+    return this.parse(readTextWithFields);
   }
 
   initEssayComponent(): HTMLElement | undefined {
@@ -66,6 +67,18 @@ export abstract class CoreQuestionBaseComponent {
     }
 
     return element;
+  }
+
+  /** Lets the icons of a text on screen show the feedback that they hide. */
+  questionRendered(): void {
+    this.helper.treatCorrectnessIconsClicks(
+      this.element,
+      this.component,
+      this.componentId,
+      this.contextLevel,
+      this.contextInstanceId,
+      this.courseId,
+    );
   }
 
   /**

@@ -1,9 +1,8 @@
-import { getContentsOfElement } from '@providers/utils/dom/elements';
-import { replaceCorrectnessClasses, treatCorrectnessIcons } from '../../providers/helper/marks';
 import type { CoreQuestionModel, CoreQuestionTextInput, CoreQuestionUnitSelect } from '../../types';
 import { findChosen, readOption } from './choices';
 import { findInputs, findLabel } from './fields';
 import { readSelectOptions } from './pairs';
+import { readTextWithFields } from './text';
 
 const ANSWER = 'input[type="text"][name*="answer"]';
 
@@ -28,14 +27,8 @@ export function readTextInput(element: HTMLElement): Partial<CoreQuestionModel> 
     isInline: !!field.closest('.qtext'),
     ...(mark && MARKS[mark]),
   };
-  if (!input.isInline) {
-    return { input };
-  }
-  // It is shown with the text, and so is its mark.
-  replaceCorrectnessClasses(element);
-  treatCorrectnessIcons(element);
 
-  return { input, text: getContentsOfElement(element, '.qtext') };
+  return { input, ...(input.isInline && readTextWithFields(element)) };
 }
 
 /** The units of a number, if they aren't written with it. */
@@ -75,6 +68,6 @@ function readUnitSelect(element: HTMLElement, select: HTMLSelectElement): CoreQu
     disabled,
     options: options.map(({ value, label }) => ({ value, label })),
     selected: options.findLast(({ selected }) => selected)?.value || options[0].value,
-    accessibilityLabel: findLabel(element, id)?.innerHTML ?? null,
+    accessibilityLabel: findLabel(element, id)?.textContent ?? null,
   };
 }

@@ -1,4 +1,3 @@
-import { getContentsOfElement } from '@providers/utils/dom/elements';
 import type { CoreQuestionMatchRow, CoreQuestionModel, CoreQuestionSelectOption } from '../../types';
 import { readMark } from './fields';
 
@@ -13,9 +12,9 @@ export function readPairs(element: HTMLElement): Partial<CoreQuestionModel> {
 }
 
 export function readSelectOptions(element: Element): Required<CoreQuestionSelectOption>[] {
-  return [...element.querySelectorAll('option')].map(({ value, innerHTML, selected }) => ({
+  return [...element.querySelectorAll('option')].map(({ value, text, selected }) => ({
     value,
-    label: innerHTML,
+    label: text,
     selected,
   }));
 }
@@ -37,6 +36,6 @@ function readRow(row: Element): CoreQuestionMatchRow {
     options,
     selected: options.findLast(({ selected }) => selected)?.value ?? false,
     isCorrect: readMark(answer),
-    accessibilityLabel: getContentsOfElement(answer, 'label.accesshide') ?? null,
+    accessibilityLabel: answer.querySelector('label.accesshide')?.textContent ?? null,
   };
 }

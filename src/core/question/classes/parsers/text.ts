@@ -1,4 +1,9 @@
 import { getContentsOfElement } from '@providers/utils/dom/elements';
+import {
+  replaceCorrectnessClasses,
+  replaceFeedbackClasses,
+  treatCorrectnessIcons,
+} from '../../providers/helper/marks';
 import type { CoreQuestionModel } from '../../types';
 
 /** The question itself. */
@@ -9,4 +14,13 @@ export function readText(element: HTMLElement): Partial<CoreQuestionModel> {
   }
 
   return { text };
+}
+
+/** A text that is shown with its fields, and so with their marks. */
+export function readTextWithFields(element: HTMLElement): Partial<CoreQuestionModel> {
+  replaceCorrectnessClasses(element);
+  replaceFeedbackClasses(element);
+  treatCorrectnessIcons(element);
+
+  return readText(element);
 }

@@ -94,6 +94,8 @@ export class CoreQuestionComponent implements OnInit, CoreTextContext {
 
   private async load(question: CoreQuestionData): Promise<void> {
     const { helper, component, componentId, attemptId, offlineEnabled, contextLevel } = this;
+    // A page may be there sooner than what shows its questions.
+    await Promise.all([this.delegate.handlersInitPromise, this.behaviours.handlersInitPromise]);
     if (offlineEnabled) {
       question.html = await this.offline.putBack(component!, attemptId!, question);
     }

@@ -1,0 +1,32 @@
+import type { SchoolAnswers, SchoolQuestion } from './question';
+
+/** In these, a field holds 0 while nothing is chosen. */
+const PAIRS = ['match', 'randomsamatch'];
+const NUMBERS = ['numerical', 'calculated', 'calculatedsimple'];
+
+/** The state of a question with these answers: while the attempt goes on, or when it has been graded. */
+export function judge(question: SchoolQuestion, answers: SchoolAnswers, isOver: boolean): string {
+  const { type, right = {}, sample } = question;
+  const isGiven = (name: string): boolean =>
+    !!answers[name] && !(PAIRS.includes(type) && answers[name] === '0');
+  const names = Object.keys(sample === undefined ? right : { answer: sample });
+  if (type === 'description') {
+    return isOver ? 'finished' : 'todo';
+  }
+  if (!Object.keys(answers).some(isGiven)) {
+    return isOver ? 'gaveup' : 'todo';
+  }
+  if (!isOver && NUMBERS.includes(type)) {
+    return !names.every(isGiven) ? 'todo' : /\d/.test(answers['answer']) ? 'complete' : 'invalid';
+  }
+  if (!isOver) {
+    return type === 'multichoice' || names.every(isGiven) ? 'complete' : 'invalid';
+  }
+  if (sample !== undefined) {
+    return 'needsgrading';
+  }
+  const hits = names.filter(name => answers[name]?.toLowerCase() === right[name].toLowerCase()).length;
+  const misses = type === 'multichoice' ? Object.keys(answers).filter(isGiven).length - hits : 0;
+
+  return hits - misses >= names.length ? 'gradedright' : hits > misses ? 'gradedpartial' : 'gradedwrong';
+}

@@ -1,0 +1,60 @@
+import { QUESTIONS } from './bank';
+import { drawQuestion } from './draw';
+import { judge } from './judge';
+import type { DrawnQuestion, QuestionStep, SchoolAnswers } from './question';
+
+/** One question in one state, for looking at it. */
+export interface QuestionSample {
+  name: string;
+  /** What is answered in it. */
+  answers: SchoolAnswers;
+  question: DrawnQuestion;
+}
+
+type Step = Partial<QuestionStep> & { isOver?: boolean };
+
+/** Every question of the school in every state that it can have. */
+export function drawSamples(root: string): QuestionSample[] {
+  let slot = 0;
+
+  return Object.entries(QUESTIONS).flatMap(([name, question]) => {
+    const { right, type, invalid, sample } = question;
+    const answers: SchoolAnswers = right ?? (sample ? { answer: sample } : {});
+    const steps: Step[] = [
+      {},
+      ...(type === 'multichoice' ? [{ behaviour: 'deferredcbm' }] : []),
+      ...(invalid ? [invalid] : []),
+      ...(type === 'description' ? [] : [{ answers }, { answers, isOver: true }]),
+      ...(right
+        ? [
+            { answers, behaviour: 'interactive' },
+            { answers: makeWrong(answers), isOver: true, comment: '<p>Look again.</p>' },
+          ]
+        : []),
+    ];
+
+    return steps.map(({ isOver = false, ...step }) => ({
+      name,
+      answers: step.answers ?? {},
+      question: drawQuestion(question, {
+        root,
+        usageId: 42,
+        slot: ++slot,
+        ...(type !== 'description' && { number: slot }),
+        sequence: 1,
+        behaviour: 'deferredfeedback',
+        state: judge(question, step.answers ?? {}, isOver),
+        answers: {},
+        ...step,
+      }),
+    }));
+  });
+}
+
+/** Only the first of several answers stays right. */
+function makeWrong(answers: SchoolAnswers): SchoolAnswers {
+  const [first, ...others] = Object.entries(answers);
+  const change = ([name, value]: [string, string]): [string, string] => [name, value === '1' ? '2' : '1'];
+
+  return Object.fromEntries(others.length ? [first, ...others.map(change)] : [change(first)]);
+}

@@ -1,0 +1,25 @@
+import { Component, OnInit } from '@angular/core';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreQuestionBaseComponent } from '@core/question/classes/base-question-component';
+
+/** A text among the questions. Its behaviour tells the site that it was seen. */
+@Component({
+  selector: 'addon-qtype-description',
+  template: `
+    @if (question?.text !== undefined) {
+      <div class="core-question-text">
+        <core-format-text [text]="question!.text" />
+      </div>
+    }
+  `,
+  imports: [PAGE_PARTS],
+})
+export class AddonQtypeDescriptionComponent extends CoreQuestionBaseComponent implements OnInit {
+  constructor() {
+    super('AddonQtypeDescriptionComponent');
+  }
+
+  ngOnInit(): void {
+    this.initComponent();
+  }
+}
