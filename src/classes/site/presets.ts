@@ -35,3 +35,16 @@ export interface CoreSiteRequestPreSets {
   /** Whether the site is never asked: the stored answer or a failure. */
   forceOffline?: boolean;
 }
+
+/** For a read that only takes what the site says now. */
+export const FRESH: Readonly<CoreSiteRequestPreSets> = { getFromCache: false, emergencyCache: false };
+
+/**
+ * The options for the two flags that many reads have.
+ *
+ * @param forceCache Whether a stored answer of any age serves.
+ * @param ignoreCache Whether only what the site says now will do.
+ */
+export function getCachePreSets(forceCache?: boolean, ignoreCache?: boolean): CoreSiteRequestPreSets {
+  return forceCache ? { omitExpires: true } : ignoreCache ? FRESH : {};
+}

@@ -12,6 +12,7 @@ import {
 import type { Chart, ChartType, LegendItem } from 'chart.js';
 import { CoreFilterProvider } from '@core/filter/providers/filter';
 import { CoreFilterHelperProvider } from '@core/filter/providers/helper';
+import { CORE_TEXT_CONTEXT, joinTextPlaces } from '@directives/text-context';
 import { isFalseOrZero, isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
 
 const color = (red: number, green: number, blue: number) => `rgba(${red}, ${green}, ${blue}, 0.6)`;
@@ -49,6 +50,7 @@ export class CoreChartComponent implements OnChanges, OnDestroy {
   protected legendItems: LegendItem[] = [];
 
   @ViewChild('canvas', { static: true }) private readonly canvas!: ElementRef<HTMLCanvasElement>;
+  private readonly around = inject(CORE_TEXT_CONTEXT, { optional: true });
   private readonly filterHelper = inject(CoreFilterHelperProvider);
   private readonly filterProvider = inject(CoreFilterProvider);
   private readonly zone = inject(NgZone);
@@ -139,17 +141,16 @@ export class CoreChartComponent implements OnChanges, OnDestroy {
   }
 
   private async formatLabel(label: string): Promise<string> {
+    const { contextLevel, contextInstanceId, courseId } = joinTextPlaces(this, this.around?.textContext);
     const options = {
       clean: true,
       singleLine: true,
-      courseId: this.courseId,
+      courseId,
       wsNotFiltered: isTrueOrOne(this.wsNotFiltered),
     };
 
-    if (this.contextLevel && !isFalseOrZero(this.filter)) {
+    if (contextLevel && !isFalseOrZero(this.filter)) {
       try {
-        const { contextLevel, contextInstanceId } = this;
-
         return (
           await this.filterHelper.getFiltersAndFormatText(label, contextLevel, contextInstanceId, options)
         ).text;

@@ -3,6 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CORE_TEXT_CONTEXT, joinTextPlaces } from '@directives/text-context';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { toNumber } from '@providers/utils/utils/flags';
 
@@ -30,19 +31,24 @@ export class CoreNavigationBarComponent {
   /** The item chosen. */
   @Output() readonly action = new EventEmitter<any>();
 
+  private readonly around = inject(CORE_TEXT_CONTEXT, { optional: true });
   private readonly textUtils = inject(CoreTextUtilsProvider);
 
   showInfo(): void {
+    const { component, componentId, contextLevel, contextInstanceId, courseId } = joinTextPlaces(
+      this,
+      this.around?.textContext,
+    );
     this.textUtils.expandText(
       this.title ?? '',
       this.info,
-      this.component,
-      this.componentId,
+      component,
+      componentId,
       [],
       true,
-      this.contextLevel,
-      this.contextInstanceId,
-      this.courseId,
+      contextLevel,
+      contextInstanceId,
+      courseId,
     );
   }
 }

@@ -1,11 +1,8 @@
 import { Directive, inject } from '@angular/core';
 import { CoreConstants } from '@constants';
-import { CoreAppProvider } from '@providers/app';
 import { CoreFileHelperProvider } from '@providers/file-helper';
 import { CoreFilepoolProvider } from '@providers/filepool';
-import { CoreSitesProvider } from '@providers/sites';
 import { timeoutPromise } from '@providers/utils/async';
-import { CoreCourseProvider } from '../providers/course';
 import { CoreCourseModuleMainResourceComponent } from './main-resource-component';
 import type { CoreCourseResourcePrefetchHandlerBase } from './resource-prefetch-handler';
 
@@ -17,9 +14,6 @@ const RENEWAL_PATIENCE = 2000;
 export abstract class CoreCourseDownloadedResourceComponent extends CoreCourseModuleMainResourceComponent {
   protected abstract readonly prefetchHandler: CoreCourseResourcePrefetchHandlerBase;
 
-  protected readonly app = inject(CoreAppProvider);
-  protected readonly course = inject(CoreCourseProvider);
-  protected readonly sites = inject(CoreSitesProvider);
   private readonly fileHelper = inject(CoreFileHelperProvider);
   private readonly filepool = inject(CoreFilepoolProvider);
 
@@ -34,7 +28,7 @@ export abstract class CoreCourseDownloadedResourceComponent extends CoreCourseMo
     const mayWait = refresh || !(await this.isDownloaded());
     if (!mayWait) {
       // Later, this question would wait for the same one of the download.
-      await this.course.loadModuleContents(module, courseId, undefined, true);
+      await this.courseProvider.loadModuleContents(module, courseId, undefined, true);
     }
     const download = this.prefetchHandler.download(module, courseId).then(
       () => undefined,
@@ -44,20 +38,15 @@ export abstract class CoreCourseDownloadedResourceComponent extends CoreCourseMo
     const failure = await (mayWait
       ? download
       : timeoutPromise(download, RENEWAL_PATIENCE).catch(() => undefined));
-    await this.course.loadModuleContents(module, courseId);
+    await this.courseProvider.loadModuleContents(module, courseId);
     await show();
-    if (failure && this.app.isOnline() && !(await this.hasAllFiles().catch(() => false))) {
+    if (failure && this.appProvider.isOnline() && !(await this.hasAllFiles().catch(() => false))) {
       this.showErrorDownloadingSomeFiles(failure.error);
     }
   }
 
-  /** The site may count the activity as complete by a view. */
-  protected checkCompletion(viewReport: Promise<unknown>): Promise<void> {
-    return this.course.checkCompletionAfterView(viewReport, this.courseId!, this.module!.completiondata);
-  }
-
   private async isDownloaded(): Promise<boolean> {
-    const siteId = this.sites.getCurrentSiteId();
+    const siteId = this.sitesProvider.getCurrentSiteId();
     const stored = await this.filepool
       .getPackageData(siteId, this.component!, this.module!.id)
       .catch(() => undefined);
@@ -67,7 +56,7 @@ export abstract class CoreCourseDownloadedResourceComponent extends CoreCourseMo
 
   /** Whether the device has every file of the module, as new as it is known to be. */
   private async hasAllFiles(): Promise<boolean> {
-    const siteId = this.sites.getCurrentSiteId();
+    const siteId = this.sitesProvider.getCurrentSiteId();
     const files = await this.prefetchHandler.getFiles(this.module!, this.courseId!);
     const states = await Promise.all(
       files.map(file =>

@@ -12,6 +12,7 @@ import { CoreFileSizeSum, CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreWSFile } from '@providers/ws';
 import { CoreCourseProvider } from '../providers/course';
 import type { CoreCourseModuleContentFile, CoreCourseModuleData } from '../site-functions';
+import type { CoreCourseActivityRecords } from './activity-records';
 
 /** What the site says of one module that was asked for changes. False: its type can't tell. */
 export type CoreCourseModuleUpdates =
@@ -86,6 +87,9 @@ export class CoreCourseModulePrefetchHandlerBase implements CoreCourseModulePref
   updatesNames = /^.*files$/;
   skipListStatus = false;
 
+  /** What the site tells of the activities of this type: those of the data service. */
+  protected readonly records?: CoreCourseActivityRecords;
+
   /** The running downloads: site id, then unique id. */
   protected readonly downloadPromises: Record<string, Record<string, Promise<unknown>>> = {};
 
@@ -136,12 +140,17 @@ export class CoreCourseModulePrefetchHandlerBase implements CoreCourseModulePref
     return [];
   }
 
+  /** Without the activity's own record, that of the module serves. */
   async getIntroFiles(
     module: CoreCourseModuleData,
-    _courseId: number,
+    courseId: number,
     _ignoreCache?: boolean,
   ): Promise<CoreWSFile[]> {
-    return this.getIntroFilesFromInstance(module);
+    const record = this.records?.isAvailable()
+      ? await this.records.get(courseId, module.id).catch(() => undefined)
+      : undefined;
+
+    return this.getIntroFilesFromInstance(module, record);
   }
 
   async loadContents(

@@ -1,5 +1,6 @@
 import { Injectable, Type, inject } from '@angular/core';
-import { CoreCourseResourceModuleHandler } from '@core/course/classes/resource-module-handler';
+import { CoreCourseResourceModuleHandler } from '@core/course/classes/activity-module-handler';
+import type { CoreCourseModuleMainComponent } from '@core/course/providers/module-delegate';
 import { AddonModBookProvider } from '../providers/book';
 
 /** Shows books in their course. */
@@ -10,11 +11,11 @@ export class AddonModBookModuleHandler extends CoreCourseResourceModuleHandler {
 
   private readonly books = inject(AddonModBookProvider);
 
-  override isEnabled(): Promise<boolean> {
-    return this.books.isPluginEnabled();
+  override isEnabled(siteId?: string): Promise<boolean> {
+    return this.books.isPluginEnabled(siteId);
   }
 
-  override async getMainComponent(): Promise<Type<any>> {
+  override async getMainComponent(): Promise<Type<CoreCourseModuleMainComponent>> {
     return (await import('../components/index/index')).AddonModBookIndexComponent;
   }
 }

@@ -1,5 +1,6 @@
 import { Injectable, Type, inject } from '@angular/core';
-import { CoreCourseResourceModuleHandler } from '@core/course/classes/resource-module-handler';
+import { CoreCourseResourceModuleHandler } from '@core/course/classes/activity-module-handler';
+import type { CoreCourseModuleMainComponent } from '@core/course/providers/module-delegate';
 import { AddonModImscpProvider } from '../providers/imscp';
 
 /** Shows content packages in their course. */
@@ -10,11 +11,11 @@ export class AddonModImscpModuleHandler extends CoreCourseResourceModuleHandler 
 
   private readonly packages = inject(AddonModImscpProvider);
 
-  override isEnabled(): Promise<boolean> {
-    return this.packages.isPluginEnabled();
+  override isEnabled(siteId?: string): Promise<boolean> {
+    return this.packages.isPluginEnabled(siteId);
   }
 
-  override async getMainComponent(): Promise<Type<any>> {
+  override async getMainComponent(): Promise<Type<CoreCourseModuleMainComponent>> {
     return (await import('../components/index/index')).AddonModImscpIndexComponent;
   }
 }

@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { CoreCourseResourceRecords } from '@core/course/classes/resource-records';
+import { CoreCourseActivityRecords } from '@core/course/classes/activity-records';
 import { AddonModPageData, GET_PAGES, VIEW_PAGE } from '../site-functions';
 
 /** Pages that teachers write for a course. Without a site id, it means the current site. */
@@ -7,7 +7,7 @@ import { AddonModPageData, GET_PAGES, VIEW_PAGE } from '../site-functions';
 export class AddonModPageProvider {
   static readonly COMPONENT = 'zqaModPage';
 
-  private readonly records = new CoreCourseResourceRecords<AddonModPageData>(
+  readonly records = new CoreCourseActivityRecords<AddonModPageData>(
     AddonModPageProvider.COMPONENT,
     'page',
     GET_PAGES,

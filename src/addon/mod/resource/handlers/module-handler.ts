@@ -1,6 +1,9 @@
 import { Injectable, Type, inject } from '@angular/core';
-import { CoreCourseResourceModuleHandler } from '@core/course/classes/resource-module-handler';
-import type { CoreCourseModuleHandlerData } from '@core/course/providers/module-delegate';
+import { CoreCourseResourceModuleHandler } from '@core/course/classes/activity-module-handler';
+import type {
+  CoreCourseModuleHandlerData,
+  CoreCourseModuleMainComponent,
+} from '@core/course/providers/module-delegate';
 import type { CoreCourseModuleData } from '@core/course/site-functions';
 import { AddonModResourceHelperProvider } from '../providers/helper';
 import { AddonModResourceProvider } from '../providers/resource';
@@ -14,8 +17,8 @@ export class AddonModResourceModuleHandler extends CoreCourseResourceModuleHandl
   private readonly helper = inject(AddonModResourceHelperProvider);
   private readonly resources = inject(AddonModResourceProvider);
 
-  override isEnabled(): Promise<boolean> {
-    return this.resources.isPluginEnabled();
+  override isEnabled(siteId?: string): Promise<boolean> {
+    return this.resources.isPluginEnabled(siteId);
   }
 
   override getData(module: CoreCourseModuleData, courseId: number): CoreCourseModuleHandlerData {
@@ -24,7 +27,7 @@ export class AddonModResourceModuleHandler extends CoreCourseResourceModuleHandl
     return { ...data, icon: this.helper.getFileIcon(module) || data.icon };
   }
 
-  override async getMainComponent(): Promise<Type<any>> {
+  override async getMainComponent(): Promise<Type<CoreCourseModuleMainComponent>> {
     return (await import('../components/index/index')).AddonModResourceIndexComponent;
   }
 }

@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { CoreCourseResourceRecords } from '@core/course/classes/resource-records';
+import { CoreCourseActivityRecords } from '@core/course/classes/activity-records';
 import { AddonModResourceData, GET_RESOURCES, VIEW_RESOURCE } from '../site-functions';
 
 /** File resources: files that a teacher offers, the first of them being the main one. Without a site id, it means the current site. */
@@ -7,7 +7,7 @@ import { AddonModResourceData, GET_RESOURCES, VIEW_RESOURCE } from '../site-func
 export class AddonModResourceProvider {
   static readonly COMPONENT = 'zqaModResource';
 
-  private readonly records = new CoreCourseResourceRecords<AddonModResourceData>(
+  readonly records = new CoreCourseActivityRecords<AddonModResourceData>(
     AddonModResourceProvider.COMPONENT,
     'resource',
     GET_RESOURCES,

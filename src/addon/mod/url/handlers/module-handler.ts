@@ -1,6 +1,9 @@
 import { Injectable, Type, inject } from '@angular/core';
-import { CoreCourseResourceModuleHandler } from '@core/course/classes/resource-module-handler';
-import type { CoreCourseModuleHandlerData } from '@core/course/providers/module-delegate';
+import { CoreCourseResourceModuleHandler } from '@core/course/classes/activity-module-handler';
+import type {
+  CoreCourseModuleHandlerData,
+  CoreCourseModuleMainComponent,
+} from '@core/course/providers/module-delegate';
 import type { CoreCourseModuleData } from '@core/course/site-functions';
 import type { CoreNavStack } from '@providers/navigator';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -17,16 +20,22 @@ export class AddonModUrlModuleHandler extends CoreCourseResourceModuleHandler {
   private readonly helper = inject(AddonModUrlHelperProvider);
   private readonly urls = inject(AddonModUrlProvider);
 
-  override getData(module: CoreCourseModuleData, courseId: number): CoreCourseModuleHandlerData {
+  /** A link opens the page: whatever opened at once might lead back to where it came from, and so go round for ever. */
+  override getData(
+    module: CoreCourseModuleData,
+    courseId: number,
+    _sectionId?: number,
+    forCoursePage?: boolean,
+  ): CoreCourseModuleHandlerData {
+    const { action: openPage, ...row } = super.getData(module, courseId);
     const data: CoreCourseModuleHandlerData = {
-      icon: this.course.getModuleIconSrc('url', module.modicon),
-      title: module.name,
-      class: 'addon-mod_url-handler',
-      action: async (_event, navCtrl, mod, course, options, params) => {
-        if (await this.opensDirectly(mod, course)) {
+      ...row,
+      showDownloadButton: false,
+      action: async (event, navCtrl, mod, course, options, params) => {
+        if (forCoursePage && (await this.opensDirectly(mod, course))) {
           this.openUrl(mod, course, navCtrl);
         } else {
-          await navCtrl.push('AddonModUrlIndexPage', { module: mod, courseId: course, ...params }, options);
+          openPage!(event, navCtrl, mod, course, options, params);
         }
       },
     };
@@ -35,7 +44,7 @@ export class AddonModUrlModuleHandler extends CoreCourseResourceModuleHandler {
     return data;
   }
 
-  override async getMainComponent(): Promise<Type<any>> {
+  override async getMainComponent(): Promise<Type<CoreCourseModuleMainComponent>> {
     return (await import('../components/index/index')).AddonModUrlIndexComponent;
   }
 

@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
 import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
-import type { CoreCourseModuleMainActivityComponent } from '../../classes/main-activity-component';
+import { CoreCourseModuleMainActivityComponent } from '../../classes/main-activity-component';
 import type { CoreCourseModuleMainResourceComponent } from '../../classes/main-resource-component';
 
 /**
@@ -27,7 +27,7 @@ export class CoreCourseActivityMenuComponent {
 
   /** The view, when it is one that works offline. */
   protected get activity(): CoreCourseModuleMainActivityComponent | undefined {
-    return 'syncIcon' in this.view ? (this.view as CoreCourseModuleMainActivityComponent) : undefined;
+    return this.view instanceof CoreCourseModuleMainActivityComponent ? this.view : undefined;
   }
 
   protected get canRefresh(): boolean {

@@ -1,9 +1,9 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, ElementRef, Injector, Input, OnInit, inject } from '@angular/core';
+import { Component, Input, OnInit, inject } from '@angular/core';
 import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
 import { CoreNavigationBarComponent } from '@components/navigation-bar/navigation-bar';
 import { PAGE_PARTS } from '@components/page-parts';
-import { CoreCourseDownloadedResourceComponent } from '@core/course/classes/downloaded-resource-component';
+import { CoreCourseModuleMainResourceComponent } from '@core/course/classes/main-resource-component';
 import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
 import { TOC_MODAL } from '@core/course/components/toc/toc-modal';
 import { CoreTagListComponent } from '@core/tag/components/list/list';
@@ -14,13 +14,12 @@ import {
   AddonModBookContentsMap,
   AddonModBookProvider,
 } from '../../providers/book';
-import { AddonModBookPrefetchHandler } from '../../providers/prefetch-handler';
 import type { AddonModBookRecord } from '../../site-functions';
 
 const NO_ARROWS = 0;
 const ARROWS_WITH_TITLES = 2;
 
-/** A book, one chapter at a time. */
+/** A book, one chapter at a time. Each is fetched when it is read: books with films are big. */
 @Component({
   selector: 'addon-mod-book-index',
   templateUrl: 'index.html',
@@ -33,7 +32,7 @@ const ARROWS_WITH_TITLES = 2;
     PAGE_PARTS,
   ],
 })
-export class AddonModBookIndexComponent extends CoreCourseDownloadedResourceComponent implements OnInit {
+export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComponent implements OnInit {
   /** The chapter that is shown first. */
   @Input() initialChapterId?: string;
 
@@ -53,15 +52,9 @@ export class AddonModBookIndexComponent extends CoreCourseDownloadedResourceComp
   nextNavBarTitle = '';
   tagsEnabled = false;
 
-  protected override readonly prefetchHandler = inject(AddonModBookPrefetchHandler);
   private readonly books = inject(AddonModBookProvider);
-  private readonly element: HTMLElement = inject(ElementRef).nativeElement;
   private readonly navigator = inject(CoreNavigator);
   private readonly tags = inject(CoreTagProvider);
-
-  constructor() {
-    super(inject(Injector), 'AddonModBookIndexComponent');
-  }
 
   override ngOnInit(): void {
     super.ngOnInit();
@@ -88,11 +81,10 @@ export class AddonModBookIndexComponent extends CoreCourseDownloadedResourceComp
     if (!chapterId || String(chapterId) === this.currentChapter) {
       return;
     }
-    this.loaded = false;
-    this.refreshIcon = 'spinner';
+    this.showLoading();
     try {
       await this.loadChapter(String(chapterId), true);
-      void this.domUtils.scrollToTop(this.element.closest('ion-content'), 0);
+      this.scrollToTop(0);
     } catch (error) {
       this.showLoadError(error);
     } finally {
@@ -101,26 +93,21 @@ export class AddonModBookIndexComponent extends CoreCourseDownloadedResourceComp
     }
   }
 
-  protected override async fetchContent(refresh = false): Promise<void> {
+  protected override async fetchContent(refresh: boolean): Promise<void> {
     const module = this.module!;
-    try {
-      await this.downloadAndShow(refresh, async () => {
-        this.chapters = this.books.getTocList(module.contents);
-        this.contentsMap = this.books.getChapterContentsMap(module.contents);
-        await this.loadBook().catch(() => undefined);
+    await this.courseProvider.loadModuleContents(module, this.courseId, undefined, false, refresh);
+    this.chapters = this.books.getTocList(module.contents);
+    this.contentsMap = this.books.getChapterContentsMap(module.contents);
+    await this.loadBook().catch(() => undefined);
 
-        const wanted = [this.currentChapter, this.initialChapterId].find(
-          chapterId => chapterId && this.contentsMap[chapterId],
-        );
-        const chapterId = wanted ?? this.books.getFirstChapter(this.chapters);
-        if (!chapterId) {
-          throw this.translate.instant('addon.mod_book.nochapters');
-        }
-        await this.loadChapter(chapterId, chapterId !== this.currentChapter);
-      });
-    } finally {
-      void this.fillContextMenu(refresh).catch(() => undefined);
+    const wanted = [this.currentChapter, this.initialChapterId].find(
+      chapterId => chapterId && this.contentsMap[chapterId],
+    );
+    const chapterId = wanted ?? this.books.getFirstChapter(this.chapters);
+    if (!chapterId) {
+      throw this.translate.instant('addon.mod_book.nochapters');
     }
+    await this.loadChapter(chapterId, chapterId !== this.currentChapter);
   }
 
   protected override invalidateContent(): Promise<void> {

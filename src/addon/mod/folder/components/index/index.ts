@@ -1,11 +1,9 @@
-import { Component, Injector, Input, OnInit, inject } from '@angular/core';
+import { Component, Input, OnInit, inject } from '@angular/core';
 import { CoreFileComponent } from '@components/file/file';
 import { PAGE_PARTS } from '@components/page-parts';
 import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
 import { CoreCourseModuleMainResourceComponent } from '@core/course/classes/main-resource-component';
-import { CoreCourseProvider } from '@core/course/providers/course';
 import type { CoreCourseModuleData } from '@core/course/site-functions';
-import { CoreAppProvider } from '@providers/app';
 import { toNumber } from '@providers/utils/utils/flags';
 import { AddonModFolderProvider } from '../../providers/folder';
 import {
@@ -32,25 +30,19 @@ export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceCo
   canGetFolder = false;
 
   protected readonly isSubfolder = isSubfolder;
-  private readonly app = inject(CoreAppProvider);
-  private readonly course = inject(CoreCourseProvider);
-  private readonly folders = inject(AddonModFolderProvider);
+  protected override readonly service = inject(AddonModFolderProvider);
   private readonly helper = inject(AddonModFolderHelperProvider);
-
-  constructor() {
-    super(inject(Injector), 'AddonModFolderIndexComponent');
-  }
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.canGetFolder = this.folders.isGetFolderWSAvailable();
+    this.canGetFolder = this.service.isGetFolderWSAvailable();
     if (this.path) {
       this.componentId = this.moduleId;
       this.contents = (this.module as unknown as AddonModFolderSubfolder).contents;
       this.loaded = true;
       this.refreshIcon = 'refresh';
     } else {
-      void this.open();
+      void this.loadContent();
     }
   }
 
@@ -58,45 +50,28 @@ export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceCo
     void this.navCtrl?.push('AddonModFolderIndexPage', {
       path: folder.filepath,
       courseId: this.courseId,
-      module: folder,
+      // The page finds its view by the type.
+      module: { ...folder, modname: 'folder' },
       moduleId: this.componentId,
     });
   }
 
-  protected override async fetchContent(refresh = false): Promise<void> {
+  protected override async fetchContent(refresh: boolean): Promise<void> {
     const module = this.module!;
     const courseId = this.courseId!;
-    try {
-      if (this.canGetFolder) {
-        const folder = await this.folders.getFolder(courseId, module.id);
-        await this.course.loadModuleContents(module, courseId, undefined, false, refresh);
-        this.showModuleData(folder, module);
-      } else {
-        const current = await this.course.getModule(module.id, courseId);
-        if (!current.contents?.length && !this.app.isOnline()) {
-          // What is stored may lack them.
-          current.contents = module.contents;
-        }
-        this.module = current;
-        this.showModuleData(current, current);
+    if (this.canGetFolder) {
+      const folder = await this.service.getFolder(courseId, module.id);
+      await this.courseProvider.loadModuleContents(module, courseId, undefined, false, refresh);
+      this.showModuleData(folder, module);
+    } else {
+      const current = await this.courseProvider.getModule(module.id, courseId);
+      if (!current.contents?.length && !this.appProvider.isOnline()) {
+        // What is stored may lack them.
+        current.contents = module.contents;
       }
-    } finally {
-      void this.fillContextMenu(refresh).catch(() => undefined);
+      this.module = current;
+      this.showModuleData(current, current);
     }
-  }
-
-  protected override invalidateContent(): Promise<void> {
-    return this.folders.invalidateContent(this.module!.id, this.courseId!);
-  }
-
-  private async open(): Promise<void> {
-    await this.loadContent();
-    const { instance, name, completiondata } = this.module!;
-    await this.course.checkCompletionAfterView(
-      this.folders.logView(instance!, name),
-      this.courseId!,
-      completiondata,
-    );
   }
 
   private showModuleData(

@@ -1,4 +1,4 @@
-import { Component, Injector, OnInit, inject } from '@angular/core';
+import { Component, OnInit, inject } from '@angular/core';
 import { CoreIframeComponent } from '@components/iframe/iframe';
 import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
 import { CoreNavigationBarComponent } from '@components/navigation-bar/navigation-bar';
@@ -37,19 +37,13 @@ export class AddonModImscpIndexComponent extends CoreCourseDownloadedResourceCom
   nextItem = '';
   src = '';
 
+  protected override readonly service = inject(AddonModImscpProvider);
   protected override readonly prefetchHandler = inject(AddonModImscpPrefetchHandler);
   private readonly navigator = inject(CoreNavigator);
-  private readonly packages = inject(AddonModImscpProvider);
 
-  constructor() {
-    super(inject(Injector), 'AddonModImscpIndexComponent');
-  }
-
-  override async ngOnInit(): Promise<void> {
+  override ngOnInit(): void {
     super.ngOnInit();
-    await this.loadContent();
-    const { instance, name } = this.module!;
-    await this.checkCompletion(this.packages.logView(instance!, name));
+    void this.loadContent();
   }
 
   async showToc(): Promise<void> {
@@ -77,29 +71,20 @@ export class AddonModImscpIndexComponent extends CoreCourseDownloadedResourceCom
     }
   }
 
-  protected override async fetchContent(refresh = false): Promise<void> {
-    const module = this.module!;
-    try {
-      await this.downloadAndShow(refresh, async () => {
-        this.items = this.packages.createItemList(module.contents);
-        const isThere = this.packages.getItemPosition(this.items, this.currentItem) >= 0;
-        await this.showItem((isThere && this.currentItem) || this.items.find(({ href }) => href)?.href);
-      });
-    } finally {
-      void this.fillContextMenu(refresh).catch(() => undefined);
-    }
-  }
-
-  protected override invalidateContent(): Promise<void> {
-    return this.packages.invalidateContent(this.module!.id, this.courseId!);
+  protected override fetchContent(refresh: boolean): Promise<void> {
+    return this.downloadAndShow(refresh, async () => {
+      this.items = this.service.createItemList(this.module!.contents);
+      const isThere = this.service.getItemPosition(this.items, this.currentItem) >= 0;
+      await this.showItem((isThere && this.currentItem) || this.items.find(({ href }) => href)?.href);
+    });
   }
 
   /** Shows an item. When it can't be had, the one before it stays. */
   private async showItem(itemId = ''): Promise<void> {
-    const src = await this.packages.getIframeSrc(this.module!, itemId);
+    const src = await this.service.getIframeSrc(this.module!, itemId);
     this.currentItem = itemId;
-    this.previousItem = this.packages.getPreviousItem(this.items, itemId);
-    this.nextItem = this.packages.getNextItem(this.items, itemId);
+    this.previousItem = this.service.getPreviousItem(this.items, itemId);
+    this.nextItem = this.service.getNextItem(this.items, itemId);
     showInFrame(this, src);
   }
 }

@@ -1,4 +1,4 @@
-import { Component, Injector, OnInit, inject } from '@angular/core';
+import { Component, OnInit, inject } from '@angular/core';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/main-activity-component';
 import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
@@ -19,10 +19,6 @@ export class AddonModLtiIndexComponent extends CoreCourseModuleMainActivityCompo
   protected override fetchContentDefaultError = 'addon.mod_lti.errorgetlti';
   private readonly tools = inject(AddonModLtiProvider);
 
-  constructor() {
-    super(inject(Injector), undefined, 'AddonModLtiIndexComponent');
-  }
-
   override ngOnInit(): void {
     super.ngOnInit();
     void this.loadContent();
@@ -36,15 +32,14 @@ export class AddonModLtiIndexComponent extends CoreCourseModuleMainActivityCompo
     }
   }
 
-  protected override async fetchContent(refresh = false): Promise<void> {
-    try {
-      this.lti = await this.tools.getLti(this.courseId!, this.module!.id);
-      this.description = this.lti.intro;
-      this.dataRetrieved.emit(this.lti);
-    } finally {
-      void this.fillContextMenu(refresh).catch(() => undefined);
-    }
+  protected override async fetchContent(): Promise<void> {
+    this.lti = await this.tools.getLti(this.courseId!, this.module!.id);
+    this.description = this.lti.intro;
+    this.dataRetrieved.emit(this.lti);
   }
+
+  /** Only those who launch the tool see it. */
+  protected override async logView(): Promise<void> {}
 
   protected override invalidateContent(): Promise<unknown> {
     return Promise.all([

@@ -1,4 +1,4 @@
-import { Component, Injector, OnInit, inject } from '@angular/core';
+import { Component, OnInit, inject } from '@angular/core';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreCourseDownloadedResourceComponent } from '@core/course/classes/downloaded-resource-component';
 import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
@@ -26,54 +26,41 @@ export class AddonModPageIndexComponent extends CoreCourseDownloadedResourceComp
   displayDescription = true;
   displayTimemodified = true;
 
+  protected override readonly service = inject(AddonModPageProvider);
   protected override fetchContentDefaultError = 'addon.mod_page.errorwhileloadingthepage';
   protected override readonly prefetchHandler = inject(AddonModPagePrefetchHandler);
   private readonly helper = inject(AddonModPageHelperProvider);
-  private readonly pages = inject(AddonModPageProvider);
 
-  constructor() {
-    super(inject(Injector), 'AddonModPageIndexComponent');
-  }
-
-  override async ngOnInit(): Promise<void> {
+  override ngOnInit(): void {
     super.ngOnInit();
-    this.canGetPage = this.pages.isGetPageWSAvailable();
-    await this.loadContent();
-    const { instance, name } = this.module!;
-    await this.checkCompletion(this.pages.logView(instance!, name));
+    this.canGetPage = this.service.isGetPageWSAvailable();
+    void this.loadContent();
   }
 
-  protected override async fetchContent(refresh = false): Promise<void> {
+  protected override fetchContent(refresh: boolean): Promise<void> {
     const module = this.module!;
-    try {
-      await this.downloadAndShow(refresh, async () => {
-        const [contents] = await Promise.all([
-          this.helper.getPageHtml(module.contents, module.id),
-          this.loadPage().catch(() => undefined),
-        ]);
-        this.contents = contents;
-      });
-    } finally {
-      void this.fillContextMenu(refresh).catch(() => undefined);
-    }
-  }
 
-  protected override invalidateContent(): Promise<void> {
-    return this.pages.invalidateContent(this.module!.id, this.courseId!);
+    return this.downloadAndShow(refresh, async () => {
+      const [contents] = await Promise.all([
+        this.helper.getPageHtml(module.contents, module.id),
+        this.loadPage().catch(() => undefined),
+      ]);
+      this.contents = contents;
+    });
   }
 
   /** Takes over what the site tells of the page, such as what is shown beside its text. */
   private async loadPage(): Promise<void> {
     const { id } = this.module!;
     if (!this.canGetPage) {
-      const module = await this.course.getModule(id, this.courseId);
+      const module = await this.courseProvider.getModule(id, this.courseId);
       this.description = module.description;
       this.dataRetrieved.emit(module);
 
       return;
     }
 
-    this.page = await this.pages.getPageData(this.courseId!, id);
+    this.page = await this.service.getPageData(this.courseId!, id);
     const { intro, displayoptions } = this.page;
     const { printintro = true, printlastmodified = true } = this.textUtils.unserialize(displayoptions) ?? {};
     this.description = intro || this.module!.description;

@@ -1,4 +1,4 @@
-import { Component, Injector, OnInit, inject } from '@angular/core';
+import { Component, OnInit, inject } from '@angular/core';
 import { CoreIframeComponent } from '@components/iframe/iframe';
 import { PAGE_PARTS } from '@components/page-parts';
 import {
@@ -29,20 +29,14 @@ export class AddonModResourceIndexComponent extends CoreCourseDownloadedResource
   /** HTML. */
   contentText = '';
 
+  protected override readonly service = inject(AddonModResourceProvider);
   protected override readonly prefetchHandler = inject(AddonModResourcePrefetchHandler);
   private readonly helper = inject(AddonModResourceHelperProvider);
-  private readonly resources = inject(AddonModResourceProvider);
 
-  constructor() {
-    super(inject(Injector), 'AddonModResourceIndexComponent');
-  }
-
-  override async ngOnInit(): Promise<void> {
+  override ngOnInit(): void {
     super.ngOnInit();
-    this.canGetResource = this.resources.isGetResourceWSAvailable();
-    await this.loadContent();
-    const { instance, name } = this.module!;
-    await this.checkCompletion(this.resources.logView(instance!, name));
+    this.canGetResource = this.service.isGetResourceWSAvailable();
+    void this.loadContent();
   }
 
   async open(): Promise<void> {
@@ -53,52 +47,44 @@ export class AddonModResourceIndexComponent extends CoreCourseDownloadedResource
     if (canOpen) {
       await this.helper.openModuleFile(module, this.courseId!);
     } else {
-      await this.sites.getCurrentSite()?.openInBrowserWithAutoLoginIfSameSite(module.url!);
+      await this.sitesProvider.getCurrentSite()?.openInBrowserWithAutoLoginIfSameSite(module.url!);
     }
   }
 
-  protected override async fetchContent(refresh = false): Promise<void> {
+  protected override async fetchContent(refresh: boolean): Promise<void> {
     const module = this.module!;
-    try {
-      await this.course.loadModuleContents(module, this.courseId, undefined, false, refresh);
-      if (!module.contents?.length) {
-        throw this.translate.instant('core.filenotfound');
-      }
-      const display = await this.loadResource().catch(() => undefined);
-
-      if (this.helper.isDisplayedInIframe(module)) {
-        await this.downloadAndShow(refresh, async () => {
-          showInFrame(this, await this.helper.getIframeSrc(module));
-          this.mode = 'iframe';
-        });
-      } else if (this.helper.isDisplayedEmbedded(module, display)) {
-        this.mode = 'embedded';
-        this.contentText = await this.helper.getEmbeddedHtml(module, this.courseId!);
-        this.mode = this.contentText ? 'embedded' : 'external';
-      } else {
-        this.mode = 'external';
-      }
-    } finally {
-      void this.fillContextMenu(refresh).catch(() => undefined);
+    await this.courseProvider.loadModuleContents(module, this.courseId, undefined, false, refresh);
+    if (!module.contents?.length) {
+      throw this.translate.instant('core.filenotfound');
     }
-  }
+    const display = await this.loadResource().catch(() => undefined);
 
-  protected override invalidateContent(): Promise<void> {
-    return this.resources.invalidateContent(this.module!.id, this.courseId!);
+    if (this.helper.isDisplayedInIframe(module)) {
+      await this.downloadAndShow(refresh, async () => {
+        showInFrame(this, await this.helper.getIframeSrc(module));
+        this.mode = 'iframe';
+      });
+    } else if (this.helper.isDisplayedEmbedded(module, display)) {
+      this.mode = 'embedded';
+      this.contentText = await this.helper.getEmbeddedHtml(module, this.courseId!);
+      this.mode = this.contentText ? 'embedded' : 'external';
+    } else {
+      this.mode = 'external';
+    }
   }
 
   /** Takes over what the site tells of the resource, and gives the way in which the file is to be shown. */
   private async loadResource(): Promise<number | undefined> {
     const { id } = this.module!;
     if (!this.canGetResource) {
-      const module = await this.course.getModule(id, this.courseId);
+      const module = await this.courseProvider.getModule(id, this.courseId);
       this.description = module.description;
       this.dataRetrieved.emit(module);
 
       return undefined;
     }
 
-    const resource = await this.resources.getResourceData(this.courseId!, id);
+    const resource = await this.service.getResourceData(this.courseId!, id);
     this.description = resource.intro || this.module!.description;
     const { printintro = true } = this.textUtils.unserialize(resource.displayoptions) ?? {};
     this.displayDescription = isOn(printintro);

@@ -1,10 +1,9 @@
-import { Component, Injector, OnInit, inject } from '@angular/core';
+import { Component, OnInit, inject } from '@angular/core';
 import { CoreIframeComponent } from '@components/iframe/iframe';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreConstants } from '@constants';
 import { CoreCourseModuleMainResourceComponent } from '@core/course/classes/main-resource-component';
 import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
-import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { isHttpURL } from '@providers/utils/url/kinds';
 import { AddonModUrlHelperProvider } from '../../providers/helper';
@@ -31,33 +30,35 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
   isAudio = false;
   isOther = false;
 
-  private readonly course = inject(CoreCourseProvider);
+  protected override readonly service = inject(AddonModUrlProvider);
   private readonly helper = inject(AddonModUrlHelperProvider);
   private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
-  private readonly urls = inject(AddonModUrlProvider);
 
-  constructor() {
-    super(inject(Injector), 'AddonModUrlIndexComponent');
-  }
-
-  override async ngOnInit(): Promise<void> {
+  override ngOnInit(): void {
     super.ngOnInit();
-    this.canGetUrl = this.urls.isGetUrlWSAvailable();
-    await this.loadContent();
-    await this.logView();
+    this.canGetUrl = this.service.isGetUrlWSAvailable();
+    void this.loadContent();
   }
 
   async go(): Promise<void> {
-    void this.logView();
+    void this.checkCompletion(this.logView());
     await this.helper.open(this.url, this.navCtrl);
   }
 
-  protected override async fetchContent(refresh = false): Promise<void> {
+  protected override async fetchContent(refresh: boolean): Promise<void> {
     const module = this.module!;
     const courseId = this.courseId!;
-    const record = this.canGetUrl ? await this.urls.getUrl(courseId, module.id) : undefined;
+    const record = this.canGetUrl ? await this.service.getUrl(courseId, module.id) : undefined;
     try {
-      await this.course.loadModuleContents(module, courseId, undefined, false, refresh, undefined, 'url');
+      await this.courseProvider.loadModuleContents(
+        module,
+        courseId,
+        undefined,
+        false,
+        refresh,
+        undefined,
+        'url',
+      );
     } catch (error) {
       // The address alone will do.
       if (!record) {
@@ -75,21 +76,7 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
       this.description = record.intro;
       this.dataRetrieved.emit(record);
     }
-    this.chooseDisplay(this.urls.getFinalDisplayType(record));
-  }
-
-  protected override invalidateContent(): Promise<void> {
-    return this.urls.invalidateContent(this.module!.id, this.courseId!);
-  }
-
-  private logView(): Promise<void> {
-    const { instance, name, completiondata } = this.module!;
-
-    return this.course.checkCompletionAfterView(
-      this.urls.logView(instance!, name),
-      this.courseId!,
-      completiondata,
-    );
+    this.chooseDisplay(this.service.getFinalDisplayType(record));
   }
 
   private chooseDisplay(display: number): void {
