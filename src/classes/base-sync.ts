@@ -61,6 +61,32 @@ export class CoreSyncBaseProvider {
     await this.getOngoingSync(id, siteId)?.catch(() => {});
   }
 
+  /**
+   * Sends what waits under one id, and remembers when that was and what there is to say. A second call meanwhile gets the
+   * same result.
+   *
+   * @param block Where screens that edit it keep it back, and what their user calls it.
+   */
+  protected syncOnce<T extends { warnings: string[] }>(
+    id: string | number,
+    siteId: string,
+    send: () => Promise<T>,
+    block?: { component: string; name: string },
+  ): Promise<T> {
+    const run = async (): Promise<T> => {
+      if (block && this.syncProvider.isBlocked(block.component, id, siteId)) {
+        throw this.translate.instant('core.errorsyncblocked', { $a: block.name });
+      }
+      const result = await send();
+      await this.setSyncTime(id, siteId);
+      await this.setSyncWarnings(id, result.warnings, siteId);
+
+      return result;
+    };
+
+    return this.getOngoingSync<T>(id, siteId) ?? this.addOngoingSync(id, run(), siteId);
+  }
+
   getUniqueSyncId(id: string | number): string {
     return `${this.component}#${id}`;
   }

@@ -83,17 +83,4 @@ export class CoreCourseOfflineProvider {
     const db = await this.sites.getSiteDb(siteId);
     await db.deleteRecords(CoreCourseOfflineProvider.MANUAL_COMPLETION_TABLE, { cmid: cmId });
   }
-
-  /** Deletes a change that has been sent, unless the user has made another one meanwhile. */
-  async deleteSentCompletion(
-    { cmid, completed, timecompleted }: CoreCourseManualCompletionRecord,
-    siteId?: string,
-  ): Promise<void> {
-    const db = await this.sites.getSiteDb(siteId);
-    await db.deleteRecords(CoreCourseOfflineProvider.MANUAL_COMPLETION_TABLE, {
-      cmid,
-      completed,
-      timecompleted,
-    });
-  }
 }
