@@ -44,6 +44,8 @@ export interface Controls {
   cutFilesAfter: number;
   /** Raised to make every file of the school a newer one. */
   fileRevision: number;
+  /** Seconds by which the site's clock is ahead: what has a deadline is over, what was downloaded is older. */
+  clockAhead: number;
   /** Course modules that have changed since whenever they were downloaded. */
   changedModules: number[];
   /** The plugins that extend the app, by their names in `school/plugins`; "all" stands for every one. */
@@ -68,6 +70,7 @@ export const GOOD_CONTROLS: Controls = {
   fileSpeed: 0,
   cutFilesAfter: 0,
   fileRevision: 1,
+  clockAhead: 0,
   changedModules: [],
   plugins: [],
 };

@@ -109,6 +109,11 @@ export class SiteState {
     return this.users.find(({ id }) => id === userId);
   }
 
+  /** Unix seconds, by the site's own clock. */
+  now(): number {
+    return Math.floor(Date.now() / 1000) + this.controls.clockAhead;
+  }
+
   newId(): number {
     return ++this.lastId;
   }

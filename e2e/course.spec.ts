@@ -1,6 +1,5 @@
-import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { goOffline, logIn, openCourse, openMore } from './app';
+import { goBack, goOffline, logIn, openCourse, openMore, openSection } from './app';
 import { expect, test } from './fixtures';
 
 const SENT_WITH = 'core_completion_update_activity_completion_status_manually';
@@ -8,7 +7,7 @@ const SENT_WITH = 'core_completion_update_activity_completion_status_manually';
 test('tick activities off, also without a connection', async ({ page, context, site }) => {
   await page.setViewportSize({ width: 390, height: 844 });
   await logIn(page, 'student');
-  await openMembranes(page);
+  await openSection(page, 'Biology: the living cell', 'Membranes');
   const row = (name: string) => page.locator('core-course-module').filter({ hasText: name });
   const box = (name: string) => row(name).getByRole('checkbox');
   await expectAccessible(page);
@@ -23,21 +22,21 @@ test('tick activities off, also without a connection', async ({ page, context, s
   await box('How osmosis works').click();
   await expect(row('How osmosis works')).toContainText('Not sent yet');
   await page.reload();
-  await openMembranes(page);
+  await openSection(page, 'Biology: the living cell', 'Membranes');
   await expect(row('How osmosis works')).toContainText('Not sent yet');
   await expect(box('How osmosis works')).toBeChecked();
   await expectAccessible(page);
 
   site.calls = [];
   await context.setOffline(false);
-  await page.getByRole('button', { name: 'Back' }).last().click();
+  await goBack(page);
   await (await openMore(page)).getByText('Preferences').click();
   await page.getByRole('button', { name: 'Synchronise now' }).click();
   await expect.poll(() => site.calls.filter(name => name === SENT_WITH)).toHaveLength(1);
 });
 
 test('each format shows its course in its own way', async ({ page }) => {
-  await page.setViewportSize({ width: 1024, height: 768 });
+  await page.setViewportSize({ width: 390, height: 844 });
   await logIn(page, 'student');
   // Some of them haven't begun.
   await page.locator('addon-block-myoverview ion-select').click();
@@ -45,21 +44,13 @@ test('each format shows its course in its own way', async ({ page }) => {
   for (const [course, content] of [
     ['English, week by week', 'Week 2'],
     ['Safety in the laboratory', 'Safety quiz'],
-    ['Chess club', 'Club talk'],
+    ['Chess club', 'Next evening'],
     ['Soon: an introduction to music', 'There is nothing here yet'],
     ['The archive of everything', 'Week 1'],
   ]) {
     await openCourse(page, course);
-    await expect(page.locator('page-core-course-section').getByText(content).first()).toBeVisible();
-    await page.getByRole('button', { name: 'Back' }).last().click();
+    await expect(page.locator('page-core-course-section').getByText(content).first()).toBeInViewport();
+    await goBack(page);
     await expect(page.locator('page-core-course-section')).toHaveCount(0);
   }
 });
-
-async function openMembranes(page: Page): Promise<void> {
-  await openCourse(page, 'Biology: the living cell');
-  await page.getByRole('button', { name: /^Sections: / }).click();
-  const selector = page.locator('page-core-course-section-selector');
-  await selector.getByText('Membranes').click();
-  await expect(selector).toHaveCount(0);
-}

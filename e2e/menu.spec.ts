@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { goOffline, logIn, openMore, typeCredentials, waitForHome } from './app';
+import { goBack, goOffline, logIn, openMore, typeCredentials, waitForHome } from './app';
 import { expect, test } from './fixtures';
 
 const SIZES = { phone: { width: 390, height: 844 }, tablet: { width: 1024, height: 768 } };
@@ -104,10 +104,6 @@ test('a link that fits two accounts asks which one it is for', async ({ page }) 
   await page.getByText('Deniz Aydın').click();
   await expect(await openMore(page)).toContainText('Deniz Aydın');
 });
-
-async function goBack(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Back' }).last().click();
-}
 
 /** On a phone the last setting covers the list. */
 async function openSetting(page: Page, name: string): Promise<void> {

@@ -1,36 +1,21 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { closeWindow, goOffline, logIn, openCourse, tapInList } from './app';
+import {
+  chooseInMenu,
+  closeWindow,
+  goBack,
+  goOffline,
+  logIn,
+  openActivity,
+  openCourse,
+  openSection,
+} from './app';
 import { expect, test } from './fixtures';
 
 test.beforeEach(async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 844 });
   await logIn(page, 'student');
 });
-
-const activity = (page: Page, name: string): Locator =>
-  page.locator('core-course-module').getByRole('button', { name, exact: true });
-const goBack = (page: Page): Promise<void> => page.getByRole('button', { name: 'Back' }).last().click();
-
-async function openActivity(page: Page, name: string): Promise<void> {
-  // While one page gives way to another, taps do nothing.
-  await expect(page.locator('.core-nav-busy')).toHaveCount(0);
-  await tapInList(activity(page, name));
-  await expect(page.locator('core-course-activity-page').getByText(name).first()).toBeVisible();
-}
-
-/** Opens a course with all its activities. */
-async function openWholeCourse(page: Page, name: string): Promise<void> {
-  await openCourse(page, name);
-  await page.getByRole('button', { name: /^Sections: / }).click();
-  await page.locator('page-core-course-section-selector').getByText('All sections').click();
-}
-
-/** Presses an entry of the menu of the page on top. */
-async function choose(page: Page, entry: string | RegExp): Promise<void> {
-  await page.getByRole('button', { name: 'Options' }).last().click();
-  await page.locator('ion-popover').getByText(entry).click();
-}
 
 async function expectPicture(picture: Locator): Promise<void> {
   await expect
@@ -39,8 +24,8 @@ async function expectPicture(picture: Locator): Promise<void> {
 }
 
 test('a downloaded course is read without a connection', async ({ page }) => {
-  await openWholeCourse(page, 'History of the Mediterranean');
-  await choose(page, 'Download course');
+  await openSection(page, 'History of the Mediterranean');
+  await chooseInMenu(page, 'Download course');
   await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
   await expect(page.locator('ion-popover').getByText('Download course again')).toBeVisible({
     timeout: 60_000,
@@ -48,7 +33,7 @@ test('a downloaded course is read without a connection', async ({ page }) => {
 
   await goOffline(page);
   await page.reload();
-  await openWholeCourse(page, 'History of the Mediterranean');
+  await openSection(page, 'History of the Mediterranean');
   await openActivity(page, 'Ports and ships');
   await expectPicture(page.getByRole('img', { name: 'A harbour' }));
   await page.getByRole('button', { name: 'Table of contents' }).click();
@@ -82,8 +67,8 @@ test('a downloaded course is read without a connection', async ({ page }) => {
 });
 
 test('what is on the device opens while the site is silent', async ({ page, site }) => {
-  await openWholeCourse(page, 'History of the Mediterranean');
-  await choose(page, 'Download course');
+  await openSection(page, 'History of the Mediterranean');
+  await chooseInMenu(page, 'Download course');
   await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
   await expect(page.locator('ion-popover').getByText('Download course again')).toBeVisible({
     timeout: 60_000,
@@ -125,8 +110,10 @@ test('files open, whatever they are and whatever they are called', async ({ page
   await closeWindow(file);
   await goBack(page);
 
-  await activity(page, 'Nothing yet').click();
+  const empty = await openActivity(page, 'Nothing yet');
   await expect(page.getByText('There is no file here.')).toBeVisible();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect(empty.getByRole('button', { name: 'Try again' })).toBeVisible();
 });
 
 test('a tool gets its parameters from a plain browser as the site has sent them', async ({ page }) => {

@@ -37,7 +37,7 @@ export const COMMENT_FUNCTIONS: UserFunctions = {
         list: nameList(list),
         userId: context.user.id,
         text: content,
-        created: Math.floor(Date.now() / 1000),
+        created: context.state.now(),
       };
       getComments(context.state).push(comment);
 

@@ -1,7 +1,4 @@
 import {
-  CHECK_UPDATES,
-  CoreCourseCheckUpdatesAnswer,
-  CoreCourseCheckUpdatesParams,
   CoreCourseGetContentsParams,
   CoreCourseModuleAnswer,
   CoreCourseModuleData,
@@ -106,17 +103,6 @@ export const COURSE_FUNCTIONS: UserFunctions = {
   ): CoreCourseModuleAnswer =>
     findModule(context, module => module.modname === modname && module.instance === Number(instance)),
   [VIEW_COURSE]: (): CoreCourseViewAnswer => ({ status: true, warnings: [] }),
-  [CHECK_UPDATES]: (
-    { tocheck }: Sent<CoreCourseCheckUpdatesParams>,
-    { state },
-  ): CoreCourseCheckUpdatesAnswer => ({
-    instances: tocheck.map(({ id }) => ({
-      contextlevel: 'module',
-      id: Number(id),
-      updates: state.controls.changedModules.includes(Number(id)) ? [{ name: 'contentfiles' }] : [],
-    })),
-    warnings: [],
-  }),
 };
 
 function nameOf(userId: number): string {

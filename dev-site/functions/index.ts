@@ -32,6 +32,7 @@ import { RATING_FUNCTIONS } from './ratings';
 import { RESOURCE_FUNCTIONS } from './resources';
 import { EXTENDED_SERVICE, PUBLIC_SITE_FUNCTIONS, SITE_FUNCTIONS, describeSite } from './site';
 import { TAG_FUNCTIONS } from './tags';
+import { UPDATE_FUNCTIONS } from './updates';
 
 // Each feature has a file here, and a line in one or both of these tables.
 
@@ -52,6 +53,7 @@ const USER_FUNCTIONS: UserFunctions = {
   ...GRADE_FUNCTIONS,
   ...COURSE_FUNCTIONS,
   ...COMPLETION_FUNCTIONS,
+  ...UPDATE_FUNCTIONS,
   ...TAG_FUNCTIONS,
   ...DASHBOARD_FUNCTIONS,
   ...ENROLMENT_FUNCTIONS,

@@ -69,7 +69,7 @@ export const RATING_FUNCTIONS: UserFunctions = {
     }
     const value = Number(params.rating);
     if (value >= 0) {
-      ratings.push({ item, userId, value, time: Math.floor(Date.now() / 1000) });
+      ratings.push({ item, userId, value, time: context.state.now() });
     }
     const settings = { assessed: Number(params.aggregation), scale: Number(params.scaleid) };
 

@@ -42,6 +42,15 @@ const CHOICES: Record<number, Partial<Settings> & { options: string[]; answers: 
     publish: false,
     answers: [[9, [1, 3]]],
   },
+  117: {
+    options: ['Ivy', 'Oak', 'Maple'],
+    allowmultiple: true,
+    timeclose: Math.floor(Date.now() / 1000) - 48 * 3600,
+    answers: [
+      [3, [1, 3]],
+      [9, [2]],
+    ],
+  },
 };
 
 export function makeChoice({

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { pathToFileURL } from 'node:url';
 
@@ -8,7 +9,7 @@ import { pathToFileURL } from 'node:url';
  */
 export function run(program, args = [], { isShown, ...options } = {}) {
   return new Promise((resolve, reject) => {
-    const child = spawn('npx', ['--no-install', program, ...args], {
+    const child = spawn(join('node_modules', '.bin', program), args, {
       stdio: isShown ? ['inherit', 'pipe', 'inherit'] : 'inherit',
       shell: process.platform === 'win32',
       ...options,
@@ -17,8 +18,17 @@ export function run(program, args = [], { isShown, ...options } = {}) {
     if (isShown) {
       createInterface({ input: child.stdout }).on('line', line => isShown(line) && console.log(line));
     }
+    const end = () => child.kill();
+    process.once('exit', end);
     child.on('error', reject);
-    child.on('exit', code => (code === 0 ? resolve() : reject(new Error(`"${program}" found problems.`))));
+    child.on('exit', code => {
+      process.off('exit', end);
+      if (code === 0) {
+        resolve();
+      } else {
+        reject(new Error(`"${program}" found problems.`));
+      }
+    });
   });
 }
 

@@ -1,5 +1,6 @@
 import {
   Component,
+  DoCheck,
   EventEmitter,
   Input,
   OnChanges,
@@ -44,7 +45,7 @@ export interface CoreCourseModuleStatusChangedData {
   styleUrl: 'module.scss',
   imports: [CoreCourseModuleCompletionComponent, CoreDownloadRefreshComponent, IonSpinner, PAGE_PARTS],
 })
-export class CoreCourseModuleComponent implements OnChanges, OnDestroy {
+export class CoreCourseModuleComponent implements OnChanges, DoCheck, OnDestroy {
   @Input() module!: CoreCourseModuleData;
   @Input({ transform: toNumber }) courseId!: number;
   @Input() section?: CoreCourseSectionData;
@@ -76,6 +77,7 @@ export class CoreCourseModuleComponent implements OnChanges, OnDestroy {
   private isDownloadEnabled = false;
   private prefetchHandler?: CoreCourseModulePrefetchHandler;
   private statusObserver?: CoreEventObserver;
+  private followsDownload = false;
   private statusCalculated = false;
   private isDestroyed = false;
 
@@ -94,17 +96,23 @@ export class CoreCourseModuleComponent implements OnChanges, OnDestroy {
     module.handlerData ??= { title: module.name };
     module.handlerData.a11yTitle ??= module.handlerData.title;
     module.modnametranslated = this.course.translateModuleName(module.modname) || '';
-    if (module.handlerData.showDownloadButton) {
-      this.prefetchHandler = this.prefetchDelegate.getPrefetchHandlerFor(module);
+    this.followsDownload = false;
+    this.statusCalculated = false;
+  }
+
+  /** Handlers may offer the download later: some have to ask the site first. */
+  ngDoCheck(): void {
+    if (!this.followsDownload && this.module?.handlerData?.showDownloadButton) {
+      this.followsDownload = true;
+      this.prefetchHandler = this.prefetchDelegate.getPrefetchHandlerFor(this.module);
       this.canCheckUpdates = this.prefetchDelegate.canCheckUpdates();
       this.statusObserver ??= this.events.on(
         CoreEventsProvider.PACKAGE_STATUS_CHANGED,
         (data: CorePackageStatusChangedData) => void this.packageChanged(data),
         this.sites.getCurrentSiteId(),
       );
+      this.askStatus();
     }
-    this.statusCalculated = false;
-    this.askStatus();
   }
 
   ngOnDestroy(): void {

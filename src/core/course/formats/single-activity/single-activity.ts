@@ -9,6 +9,7 @@ import type { CoreCourseModuleCompletionData, CoreCourseSectionData } from '../.
 @Component({
   selector: 'core-course-format-single-activity',
   template: '<core-dynamic-component [component]="componentClass" [data]="data" />',
+  host: { '[class.core-fills-page]': 'scrollsItself' },
   imports: [CoreDynamicComponent],
 })
 export class CoreCourseFormatSingleActivityComponent implements OnChanges {
@@ -23,6 +24,8 @@ export class CoreCourseFormatSingleActivityComponent implements OnChanges {
   @ViewChild(CoreDynamicComponent) dynamicComponent?: CoreDynamicComponent;
 
   componentClass?: Type<unknown>;
+  /** Whether the view has a scrolling area of its own, which is only as high as the place that it gets. */
+  protected scrollsItself = false;
   readonly data: Record<string, unknown> = {};
 
   private readonly injector = inject(Injector);
@@ -38,6 +41,7 @@ export class CoreCourseFormatSingleActivityComponent implements OnChanges {
     Object.assign(this.data, { courseId: course.id, module });
     if (module && !this.isAsked) {
       this.isAsked = true;
+      this.scrollsItself = !this.modules.displayRefresherInSingleActivity(module.modname);
       this.componentClass =
         ((await this.modules.getMainComponent(this.injector, course, module)) as Type<unknown> | undefined) ??
         CoreCourseUnsupportedModuleComponent;
