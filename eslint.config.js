@@ -87,6 +87,7 @@ export default tseslint.config(
         process: 'readonly',
         console: 'readonly',
         URL: 'readonly',
+        clearTimeout: 'readonly',
         setTimeout: 'readonly',
         fetch: 'readonly',
       },
