@@ -30,6 +30,26 @@ test('a second window waits for the first, and then goes on with its session', a
   await expect(second.locator('page-core-mainmenu')).toBeVisible();
 });
 
+test('a session whose databases are gone asks for a login', async ({ page }) => {
+  await logIn(page, 'student');
+  await expect(page.locator('page-core-mainmenu')).toBeVisible();
+  await page.reload();
+  await expect(page.locator('page-core-mainmenu')).toBeVisible();
+
+  await page.goto('/not-the-app.txt');
+  const removeDatabases = () =>
+    page.evaluate(async () => {
+      const folder = await navigator.storage.getDirectory();
+      await folder.removeEntry('.orvane-databases', { recursive: true });
+    });
+  // The page before holds them until it is quite gone.
+  await expect(removeDatabases).toPass();
+  expect(await page.evaluate(() => localStorage.getItem('orvane-start-site'))).toBeTruthy();
+  await page.goto('/');
+  await expect(page.getByPlaceholder('Username')).toBeVisible();
+  await expect(page.locator('page-core-mainmenu')).toHaveCount(0);
+});
+
 test('what is on its way to the disk when the app reloads arrives there', async ({ page }) => {
   await page.goto('/');
   await expect(page.getByPlaceholder('Username')).toBeVisible();

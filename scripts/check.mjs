@@ -1,6 +1,7 @@
 // What can be told without running the app: format, lint, types, texts and loading order. In less than a minute.
 import { checkTexts } from './check-texts.mjs';
 import { ensurePackages } from './lib/packages.mjs';
+import { checkFirstFeatures } from './lib/start-size.mjs';
 import { failWithMessage, isMainFile, run, step } from './lib/steps.mjs';
 
 const PROJECTS = ['tsconfig.tools.json', 'tsconfig.workers.json', 'bench/tsconfig.json'];
@@ -17,6 +18,7 @@ export async function checkSources() {
     ...PROJECTS.map(project => step(`Types, ${project}`, () => run('tsc', ['-p', project]))),
     step('Texts', checkTexts),
     step('Loading order', checkLoadingOrder),
+    step('Features of the start', checkFirstFeatures),
   ];
   const failures = (await Promise.allSettled(checks)).filter(({ status }) => status === 'rejected');
   if (failures.length) {

@@ -4,6 +4,8 @@ import { findStartFiles } from './start-files.mjs';
 
 const FOLDER = 'dist/app';
 const LIMIT = 500_000;
+const FIRST_FEATURES = 'src/app/feature-modules.ts';
+const FIRST_FEATURES_LIMIT = 9;
 
 /** Fails when the scripts and styles that a first screen waits for grow past the limit, compressed. */
 export async function checkStartSize() {
@@ -13,6 +15,18 @@ export async function checkStartSize() {
   if (size > LIMIT) {
     throw new Error(
       'The start of the app has grown too big: load pages and big libraries when first needed.',
+    );
+  }
+}
+
+/** Fails when more features are made before the first page than have to be. Each costs every start. */
+export async function checkFirstFeatures() {
+  const [, list] = /FEATURE_MODULES[^=]*= \[([^\]]*)\]/.exec(await readFile(FIRST_FEATURES, 'utf8'));
+  const count = list.match(/\w+/g).length;
+  if (count > FIRST_FEATURES_LIMIT) {
+    throw new Error(
+      `${FIRST_FEATURES} has ${count} features, and ${FIRST_FEATURES_LIMIT} are allowed: ` +
+        "add yours to later-features.ts, unless the first page can't do without it.",
     );
   }
 }

@@ -1,4 +1,5 @@
 import { Type } from '@angular/core';
+import { AddonBlocksModule } from '@addon/block/block-addons.module';
 import { AddonRemoteThemesModule } from '@addon/remotethemes/remotethemes.module';
 import { CoreContentLinksModule } from '@core/contentlinks/contentlinks.module';
 import { CoreCourseModule } from '@core/course/course.module';
@@ -37,5 +38,6 @@ export const FEATURE_MODULES: readonly Type<unknown>[] = [
   CoreCourseModule,
   CoreContentLinksModule,
   CoreSettingsModule,
+  AddonBlocksModule,
   AddonRemoteThemesModule,
 ];

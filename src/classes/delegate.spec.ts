@@ -2,7 +2,8 @@ import { TestBed } from '@angular/core/testing';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
 import type { CoreSitesProvider } from '@providers/sites';
-import { CoreDelegate, CoreDelegateHandler } from './delegate';
+import { settle } from '@testing/settle';
+import { CoreDelegate, CoreDelegateHandler, announceFeatures } from './delegate';
 
 interface Handler extends CoreDelegateHandler {
   modName?: string;
@@ -119,5 +120,24 @@ describe('a registry of handlers', () => {
     answers.forEach(answer => answer(true));
     await Promise.all([...updates, registry.handlersInitPromise]);
     expect(registry.published).toEqual([['forum']]);
+  });
+
+  it('waits for the features that come later, and decides anew only what they have added to', async () => {
+    registry = makeRegistry();
+    const other = makeRegistry();
+    [registry, other].forEach(item => item.registerHandler(handler('Forum')));
+    let finish = (): void => undefined;
+    announceFeatures(new Promise<void>(resolve => (finish = resolve)));
+    await Promise.all([registry.updateHandlers(), other.updateHandlers()]);
+    let isInitialized = false;
+    void registry.handlersInitPromise.then(() => (isInitialized = true));
+    await settle();
+    expect(isInitialized).toBe(false);
+
+    registry.registerHandler(handler('Page'));
+    finish();
+    await Promise.all([registry.handlersInitPromise, other.handlersInitPromise]);
+    expect(registry.published).toEqual([['forum'], ['forum', 'page']]);
+    expect(other.published).toEqual([['forum']]);
   });
 });

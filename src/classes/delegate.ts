@@ -37,6 +37,8 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
   protected handlerNameProperty = 'name';
   /** Heads the names by which a site disables handlers. None: it cannot. */
   protected featurePrefix?: string;
+  /** Whether its callers go on without what the features after the first page may add. */
+  protected readonly isNeededAtStart: boolean = false;
   /** Whether the handlers have been decided at least once. */
   handlersInitialized = false;
 
@@ -47,6 +49,8 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
   /** Settles when the update that is under way has ended. */
   private updateDefer = promiseDefer();
   private isUpdating = false;
+  /** Whether handlers have come that no update has decided. */
+  private hasNewHandlers = false;
 
   constructor(
     delegateName: string,
@@ -79,6 +83,7 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
     }
     this.logger.log(`Registered handler '${key}'`);
     this.handlers[key] = handler;
+    this.hasNewHandlers = true;
 
     return true;
   }
@@ -115,19 +120,26 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
       this.updateDefer = promiseDefer();
     }
     this.isUpdating = true;
+    this.hasNewHandlers = false;
 
     await Promise.all(Object.values(this.handlers).map(handler => this.updateHandler(handler, start)));
     if (!this.isLastUpdateCall(start)) {
       return;
     }
     this.publish(siteId);
-    if (laterFeatures) {
-      void laterFeatures.then(() => void (this.isLastUpdateCall(start) && this.updateHandlers()));
-    } else {
-      this.isUpdating = false;
-      this.handlersInitialized = true;
-      this.updateDefer.resolve();
+    if (!laterFeatures || this.isNeededAtStart) {
+      this.endUpdate();
     }
+    void laterFeatures?.then(() => {
+      if (!this.isLastUpdateCall(start)) {
+        return;
+      }
+      if (this.hasNewHandlers) {
+        void this.updateHandlers();
+      } else {
+        this.endUpdate();
+      }
+    });
   }
 
   /** Whether no update has started since the one that started at this time. */
@@ -191,6 +203,12 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
     const owner = [handler, this.defaultHandler].find(item => typeof (item as any)?.[fnName] === 'function');
 
     return (owner as any)?.[fnName](...params);
+  }
+
+  private endUpdate(): void {
+    this.isUpdating = false;
+    this.handlersInitialized = true;
+    this.updateDefer.resolve();
   }
 
   private publish(siteId: string): void {

@@ -4,7 +4,7 @@ import { tellFirstPage } from '@classes/first-page';
 import { useOwnIcons } from '@components/icon/icon-set';
 
 useOwnIcons();
-tellFirstPage();
+tellFirstPage(0);
 
 // By default things have to happen within a second, and a busy machine is no fault of the code.
 const { waitFor, waitUntil } = vi;

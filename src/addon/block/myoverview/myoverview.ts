@@ -73,6 +73,8 @@ export class AddonBlockMyOverviewComponent extends CoreCoursesListBlock implemen
   @ViewChild(IonSearchbar) private readonly searchbar?: IonSearchbar;
   private readonly currentSite = inject(CoreSitesProvider).getCurrentSite()!;
   private readonly timeUtils = inject(CoreTimeUtilsProvider);
+  /** Completes when the sort and the group are those that the user chose last. */
+  private choices?: Promise<void>;
 
   constructor() {
     super('AddonBlockMyOverviewComponent');
@@ -82,24 +84,17 @@ export class AddonBlockMyOverviewComponent extends CoreCoursesListBlock implemen
     return this.prefetchGroupsData[this.selectedFilter as AddonBlockMyOverviewGrouping];
   }
 
-  override async ngOnInit(): Promise<void> {
-    const read = (name: string, value: string): Promise<string> =>
-      this.currentSite.getLocalSiteConfig(name, value).catch(() => value) as Promise<string>;
-    [this.sort, this.selectedFilter] = await Promise.all([
-      read(SORT, this.sort),
-      read(FILTER, this.selectedFilter),
-    ]);
+  override ngOnInit(): void {
+    this.choices = this.readChoices();
     super.ngOnInit();
   }
 
   override async fetchContent(): Promise<void> {
     const showCategories = this.isConfigOn('displaycategories');
-    const courses = await this.coursesHelper.getUserCoursesWithOptions(
-      this.sort,
-      0,
-      undefined,
-      showCategories,
-    );
+    const [courses] = await Promise.all([
+      this.coursesHelper.getUserCoursesWithOptions(undefined, 0, undefined, showCategories),
+      this.choices,
+    ]);
     this.courseIds = courses.map(({ id }) => id);
     const first = courses[0] as CoreCoursesCourseData | undefined;
     this.showSortFilter = first?.lastaccess !== undefined;
@@ -165,6 +160,15 @@ export class AddonBlockMyOverviewComponent extends CoreCoursesListBlock implemen
 
   protected override loadPrefetchIcons(): void {
     GROUPINGS.forEach(name => void this.download.load(this.groups[name], this.prefetchGroupsData[name]));
+  }
+
+  private async readChoices(): Promise<void> {
+    const read = (name: string, value: string): Promise<string> =>
+      this.currentSite.getLocalSiteConfig(name, value).catch(() => value) as Promise<string>;
+    [this.sort, this.selectedFilter] = await Promise.all([
+      read(SORT, this.sort),
+      read(FILTER, this.selectedFilter),
+    ]);
   }
 
   private store(name: string, choice: string): void {

@@ -6,6 +6,7 @@ import { useTestFiles } from '@testing/files';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { AddonRemoteThemesModule } from '../remotethemes.module';
+import { applyStartSheet } from '../start-sheet';
 import { AddonRemoteThemesProvider } from './remotethemes';
 
 const getColour = (): string =>
@@ -50,6 +51,12 @@ it('dresses the app for the current site only, also offline and in a new dress',
   await sites.updateSiteInfo(id!);
   await vi.waitUntil(() => getColour() !== colour);
   await sites.updateSiteInfo(plain.getId()!);
+  expect(isDressed()).toBe(true);
+
+  document.getElementById(`mobilecssurl-${id}`)!.remove();
+  applyStartSheet(plain.getId()!);
+  expect(isDressed()).toBe(false);
+  applyStartSheet(id!);
   expect(isDressed()).toBe(true);
 
   await sites.logout();

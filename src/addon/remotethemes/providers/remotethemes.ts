@@ -9,11 +9,11 @@ import { CoreSitesProvider } from '@providers/sites';
 import { allPromises } from '@providers/utils/async';
 import { completeUrlsInCSS } from '@providers/utils/dom/html';
 import { CoreWSProvider } from '@providers/ws';
+import { forgetStartSheet, getSheetElementId, keepStartSheet } from '../start-sheet';
 
 /** Where a site keeps the address of its sheet; an empty text when it has none. */
 const SHEET_SETTING = 'mobilecssurl';
 
-const ELEMENT_ID = 'mobilecssurl-';
 const ALL_ELEMENTS = 'style[id*=mobilecssurl]';
 
 /** Sites dress the app with a style sheet of their own. Each has an element for it; that of the current site applies. */
@@ -53,6 +53,7 @@ export class AddonRemoteThemesProvider {
   removeSite(siteId: string): void {
     this.stylesEls[siteId]?.element.remove();
     delete this.stylesEls[siteId];
+    forgetStartSheet(siteId);
   }
 
   /** Never fails. */
@@ -95,6 +96,9 @@ export class AddonRemoteThemesProvider {
       // Every change has the browser look at the whole page again.
       if (element && element.textContent !== code) {
         element.textContent = code;
+      }
+      if (this.sites.isCurrentSite(siteId)) {
+        keepStartSheet(siteId, code);
       }
     });
     if (!disabled) {
@@ -142,7 +146,10 @@ export class AddonRemoteThemesProvider {
   }
 
   initSiteStyleElement(siteId: string, disabled: boolean): void {
-    const element = this.createStyleElement(ELEMENT_ID + siteId, disabled);
+    const id = getSheetElementId(siteId);
+    // A start has dressed the app already, if it could.
+    const element =
+      document.querySelector<HTMLStyleElement>(`style[id="${id}"]`) ?? this.createStyleElement(id, disabled);
     document.head.append(element);
     this.stylesEls[siteId] = { element };
   }

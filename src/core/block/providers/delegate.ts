@@ -38,6 +38,8 @@ export class CoreBlockDelegate extends CoreDelegate<CoreBlockHandler> {
   protected override handlerNameProperty = 'blockName';
   protected override featurePrefix = 'CoreBlockDelegate_';
   protected override defaultHandler: CoreBlockHandler = inject(CoreBlockDefaultHandler);
+  /** Home waits for them. */
+  protected override readonly isNeededAtStart = true;
 
   /** Tells that other blocks may be shown than before. */
   readonly blocksUpdateObservable = new Subject<void>();

@@ -40,15 +40,18 @@ export class CoreCoursesHelperProvider {
     loadCategoryNames = false,
   ): Promise<CoreCoursesCourseData[]> {
     const courses = await this.courses.getUserCourses();
-    await Promise.all([this.loadOptions(courses), this.loadCoursesExtraInfo(courses, loadCategoryNames)]);
-    // There may be hundreds.
-    await pause();
-
     const wanted = sortCourses(
       courses.filter(({ isfavourite }) => filter !== 'isfavourite' || isfavourite),
       sort,
     ).slice(0, slice || undefined);
-    await Promise.all(wanted.map(course => this.loadCompletion(course)));
+    // Asked together, the database answers them in one round.
+    await Promise.all([
+      this.loadOptions(courses),
+      this.loadCoursesExtraInfo(courses, loadCategoryNames),
+      ...wanted.map(course => this.loadCompletion(course)),
+    ]);
+    // There may be hundreds.
+    await pause();
 
     return wanted;
   }

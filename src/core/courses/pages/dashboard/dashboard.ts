@@ -165,8 +165,10 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
       if (this.dashboard.isDisabledInSite() || this.blockDelegate.areBlocksDisabledInSite()) {
         this.dashboardEnabled = false;
       } else if (await this.dashboard.isAvailable()) {
-        const blocks = await this.dashboard.getDashboardBlocks();
-        await this.blockDelegate.handlersInitPromise;
+        const [blocks] = await Promise.all([
+          this.dashboard.getDashboardBlocks(),
+          this.blockDelegate.handlersInitPromise,
+        ]);
         this.dashboardEnabled = this.blockDelegate.hasSupportedBlock(blocks);
         this.showBlocks(blocks);
       } else {
