@@ -101,17 +101,19 @@ it('waits for a page that is still opening when the screen turns', async () => {
   expect(pagesOf(master)).toEqual(['MenuPage', 'ListPage', 2]);
 });
 
-it('lets the list mark an item only while that item is the one beside it', async () => {
+it('tells the list which item stands beside it, and when none does any more', async () => {
   await turn(true);
-  await Promise.all([1, 1, 2, 2].map(id => split.push('ItemPage', { id })));
-  await vi.waitUntil(() => pagesOf(detail())[0] === 1);
-  expect(split.isItemShown).toBe(false);
+  const opened = await Promise.all([1, 1, 2].map(id => split.push('ItemPage', { id })));
+  expect([opened, pagesOf(detail())]).toEqual([[true, false, false], [1]]);
 
   await split.push('FormPage');
-  expect(split.isItemShown).toBe(true);
   detail().getActive()!.instance.ionViewCanLeave = () => false;
-  await split.push('ItemPage', { id: 4 });
-  expect(split.isItemShown).toBe(false);
+  expect(await split.push('ItemPage', { id: 4 })).toBe(false);
+  expect(split.isItemShown).toBe(true);
+
+  detail().getActive()!.instance.ionViewCanLeave = () => true;
+  split.emptyDetails();
+  await vi.waitUntil(() => !split.isItemShown);
 });
 
 it('keeps a page that somebody may be writing on', async () => {

@@ -43,9 +43,10 @@ export class CoreGradesCoursesPage implements OnInit {
     void refresher?.complete();
   }
 
-  gotoCourseGrades(courseId: number): void {
-    this.courseId = courseId;
-    void this.splitView.push('CoreGradesCoursePage', { courseId, userId: this.userId });
+  async gotoCourseGrades(courseId: number): Promise<void> {
+    if (await this.splitView.push('CoreGradesCoursePage', { courseId, userId: this.userId })) {
+      this.courseId = courseId;
+    }
   }
 
   private async fetchGrades(): Promise<void> {

@@ -40,8 +40,9 @@ export class CoreAppSettingsPage {
     : ENTRIES;
   selectedPage?: string;
 
-  openHandler(page: string, params?: CorePageParams): void {
-    this.selectedPage = page;
-    void this.splitView.push(page, params);
+  async openHandler(page: string, params?: CorePageParams): Promise<void> {
+    if (await this.splitView.push(page, params)) {
+      this.selectedPage = page;
+    }
   }
 }

@@ -64,7 +64,7 @@ export class CoreSitePreferencesPage implements OnInit, OnDestroy {
     this.loaded = true;
     const chosen = this.handlers.find(({ page }) => page === this.selectedPage);
     if (chosen) {
-      this.openHandler(chosen.page, chosen.params);
+      void this.openHandler(chosen.page, chosen.params);
     }
   }
 
@@ -113,9 +113,10 @@ export class CoreSitePreferencesPage implements OnInit, OnDestroy {
     }
   }
 
-  openHandler(page: string, params?: CorePageParams): void {
-    this.selectedPage = page;
-    void this.splitView.push(page, params);
+  async openHandler(page: string, params?: CorePageParams): Promise<void> {
+    if (await this.splitView.push(page, params)) {
+      this.selectedPage = page;
+    }
   }
 
   showSpaceInfo(): void {

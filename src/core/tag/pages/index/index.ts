@@ -55,9 +55,8 @@ export class CoreTagIndexPage implements OnInit {
     void refresher?.complete();
   }
 
-  openArea(area: AreaEntry): void {
-    this.selectedAreaId = area.id;
-    void this.splitView.push('CoreTagIndexAreaPage', {
+  async openArea(area: AreaEntry): Promise<void> {
+    const isOpen = await this.splitView.push('CoreTagIndexAreaPage', {
       ...this.params,
       areaId: area.id,
       areaNameKey: area.nameKey,
@@ -67,6 +66,9 @@ export class CoreTagIndexPage implements OnInit {
       canLoadMore: area.canLoadMore,
       nextPage: 1,
     });
+    if (isOpen) {
+      this.selectedAreaId = area.id;
+    }
   }
 
   private async fetchData(): Promise<void> {

@@ -119,9 +119,10 @@ export class CoreUserParticipantsComponent implements OnInit {
     }
   }
 
-  gotoParticipant(userId: number): void {
-    this.participantId = userId;
-    void this.splitviewCtrl?.push('CoreUserProfilePage', { userId, courseId: this.courseId });
+  async gotoParticipant(userId: number): Promise<void> {
+    if (await this.splitviewCtrl?.push('CoreUserProfilePage', { userId, courseId: this.courseId })) {
+      this.participantId = userId;
+    }
   }
 
   private empty(): void {
