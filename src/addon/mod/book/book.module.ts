@@ -4,7 +4,7 @@ import { CoreTagAreaDelegate } from '@core/tag/providers/area-delegate';
 import { AddonModBookModuleHandler } from './handlers/module-handler';
 import { AddonModBookTagAreaHandler } from './handlers/tag-area-handler';
 import { AddonModBookProvider } from './providers/book';
-import { AddonModBookPrefetchHandler } from './providers/prefetch-handler';
+import { AddonModBookPrefetchHandler } from './handlers/prefetch-handler';
 
 export const ADDON_MOD_BOOK_PROVIDERS = { AddonModBookProvider };
 

@@ -3,7 +3,7 @@ import { registerActivity } from '@core/course/classes/register-activity';
 import { AddonModFolderModuleHandler } from './handlers/module-handler';
 import { AddonModFolderProvider } from './providers/folder';
 import { AddonModFolderHelperProvider } from './providers/helper';
-import { AddonModFolderPrefetchHandler } from './providers/prefetch-handler';
+import { AddonModFolderPrefetchHandler } from './handlers/prefetch-handler';
 
 export const ADDON_MOD_FOLDER_PROVIDERS = { AddonModFolderProvider, AddonModFolderHelperProvider };
 

@@ -3,7 +3,7 @@ import { registerActivity } from '@core/course/classes/register-activity';
 import { CoreEventsProvider } from '@providers/events';
 import { AddonModLtiModuleHandler } from './handlers/module-handler';
 import { AddonModLtiProvider } from './providers/lti';
-import { AddonModLtiPrefetchHandler } from './providers/prefetch-handler';
+import { AddonModLtiPrefetchHandler } from './handlers/prefetch-handler';
 
 export const ADDON_MOD_LTI_PROVIDERS = { AddonModLtiProvider };
 

@@ -3,7 +3,7 @@ import { registerActivity } from '@core/course/classes/register-activity';
 import { AddonModPageModuleHandler } from './handlers/module-handler';
 import { AddonModPageHelperProvider } from './providers/helper';
 import { AddonModPageProvider } from './providers/page';
-import { AddonModPagePrefetchHandler } from './providers/prefetch-handler';
+import { AddonModPagePrefetchHandler } from './handlers/prefetch-handler';
 
 export const ADDON_MOD_PAGE_PROVIDERS = { AddonModPageProvider, AddonModPageHelperProvider };
 

@@ -78,7 +78,7 @@ export class AddonModLtiProvider {
 
   /** Hands the user over to the tool of a module. Call it right at the tap: browsers open a window only then. */
   async open({ id, completiondata }: CoreCourseModuleData, courseId: number): Promise<void> {
-    const page = this.isPlainBrowser() ? window.open('') : undefined;
+    const page = this.app.isMobile() ? undefined : window.open('');
     try {
       const lti = await this.getLti(courseId, id);
       const { endpoint, parameters } = await this.getLtiLaunchData(lti.id);
@@ -90,12 +90,12 @@ export class AddonModLtiProvider {
     }
   }
 
-  /** @param page In a plain browser, the empty window for the tool. */
+  /** @param page The empty window for the tool. Phones show it inside the app. */
   async launch(url: string, parameters: AddonModLtiParameter[], page?: Window | null): Promise<void> {
     if (!isHttpURL(url)) {
       throw this.translate.instant('addon.mod_lti.errorinvalidlaunchurl');
     }
-    if (this.isPlainBrowser()) {
+    if (!this.app.isMobile()) {
       const target = page ?? window.open('');
       if (!target) {
         throw this.translate.instant('addon.mod_lti.errorwindowblocked');
@@ -104,15 +104,10 @@ export class AddonModLtiProvider {
 
       return;
     }
-    const launcher = await this.generateLauncher(url, parameters);
-    if (this.app.isMobile()) {
-      this.utils
-        .openInApp(launcher)
-        ?.on('exit')
-        .subscribe(() => void this.deleteLauncher().catch(() => undefined));
-    } else {
-      this.utils.openInBrowser(launcher);
-    }
+    this.utils
+      .openInApp(await this.generateLauncher(url, parameters))
+      ?.on('exit')
+      .subscribe(() => void this.deleteLauncher().catch(() => undefined));
   }
 
   /** Writes the page that launches a tool, and gives its address. It holds personal data: see `deleteLauncher`. */
@@ -125,7 +120,7 @@ export class AddonModLtiProvider {
       makeLauncherPage(url, parameters),
     );
 
-    return this.app.isDesktop() ? this.file.getInternalURL(entry) : entry.toURL();
+    return entry.toURL();
   }
 
   deleteLauncher(): Promise<void> {
@@ -135,9 +130,5 @@ export class AddonModLtiProvider {
   /** @param id The id among tools. */
   logView(id: number, name: string, siteId?: string): Promise<void> {
     return this.records.logView(VIEW_LTI, id, name, siteId);
-  }
-
-  private isPlainBrowser(): boolean {
-    return !this.app.isMobile() && !this.app.isDesktop();
   }
 }

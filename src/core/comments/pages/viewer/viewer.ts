@@ -8,6 +8,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreFabDirective } from '@directives/fab';
@@ -47,6 +48,7 @@ const EDITING = 'viewer';
     CoreFabDirective,
     CoreFormatDatePipe,
     CoreInfiniteLoadingComponent,
+    CoreLoadFailureComponent,
     CoreUserAvatarComponent,
     IonCard,
     IonFab,
@@ -84,6 +86,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
   /** The comments whose deletion waits to be sent. */
   deletedIds = new Set<number>();
   commentsLoaded = false;
+  protected hasFailed = false;
   canLoadMore = false;
   loadMoreError = false;
   addDeleteCommentsAvailable = false;
@@ -160,8 +163,10 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
         this.comments = [];
         this.nextPage = 0;
         this.addPage(answer);
+        this.hasFailed = false;
       }
     } catch (error) {
+      this.hasFailed = true;
       void this.domUtils.showErrorModalDefault(error, 'core.comments.commentsnotworking', true);
     }
     await this.loadOfflineWork();

@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import {
   Component,
   DoCheck,
@@ -43,7 +44,13 @@ export interface CoreCourseModuleStatusChangedData {
   selector: 'core-course-module',
   templateUrl: 'module.html',
   styleUrl: 'module.scss',
-  imports: [CoreCourseModuleCompletionComponent, CoreDownloadRefreshComponent, IonSpinner, PAGE_PARTS],
+  imports: [
+    CoreCourseModuleCompletionComponent,
+    CoreDownloadRefreshComponent,
+    IonSpinner,
+    NgTemplateOutlet,
+    PAGE_PARTS,
+  ],
 })
 export class CoreCourseModuleComponent implements OnChanges, DoCheck, OnDestroy {
   @Input() module!: CoreCourseModuleData;
@@ -84,6 +91,11 @@ export class CoreCourseModuleComponent implements OnChanges, DoCheck, OnDestroy 
   /** Whether a tap opens something. */
   protected get isClickable(): boolean {
     return !!this.module.handlerData?.action && this.module.uservisible !== false;
+  }
+
+  /** Whether the row is nothing but a text of the course. In a label, headings would be smaller than names of activities. */
+  protected get isText(): boolean {
+    return !this.isClickable && !this.module.handlerData?.icon;
   }
 
   /** A course that is loaded anew brings new records for its rows. */

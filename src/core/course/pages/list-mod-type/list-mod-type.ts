@@ -1,5 +1,6 @@
 import { Component, OnInit, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
@@ -13,7 +14,7 @@ import type { CoreCourseModuleData, CoreCourseSectionData } from '../../site-fun
 @Component({
   selector: 'page-core-course-list-mod-type',
   templateUrl: 'list-mod-type.html',
-  imports: [CoreCourseModuleComponent, PAGE_PARTS],
+  imports: [CoreCourseModuleComponent, CoreLoadFailureComponent, PAGE_PARTS],
 })
 export class CoreCourseListModTypePage implements OnInit {
   private readonly contents = inject(CoreCourseContentsProvider);
@@ -25,6 +26,7 @@ export class CoreCourseListModTypePage implements OnInit {
   readonly courseId: number = this.params.get('courseId');
   sections: CoreCourseSectionData[] = [];
   loaded = false;
+  protected hasFailed = false;
 
   private readonly modName: string = this.params.get('modName');
 
@@ -51,7 +53,9 @@ export class CoreCourseListModTypePage implements OnInit {
         .filter(({ hiddenbynumsections }) => !hiddenbynumsections)
         .map(section => ({ ...section, modules: section.modules?.filter(isWanted) }))
         .filter(({ modules }) => modules?.length);
+      this.hasFailed = false;
     } catch (error) {
+      this.hasFailed = true;
       void this.domUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
     } finally {
       this.loaded = true;

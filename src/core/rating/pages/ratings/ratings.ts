@@ -1,6 +1,7 @@
 import { Component, OnInit, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreDateDayOrTimePipe } from '@pipes/date-day-or-time';
@@ -13,7 +14,13 @@ import { CoreRatingItemRating, CoreRatingProvider } from '../../providers/rating
 @Component({
   selector: 'page-core-rating-ratings',
   templateUrl: './ratings.html',
-  imports: [CoreDateDayOrTimePipe, CoreModalHeaderComponent, CoreUserAvatarComponent, PAGE_PARTS],
+  imports: [
+    CoreDateDayOrTimePipe,
+    CoreLoadFailureComponent,
+    CoreModalHeaderComponent,
+    CoreUserAvatarComponent,
+    PAGE_PARTS,
+  ],
 })
 export class CoreRatingRatingsPage implements OnInit {
   private readonly params = inject(CoreNavParams);
@@ -23,6 +30,7 @@ export class CoreRatingRatingsPage implements OnInit {
   readonly courseId: number = this.params.get('courseId');
   ratings: CoreRatingItemRating[] = [];
   loaded = false;
+  protected hasFailed = false;
 
   private readonly item = [
     this.params.get<string>('contextLevel'),
@@ -39,7 +47,6 @@ export class CoreRatingRatingsPage implements OnInit {
 
   async ngOnInit(): Promise<void> {
     await this.fetchRatings();
-    this.loaded = true;
   }
 
   async refreshRatings(refresher?: IonRefresher): Promise<void> {
@@ -51,8 +58,12 @@ export class CoreRatingRatingsPage implements OnInit {
   private async fetchRatings(): Promise<void> {
     try {
       this.ratings = await this.ratingProvider.getItemRatings(...this.item);
+      this.hasFailed = false;
     } catch (error) {
+      this.hasFailed = true;
       void this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
+    } finally {
+      this.loaded = true;
     }
   }
 }

@@ -2,6 +2,7 @@ import { Component, Injector, OnInit, Type, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
@@ -14,7 +15,7 @@ import { getIndexArguments, readTagParams } from '../tag-params';
 @Component({
   selector: 'page-core-tag-index-area',
   templateUrl: 'index-area.html',
-  imports: [CoreDynamicComponent, CoreInfiniteLoadingComponent, PAGE_PARTS],
+  imports: [CoreDynamicComponent, CoreInfiniteLoadingComponent, CoreLoadFailureComponent, PAGE_PARTS],
 })
 export class CoreTagIndexAreaPage implements OnInit {
   private readonly navParams = inject(CoreNavParams);
@@ -33,6 +34,7 @@ export class CoreTagIndexAreaPage implements OnInit {
   nextPage: number = this.navParams.get('nextPage') || 0;
   areaComponent?: Type<unknown>;
   loaded = false;
+  protected hasFailed = false;
   loadMoreError = false;
   /** Only the newest load counts. */
   private lastLoad = 0;
@@ -74,6 +76,7 @@ export class CoreTagIndexAreaPage implements OnInit {
       this.items = [...(refresh ? [] : this.items), ...(items ?? [])];
       this.canLoadMore = !!area?.nextpageurl;
       this.nextPage = page + 1;
+      this.hasFailed = false;
     } catch (error) {
       if (load === this.lastLoad) {
         this.loadMoreError = !refresh;
@@ -94,6 +97,8 @@ export class CoreTagIndexAreaPage implements OnInit {
       await this.loadComponent();
     } catch (error) {
       this.showError(error);
+    } finally {
+      this.loaded = true;
     }
     void refresher?.complete();
   }
@@ -107,6 +112,7 @@ export class CoreTagIndexAreaPage implements OnInit {
   }
 
   private showError(error: unknown): void {
+    this.hasFailed = !this.items.length;
     void this.domUtils.showErrorModalDefault(error, 'core.tag.errorloadingitems', true);
   }
 }

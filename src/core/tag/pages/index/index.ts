@@ -1,5 +1,6 @@
 import { Component, OnInit, ViewChild, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreNavParams } from '@providers/navigator';
@@ -26,7 +27,7 @@ interface AreaEntry {
 @Component({
   selector: 'page-core-tag-index',
   templateUrl: 'index.html',
-  imports: [CoreSplitViewComponent, PAGE_PARTS],
+  imports: [CoreLoadFailureComponent, CoreSplitViewComponent, PAGE_PARTS],
 })
 export class CoreTagIndexPage implements OnInit {
   private readonly areaDelegate = inject(CoreTagAreaDelegate);
@@ -38,6 +39,7 @@ export class CoreTagIndexPage implements OnInit {
   hasUnsupportedAreas = false;
   selectedAreaId?: number;
   loaded = false;
+  protected hasFailed = false;
 
   @ViewChild(CoreSplitViewComponent) private readonly splitView!: CoreSplitViewComponent;
 
@@ -77,7 +79,9 @@ export class CoreTagIndexPage implements OnInit {
       const areas = await Promise.all(answer.map(area => this.readArea(area)));
       this.areas = areas.filter(area => !!area);
       this.hasUnsupportedAreas = areas.length > this.areas.length;
+      this.hasFailed = false;
     } catch (error) {
+      this.hasFailed = true;
       void this.domUtils.showErrorModalDefault(error, 'core.tag.errorloadingitems', true);
     } finally {
       this.loaded = true;

@@ -2,6 +2,7 @@ import { Component, OnInit, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
@@ -18,7 +19,7 @@ import { CoreTagCloud, CoreTagCloudTag, CoreTagCollection, CoreTagProvider } fro
   selector: 'page-core-tag-search',
   templateUrl: 'search.html',
   styleUrl: 'search.scss',
-  imports: [CoreSearchBoxComponent, IonSelect, IonSelectOption, PAGE_PARTS],
+  imports: [CoreLoadFailureComponent, CoreSearchBoxComponent, IonSelect, IonSelectOption, PAGE_PARTS],
 })
 export class CoreTagSearchPage implements OnInit {
   private readonly params = inject(CoreNavParams);
@@ -36,6 +37,7 @@ export class CoreTagSearchPage implements OnInit {
   cloud?: CoreTagCloud;
   loaded = false;
   searching = false;
+  protected hasFailed = false;
 
   constructor() {
     reloadWhenSessionIsBack(() => this.refreshData());
@@ -51,6 +53,7 @@ export class CoreTagSearchPage implements OnInit {
     // The user may have searched for something else meanwhile.
     if (collectionId === this.collectionId && query === this.query) {
       this.cloud = cloud;
+      this.hasFailed = false;
     }
   }
 
@@ -99,6 +102,7 @@ export class CoreTagSearchPage implements OnInit {
   }
 
   private showError(error: unknown): void {
+    this.hasFailed = true;
     void this.domUtils.showErrorModalDefault(error, 'core.tag.errorloadingtags', true);
   }
 }

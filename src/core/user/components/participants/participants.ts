@@ -2,6 +2,7 @@ import { Component, Input, OnInit, ViewChild, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
@@ -21,6 +22,7 @@ import type { CoreUserParticipant } from '../../site-functions';
   styles: ':host { display: flex; flex: 1; min-height: 0; block-size: 100%; }',
   imports: [
     CoreInfiniteLoadingComponent,
+    CoreLoadFailureComponent,
     CoreNavBarButtonsComponent,
     CoreSearchBoxComponent,
     CoreSplitViewComponent,

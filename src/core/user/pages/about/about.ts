@@ -1,6 +1,7 @@
 import { Component, OnInit, inject } from '@angular/core';
 import type { SafeUrl } from '@angular/platform-browser';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavParams } from '@providers/navigator';
@@ -17,7 +18,7 @@ import type { CoreUserProfile } from '../../site-functions';
 @Component({
   selector: 'page-core-user-about',
   templateUrl: 'about.html',
-  imports: [CoreUserProfileFieldComponent, PAGE_PARTS],
+  imports: [CoreLoadFailureComponent, CoreUserProfileFieldComponent, PAGE_PARTS],
 })
 export class CoreUserAboutPage implements OnInit {
   private readonly domUtils = inject(CoreDomUtilsProvider);
@@ -38,6 +39,7 @@ export class CoreUserAboutPage implements OnInit {
   encodedAddress?: SafeUrl;
   title = '';
   userLoaded = false;
+  protected hasFailed = false;
   hasContact = false;
   hasDetails = false;
 
@@ -47,7 +49,6 @@ export class CoreUserAboutPage implements OnInit {
 
   async ngOnInit(): Promise<void> {
     await this.fetchUser();
-    this.userLoaded = true;
   }
 
   async refreshUser(refresher?: IonRefresher): Promise<void> {
@@ -70,8 +71,12 @@ export class CoreUserAboutPage implements OnInit {
       this.hasDetails = !!(url || interests || customfields?.length);
       this.user = user;
       this.title = user.fullname;
+      this.hasFailed = false;
     } catch (error) {
+      this.hasFailed = !this.user;
       void this.domUtils.showErrorModalDefault(error, 'core.user.errorloaduser', true);
+    } finally {
+      this.userLoaded = true;
     }
   }
 }

@@ -11,7 +11,7 @@ import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
 import { TOC_MODAL } from '@core/course/components/toc/toc-modal';
 import { CoreNavigator } from '@providers/navigator';
 import { AddonModImscpProvider } from '../../providers/imscp';
-import { AddonModImscpPrefetchHandler } from '../../providers/prefetch-handler';
+import { AddonModImscpPrefetchHandler } from '../../handlers/prefetch-handler';
 import type { AddonModImscpTocItem } from '../../site-functions';
 
 /** A content package, one page at a time. */

@@ -6,7 +6,7 @@ import { CoreFormatDatePipe } from '@pipes/format-date';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 import { AddonModPageHelperProvider } from '../../providers/helper';
 import { AddonModPageProvider } from '../../providers/page';
-import { AddonModPagePrefetchHandler } from '../../providers/prefetch-handler';
+import { AddonModPagePrefetchHandler } from '../../handlers/prefetch-handler';
 import type { AddonModPageData } from '../../site-functions';
 
 /** A page that a teacher has written. */

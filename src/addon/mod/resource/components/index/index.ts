@@ -8,7 +8,7 @@ import {
 import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
 import { isOn } from '@providers/utils/utils/flags';
 import { AddonModResourceHelperProvider } from '../../providers/helper';
-import { AddonModResourcePrefetchHandler } from '../../providers/prefetch-handler';
+import { AddonModResourcePrefetchHandler } from '../../handlers/prefetch-handler';
 import { AddonModResourceProvider } from '../../providers/resource';
 
 /** A file: a page in a frame, a picture, film or sound within the page, or a button that opens anything else. */
