@@ -29,7 +29,9 @@ export async function checkTexts() {
 async function missingKeys(texts) {
   const problems = [];
   for (const file of await findFiles('src', /(?<!\.spec)\.(?:ts|html)$/)) {
-    for (const [, , key] of (await readFile(file, 'utf8')).matchAll(KEY)) {
+    const source = await readFile(file, 'utf8');
+    const keys = Array.from(source.matchAll(KEY), ([, , key]) => key);
+    for (const key of [...keys, ...listTitles(file, source)]) {
       if (!(key in texts) && !NO_KEYS.test(key)) {
         problems.push(`${file} uses "${key}", which has no text`);
       }
@@ -37,6 +39,13 @@ async function missingKeys(texts) {
   }
 
   return problems;
+}
+
+/** The list of a course's activities of one type is the only page whose title is put together while the app runs. */
+function listTitles(file, source) {
+  const [, type] = /addon\/mod\/(\w+)\/\w+\.module\.ts$/.exec(file.replaceAll('\\', '/')) ?? [];
+
+  return type && source.includes('registerActivity(') ? [`addon.mod_${type}.modulenameplural`] : [];
 }
 
 function differences({ en, ...others }) {

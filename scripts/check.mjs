@@ -28,5 +28,6 @@ export async function checkSources() {
 
 if (isMainFile(import.meta.url)) {
   ensurePackages();
+  await (await import('./build-assets.mjs')).writeTexts();
   await checkSources().catch(failWithMessage);
 }

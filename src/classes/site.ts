@@ -14,7 +14,7 @@ import { CoreSiteAutoLogin } from './site/auto-login';
 import { CoreSiteCache } from './site/cache';
 import { CoreLocalMobileResponse, CoreSiteConfiguration } from './site/configuration';
 import { CoreSiteFileAccess } from './site/file-access';
-import { CoreSiteRequestPreSets } from './site/presets';
+import { CoreSiteRequestPreSets, FRESH } from './site/presets';
 import { CoreSiteRequestQueue } from './site/queue';
 import { CoreSiteConfig, CoreSiteRecord } from './site/record';
 import { CoreSiteRequests } from './site/requests';
@@ -233,7 +233,7 @@ export class CoreSite extends CoreSiteRecord {
       {},
       {
         cacheKey: this.getConfigCacheKey(),
-        ...(ignoreCache && { getFromCache: false, emergencyCache: false }),
+        ...(ignoreCache && FRESH),
       },
     );
     if (!name) {

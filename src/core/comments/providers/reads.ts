@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 import type { CoreSite } from '@classes/site';
+import { FRESH } from '@classes/site/presets';
 import { CoreSitesProvider } from '@providers/sites';
 import {
   ADD_COMMENTS,
@@ -69,7 +70,7 @@ export abstract class CoreCommentsReads {
     };
     const answer = await site.read<CoreCommentsAnswer>(GET_COMMENTS, params, {
       cacheKey: this.getCommentsCacheKey(contextLevel, instanceId, component, itemId, area),
-      ...(ignoreCache && { getFromCache: false, emergencyCache: false }),
+      ...(ignoreCache && FRESH),
     });
     const id = site.getId()!;
     const { length } = answer.comments;

@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 import { CoreSite } from '@classes/site';
-import type { CoreSiteRequestPreSets } from '@classes/site/presets';
+import { CoreSiteRequestPreSets, FRESH } from '@classes/site/presets';
 import type { CoreBlockRecord, CoreBlocksAnswer } from '@core/block/site-functions';
 import { CoreSitesProvider } from '@providers/sites';
 import {
@@ -84,7 +84,7 @@ export abstract class CoreCourseReads {
         cacheKey: modName ? this.getModuleByModNameCacheKey(modName) : this.getModuleCacheKey(moduleId),
         updateFrequency: CoreSite.FREQUENCY_RARELY,
         ...(preferCache && { omitExpires: true }),
-        ...(ignoreCache && { getFromCache: false, emergencyCache: false }),
+        ...(ignoreCache && FRESH),
       },
     );
     const wanted = sectionId ? sections.filter(({ id }) => id === Number(sectionId)) : sections;

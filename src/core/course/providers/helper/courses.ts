@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 import { combineStatuses } from '@classes/download-state';
-import type { CoreSiteRequestPreSets } from '@classes/site/presets';
+import { FRESH } from '@classes/site/presets';
 import { CoreConstants, CoreDownloadStatus } from '@constants';
 import type { CoreCoursesCourseData } from '@core/courses/providers/courses';
 import { CoreFilterHelperProvider } from '@core/filter/providers/helper';
@@ -27,9 +27,6 @@ export interface CoreCoursePrefetchCoursesData {
   /** How far the download is. */
   badge: string;
 }
-
-/** A download is no place for old answers. */
-const FRESH: CoreSiteRequestPreSets = { getFromCache: false, emergencyCache: false };
 
 /** Downloads whole courses: every module, and what the other tabs of the course show. */
 export abstract class CoreCourseDownloads extends CoreCourseSectionDownloads {

@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 import type { CoreSite } from '@classes/site';
-import type { CoreSiteRequestPreSets } from '@classes/site/presets';
+import { CoreSiteRequestPreSets, FRESH } from '@classes/site/presets';
 import { CoreConstants, CoreDownloadStatus } from '@constants';
 import type { CoreFilepoolPackageRecord } from '@providers/filepool';
 import type { CoreSiteSchema } from '@providers/sites';
@@ -169,7 +169,7 @@ export abstract class CoreCourseModuleUpdatesChecker extends CoreCourseModulePre
       { courseid: courseId, tocheck: toCheck } satisfies CoreCourseCheckUpdatesParams,
       {
         cacheKey: this.getModuleUpdatesCacheKey(courseId, module.id),
-        ...(ignoreCache && { getFromCache: false, emergencyCache: false }),
+        ...(ignoreCache && FRESH),
       },
     );
 
@@ -274,8 +274,7 @@ export abstract class CoreCourseModuleUpdatesChecker extends CoreCourseModulePre
       const answer = await site.read<CoreCourseCheckUpdatesAnswer>(CHECK_UPDATES, params, {
         cacheKey,
         uniqueCacheKey: true,
-        getFromCache: false,
-        emergencyCache: false,
+        ...FRESH,
       });
       await site.getDb().insertRecord(CHECK_UPDATES_TABLE, { courseId, time });
 

@@ -3,6 +3,7 @@ import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslateService } from '@ngx-translate/core';
+import { FRESH } from '@classes/site/presets';
 import { CoreFileComponent } from '@components/file/file';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
@@ -244,12 +245,10 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
 
   /** Whether the site lets guests see what is in the course. */
   private hasGuestContents(refresh: boolean): Promise<boolean> {
-    return this.courseProvider
-      .getSections(this.course.id, true, true, refresh ? { getFromCache: false, emergencyCache: false } : {})
-      .then(
-        () => true,
-        () => false,
-      );
+    return this.courseProvider.getSections(this.course.id, true, true, refresh ? FRESH : {}).then(
+      () => true,
+      () => false,
+    );
   }
 
   private async loadStatus(): Promise<void> {
