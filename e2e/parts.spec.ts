@@ -182,3 +182,38 @@ test('a page on the device that is opened by itself finds nothing of the app', a
   await other.goto('/local-files/page.aac').catch(() => undefined);
   await saved;
 });
+
+test('questions are answered by keyboard, and their form follows', async ({ page }) => {
+  await logIn(page, 'student');
+  await expect(page.locator('page-core-mainmenu')).toBeVisible();
+  await openGallery(page, 'questions');
+  const card = (name: string) => page.locator('ion-card').filter({ hasText: name }).first();
+  const held = (name: string) => card(name).locator('pre');
+
+  await test.step('with an option, which can be taken back', async () => {
+    const question = card('One option');
+    await question.getByRole('radio').first().focus();
+    await page.keyboard.press('ArrowDown');
+    await page.keyboard.press('Space');
+    await expect(held('One option')).toContainText('_answer": "1"');
+    await question.getByRole('button', { name: 'Clear my choice' }).press('Enter');
+    await expect(held('One option')).toContainText('_answer": ""');
+  });
+
+  await test.step('with pairs', async () => {
+    await card('Pairs').getByRole('button', { name: 'Water comes in' }).press('Enter');
+    await page.getByRole('radio', { name: 'Stem' }).press('Enter');
+    await expect(held('Pairs')).toContainText('_sub0": "3"');
+    await expect(page.locator('ion-action-sheet')).toHaveCount(0);
+  });
+
+  await test.step('with fields in a text, whose marks tell more', async () => {
+    await card('Fields in a text').getByRole('textbox', { name: 'Answer 1' }).fill('oxygen');
+    await expect(held('Fields in a text')).toContainText('_sub1_answer": "oxygen"');
+    await page.getByRole('button', { name: 'Correct' }).first().press('Enter');
+    await expect(page.locator('ion-modal').getByText('It is a gas.')).toBeVisible();
+    await page.locator('ion-modal').getByRole('button', { name: 'Close' }).press('Enter');
+    await expect(page.locator('ion-modal')).toHaveCount(0);
+  });
+  await expectAccessible(page);
+});

@@ -23,9 +23,9 @@ const WITH_CHECK = /^(adaptive|immediate|interactive)/;
 /** Gives a question as the site sends it, with the HTML of its own page. */
 export function drawQuestion(question: SchoolQuestion, step: QuestionStep): DrawnQuestion {
   const { type } = question;
-  const { usageId, slot, number, sequence, behaviour, state, error } = step;
+  const { usageId, slot, number, sequence, behaviour, state, error, isChecked = false } = step;
   const { status, finished } = STATES[state];
-  const fields: QuestionFields = { ...step, right: question.right ?? {}, isOver: finished };
+  const fields: QuestionFields = { ...step, right: question.right ?? {}, isOver: finished || isChecked };
   const html = `<div id="question-${usageId}-${slot}" class="que ${type} ${behaviour} ${status}">
 <div class="info"><h3 class="no">${number ? `Question ${number}` : 'Information'}</h3>
 <div class="state">${STATUS[status]}</div>${number ? '<div class="grade">Marked out of 1.00</div>' : ''}</div>
@@ -34,7 +34,7 @@ export function drawQuestion(question: SchoolQuestion, step: QuestionStep): Draw
 ${question.answer ? `<div class="ablock">${question.answer(fields)}</div>` : ''}
 ${error ? `<div class="validationerror">${error}</div>` : ''}
 ${drawControls(fields, type)}</div>
-${finished && question.feedback ? drawOutcome(question.feedback) : ''}
+${fields.isOver ? drawOutcome(question.feedback ?? '', fields) : ''}
 ${step.comment ? `<div class="comment clearfix"><h4>Comment</h4>${step.comment}</div>` : ''}</div></div>
 ${question.script ? `<script>${question.script(fields)}</script>` : ''}`;
 
@@ -77,6 +77,11 @@ function drawControls(fields: QuestionFields, type: string): string {
   }</div>`;
 }
 
-function drawOutcome(feedback: string): string {
-  return `<div class="outcome clearfix"><div class="feedback"><div class="generalfeedback">${feedback}</div></div></div>`;
+function drawOutcome(feedback: string, fields: QuestionFields): string {
+  const name = nameOf(fields, '-tryagain');
+  const again = fields.isChecked ? `<input type="submit" id="${name}" name="${name}" value="Try again">` : '';
+
+  return feedback || again
+    ? `<div class="outcome clearfix"><div class="feedback"><div class="generalfeedback">${feedback}</div>${again}</div></div>`
+    : '';
 }

@@ -35,6 +35,8 @@ export interface QuestionStep {
   answers: SchoolAnswers;
   error?: string;
   comment?: string;
+  /** Whether the answer was checked, and the question waits for another try. */
+  isChecked?: boolean;
 }
 
 export type DrawnQuestion = Required<

@@ -28,6 +28,7 @@ export function drawSamples(root: string): QuestionSample[] {
       ...(right
         ? [
             { answers, behaviour: 'interactive' },
+            { answers: makeWrong(answers), behaviour: 'interactive', isChecked: true },
             { answers: makeWrong(answers), isOver: true, comment: '<p>Look again.</p>' },
           ]
         : []),

@@ -25,7 +25,12 @@ interface Sample {
           </ion-label>
           <ion-note slot="end">{{ sample.question.status }}</ion-note>
         </ion-item-divider>
-        <form #form (ionChange)="read(form, sample)" (input)="read(form, sample)">
+        <form
+          #form
+          (ionChange)="read(form, sample)"
+          (input)="read(form, sample)"
+          (click)="read(form, sample)"
+        >
           <core-question
             component="gallery"
             usageId="42"

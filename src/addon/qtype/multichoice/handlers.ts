@@ -1,37 +1,14 @@
 import { Injectable, Type } from '@angular/core';
 import { findSingleChoiceName } from '@core/question/classes/parsers/choices';
-import type { CoreQuestionHandler } from '@core/question/providers/delegate';
 import type { CoreQuestionAnswers, CoreQuestionData, CoreQuestionVerdict } from '@core/question/types';
 import { convertToElement } from '@providers/utils/text/html';
 import { sameAtKeyMissingIsBlank } from '@providers/utils/utils/compare';
+import { AddonQtypeOneAnswerHandler } from '../one-answer';
 
 /** Questions of which one option is the answer. */
-abstract class SingleChoiceHandler implements CoreQuestionHandler {
-  abstract readonly name: string;
-  abstract readonly type: string;
-
-  isEnabled(): boolean {
-    return true;
-  }
-
+abstract class SingleChoiceHandler extends AddonQtypeOneAnswerHandler {
   async getComponent(): Promise<Type<unknown>> {
     return (await import('./multichoice')).AddonQtypeMultichoiceComponent;
-  }
-
-  isCompleteResponse(_question: CoreQuestionData, { answer }: CoreQuestionAnswers): CoreQuestionVerdict {
-    return answer ? 1 : 0;
-  }
-
-  isGradableResponse(question: CoreQuestionData, answers: CoreQuestionAnswers): CoreQuestionVerdict {
-    return this.isCompleteResponse(question, answers);
-  }
-
-  isSameResponse(
-    _question: CoreQuestionData,
-    prevAnswers: CoreQuestionAnswers,
-    newAnswers: CoreQuestionAnswers,
-  ): boolean {
-    return sameAtKeyMissingIsBlank(prevAnswers, newAnswers, 'answer');
   }
 
   /** The site would take an empty answer for the first option. */

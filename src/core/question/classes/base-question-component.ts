@@ -69,8 +69,13 @@ export abstract class CoreQuestionBaseComponent {
     return element;
   }
 
-  /** Lets the icons of a text on screen show the feedback that they hide. */
+  /** For a text that is on screen with its fields, or with icons that hide feedback. */
   questionRendered(): void {
+    for (const field of this.element.querySelectorAll('core-format-text input[type="text"]')) {
+      // Phones must not put words of their own in place of an answer.
+      field.setAttribute('autocapitalize', 'off');
+      field.setAttribute('autocorrect', 'off');
+    }
     this.helper.treatCorrectnessIconsClicks(
       this.element,
       this.component,

@@ -61,8 +61,12 @@ describe('answers that are given offline', () => {
 
     const stored = await store.getAttemptAnswers('quiz', 2);
     expect(stored.map(({ name, value }) => [name, value])).toEqual([[box, '1']]);
-    expect((await store.getQuestion('quiz', 2, one.slot)).state).toBe('todo');
-    expect((await store.getQuestion('quiz', 2, several.slot)).state).toBe('complete');
+    one.state = 'complete';
+    await offline.putBackStates('quiz', 2, [several, one]);
+    expect([one, several]).toMatchObject([
+      { state: 'todo', status: 'core.question.notyetanswered' },
+      { state: 'complete', status: 'core.question.answersaved' },
+    ]);
   });
 
   it('are stored in the order in which they were given, each time all or none', async () => {

@@ -100,6 +100,16 @@ export class CoreQuestionProvider {
     return db.getRecord(QUESTION_TABLE, { component, attemptid: attemptId, slot });
   }
 
+  async getAttemptQuestions(
+    component: string,
+    attemptId: number,
+    siteId?: string,
+  ): Promise<CoreQuestionRecord[]> {
+    const db = await this.sites.getSiteDb(siteId);
+
+    return db.getRecords(QUESTION_TABLE, { component, attemptid: attemptId });
+  }
+
   /** @param filter Whether only the user's own answers are wanted. */
   async getQuestionAnswers(
     component: string,

@@ -28,6 +28,20 @@ export const STATES: Readonly<Record<string, CoreQuestionState>> = {
   },
 };
 
+/** Translation keys of the states in words, by `status`. */
+export const STATUS_TEXTS: Readonly<Record<string, string>> = {
+  answersaved: 'core.question.answersaved',
+  cannotdeterminestatus: 'core.question.cannotdeterminestatus',
+  complete: 'core.question.complete',
+  correct: 'core.question.correct',
+  incorrect: 'core.question.incorrect',
+  invalidanswer: 'core.question.invalidanswer',
+  notanswered: 'core.question.notanswered',
+  notyetanswered: 'core.question.notyetanswered',
+  partiallycorrect: 'core.question.partiallycorrect',
+  requiresgrading: 'core.question.requiresgrading',
+};
+
 /** What can't be told is known by a state of its own, and so is a name that newer sites may send. */
 export function getStateOrUnknown(name?: string | null): CoreQuestionState {
   return STATES[name ?? ''] ?? STATES['cannotdeterminestatus'];

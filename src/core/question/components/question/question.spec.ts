@@ -9,7 +9,6 @@ import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import type { QuestionSample } from '../../../../../dev-site/questions/samples';
 import { getAnswersFromForm } from '../../providers/helper/fields';
-import { STATES } from '../../providers/states';
 import { CoreQuestionComponent } from './question';
 
 @Component({
@@ -39,7 +38,7 @@ describe('questions of the site', () => {
     fixture.autoDetectChanges();
   });
 
-  it('send what their own page would send, until they are over', async () => {
+  it('send what their own page would send', async () => {
     const { samples } = fixture.componentInstance;
     const forms: HTMLFormElement[] = [...fixture.nativeElement.querySelectorAll('form')];
     await vi.waitUntil(
@@ -48,22 +47,20 @@ describe('questions of the site', () => {
         !fixture.nativeElement.querySelector('.opacity-hide'),
     );
 
-    const active = samples.map(({ question }, index) => ({ ...question, form: forms[index] }));
-    for (const { html, type, state, form } of active.filter(question => !STATES[question.state].finished)) {
+    for (const [index, { name, question }] of samples.entries()) {
       const page = document.createElement('form');
-      page.innerHTML = html;
-      expect(simplify(getAnswersFromForm(form)), `${type}, ${state}`).toEqual(
-        simplify(getAnswersFromForm(page)),
-      );
+      page.innerHTML = question.html;
+      expect(read(forms[index]), `${name}, ${question.state}`).toEqual(read(page));
     }
     expect(samples.length).toBeGreaterThan(60);
   });
 });
 
-/** Leaves out what stands for no answer, and files, which the app can't attach. */
-function simplify(answers: Record<string, string>): Record<string, string> {
+/** Leaves out what stands for no answer, what can't change any more, and files, which the app can't attach. */
+function read(form: HTMLFormElement): Record<string, string> {
+  form.querySelectorAll<HTMLInputElement>('[readonly]').forEach(field => (field.disabled = true));
   const isEmpty = ([name, value]: [string, string]): boolean =>
     ['', '-1'].includes(value) || (name.includes('choice') && value === '0') || name.endsWith('attachments');
 
-  return Object.fromEntries(Object.entries(answers).filter(answer => !isEmpty(answer)));
+  return Object.fromEntries(Object.entries(getAnswersFromForm(form)).filter(answer => !isEmpty(answer)));
 }

@@ -18,6 +18,7 @@ import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
 import { CoreQuestionBehaviourDelegate } from '../../providers/behaviour-delegate';
 import { CoreQuestionDelegate } from '../../providers/delegate';
 import { CoreQuestionHelperProvider } from '../../providers/helper';
+import { hasContent } from '../../providers/helper/boxes';
 import { CoreQuestionOfflineAnswers } from '../../providers/offline-answers';
 import type { CoreQuestionBehaviourButton, CoreQuestionData, CoreQuestionHiddenInput } from '../../types';
 
@@ -55,6 +56,7 @@ export class CoreQuestionComponent implements OnInit, CoreTextContext {
   protected behaviourComponents: Type<unknown>[] = [];
   protected data: Record<string, unknown> = {};
   protected seqCheck?: CoreQuestionHiddenInput;
+  protected hasFeedback = false;
   protected loaded = false;
 
   private readonly behaviours = inject(CoreQuestionBehaviourDelegate);
@@ -105,6 +107,7 @@ export class CoreQuestionComponent implements OnInit, CoreTextContext {
       (await this.behaviours.handleQuestion(this.injector, question.preferredBehaviour ?? '', question)) ??
       [];
     helper.extractQuestionFeedback(question);
+    this.hasFeedback = hasContent(question.feedbackHtml);
     helper.extractQuestionComment(question);
     question.validationError = helper.getValidationErrorFromHtml(question.html);
     this.componentClass = await this.delegate.getComponentForQuestion(this.injector, question);

@@ -22,3 +22,10 @@ export function extractQuestionLastElementNotInContent(
 export function getValidationErrorFromHtml(html: string): string | undefined {
   return convertToElement(html).querySelector('.validationerror')?.innerHTML;
 }
+
+/** Whether a box still has something to show when its buttons are taken out. */
+export function hasContent(html: string | undefined): boolean {
+  const box = convertToElement(html);
+
+  return !!box.textContent.trim() || !!box.querySelector('img, audio, video, iframe, object');
+}
