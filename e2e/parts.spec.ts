@@ -208,7 +208,7 @@ test('questions are answered by keyboard, and their form follows', async ({ page
   });
 
   await test.step('with fields in a text, whose marks tell more', async () => {
-    await card('Fields in a text').getByRole('textbox', { name: 'Answer 1' }).fill('oxygen');
+    await card('Fields in a text').getByRole('textbox', { name: 'Answer 1' }).pressSequentially('oxygen');
     await expect(held('Fields in a text')).toContainText('_sub1_answer": "oxygen"');
     await page.getByRole('button', { name: 'Correct' }).first().press('Enter');
     await expect(page.locator('ion-modal').getByText('It is a gas.')).toBeVisible();

@@ -28,7 +28,7 @@ interface Sample {
         <form
           #form
           (ionChange)="read(form, sample)"
-          (input)="read(form, sample)"
+          (keyup)="read(form, sample)"
           (click)="read(form, sample)"
         >
           <core-question

@@ -156,6 +156,5 @@ export interface CoreQuestionTextInput extends CoreQuestionHiddenInput {
   /** Whether it stands in the text of the question. */
   isInline: boolean;
   /** Only where the answer is marked. */
-  correctIcon?: string;
   correctIconColor?: string;
 }

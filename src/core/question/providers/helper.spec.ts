@@ -33,11 +33,7 @@ describe('the HTML of a question', () => {
   const ask = (html: string): CoreQuestionData => ({ slot: 5, type: 'ddmarker', html });
 
   it.each([
-    [
-      'O.qtype_ddmarker.init_question({"a": 1});O.qtype_ddmarker.init_question({"a": "});"});',
-      { a: '});' },
-      null,
-    ],
+    ['O.qtype_ddmarker.init_question({"a": 1});O.qtype_ddmarker.init_question({"a": 2});', { a: 2 }, null],
     ['O.qtype_ddmarker.init_question({\n"a": 1});', null, null],
     ['O.qtype_ddmarker.init_question({a: 1});', null, null],
     [

@@ -103,14 +103,13 @@ export class CoreQuestionOfflineAnswers {
     const own = Object.entries(answers).filter(([name]) => getQuestionSlotFromName(name) === slot);
     const newAnswers = Object.fromEntries(own.map(([name, value]) => [removeQuestionPrefix(name), value]));
     const state = await this.determineState(work, { ...question, answers: newAnswers }, siteId);
-    const stored = await this.questions.getQuestionAnswers(component, attemptid, slot, true, siteId);
 
     return [
       makeQuestionInsert(work, question, state.name),
       // A choice that was taken back has no answer any more.
-      ...stored
-        .filter(({ name }) => !(name in answers))
-        .map(({ name }): SQLiteDBStatement => [
+      ...Object.keys(work.answers)
+        .filter(name => getQuestionSlotFromName(name) === slot && !(name in answers))
+        .map((name): SQLiteDBStatement => [
           `DELETE FROM ${ANSWERS_TABLE} WHERE component = ? AND attemptid = ? AND name = ?`,
           [component, attemptid, name],
         ]),

@@ -1,9 +1,6 @@
 import { getContentsOfElement } from '@providers/utils/dom/elements';
 import type { CoreQuestionChoiceOption, CoreQuestionModel } from '../../types';
-import { findInputs, findLabel, readMark } from './fields';
-
-/** The value of the option by which the site's own page takes a choice back. */
-const NO_CHOICE = '-1';
+import { NO_CHOICE, findInputs, findLabel, readMark } from './fields';
 
 /** The options of which one can be chosen, or several. */
 export function readChoices(element: HTMLElement): Partial<CoreQuestionModel> {

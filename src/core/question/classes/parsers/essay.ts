@@ -3,28 +3,31 @@ import type { CoreQuestionModel } from '../../types';
 
 const PLAIN = '.qtype_essay_plain, .qtype_essay_monospaced';
 
-/** Reads a long text that is written, or only shown. */
+/** A long text that is written, or only shown. */
 export function readEssay(element: HTMLElement): Partial<CoreQuestionModel> {
   const textarea = findEssayField(element);
   const format = element.querySelector<HTMLInputElement>('input[type="hidden"][name*="answerformat"]');
-  const allowsAttachments = takesAttachments(element);
+  const isPlainText = !!element.querySelector(PLAIN);
   const model = {
-    isPlainText: !!element.querySelector(PLAIN),
+    isPlainText,
     isMonospaced: !!element.querySelector('.qtype_essay_monospaced'),
     formatInput: format ? readHiddenInput(format) : undefined,
-    allowsAttachments,
+    allowsAttachments: takesAttachments(element),
   };
+  if (textarea && !textarea.readOnly) {
+    return { ...model, textarea: { name: textarea.name, text: textarea.value } };
+  }
+  const answer = (textarea ?? element.querySelector('.qtype_essay_response'))?.innerHTML;
 
-  return textarea
-    ? { ...model, textarea: { name: textarea.name, text: textarea.value } }
-    : {
-        ...model,
-        answer: element.querySelector('.qtype_essay_response')?.innerHTML,
-        attachments: [...element.querySelectorAll<HTMLAnchorElement>('.attachments a[href]')].map(link => ({
-          filename: link.textContent.trim(),
-          fileurl: link.getAttribute('href')!,
-        })),
-      };
+  return {
+    ...model,
+    // Plain text is shown with its own line breaks.
+    answer: isPlainText ? answer?.replace(/<br ?\/?>\n?/g, '\n') : answer,
+    attachments: [...element.querySelectorAll<HTMLAnchorElement>('.attachments a[href]')].map(link => ({
+      filename: link.textContent.trim(),
+      fileurl: link.getAttribute('href')!,
+    })),
+  };
 }
 
 export function findEssayField(element: HTMLElement): HTMLTextAreaElement | null {

@@ -1,5 +1,8 @@
 import { isExtraAnswer } from '../../providers/answer-names';
 
+/** The value of the option by which the site's own page takes a choice back. */
+export const NO_CHOICE = '-1';
+
 /** The answers of one kind. Fields by which the site's page does something else are left out. */
 export function findInputs(element: HTMLElement, type: 'checkbox' | 'radio'): HTMLInputElement[] {
   return [...element.querySelectorAll<HTMLInputElement>(`input[type="${type}"]`)].filter(

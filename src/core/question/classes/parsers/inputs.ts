@@ -6,11 +6,11 @@ import { readTextWithFields } from './text';
 
 const ANSWER = 'input[type="text"][name*="answer"]';
 
-/** How an answer is marked that the site finds right, partly right, or wrong. */
-const MARKS: Record<string, Pick<CoreQuestionTextInput, 'correctIcon' | 'correctIconColor'>> = {
-  correct: { correctIcon: 'fa-check', correctIconColor: 'success' },
-  partiallycorrect: { correctIcon: 'fa-check-square', correctIconColor: 'warning' },
-  incorrect: { correctIcon: 'fa-remove', correctIconColor: 'danger' },
+/** The colours of answers that the site finds right, partly right, or wrong. */
+const MARKS: Record<string, string> = {
+  correct: 'success',
+  partiallycorrect: 'warning',
+  incorrect: 'danger',
 };
 
 /** A line of text to be written, under the question or in it. */
@@ -25,7 +25,7 @@ export function readTextInput(element: HTMLElement): Partial<CoreQuestionModel> 
     value: field.value,
     readOnly: field.readOnly || field.disabled,
     isInline: !!field.closest('.qtext'),
-    ...(mark && MARKS[mark]),
+    correctIconColor: mark && MARKS[mark],
   };
 
   return { input, ...(input.isInline && readTextWithFields(element)) };

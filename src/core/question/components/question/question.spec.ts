@@ -34,7 +34,9 @@ describe('questions of the site', () => {
     const server = new TestServer();
     await logIn('student', server);
     fixture = TestBed.createComponent(Page);
-    fixture.componentInstance.samples = await (await fetch(`${server.url}/dev/questions`)).json();
+    const samples: QuestionSample[] = await (await fetch(`${server.url}/dev/questions`)).json();
+    const unknown = { ...samples[2].question, type: 'unknown' };
+    fixture.componentInstance.samples = [...samples, { name: 'Unknown', answers: {}, question: unknown }];
     fixture.autoDetectChanges();
   });
 
@@ -43,24 +45,31 @@ describe('questions of the site', () => {
     const forms: HTMLFormElement[] = [...fixture.nativeElement.querySelectorAll('form')];
     await vi.waitUntil(
       () =>
-        forms.every(form => form.querySelector('core-format-text')) &&
+        forms.slice(0, -1).every(form => form.querySelector('core-format-text')) &&
         !fixture.nativeElement.querySelector('.opacity-hide'),
     );
 
     for (const [index, { name, question }] of samples.entries()) {
       const page = document.createElement('form');
       page.innerHTML = question.html;
-      expect(read(forms[index]), `${name}, ${question.state}`).toEqual(read(page));
+      const expected = read(page);
+      expect(read(forms[index]), `${name}, ${question.state}`).toEqual(expected);
+
+      if (name !== 'Unknown' && !question.html.includes('readonly')) {
+        // So do its own fields, without those that stand in for them.
+        forms[index].querySelectorAll('core-question > input').forEach(field => field.remove());
+        const own = Object.entries(expected).filter(([field]) => !/:sequencecheck|attachments/.test(field));
+        expect(read(forms[index]), `${name}, ${question.state}`).toEqual(Object.fromEntries(own));
+      }
     }
     expect(samples.length).toBeGreaterThan(60);
   });
 });
 
-/** Leaves out what stands for no answer, what can't change any more, and files, which the app can't attach. */
+/** Leaves out what stands for no answer. */
 function read(form: HTMLFormElement): Record<string, string> {
-  form.querySelectorAll<HTMLInputElement>('[readonly]').forEach(field => (field.disabled = true));
   const isEmpty = ([name, value]: [string, string]): boolean =>
-    ['', '-1'].includes(value) || (name.includes('choice') && value === '0') || name.endsWith('attachments');
+    ['', '-1'].includes(value) || (name.includes('choice') && value === '0');
 
   return Object.fromEntries(Object.entries(getAnswersFromForm(form)).filter(answer => !isEmpty(answer)));
 }

@@ -19,6 +19,7 @@ import { CoreQuestionBehaviourDelegate } from '../../providers/behaviour-delegat
 import { CoreQuestionDelegate } from '../../providers/delegate';
 import { CoreQuestionHelperProvider } from '../../providers/helper';
 import { hasContent } from '../../providers/helper/boxes';
+import { getAnswersFromHtml } from '../../providers/helper/fields';
 import { CoreQuestionOfflineAnswers } from '../../providers/offline-answers';
 import type { CoreQuestionBehaviourButton, CoreQuestionData, CoreQuestionHiddenInput } from '../../types';
 
@@ -56,6 +57,8 @@ export class CoreQuestionComponent implements OnInit, CoreTextContext {
   protected behaviourComponents: Type<unknown>[] = [];
   protected data: Record<string, unknown> = {};
   protected seqCheck?: CoreQuestionHiddenInput;
+  /** What the question holds when it comes, by the names of its fields. */
+  protected given: [name: string, value: string][] = [];
   protected hasFeedback = false;
   protected loaded = false;
 
@@ -102,6 +105,7 @@ export class CoreQuestionComponent implements OnInit, CoreTextContext {
       question.html = await this.offline.putBack(component!, attemptId!, question);
     }
     this.seqCheck = helper.getQuestionSequenceCheckFromHtml(question.html);
+    this.given = Object.entries(getAnswersFromHtml(question.html));
     helper.extractQuestionScripts(question, this.usageId!);
     this.behaviourComponents =
       (await this.behaviours.handleQuestion(this.injector, question.preferredBehaviour ?? '', question)) ??

@@ -1,5 +1,6 @@
-import { convertToElement } from '@providers/utils/text/html';
+import { convertToElement, parseInert } from '@providers/utils/text/html';
 import { isOn } from '@providers/utils/utils/flags';
+import { NO_CHOICE } from '../../classes/parsers/fields';
 import type { CoreQuestionAnswers, CoreQuestionHiddenInput } from '../../types';
 import { removeQuestionPrefix } from '../answer-names';
 import { readHiddenInput } from './controls';
@@ -8,17 +9,31 @@ type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
 const FIELDS = 'input, select, textarea';
 
-/** What a browser would send: nothing for options that aren't chosen, nor for what can't be changed. */
+/** What a browser would send, but with an empty text for boxes that aren't ticked. */
 export function getAnswersFromForm(form: HTMLFormElement): Record<string, string> {
-  const data = new FormData(form);
-  for (const { name } of form.querySelectorAll<HTMLInputElement>('.aux-input')) {
+  const answers: Record<string, string> = {};
+  for (const field of form.elements as Iterable<HTMLInputElement>) {
+    const { name, type, value, checked, disabled } = field;
     // The framework gives its controls fields of their own, with names that it makes up.
-    data.delete(name);
+    if (!name || disabled || ['button', 'submit'].includes(type) || field.matches('.aux-input')) {
+      continue;
+    }
+    if (checked || !['checkbox', 'radio'].includes(type)) {
+      answers[name] = value;
+    } else if (type === 'checkbox' && (answers[name] ?? value) === value) {
+      answers[name] = '';
+    }
   }
 
-  return Object.fromEntries(
-    [...data].filter((entry): entry is [string, string] => typeof entry[1] === 'string'),
-  );
+  return answers;
+}
+
+/** What the site's own page would send of a question that nobody touches. */
+export function getAnswersFromHtml(html: string): Record<string, string> {
+  const form = parseInert(`<form>${html}</form>`).content.querySelector('form')!;
+  form.querySelectorAll(`[type="radio"][value="${NO_CHOICE}"]`).forEach(radio => radio.remove());
+
+  return getAnswersFromForm(form);
 }
 
 export function getQuestionSequenceCheckFromHtml(html: string): CoreQuestionHiddenInput | undefined {
