@@ -39,7 +39,7 @@ export class CoreQuestionOfflineAnswers {
   private readonly sites = inject(CoreSitesProvider);
   private readonly timeUtils = inject(CoreTimeUtilsProvider);
   private readonly translate = inject(TranslateService);
-  /** What is saved later must not be stored earlier. */
+  /** By attempt. What is saved later must not be stored earlier, nor may somebody read what is about to change. */
   private readonly turns = new Turns();
 
   /** Stores all of it, or fails. Answers of questions that aren't on the page stay as they are. */
@@ -48,7 +48,7 @@ export class CoreQuestionOfflineAnswers {
     const answers = { ...work.answers };
     const slots = Object.keys(answers).map(getQuestionSlotFromName);
     const questions = work.questions.filter(({ slot }) => slots.includes(slot));
-    await this.turns.take(`${siteId}/${work.component}/${work.attemptid}`, async () => {
+    await this.turns.take(getKey(work.component, work.attemptid, siteId), async () => {
       await this.helper.prepareAnswers(questions, answers, true, siteId);
       const changes = await Promise.all(
         questions.map(question => this.getChanges(work, question, answers, siteId)),
@@ -67,9 +67,11 @@ export class CoreQuestionOfflineAnswers {
     component: string,
     attemptId: number,
     { slot, html }: CoreQuestionData,
-    siteId?: string,
+    siteId = this.sites.getCurrentSiteId(),
   ): Promise<string> {
-    const stored = await this.questions.getQuestionAnswers(component, attemptId, slot, false, siteId);
+    const stored = await this.turns.take(getKey(component, attemptId, siteId), () =>
+      this.questions.getQuestionAnswers(component, attemptId, slot, false, siteId),
+    );
 
     return stored.length ? fillFields(html, convertAnswersArrayToObject(stored)) : html;
   }
@@ -130,4 +132,8 @@ export class CoreQuestionOfflineAnswers {
       return getStateOrUnknown();
     }
   }
+}
+
+function getKey(...attempt: [component: string, attemptId: number, siteId: string]): string {
+  return attempt.join('/');
 }

@@ -51,7 +51,7 @@ export class CoreQuestionComponent implements OnInit, CoreTextContext {
   /** The question can't be shown. */
   @Output() readonly onAbort = new EventEmitter<void>();
 
-  /** What its parts work with. */
+  /** What its parts work with, once it is ready. */
   protected shown?: CoreQuestionData;
   protected componentClass?: Type<unknown>;
   protected behaviourComponents: Type<unknown>[] = [];
@@ -60,7 +60,6 @@ export class CoreQuestionComponent implements OnInit, CoreTextContext {
   /** What the question holds when it comes, by the names of its fields. */
   protected given: [name: string, value: string][] = [];
   protected hasFeedback = false;
-  protected loaded = false;
 
   private readonly behaviours = inject(CoreQuestionBehaviourDelegate);
   private readonly changeDetector = inject(ChangeDetectorRef);
@@ -128,6 +127,5 @@ export class CoreQuestionComponent implements OnInit, CoreTextContext {
       onAbort: this.onAbort,
     };
     this.shown = question;
-    this.loaded = true;
   }
 }
