@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { goOffline, logIn, openCourse } from './app';
+import { goBack, goOffline, logIn, openActivity, openCourse } from './app';
 import { expect, test } from './fixtures';
 
 const OSMOSIS = 'What is the difference between osmosis and diffusion?';
@@ -51,13 +51,14 @@ test('a student reads and writes in a forum on a phone, also without a connectio
   });
 
   await test.step('a discussion that waits, too', async () => {
-    await page.getByRole('button', { name: 'Back' }).last().click();
+    await goBack(page);
     await startDiscussion(page, 'Lost: a pair of glasses');
     const row = page.locator('addon-mod-forum-index ion-item').filter({ hasText: 'Lost: a pair' });
     await expect(row).toContainText('Not sent');
 
     await context.setOffline(false);
     await page.locator('addon-mod-forum-index').waitFor();
+    // Every row has such a button too.
     await page.getByRole('button', { name: 'Options' }).first().click();
     await page.getByText('Synchronise now').click();
     await expect(row).not.toContainText('Not sent');
@@ -97,7 +98,7 @@ test('a teacher looks after a forum on a tablet', async ({ page }) => {
 
 async function openForum(page: Page): Promise<void> {
   await openCourse(page, 'Biology: the living cell');
-  await page.locator('page-core-course-section').getByText('Questions & answers').click();
+  await openActivity(page, 'Questions & answers');
   await page.locator('addon-mod-forum-index ion-item').first().waitFor();
 }
 

@@ -35,6 +35,7 @@ import {
   VIEW_FORUM,
 } from '../../src/addon/mod/forum/site-functions';
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
+import { escape } from '../escape';
 import { draftFolder } from '../files/store';
 import type { SchoolCourse } from '../school/courses';
 import { SITE_ADDRESS, SchoolDiscussion, SchoolForum, SchoolPost, makeForum } from '../school/forums';
@@ -253,7 +254,7 @@ function describeDiscussion(discussion: SchoolDiscussion, context: UserCallConte
   return {
     id: first.id,
     discussion: id,
-    subject: first.subject,
+    subject: escape(first.subject),
     ...describeAuthor(first, context),
     groupid: groupId,
     created: first.created,
@@ -280,7 +281,7 @@ function describePost(
     discussion: id,
     parent: post.parent,
     children: [],
-    subject: post.subject,
+    subject: escape(post.subject),
     message: post.message.replaceAll(SITE_ADDRESS, root),
     messageformat: 1,
     messagetrust: 0,

@@ -26,7 +26,7 @@ const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>
   AddonModFolderIndexPage: activityPage('AddonModFolderIndexPage'),
   AddonModForumDiscussionPage: () => import('@addon/mod/forum/pages/discussion/discussion'),
   AddonModForumEditPostPage: () => import('@addon/mod/forum/pages/edit-post/edit-post'),
-  AddonModForumIndexPage: () => import('@addon/mod/forum/pages/index/index'),
+  AddonModForumIndexPage: activityPage('AddonModForumIndexPage'),
   AddonModForumNewDiscussionPage: () => import('@addon/mod/forum/pages/new-discussion/new-discussion'),
   AddonModForumSortOrderSelectorPage: () =>
     import('@addon/mod/forum/pages/sort-order-selector/sort-order-selector'),

@@ -75,6 +75,7 @@ export interface AddonModForumDiscussion {
   id: number;
   /** Its own id. */
   discussion: number;
+  /** HTML. */
   subject: string;
   userid: number;
   userfullname?: string;
@@ -129,6 +130,7 @@ export interface AddonModForumPost {
   /** The post that it answers; 0 for the first of a discussion. */
   parent: number;
   children?: AddonModForumPost[] | number[];
+  /** HTML. */
   subject: string;
   /** HTML. */
   message: string;
@@ -172,6 +174,7 @@ export interface AddonModForumOption {
 export interface AddonModForumAddDiscussionParams {
   forumid: number;
   groupid: number;
+  /** As it was typed. */
   subject: string;
   message: string;
   options: AddonModForumOption[];
@@ -185,6 +188,7 @@ export interface AddonModForumAddDiscussionAnswer {
 export interface AddonModForumWritePostParams {
   /** The post that is answered, or changed. */
   postid: number;
+  /** As it was typed. */
   subject: string;
   message: string;
   options: AddonModForumOption[];

@@ -10,6 +10,7 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreGroupsProvider } from '@providers/groups';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { escapeHTML } from '@providers/utils/text/escape';
 import { formatHtmlLines } from '@providers/utils/text/html';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 import {
@@ -151,7 +152,7 @@ export class AddonModForumHelperProvider {
       discussion: reply.discussionid,
       parent: postid,
       userid,
-      subject: reply.subject,
+      subject: escapeHTML(reply.subject),
       message: reply.message,
       created: reply.timecreated,
       modified: false,

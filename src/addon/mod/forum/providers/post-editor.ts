@@ -4,6 +4,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { escapeHTML } from '@providers/utils/text/escape';
 import { formatHtmlLines } from '@providers/utils/text/html';
 import {
   AddonModForumData,
@@ -84,7 +85,7 @@ export class AddonModForumPostEditorProvider {
           )
         : undefined;
       await this.forums.updatePost(id, subject, formatHtmlLines(message ?? ''), { attachmentsid }, siteId);
-      await this.tellChange(post, forum, siteId, { subject });
+      await this.tellChange(post, forum, siteId, { subject: escapeHTML(subject) });
     });
   }
 

@@ -20,9 +20,10 @@ export interface AddonModForumStoredOptions extends AddonModForumPostOptions {
 /** A discussion that waits on the device. */
 export interface AddonModForumOfflineDiscussion {
   forumid: number;
-  /** The name of the forum. */
+  /** The name of the forum, as HTML. */
   name: string;
   courseid: number;
+  /** As it was typed. */
   subject: string;
   message: string;
   options: AddonModForumStoredOptions;
@@ -38,9 +39,10 @@ export interface AddonModForumOfflineReply {
   postid: number;
   discussionid: number;
   forumid: number;
-  /** The name of the forum. */
+  /** The name of the forum, as HTML. */
   name: string;
   courseid: number;
+  /** As it was typed. */
   subject: string;
   message: string;
   options: AddonModForumStoredOptions;

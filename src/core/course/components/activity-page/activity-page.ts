@@ -17,8 +17,8 @@ import type { CoreCourseModuleData } from '../../site-functions';
       display: contents;
     }
 
-    /* Ionic shows the button only where the header stands right in the page. */
-    :host-context(.can-go-back) ::ng-deep ion-back-button {
+    /* Ionic shows the button only where the header stands right in the page. Pages beside a list have their own. */
+    :host-context(.can-go-back) > ion-header ::ng-deep ion-back-button {
       display: block;
     }
   `,

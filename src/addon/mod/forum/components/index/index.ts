@@ -1,5 +1,4 @@
-import { Component, Injector, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
-import { IonCard } from '@ionic/angular/ion-card';
+import { Component, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
@@ -10,8 +9,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/main-activity-component';
-import { CoreCourseActivityMenuComponent } from '@core/course/components/activity-menu/activity-menu';
-import { CoreCourseModuleDescriptionComponent } from '@core/course/components/module-description/module-description';
+import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
 import { CoreRatingOfflineProvider } from '@core/rating/providers/offline';
 import { CoreRatingProvider, CoreRatingSavedData } from '@core/rating/providers/rating';
 import { CoreRatingSyncProvider, CoreRatingSyncedSet } from '@core/rating/providers/sync';
@@ -22,6 +20,7 @@ import { CoreTimeAgoPipe } from '@pipes/time-ago';
 import type { CoreEventObserver } from '@providers/events';
 import { CoreGroupsProvider } from '@providers/groups';
 import { CoreNavigator } from '@providers/navigator';
+import { escapeHTML } from '@providers/utils/text/escape';
 import { AddonModForumAvailabilityProvider } from '../../providers/availability';
 import {
   AddonModForumData,
@@ -49,10 +48,9 @@ type OfflineDiscussion = AddonModForumOfflineDiscussion &
   templateUrl: './index.html',
   styleUrl: './index.scss',
   imports: [
+    ACTIVITY_PARTS,
     CoreContextMenuComponent,
     CoreContextMenuItemComponent,
-    CoreCourseActivityMenuComponent,
-    CoreCourseModuleDescriptionComponent,
     CoreFabDirective,
     CoreFormatDatePipe,
     CoreInfiniteLoadingComponent,
@@ -60,7 +58,6 @@ type OfflineDiscussion = AddonModForumOfflineDiscussion &
     CoreSplitViewComponent,
     CoreTimeAgoPipe,
     CoreUserAvatarComponent,
-    IonCard,
     IonFab,
     IonFabButton,
     PAGE_PARTS,
@@ -88,10 +85,11 @@ export class AddonModForumIndexComponent
   selectedSortOrder?: AddonModForumSortOrder;
   sortOrderSelectorExpanded = false;
 
-  protected override syncEventName = AddonModForumSyncProvider.AUTO_SYNCED;
+  protected override readonly service = inject(AddonModForumProvider);
+  protected override readonly syncEventName = AddonModForumSyncProvider.AUTO_SYNCED;
+  protected override readonly syncProvider = inject(AddonModForumSyncProvider);
   @ViewChild(CoreSplitViewComponent) private readonly splitviewCtrl!: CoreSplitViewComponent;
   private readonly availability = inject(AddonModForumAvailabilityProvider);
-  private readonly forums = inject(AddonModForumProvider);
   private readonly groups = inject(CoreGroupsProvider);
   private readonly helper = inject(AddonModForumHelperProvider);
   private readonly navigator = inject(CoreNavigator);
@@ -105,11 +103,7 @@ export class AddonModForumIndexComponent
   /** Pages of an older load, or of another order, come too late. */
   private lastLoad = 0;
 
-  constructor() {
-    super(inject(Injector), undefined, 'AddonModForumIndexComponent');
-  }
-
-  override async ngOnInit(): Promise<void> {
+  override ngOnInit(): void {
     super.ngOnInit();
     const on = <T>(name: string, react: (data: T) => void): CoreEventObserver =>
       this.eventsProvider.on(name, react, this.siteId);
@@ -126,7 +120,7 @@ export class AddonModForumIndexComponent
       ),
       on(AddonModForumProvider.VIEW_DISCUSSION_EVENT, (data: AddonModForumDiscussionData) => {
         if (data.forumId === this.forum?.id) {
-          this.selectedDiscussion = data.discussionId;
+          this.discussionOpened(data.discussionId);
         }
       }),
       ...[CoreRatingProvider.RATING_SAVED_EVENT, CoreRatingSyncProvider.SYNCED_EVENT].map(name =>
@@ -137,13 +131,7 @@ export class AddonModForumIndexComponent
         }),
       ),
     ];
-    await this.loadContent(false, true);
-    if (this.forum) {
-      this.forums.logView(this.forum.id, this.forum.name).then(
-        () => this.courseProvider.checkModuleCompletion(this.courseId!, this.module?.completiondata),
-        () => undefined,
-      );
-    }
+    void this.loadContent(false, true);
   }
 
   override ngOnDestroy(): void {
@@ -152,8 +140,6 @@ export class AddonModForumIndexComponent
   }
 
   openDiscussion(discussion: AddonModForumDiscussion): void {
-    this.selectedDiscussion = discussion.discussion;
-    discussion.numunread = 0;
     void this.splitviewCtrl.push('AddonModForumDiscussionPage', {
       courseId: this.courseId,
       cmId: this.module!.id,
@@ -164,20 +150,22 @@ export class AddonModForumIndexComponent
   }
 
   /** @param timeCreated Names the stored discussion to change. */
-  openNewDiscussion(timeCreated?: number): void {
-    this.selectedDiscussion = timeCreated ? -timeCreated : 0;
-    void this.splitviewCtrl.push('AddonModForumNewDiscussionPage', {
+  async openNewDiscussion(timeCreated?: number): Promise<void> {
+    const isOpen = await this.splitviewCtrl.push('AddonModForumNewDiscussionPage', {
       courseId: this.courseId,
       cmId: this.module!.id,
       forumId: this.forum!.id,
       timeCreated,
     });
+    if (isOpen) {
+      this.selectedDiscussion = timeCreated ? -timeCreated : 0;
+    }
   }
 
   async fetchMoreDiscussions(complete?: () => void): Promise<void> {
     const load = this.lastLoad;
     try {
-      const page = await this.forums.getDiscussions(
+      const page = await this.service.getDiscussions(
         this.forum!.id,
         this.selectedSortOrder!.value,
         this.nextPage,
@@ -199,7 +187,7 @@ export class AddonModForumIndexComponent
     this.sortOrderSelectorExpanded = true;
     const modal = await this.navigator.openModal<AddonModForumSortOrder>(
       'AddonModForumSortOrderSelectorPage',
-      { sortOrders: this.forums.getAvailableSortOrders(), selected: this.selectedSortOrder?.value },
+      { sortOrders: this.service.getAvailableSortOrders(), selected: this.selectedSortOrder?.value },
     );
     const { data: order } = await modal.dismissed;
     this.sortOrderSelectorExpanded = false;
@@ -259,14 +247,18 @@ export class AddonModForumIndexComponent
         this.openDiscussion(added);
       }
     } else if (data.discTimecreated) {
-      this.openNewDiscussion(data.discTimecreated);
+      void this.openNewDiscussion(data.discTimecreated);
     }
   }
 
-  protected override async fetchContent(_refresh = false, sync = false, showErrors = false): Promise<void> {
+  protected override async fetchContent(
+    _refresh: boolean,
+    sync: boolean,
+    showErrors: boolean,
+  ): Promise<void> {
     const load = ++this.lastLoad;
     const courseId = this.courseId!;
-    const forum = await this.forums.getForum(courseId, this.module!.id);
+    const forum = await this.service.getForum(courseId, this.module!.id);
     this.forum = forum;
     this.description = forum.intro || this.description;
     this.trackPosts = !!forum.istracked;
@@ -278,7 +270,7 @@ export class AddonModForumIndexComponent
 
     this.selectedSortOrder = await this.chooseSortOrder();
     const [page] = await Promise.all([
-      this.forums.getDiscussions(forum.id, this.selectedSortOrder.value),
+      this.service.getDiscussions(forum.id, this.selectedSortOrder.value),
       this.loadRights(forum),
       this.loadGroupNames(),
     ]);
@@ -288,11 +280,6 @@ export class AddonModForumIndexComponent
       this.nextPage = 0;
       this.addPage(page.discussions, page.canLoadMore);
     }
-    void this.fillContextMenu(_refresh).catch(() => undefined);
-  }
-
-  protected override invalidateContent(): Promise<void> {
-    return this.forums.invalidateContent(this.module!.id, this.courseId!);
   }
 
   protected override async sync(): Promise<AddonModForumSyncResult> {
@@ -324,8 +311,8 @@ export class AddonModForumIndexComponent
   }
 
   private async chooseSortOrder(): Promise<AddonModForumSortOrder> {
-    const orders = this.forums.getAvailableSortOrders();
-    this.sortingAvailable = this.forums.isDiscussionListSortingAvailable();
+    const orders = this.service.getAvailableSortOrders();
+    this.sortingAvailable = this.service.isDiscussionListSortingAvailable();
     if (!this.sortingAvailable) {
       return orders[0];
     }
@@ -339,15 +326,15 @@ export class AddonModForumIndexComponent
   }
 
   private async loadRights(forum: AddonModForumData): Promise<void> {
-    const toAll = await this.forums.canAddDiscussionToAll(forum.id).catch(() => undefined);
-    this.canPin = !!toAll?.canpindiscussions && this.forums.isSetPinStateAvailableForSite();
+    const toAll = await this.service.canAddDiscussionToAll(forum.id).catch(() => undefined);
+    this.canPin = !!toAll?.canpindiscussions && this.service.isSetPinStateAvailableForSite();
     let canAdd = toAll?.status ?? true;
     if (!canAdd) {
       const { groups } = await this.groups
         .getActivityAllowedGroupsIfEnabled(this.module!.id)
         .catch(() => ({ groups: [] }));
       const answers = await Promise.all(
-        groups.map(({ id }) => this.forums.canAddDiscussion(forum.id, id).catch(() => ({ status: false }))),
+        groups.map(({ id }) => this.service.canAddDiscussion(forum.id, id).catch(() => ({ status: false }))),
       );
       canAdd = answers.some(({ status }) => status);
     }
@@ -377,6 +364,7 @@ export class AddonModForumIndexComponent
 
           return {
             ...discussion,
+            subject: escapeHTML(discussion.subject),
             userfullname: author?.fullname,
             userpictureurl: author?.profileimageurl,
             groupname: this.groupNames.get(groupid),
@@ -395,6 +383,15 @@ export class AddonModForumIndexComponent
     this.canLoadMore = canLoadMore;
     this.loadMoreError = false;
     this.nextPage++;
+  }
+
+  /** Not when it is chosen: the page beside the list may hold a text, and stay. */
+  private discussionOpened(discussionId: number): void {
+    this.selectedDiscussion = discussionId;
+    const opened = this.discussions.find(({ discussion }) => discussion === discussionId);
+    if (opened) {
+      opened.numunread = 0;
+    }
   }
 
   private discussionChanged(data: AddonModForumDiscussionChangedData): void {

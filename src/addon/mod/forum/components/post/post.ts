@@ -15,6 +15,7 @@ import {
 import { FormControl, FormsModule } from '@angular/forms';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { TranslateService } from '@ngx-translate/core';
+import { Sight } from '@classes/sight';
 import { CoreFilesComponent } from '@components/files/files';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
@@ -41,6 +42,7 @@ import {
 import { AddonModForumHelperProvider, AddonModForumPostFormData } from '../../providers/helper';
 import { AddonModForumOfflineProvider } from '../../providers/offline';
 import { AddonModForumPostEditorProvider } from '../../providers/post-editor';
+import { getReplySubject, isReplySubject } from '../../providers/subjects';
 import { AddonModForumSyncProvider } from '../../providers/sync';
 import { AddonModForumPostFieldsComponent } from '../post-fields/post-fields';
 import {
@@ -96,6 +98,7 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, O
   defaultReplySubject = '';
   displaySubject = true;
   optionsMenuEnabled = false;
+  protected readonly sight = new Sight();
 
   @ViewChild('replyForm') private readonly formElement?: ElementRef<HTMLFormElement>;
   private readonly domUtils = inject(CoreDomUtilsProvider);
@@ -295,9 +298,10 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, O
   /** Most answers have the subject of what they answer. */
   private describeSubject(): void {
     const { subject, parent } = this.post;
-    const reply = this.translate.instant('addon.mod_forum.re');
-    this.defaultReplySubject = subject.startsWith(reply) ? subject : `${reply} ${subject}`;
-    this.displaySubject = !parent || !this.parentSubject || !isAnswerTo(subject, this.parentSubject, reply);
+    const prefix = this.translate.instant('addon.mod_forum.re');
+    this.defaultReplySubject = getReplySubject(subject, prefix);
+    this.displaySubject =
+      !parent || !this.parentSubject || !isReplySubject(subject, this.parentSubject, prefix);
   }
 
   private async editOfflineReply(): Promise<void> {
@@ -374,10 +378,4 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, O
   private get blockName(): string {
     return `post-${this.uniqueId}`;
   }
-}
-
-function isAnswerTo(subject: string, parentSubject: string, reply: string): boolean {
-  const strip = (text: string): string => (text.startsWith(reply) ? text.slice(reply.length) : text).trim();
-
-  return strip(subject) === strip(parentSubject);
 }

@@ -7,6 +7,7 @@ import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploa
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { decodeHTMLEntities } from '@providers/utils/text/html';
 import { AddonModForumPostFieldsComponent } from '../../components/post-fields/post-fields';
 import type { AddonModForumData, AddonModForumPost } from '../../providers/forum';
 import { AddonModForumHelperProvider } from '../../providers/helper';
@@ -40,15 +41,22 @@ export class AddonModForumEditPostPage {
   /** Answers whether the site has it now. */
   private readonly save: (post: AddonModForumEditedPost) => Promise<boolean> = this.params.get('save');
   private readonly siteId = this.sites.getCurrentSiteId();
+  private isSending = false;
   private forceLeave = false;
 
   async reply(event: Event): Promise<void> {
     event.preventDefault();
     event.stopPropagation();
+    if (this.isSending) {
+      // The second tap of two.
+      return;
+    }
+    this.isSending = true;
     if (await this.save(this.replyData)) {
       this.forceLeave = true;
       await this.closeModal(this.replyData);
     }
+    this.isSending = false;
   }
 
   async closeModal(data?: AddonModForumEditedPost): Promise<void> {
@@ -72,6 +80,6 @@ export class AddonModForumEditPostPage {
   private readPost(): AddonModForumEditedPost {
     const { id, subject, message, attachments = [] } = this.post;
 
-    return { id: id as number, subject, message, files: [...attachments] };
+    return { id: id as number, subject: decodeHTMLEntities(subject), message, files: [...attachments] };
   }
 }

@@ -1,0 +1,34 @@
+import { ChangeDetectorRef, ElementRef, NgZone, inject } from '@angular/core';
+
+/**
+ * For a component that stands in a list hundreds of times, and whose element has the style `content-visibility: auto`: out
+ * of sight it isn't checked for changes, and its template can leave out what is costly. Made in a field of the component.
+ * Where the browser doesn't tell, it counts as seen.
+ */
+export class Sight {
+  isSeen = !('ContentVisibilityAutoStateChangeEvent' in window);
+
+  private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+  private readonly view = inject(ChangeDetectorRef);
+  private readonly zone = inject(NgZone);
+
+  constructor() {
+    this.zone.runOutsideAngular(() =>
+      this.element.addEventListener('contentvisibilityautostatechange', event => {
+        if (event.target === this.element) {
+          this.change(!(event as ContentVisibilityAutoStateChangeEvent).skipped);
+        }
+      }),
+    );
+  }
+
+  private change(isSeen: boolean): void {
+    this.isSeen = isSeen;
+    if (isSeen) {
+      this.zone.run(() => this.view.reattach());
+    } else {
+      this.view.detectChanges();
+      this.view.detach();
+    }
+  }
+}
