@@ -38,9 +38,6 @@ export class AddonModLtiIndexComponent extends CoreCourseModuleMainActivityCompo
     this.dataRetrieved.emit(this.lti);
   }
 
-  /** Only those who launch the tool see it. */
-  protected override async logView(): Promise<void> {}
-
   protected override invalidateContent(): Promise<unknown> {
     return Promise.all([
       this.tools.invalidateLti(this.courseId!),
