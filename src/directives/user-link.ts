@@ -2,7 +2,7 @@ import { Directive, ElementRef, Input, OnInit, inject } from '@angular/core';
 import { injectPageStack } from '@components/split-view/page-stack';
 import { toNumber } from '@providers/utils/utils/flags';
 
-/** Opens a person's profile with a tap. */
+/** Opens a person's profile with a tap, where it is known whose. */
 @Directive({ selector: '[core-user-link]' })
 export class CoreUserLinkDirective implements OnInit {
   @Input({ transform: toNumber }) userId?: number;
@@ -14,7 +14,7 @@ export class CoreUserLinkDirective implements OnInit {
 
   ngOnInit(): void {
     this.element.addEventListener('click', event => {
-      if (!event.defaultPrevented) {
+      if (!event.defaultPrevented && this.userId) {
         event.preventDefault();
         event.stopPropagation();
         void this.nav?.push('CoreUserProfilePage', { userId: this.userId, courseId: this.courseId });
