@@ -6,8 +6,6 @@ import type { DrawnQuestion, QuestionStep, SchoolAnswers } from './question';
 /** One question in one state, for looking at it. */
 export interface QuestionSample {
   name: string;
-  /** What is answered in it. */
-  answers: SchoolAnswers;
   question: DrawnQuestion;
 }
 
@@ -36,7 +34,6 @@ export function drawSamples(root: string): QuestionSample[] {
 
     return steps.map(({ isOver = false, ...step }) => ({
       name,
-      answers: step.answers ?? {},
       question: drawQuestion(question, {
         root,
         usageId: 42,
@@ -54,8 +51,13 @@ export function drawSamples(root: string): QuestionSample[] {
 
 /** Only the first of several answers stays right. */
 function makeWrong(answers: SchoolAnswers): SchoolAnswers {
-  const [first, ...others] = Object.entries(answers);
-  const change = ([name, value]: [string, string]): [string, string] => [name, value === '1' ? '2' : '1'];
+  const [[name, value], ...others] = Object.entries(answers);
+  if (!others.length) {
+    return { [name]: value === '1' ? '0' : '1' };
+  }
 
-  return Object.fromEntries(others.length ? [first, ...others.map(change)] : [change(first)]);
+  return {
+    [name]: value,
+    ...Object.fromEntries(others.map(([other, right]) => [other, right === '1' ? '2' : '1'])),
+  };
 }
