@@ -239,7 +239,7 @@ export class CoreFormatTextDirective implements OnChanges, DoCheck, OnDestroy {
     };
     const { text, filters } = await this.applyFilters(this.text ?? '', contextInstanceId, options, siteId);
     const div = cleanToElement(text);
-    this.treatment.treat(div, this);
+    this.treatment.treat(div, this, this.place);
 
     return { text, div, filters, options, siteId };
   }

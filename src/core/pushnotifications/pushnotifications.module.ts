@@ -6,6 +6,7 @@ import { CoreCronDelegate } from '@providers/cron';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
 import {
   CorePushNotificationsRegisterCronHandler,
   CorePushNotificationsUnregisterCronHandler,
@@ -59,17 +60,25 @@ export class CorePushNotificationsModule {
   }
 
   private followAccounts(): void {
-    this.events.on(CoreEventsProvider.LOGIN, () => {
+    const currentSiteId = inject(CoreSitesProvider).getCurrentSiteId();
+    if (currentSiteId) {
+      this.clearCounts(currentSiteId);
+    }
+    this.events.on(CoreEventsProvider.LOGIN, ({ siteId }) => {
+      this.clearCounts(siteId);
       this.push.registerDeviceOnOrvane().catch(error => this.logger.warn("Can't register device", error));
     });
     this.events.on(CoreEventsProvider.SITE_DELETED, (site: CoreSite) => {
       this.push
         .unregisterDeviceOnOrvane(site)
         .catch(error => this.logger.warn("Can't unregister device", error));
-      this.push
-        .cleanSiteCounters(site.getId()!)
-        .catch(error => this.logger.error('The counts of a deleted site stay', error));
+      this.clearCounts(site.getId()!);
     });
+  }
+
+  /** Whoever opens an account sees there what has come. Nothing else tells the device what was read. */
+  private clearCounts(siteId: string): void {
+    this.push.cleanSiteCounters(siteId).catch(error => this.logger.error('The counts of a site stay', error));
   }
 
   /** What the user does with the notifications that show messages. */

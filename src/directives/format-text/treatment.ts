@@ -9,14 +9,13 @@ import { loadIconFont } from '@providers/utils/dom/icon-font';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { CoreExternalContentDirective } from '../external-content';
 import { CoreLinkDirective } from '../link';
+import type { CoreTextPlace } from '../text-context';
 import { adaptColors, boxWideElements, fitPlayer } from './appearance';
 import { treatForms } from './forms';
 import { narrowRights, replaceByFrame, replaceByLink } from './frames';
 
 interface TextOwner {
   readonly siteId?: string;
-  readonly component?: string;
-  readonly componentId?: string | number;
   readonly adaptImg: boolean;
   addExternalContent(element: Element): void;
   addMediaAdaptClass(element: Element): void;
@@ -27,10 +26,10 @@ interface TextOwner {
 export class ContentTreatment {
   constructor(private readonly injector: Injector) {}
 
-  treat(container: HTMLElement, owner: TextOwner): void {
+  treat(container: HTMLElement, owner: TextOwner, place: CoreTextPlace): void {
     // Both before the links, which some of them are too.
     this.injector.get(CoreDomUtilsProvider).treatTooltips(container);
-    this.treatFrames(container, owner);
+    this.treatFrames(container, place);
 
     container.querySelectorAll('a[*|href], area[href]').forEach(link => this.treatLink(link));
 
@@ -63,13 +62,13 @@ export class ContentTreatment {
 
   addExternalContent(
     element: Element,
-    owner: Pick<TextOwner, 'siteId' | 'component' | 'componentId'>,
+    place: Pick<CoreTextPlace, 'component' | 'componentId'> & { siteId?: string },
   ): CoreExternalContentDirective {
     const address = (name: string): string | undefined => element.getAttribute(name) ?? undefined;
     const directive = this.createOn(CoreExternalContentDirective, element);
-    directive.component = owner.component;
-    directive.componentId = owner.componentId;
-    directive.siteId = owner.siteId;
+    directive.component = place.component;
+    directive.componentId = place.componentId;
+    directive.siteId = place.siteId;
     directive.src = address('src');
     directive.href = address('href');
     directive.targetSrc = address('target-src');
@@ -79,7 +78,7 @@ export class ContentTreatment {
     return directive;
   }
 
-  private treatFrames(container: HTMLElement, owner: TextOwner): void {
+  private treatFrames(container: HTMLElement, place: CoreTextPlace): void {
     const nav = runInInjectionContext(this.injector, injectPageStack);
     const frames = this.injector.get(CoreIframeUtilsProvider);
 
@@ -97,7 +96,7 @@ export class ContentTreatment {
         frames.restrictFrame(frame, url);
         narrowRights(frame, wantedRights);
         if (frames.needsCopy(url)) {
-          void this.showCopy(frame, url, owner);
+          void this.showCopy(frame, url, place);
         }
         frames.treatFrame(frame, false, nav);
       }
@@ -105,11 +104,11 @@ export class ContentTreatment {
   }
 
   /** Shows the device's copy of a file that no frame can show from the site. */
-  private async showCopy(frame: HTMLIFrameElement, url: string, owner: TextOwner): Promise<void> {
+  private async showCopy(frame: HTMLIFrameElement, url: string, place: CoreTextPlace): Promise<void> {
     const frames = this.injector.get(CoreIframeUtilsProvider);
     frame.removeAttribute('src');
     try {
-      frames.load(frame, await frames.getCopy(url, owner.component, owner.componentId));
+      frames.load(frame, await frames.getCopy(url, place.component, place.componentId));
     } catch {
       this.treatLink(replaceByLink(frame, url));
     }

@@ -9,6 +9,7 @@ import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { timeoutPromise } from '@providers/utils/async';
+import { cleanTags, decodeHTMLEntities, escapeLooseSigns } from '@providers/utils/text/html';
 import { parseRecord } from '@providers/utils/text/plain';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 import { CoreConfigConstants } from '../../../configconstants';
@@ -147,10 +148,11 @@ export class CorePushMessaging {
     );
   }
 
-  /** A message is shown as it came rather than not at all. */
+  /** Gives the plain text of a message. Without its filters it is shown rather than not at all. */
   private async format(text: string, siteId: string): Promise<string> {
+    const html = escapeLooseSigns(text);
     const formatted = this.filters.getFiltersAndFormatText(
-      text,
+      html,
       'system',
       0,
       { clean: true, singleLine: true },
@@ -158,8 +160,8 @@ export class CorePushMessaging {
     );
 
     return timeoutPromise(formatted, FORMAT_PATIENCE).then(
-      result => result.text,
-      () => text,
+      result => decodeHTMLEntities(result.text),
+      () => decodeHTMLEntities(cleanTags(html, true)),
     );
   }
 }

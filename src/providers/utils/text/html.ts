@@ -3,6 +3,9 @@ import { replaceNewLines } from './plain';
 
 const REFERENCE = /&(?:#\d+|#x[\da-f]+|[a-z][a-z\d]*);/gi;
 
+// Without values, "a<b and b>c" would be one.
+const TAG_OR_SIGN = /<\/?([a-z][a-z\d]*)(?:\s+[a-z][\w:-]*=(?:"[^"]*"|'[^']*'|[^\s"'>]+))*\s*\/?>|</gi;
+
 /** Two words in different ones of these stand on different lines, with or without space between them. */
 const BLOCKS =
   'address, article, blockquote, dd, div, dt, h1, h2, h3, h4, h5, h6, li, p, pre, section, td, th';
@@ -54,6 +57,15 @@ export function cleanTags(html: string | undefined, singleLine?: boolean): strin
  */
 export function getWords(html: string): string {
   return decodeHTMLEntities(decodeHTMLEntities(html)).replace(/\s+/g, '');
+}
+
+/** Lets a text that may be HTML or not say "x<y and y<z": only what is a whole tag of a known element stays one. */
+export function escapeLooseSigns(text: string): string {
+  return text.replace(TAG_OR_SIGN, (sign: string, name?: string) => {
+    const isTag = !!name && !(document.createElement(name) instanceof HTMLUnknownElement);
+
+    return isTag ? sign : sign.replace('<', '&lt;');
+  });
 }
 
 /** Whether the HTML shows nothing. A space counts as content. */

@@ -37,13 +37,39 @@ export function fillEditor(editor: HTMLElement, html: string, loadPicture: Pictu
 
 /** Puts a text in the place of what is selected. */
 export function insertIntoEditor(editor: HTMLElement, html: string, loadPicture: PictureLoader): void {
-  document.execCommand('insertHTML', false, calm(html).innerHTML);
+  const content = calm(html);
+  const { anchorNode } = getSelection()!;
+  const heading = (anchorNode instanceof Element ? anchorNode : anchorNode?.parentElement)?.closest(
+    'h3, h4, h5',
+  );
+  if (heading && isBlank(heading) && content.querySelector(BLOCKS)) {
+    // All lines would become a part of it.
+    document.execCommand('formatBlock', false, '<p>');
+  }
+  document.execCommand('insertHTML', false, content.innerHTML);
   loadPictures(editor, loadPicture);
 }
 
 /** The text of the editor, with everything as its authors wrote it. */
 export function readEditor(editor: HTMLElement): string {
-  return asWritten(editor, copy => copy.querySelectorAll(`p:has(> ${BLOCKS})`).forEach(freeBlocks));
+  return asWritten(editor, copy => {
+    copy.querySelectorAll(`p:has(> ${BLOCKS})`).forEach(freeBlocks);
+    copy.querySelectorAll<HTMLElement>('[style*=inherit]').forEach(dropInherited);
+  });
+}
+
+/** Browsers write such styles into what they move from one line to another. They say nothing. */
+function dropInherited(element: HTMLElement): void {
+  const { style } = element;
+  [...style]
+    .filter(name => style.getPropertyValue(name) === 'inherit')
+    .forEach(name => style.removeProperty(name));
+  if (!style.length) {
+    element.removeAttribute('style');
+  }
+  if (element.localName === 'span' && !element.attributes.length) {
+    element.replaceWith(...element.childNodes);
+  }
 }
 
 function calm(html: string): HTMLElement {

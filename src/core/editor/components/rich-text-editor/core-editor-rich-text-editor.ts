@@ -94,7 +94,17 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
   private resetObs?: CoreEventObserver;
   private hideMessageTimeout?: ReturnType<typeof setTimeout>;
   private readonly listeners = new AbortController();
-  private readonly sizes = new ResizeObserver(() => this.maximizeEditorSize());
+  private readonly sizes = new ResizeObserver(([{ target }]) => {
+    const content = this.element.closest('ion-content');
+    if (content && target === this.element) {
+      // On the page at last: what loads keeps the editor away until then.
+      this.sizes.disconnect();
+      this.sizes.observe(content);
+      // The toolbar stays at the lower edge: the line that is being written must not lie under it.
+      content.style.setProperty('--core-focus-room', '8px 84px');
+    }
+    this.maximizeEditorSize();
+  });
   /** Where the selection was when the editor lost the focus. */
   private selection?: Range;
 
@@ -132,10 +142,7 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
         void this.draft?.end(this.value).catch(error => this.logger.error('A draft stays', error));
       }
     });
-    const content = this.element.closest('ion-content');
-    if (content) {
-      this.sizes.observe(content);
-    }
+    this.sizes.observe(this.element);
 
     this.rteEnabled = await this.domUtils.isRichTextEditorEnabled();
   }
@@ -246,7 +253,8 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
     let height = 0;
     let inner = element;
     while (inner.parentElement && inner.parentElement.localName !== 'ion-content') {
-      if (inner.localName !== 'core-loading') {
+      // Beside what has loaded there is only the sign of loading, which is about to go.
+      if (inner.localName !== 'core-loading' && inner.parentElement.localName !== 'core-loading') {
         for (const sibling of inner.parentElement.children) {
           height += sibling === inner ? 0 : this.domUtils.getElementHeight(sibling, false, true, true);
         }

@@ -1,4 +1,5 @@
-import { Component, inject } from '@angular/core';
+import { ChangeDetectorRef, Component, ViewChild, inject } from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
 import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
@@ -18,4 +19,25 @@ export class CoreViewerImagePage {
   /** The address of the picture. */
   readonly image: string = this.params.get('image');
   isZoomed = false;
+
+  @ViewChild('content', { static: true }) private readonly content!: IonContent;
+  private readonly changeDetector = inject(ChangeDetectorRef);
+
+  /** Brings what was tapped into the middle. */
+  protected async zoom({ detail, clientX, clientY }: MouseEvent, picture: HTMLElement): Promise<void> {
+    const before = picture.getBoundingClientRect();
+    // Keys make clicks without a place.
+    const [x, y] = detail
+      ? [(clientX - before.left) / before.width, (clientY - before.top) / before.height]
+      : [0.5, 0.5];
+    this.isZoomed = !this.isZoomed;
+    this.changeDetector.detectChanges();
+
+    const scroller = await this.content.getScrollElement();
+    const [room, after] = [scroller, picture].map(element => element.getBoundingClientRect());
+    scroller.scrollBy(
+      after.left + x * after.width - room.left - room.width / 2,
+      after.top + y * after.height - room.top - room.height / 2,
+    );
+  }
 }
