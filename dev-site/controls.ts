@@ -1,4 +1,8 @@
-import type { CoreLocalMobileCheckAnswer, CoreSitePublicConfig } from '../src/providers/site-functions';
+import type {
+  CoreLocalMobileCheckAnswer,
+  CoreSiteInfo,
+  CoreSitePublicConfig,
+} from '../src/providers/site-functions';
 
 /** How the site misbehaves. Every field can be set while it runs. */
 export interface Controls {
@@ -29,6 +33,8 @@ export interface Controls {
   oldRelease: boolean;
   /** Settings that replace those of the public configuration, such as `tool_mobile_minimumversion`. */
   config: Partial<CoreSitePublicConfig>;
+  /** What the site says of itself and the user in place of the truth, such as `siteurl`. */
+  info: Partial<CoreSiteInfo>;
   /**
    * Settings for the app that go to logged-in users, beside the usual ones. "NoDelegate_CoreOffline" among
    * `tool_mobile_disabledfeatures` forbids offline use.
@@ -65,6 +71,7 @@ export const GOOD_CONTROLS: Controls = {
   without: [],
   oldRelease: false,
   config: {},
+  info: {},
   settings: {},
   maxUpload: 50 * 1024 * 1024,
   fileSpeed: 0,

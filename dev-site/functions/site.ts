@@ -100,6 +100,7 @@ export function describeSite({ state, root, user }: UserCallContext): CoreSiteIn
     usercanmanageownfiles: true,
     downloadfiles: 1,
     uploadfiles: 1,
+    ...state.controls.info,
   };
 }
 

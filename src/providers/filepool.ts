@@ -213,8 +213,14 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
     }));
   }
 
-  /** The folder, inside the pool's, of the package that an address stands for. It may not exist yet. */
+  /**
+   * The folder, inside the pool's, of the package that an address stands for. It may not exist yet. Its pages run at the
+   * app's own address, so a site that the app doesn't trust has none.
+   */
   async getPackageDirPathByUrl(siteId: string, url: string): Promise<string> {
+    if (!(await this.sites.getSite(siteId)).mayRunCode()) {
+      throw null;
+    }
     const file = await this.findFile(siteId, url);
 
     return this.getFilePath(siteId, `package_${this.getFileIdByUrl(file.fileurl!)}`, '');

@@ -12,6 +12,7 @@ import { CoreNavigator } from './navigator';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from './sites';
 import { SITES_TABLE } from './sites/tables';
 import { CoreDomUtilsProvider } from './utils/dom';
+import type { CoreTextWithValues } from './utils/text/fill';
 
 const A = 'https://a.example';
 const NEVER = new Promise(() => {});
@@ -48,7 +49,7 @@ function startApp(earlier?: CoreDbProvider): void {
         : { provide: CoreDbProvider, useClass: MemoryDbProvider },
       {
         provide: CoreDomUtilsProvider,
-        useValue: { showConfirm: (text: string) => heard.push(text) && Promise.reject() },
+        useValue: { showConfirm: ({ key }: CoreTextWithValues) => heard.push(key) && Promise.reject() },
       },
       { provide: CoreFileProvider, useValue: { isAvailable: () => false } },
       { provide: CoreNavigator, useValue: { canLeaveAll: async () => true } },
@@ -141,6 +142,8 @@ describe('a login', () => {
     expect([sites.getCurrentSite()!.getURL(), await sites.getSitesIds()]).toEqual([A, [siteId]]);
     expect(await sites.getCurrentSite()!.getLocalSiteConfig('answer')).toBe('unsent');
     expect(await sites.newSite(A, 'bob')).not.toBe(siteId);
+    // There is no way back: without encryption, anybody on the network may be the one who answers.
+    expect(await sites.newSite(old, 'ada')).not.toBe(siteId);
   });
 
   it('twice at once gives one site object', async () => {
@@ -151,35 +154,67 @@ describe('a login', () => {
     expect(added[0]).toBe(added[1]);
   });
 
-  it('at a server that claims to be a stored site changes nothing', async () => {
-    const siteId = await sites.newSite(A, 'ada', 'private');
-    servers['https://evil.example'] = makeServer(A);
-    servers['https://a.example.evil.example'] = makeServer(A);
+  it.each(['https://evil.example', 'https://a.example.evil.example', `${A}/~evil`])(
+    'at a server that claims to be another one has an account of its own: %s',
+    async impostor => {
+      servers[new URL(impostor).origin] = makeServer(A);
+      // Whichever comes first.
+      for (const urls of [
+        [impostor, A],
+        [A, impostor],
+      ]) {
+        const ids: string[] = [];
+        for (const url of urls) {
+          ids.push(await sites.newSite(url, 'ada', url));
+          const site = sites.getCurrentSite()!;
+          expect(await site.getLocalSiteConfig('answer', 'none')).toBe('none');
+          await site.setLocalSiteConfig('answer', `for ${url}`);
+        }
+        // Logging in again leads to the same.
+        expect(await sites.newSite(urls[0], 'ada', urls[0])).toBe(ids[0]);
 
-    for (const url of ['https://evil.example', 'https://a.example.evil.example', `${A}/~evil`]) {
-      await expect(sites.newSite(url, 'ada', 'stolen')).rejects.toBe('core.login.siteclaimsother');
-    }
-    const site = await sites.getSite(siteId);
-    expect([site.getURL(), site.getPrivateToken()]).toEqual([A, 'private']);
-  });
+        expect(new Set(ids).size).toBe(2);
+        expect((await sites.getSortedSites()).map(({ siteUrl }) => siteUrl).sort()).toEqual(urls.sort());
+        expect(await sites.getSiteIdsFromUrl(`${A}/course`)).toContain(
+          (await sites.isStoredRootURL(A)).site!.getId(),
+        );
+        await Promise.all(ids.map(id => sites.deleteSite(id)));
+      }
+    },
+  );
 
   it('leaves a stored site alone that cannot be read', async () => {
     await sites.newSite(A, 'ada', 'private');
     const before = await rows();
     startApp(databases);
-    servers['https://evil.example'] = makeServer(A);
     vi.spyOn(TestBed.inject(CoreAppProvider).getDB(), 'getRecord').mockRejectedValue(new Error('busy'));
 
-    await expect(sites.newSite('https://evil.example', 'ada', 'stolen')).rejects.toThrow('busy');
+    await expect(sites.newSite(A, 'ada', 'new')).rejects.toThrow('busy');
     expect(await rows()).toEqual(before);
   });
 
-  it('at the real site takes over what an impostor has stored', async () => {
-    servers['https://evil.example'] = makeServer(A);
-    await sites.newSite('https://evil.example', 'ada');
-    const siteId = await sites.newSite(A, 'ada', 'private');
+  it('on its own page finds the account of a site that has moved, but not that of another user', async () => {
+    const siteId = await sites.newSite(A, 'ada');
+    const moved = 'https://new.example';
+    servers[moved] = makeServer(moved);
 
-    expect((await sites.getSite(siteId)).getURL()).toBe(A);
+    expect(await sites.newSite(moved, 'bob', '', false, undefined, { siteId })).not.toBe(siteId);
+    expect(await sites.newSite(moved, 'ada', '', true, undefined, { siteId })).toBe(siteId);
+    expect(sites.getCurrentSite()!.getURL()).toBe(moved);
+  });
+
+  it('that a link has begun lets nothing of the site run until the user chooses it', async () => {
+    const logIn = (isFromLink: boolean, renewedId?: string) =>
+      sites.newSite(A, 'ada', '', true, undefined, { isFromLink, siteId: renewedId });
+    const siteId = await logIn(true);
+    await logIn(false, siteId);
+    startApp(databases);
+    expect((await sites.getSite(siteId)).mayRunCode()).toBe(false);
+
+    await logIn(false);
+    await logIn(true);
+    startApp(databases);
+    expect((await sites.getSite(siteId)).mayRunCode()).toBe(true);
   });
 
   it.each([

@@ -6,16 +6,15 @@ import { Turns } from '@classes/turns';
 import { CoreConfigConstants } from '../configconstants';
 import { CoreEventsProvider } from './events';
 import type { CorePageParams } from './navigator';
+import { createAccountId, findAccountId } from './sites/account-id';
 import { needsNewerApp } from './sites/app-version';
 import { CoreSiteChecker } from './sites/check';
 import { CoreMatchingSites } from './sites/matching-sites';
 import { CoreSitesReadingStrategy, getReadingStrategyPreSets } from './sites/reading-strategy';
 import { CURRENT_SITE_TABLE, SITES_TABLE } from './sites/tables';
-import type { CoreSiteCheckResult, CoreSiteUserToken } from './sites/types';
+import type { CoreLoginOrigin, CoreSiteCheckResult, CoreSiteUserToken } from './sites/types';
 import { CoreSiteVersionCheck } from './sites/versions';
 import { allPromises, promiseWorks, timeoutPromise } from './utils/async';
-import { md5 } from './utils/text/md5';
-import { isSiteRootAddress } from './utils/url/ownership';
 import type { CoreWSServerError } from './ws';
 
 export type * from './sites/types';
@@ -79,6 +78,7 @@ export class CoreSitesProvider extends CoreMatchingSites {
     privateToken = '',
     login?: boolean,
     oauthId?: number,
+    origin: CoreLoginOrigin = {},
   ): Promise<string> {
     try {
       const candidate = this.factory.makeSite(undefined, siteUrl, token, undefined, privateToken);
@@ -88,8 +88,10 @@ export class CoreSitesProvider extends CoreMatchingSites {
         return await this.treatInvalidAppVersion(version);
       }
 
-      const siteId = await this.findSiteId(info.siteurl, info.username);
-      const site = await this.turns.take(siteId, () => this.keepSite(siteId, candidate, info, oauthId));
+      candidate.setInfo(info);
+      candidate.setOAuthId(oauthId);
+      const site = await this.keepAccount(candidate, origin);
+      const siteId = site.getId()!;
 
       if (login !== false) {
         this.currentSite = site;
@@ -110,7 +112,7 @@ export class CoreSitesProvider extends CoreMatchingSites {
 
   /** The id of a site that is new. A stored one keeps its id when its address changes. */
   createSiteID(siteUrl: string, username: string): string {
-    return md5(siteUrl + username);
+    return createAccountId(siteUrl, username);
   }
 
   /** Writes the row of a site. Without a configuration the stored one stays. */
@@ -122,8 +124,9 @@ export class CoreSitesProvider extends CoreMatchingSites {
     privateToken = '',
     config?: CoreSiteConfig,
     oauthId?: number,
+    isFromLink = false,
   ): Promise<void> {
-    await this.store.add({ id, siteUrl, token, info, privateToken, config, oauthId });
+    await this.store.add({ id, siteUrl, token, info, privateToken, config, oauthId, isFromLink });
   }
 
   // Entering and leaving stored sites.
@@ -222,7 +225,8 @@ export class CoreSitesProvider extends CoreMatchingSites {
   }
 
   async updateSiteInfoByUrl(siteUrl: string, username: string): Promise<void> {
-    await this.updateSiteInfo(await this.findSiteId(siteUrl, username));
+    const { site } = await this.isStoredRootURL(siteUrl, username);
+    await this.updateSiteInfo(site?.getId() ?? this.createSiteID(siteUrl, username));
   }
 
   // Settings of the build, and how to read.
@@ -335,37 +339,34 @@ export class CoreSitesProvider extends CoreMatchingSites {
     this.events.trigger(CoreEventsProvider.SITE_DELETED, site, siteId);
   }
 
-  /**
-   * The id of a user's stored site, or of a new one. A site that has moved to https since is still the same: under
-   * another id, nobody would ever reach the work that waits to be sent.
-   */
-  private async findSiteId(siteUrl: string, username: string): Promise<string> {
-    const siteId = this.createSiteID(siteUrl, username);
-    if ((await this.getSitesIds()).includes(siteId)) {
-      return siteId;
-    }
+  /** Stores the account that a user has logged in to, or renews the session of the stored one. */
+  private async keepAccount(candidate: CoreSite, origin: CoreLoginOrigin): Promise<CoreSite> {
+    const siteId = await this.findSiteId(candidate, origin);
+    const site = await this.turns.take(siteId, async () =>
+      // Another login may have taken the id meanwhile.
+      siteId === (await this.findSiteId(candidate, origin))
+        ? this.keepSite(siteId, candidate, origin)
+        : undefined,
+    );
 
-    return (await this.isStoredRootURL(siteUrl, username)).site?.getId() ?? siteId;
+    return site ?? this.keepAccount(candidate, origin);
   }
 
-  /** Stores the site that a user has logged in to, or renews the session of the stored one. */
-  private async keepSite(
-    siteId: string,
-    candidate: CoreSite,
-    info: CoreSiteInfo,
-    oauthId?: number,
-  ): Promise<CoreSite> {
+  private async findSiteId(candidate: CoreSite, { siteId }: CoreLoginOrigin): Promise<string> {
+    return findAccountId(candidate, await this.store.getAll(), siteId);
+  }
+
+  private async keepSite(siteId: string, candidate: CoreSite, origin: CoreLoginOrigin): Promise<CoreSite> {
     // One that is stored but can't be read must not count as new: its row would be replaced without a check.
     const isStored = (await this.getSitesIds()).includes(siteId);
     const stored = isStored ? await this.getSite(siteId) : undefined;
     if (stored) {
-      this.renewSession(stored, candidate);
+      this.renewSession(stored, candidate, origin);
     } else {
       candidate.setId(siteId);
+      candidate.isFromLink = !!origin.isFromLink;
     }
     const site = stored ?? candidate;
-    site.setInfo(info);
-    site.setOAuthId(oauthId);
     if (!stored) {
       await this.schemas.applyAll(site);
     }
@@ -381,19 +382,28 @@ export class CoreSitesProvider extends CoreMatchingSites {
     if (config) {
       site.setConfig(config);
     }
-    await this.addSite(siteId, site.getURL(), site.getToken(), info, site.getPrivateToken(), config, oauthId);
+    await this.addSite(
+      siteId,
+      site.getURL(),
+      site.getToken(),
+      site.getInfo()!,
+      site.getPrivateToken(),
+      config,
+      site.getOAuthId() ?? undefined,
+      site.isFromLink,
+    );
 
     return (this.sites[siteId] ??= site);
   }
 
-  /** A server may claim to be any site. Only one that was reached at a site's own address may renew its session. */
-  private renewSession(stored: CoreSite, candidate: CoreSite): void {
-    if (!isSiteRootAddress(candidate.getURL(), stored.getRootUrls())) {
-      throw this.translate.instant('core.login.siteclaimsother', { $a: stored.getURL() });
-    }
+  private renewSession(stored: CoreSite, candidate: CoreSite, origin: CoreLoginOrigin): void {
     stored.siteUrl = candidate.getURL();
     stored.setToken(candidate.getToken());
     stored.setPrivateToken(candidate.getPrivateToken());
+    stored.setInfo(candidate.getInfo()!);
+    stored.setOAuthId(candidate.getOAuthId());
     stored.setLoggedOut(false);
+    // Whoever names the site without a link has chosen it.
+    stored.isFromLink &&= !!origin.isFromLink || !!origin.siteId;
   }
 }

@@ -22,6 +22,7 @@ import {
 } from './site-functions';
 import { CorePromiseDefer, promiseDefer } from './utils/async';
 import { isDiskFull } from './utils/dom/errors';
+import { fillText } from './utils/text/fill';
 import { md5 } from './utils/text/md5';
 import { concatenatePaths, parseJSON } from './utils/text/plain';
 import { isWebServiceError } from './utils/utils/errors';
@@ -218,9 +219,11 @@ export class CoreWSProvider {
   createFakeWSError(
     message: string,
     needsTranslate?: boolean,
-    translateParams?: Record<string, any>,
+    translateParams?: Record<string, unknown>,
   ): CoreWSFakeError {
-    return { message: needsTranslate ? this.translate.instant(message, translateParams) : message };
+    const text = { key: message, values: translateParams };
+
+    return { message: needsTranslate ? fillText(this.translate, text) : message };
   }
 
   /** The failure of a site that can't store what it was sent. The work is kept, and its user told at once. */

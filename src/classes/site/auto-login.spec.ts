@@ -65,7 +65,7 @@ it('nobody acts in the name of another user of the same device', async () => {
   // The site has given a key a moment ago, and doesn't give another.
   answer = {};
   await other.openInBrowserWithAutoLogin(PAGE);
-  expect(showConfirm.mock.calls[0][0]).toContain('Ada');
+  expect(showConfirm.mock.calls[0][0]).toMatchObject({ values: { $a: 'Ada' } });
   expect(open).toHaveBeenCalledTimes(3);
 });
 

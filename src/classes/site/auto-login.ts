@@ -5,7 +5,6 @@ import { CoreConstants } from '@constants';
 import { CoreAutoLoginKeyAnswer, CoreAutoLoginKeyParams } from '@providers/site-functions';
 import { promiseWorks, timeoutPromise } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { escapeHTML } from '@providers/utils/text/escape';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { mayReceiveCredentials } from '@providers/utils/url/ownership';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -108,9 +107,7 @@ export class CoreSiteAutoLogin {
     if (!other) {
       return true;
     }
-    const question = this.translate.instant('core.browserotheruser', {
-      $a: escapeHTML(other.getInfo()?.fullname),
-    });
+    const question = { key: 'core.browserotheruser', values: { $a: other.getInfo()?.fullname } };
 
     return promiseWorks(
       this.domUtils.showConfirm(question, undefined, this.translate.instant('core.openinbrowser')),

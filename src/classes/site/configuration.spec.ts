@@ -58,10 +58,13 @@ describe('the public configuration', () => {
   const codingError = { errorcode: 'codingerror', message: 'POST' };
 
   it.each([
-    ['https://other.example', 'https://other.example'],
-    ['http://site.example', 'https://site.example'],
-    ['', 'https://site.example'],
-  ])('with the root address "%s" leads to %s', async (httpswwwroot, expected) => {
+    ['https://other.example', undefined, 'https://other.example'],
+    ['https://other.example', 'site1', 'https://site.example'],
+    ['https://www.site.example', 'site1', 'https://www.site.example'],
+    ['http://site.example', undefined, 'https://site.example'],
+    ['', undefined, 'https://site.example'],
+  ])('with the root address "%s" leads the site %s to %s', async (httpswwwroot, id, expected) => {
+    site.id = id;
     server.scripts['/lib/ajax/service.php'] = () => [{ error: false, data: { httpswwwroot } }];
 
     expect(await site.getPublicConfig()).toEqual({ httpswwwroot });

@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { CoreLocalMobileCheckAnswer, CoreSitePublicConfig } from '@providers/site-functions';
+import { isSameServer } from '@providers/utils/url/ownership';
 import { addOrRemoveWWW } from '@providers/utils/url/rewrite';
 import { CoreWSAjaxError, CoreWSProvider } from '@providers/ws';
 import { CoreConfigConstants } from '../../configconstants';
@@ -73,12 +74,16 @@ export class CoreSiteConfiguration {
     throw this.translate.instant(CHECK_ERRORS.get(code) ?? 'core.unexpectederror');
   }
 
-  /** Reads what the site tells everybody, and takes over the address that it gives. Fails with a `CoreWSAjaxError`. */
+  /**
+   * Reads what the site tells everybody. A site that isn't stored yet is from now on asked at the address that it gives;
+   * an account stays at the server where it was made. Fails with a `CoreWSAjaxError`.
+   */
   async getPublicConfig(): Promise<CoreSitePublicConfig> {
     const config = await this.readPublicConfig();
     const rootUrl = config?.httpswwwroot;
+    const { id, siteUrl } = this.site;
 
-    if (rootUrl && (isSecure(rootUrl) || !isSecure(this.site.siteUrl))) {
+    if (rootUrl && (id ? isSameServer(rootUrl, siteUrl) : isSecure(rootUrl) || !isSecure(siteUrl))) {
       this.site.siteUrl = rootUrl;
     }
 

@@ -1,5 +1,6 @@
 import { CoreConstants } from '@constants';
 import type { CoreSiteInfo } from '@providers/site-functions';
+import { mayRunCode } from '@providers/sites/trust';
 import { treatDisabledFeatures } from '@providers/utils/text/disabled-features';
 import { addressBelongsToSite } from '@providers/utils/url/ownership';
 import { addParamsToUrl } from '@providers/utils/url/params';
@@ -14,6 +15,8 @@ const DISABLED_FEATURES = 'tool_mobile_disabledfeatures';
 /** What is known of a site and of its user without asking anybody: addresses, credentials, information, settings. */
 export class CoreSiteRecord {
   oauthId?: number | null;
+  /** Whether a link has brought the site, rather than the edition or the user. */
+  isFromLink = false;
 
   private offlineDisabled = false;
 
@@ -84,6 +87,11 @@ export class CoreSiteRecord {
 
   isOAuth(): boolean {
     return this.oauthId !== null && this.oauthId !== undefined;
+  }
+
+  /** Whether what the site sends may run in the app: its plugins, and the pages of its packages. */
+  mayRunCode(): boolean {
+    return mayRunCode(this.siteUrl, this.isFromLink);
   }
 
   setInfo(info: CoreSiteInfo): void {

@@ -139,7 +139,7 @@ export class CoreIonTabsComponent implements AfterViewInit, OnDestroy {
     }
     await this.domUtils.showConfirm(
       tab.tabTitle
-        ? this.translate.instant('core.confirmgotabroot', { name: tab.tabTitle })
+        ? { key: 'core.confirmgotabroot', values: { name: tab.tabTitle } }
         : this.translate.instant('core.confirmgotabrootdefault'),
     );
   }

@@ -89,17 +89,21 @@ describe('a site is found', () => {
     answers = {
       [`https://a.example${TOKEN}`]: REFUSED_LOGIN,
       [`https://a.example${EXTENSION}`]: { code: 0 },
-      [`https://a.example${CONFIG}`]: publicConfig({ httpswwwroot: 'https://new.example' }),
+      [`https://a.example${CONFIG}`]: publicConfig({
+        httpswwwroot: 'https://new.example',
+        sitename: 'Claimed',
+      }),
       [`https://new.example${TOKEN}`]: { token: 't' },
+      [`https://new.example${EXTENSION}`]: { code: 0 },
+      [`https://new.example${CONFIG}`]: publicConfig({ sitename: 'New' }),
     };
-    const { siteUrl } = await check('a.example');
+    const { siteUrl, config } = await check('a.example');
+    // The logo, the name and the login page are those of the server that gets the password.
+    expect(config?.sitename).toBe('New');
     expect(await checker.getUserToken(siteUrl, 'ada', 'secret')).toEqual({ token: 't', siteUrl });
 
     expect(asked.at(-1)).toBe(`https://new.example${TOKEN} zuder_ezezev`);
-    expect(['a.example', 'new.example'].map(host => checker.determineService(`http://${host}`))).toEqual([
-      'zuder_ezezev',
-      'zuder_ezezev',
-    ]);
+    expect(checker.determineService('http://new.example')).toBe('zuder_ezezev');
   });
 });
 

@@ -8,6 +8,7 @@ import { CoreSitePublicConfig, CoreSiteTokenAnswer } from '../site-functions';
 import { CoreSitesFactoryProvider } from '../sites-factory';
 import { getErrorMessageFromError } from '../utils/text/errors';
 import { CoreUrlUtilsProvider } from '../utils/url';
+import { isSameServer } from '../utils/url/ownership';
 import { CoreUtilsProvider } from '../utils/utils';
 import { CoreWSProvider } from '../ws';
 import type { CoreSiteCheckError, CoreSiteCheckResult, CoreSiteUserToken } from './types';
@@ -57,7 +58,12 @@ export class CoreSiteChecker {
     }
   }
 
-  async checkSiteWithProtocol(siteUrl: string, protocol: string): Promise<CoreSiteCheckResult> {
+  /** @param mayMove Whether the site may name another address. What it says of itself is asked for there then. */
+  async checkSiteWithProtocol(
+    siteUrl: string,
+    protocol: string,
+    mayMove = true,
+  ): Promise<CoreSiteCheckResult> {
     const url = await this.findExisting(siteUrl.replace(/^https?:\/\//i, protocol));
     const site = this.factory.makeSite(undefined, url);
 
@@ -68,12 +74,19 @@ export class CoreSiteChecker {
     const needsExtension = isBrowserLogin(answer.code) && !answer.coreSupported;
     const config = needsExtension ? undefined : await this.getConfig(site, url);
 
-    // The checks may have found that the site lives at another address. It is asked for there from now on.
+    const address = site.getURL();
+    if (!isSameServer(address, url)) {
+      if (!mayMove) {
+        throw { error: this.cannotConnect() } satisfies CoreSiteCheckError;
+      }
+
+      return this.checkSiteWithProtocol(address, address.replace(/\/\/.*/s, '//'), false);
+    }
     this.services[url] = service;
-    this.services[site.getURL()] = service;
+    this.services[address] = service;
 
     return {
-      siteUrl: site.getURL(),
+      siteUrl: address,
       code: (answer.code || config?.typeoflogin) ?? 0,
       warning: answer.warning,
       service,

@@ -80,7 +80,7 @@ export abstract class CoreMatchingSites extends CoreStoredSites {
     const leftSiteId = siteId || this.getCurrentSiteId();
     const answer = this.domUtils
       .showConfirm(
-        this.translate.instant('core.updaterequireddesc', { $a: config!['tool_mobile_minimumversion'] }),
+        { key: 'core.updaterequireddesc', values: { $a: config!['tool_mobile_minimumversion'] } },
         this.translate.instant('core.updaterequired'),
         this.translate.instant('core.download'),
         this.translate.instant(leftSiteId ? 'core.mainmenu.logout' : 'core.cancel'),

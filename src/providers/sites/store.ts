@@ -17,6 +17,8 @@ export interface CoreStoredSite {
   config?: CoreSiteConfig;
   loggedOut: boolean;
   oauthId?: number;
+  /** Whether a link has brought the site, rather than the edition or the user. */
+  isFromLink: boolean;
 }
 
 /** The rows of the stored sites. Whatever opens an account is encrypted in them. */
@@ -47,6 +49,7 @@ export class CoreSiteStore {
       config: site.config ? JSON.stringify(site.config) : (before?.config ?? null),
       loggedOut: 0,
       oauthId: site.oauthId ?? null,
+      isFromLink: site.isFromLink ? 1 : 0,
     });
   }
 
@@ -154,8 +157,10 @@ export class CoreSiteStore {
 
   /** A site whose secrets can no longer be read counts as logged out. Its data stays. */
   private async read(record: CoreSiteRecord): Promise<CoreStoredSite> {
-    const { id, siteUrl, oauthId } = record;
+    const { id, siteUrl } = record;
     const config = record.config ? JSON.parse(record.config) : undefined;
+    const oauthId = record.oauthId ?? undefined;
+    const isFromLink = !!record.isFromLink;
     try {
       const [token, privateToken, info] = await Promise.all(
         [record.token, record.privateToken, record.info].map(text => this.secrets.decrypt(text ?? '')),
@@ -169,7 +174,8 @@ export class CoreSiteStore {
         info: info ? JSON.parse(info) : undefined,
         config,
         loggedOut: !!record.loggedOut,
-        oauthId: oauthId ?? undefined,
+        oauthId,
+        isFromLink,
       };
     } catch (error) {
       this.logger.error(`The credentials of site ${id} cannot be read`, error);
@@ -181,7 +187,8 @@ export class CoreSiteStore {
         privateToken: '',
         config,
         loggedOut: true,
-        oauthId: oauthId ?? undefined,
+        oauthId,
+        isFromLink,
       };
     }
   }

@@ -15,11 +15,13 @@ export interface CoreSiteRecord {
   config: string | null;
   loggedOut: number;
   oauthId: number | null;
+  /** Missing in rows that are older than the question. */
+  isFromLink?: number | null;
 }
 
 export const SITES_APP_SCHEMA: CoreAppSchema = {
   name: 'CoreSitesProvider',
-  version: 2,
+  version: 3,
   tables: [
     {
       name: SITES_TABLE,
@@ -32,6 +34,7 @@ export const SITES_APP_SCHEMA: CoreAppSchema = {
         { name: 'config', type: 'TEXT' },
         { name: 'loggedOut', type: 'INTEGER' },
         { name: 'oauthId', type: 'INTEGER' },
+        { name: 'isFromLink', type: 'INTEGER' },
       ],
     },
     {
@@ -42,4 +45,9 @@ export const SITES_APP_SCHEMA: CoreAppSchema = {
       ],
     },
   ],
+  async migrate(db, oldVersion) {
+    if (oldVersion) {
+      await db.execute(`ALTER TABLE ${SITES_TABLE} ADD COLUMN isFromLink INTEGER`);
+    }
+  },
 };

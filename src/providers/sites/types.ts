@@ -53,6 +53,14 @@ export interface CoreSiteUserToken {
   privateToken?: string;
 }
 
+/** What a login began with, where it matters for the account. */
+export interface CoreLoginOrigin {
+  /** The account that its user logs in to again. Its site may have moved. */
+  siteId?: string;
+  /** Whether a link has brought the site, rather than the edition or the user. */
+  isFromLink?: boolean;
+}
+
 /** The data of the event "session_expired". */
 export interface CoreSessionExpiredData {
   siteId?: string;

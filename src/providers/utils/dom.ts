@@ -11,7 +11,7 @@ import { CoreEventsProvider } from '../events';
 import { CoreLoggerProvider } from '../logger';
 import { CoreNavigator } from '../navigator';
 import type { CoreWSFile } from '../ws';
-import { CoreAlert, CoreCanceledError, CoreDialogTitle, CoreDialogs } from './dom/dialogs';
+import { CoreAlert, CoreCanceledError, CoreDialogText, CoreDialogTitle, CoreDialogs } from './dom/dialogs';
 import { CoreDownloadQuestion } from './dom/download-question';
 import {
   getContentsOfElement,
@@ -48,7 +48,13 @@ import { treatTooltips } from './dom/tooltips';
 import { decodeHTMLEntities, convertToElement } from './text/html';
 import type { CoreFileSizeSum } from './utils';
 
-export type { CoreAlert, CoreAlertResult, CoreCanceledError, CoreDialogTitle } from './dom/dialogs';
+export type {
+  CoreAlert,
+  CoreAlertResult,
+  CoreCanceledError,
+  CoreDialogText,
+  CoreDialogTitle,
+} from './dom/dialogs';
 export type { CoreLoadingHandle, CoreOverlayHandle } from './dom/progress';
 export type { CorePageContent } from './dom/scroll';
 
@@ -195,10 +201,13 @@ export class CoreDomUtilsProvider {
     return this.showErrorModalDefault(warnings?.[0]?.message, defaultError, needsTranslate, autocloseTime);
   }
 
-  /** Shows a message with one button. While the same one is on screen, that one is given back. */
+  /**
+   * Shows a message with one button. While the same one is on screen, that one is given back. What people or sites have
+   * written goes into its `values`.
+   */
   showAlert(
     title?: CoreDialogTitle,
-    message?: string,
+    message?: CoreDialogText,
     buttonText?: string,
     autocloseTime?: number,
   ): Promise<CoreAlert> {
@@ -220,7 +229,7 @@ export class CoreDomUtilsProvider {
 
   /** Completes with the values of the dialog's inputs; fails with the cancel marker when the user declines. */
   showConfirm(
-    message: string,
+    message: CoreDialogText,
     title?: string,
     okText?: string,
     cancelText?: string,
@@ -235,7 +244,7 @@ export class CoreDomUtilsProvider {
     options?: AlertOptions,
   ): Promise<any> {
     return this.showConfirm(
-      this.translate.instant(translateMessage, translateArgs),
+      { key: translateMessage, values: translateArgs },
       undefined,
       this.translate.instant('core.delete'),
       undefined,
@@ -244,7 +253,12 @@ export class CoreDomUtilsProvider {
   }
 
   /** Completes with the text typed; fails with nothing when the user cancels. */
-  showPrompt(message: string, title?: string, placeholder?: string, type = 'password'): Promise<string> {
+  showPrompt(
+    message: CoreDialogText,
+    title?: string,
+    placeholder?: string,
+    type = 'password',
+  ): Promise<string> {
     return this.dialogs.prompt(message, title, placeholder, type);
   }
 

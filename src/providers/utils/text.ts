@@ -26,6 +26,7 @@ import {
   prepareForDisplay,
   shortenText,
 } from './text/html';
+import { CoreHtmlValue } from './text/fill';
 import { keepLanguage } from './text/multilang';
 import { bytesToSize } from './text/numbers';
 import {
@@ -142,6 +143,11 @@ export class CoreTextUtilsProvider {
     const options = { clean, singleLine, shortenLength, highlight };
 
     return prepareForDisplay(await this.treatMultilangTags(text), options);
+  }
+
+  /** Puts the name of a site, a course or an activity, which comes as HTML, among the values of a dialog's text. */
+  async nameToValue(name: string | undefined): Promise<CoreHtmlValue> {
+    return new CoreHtmlValue(await this.formatText(name ?? '', true, true));
   }
 
   /** Keeps, of content in several languages, what is written in the user's. */

@@ -1,5 +1,4 @@
 import { Injectable, NgZone, inject } from '@angular/core';
-import { TranslateService } from '@ngx-translate/core';
 import { injectLater } from '@classes/inject-later';
 import { CoreSite } from '@classes/site';
 import { CoreLoginHelperProvider } from '@core/login/providers/helper';
@@ -10,7 +9,6 @@ import { CoreSitesProvider } from '@providers/sites';
 import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { decodeHTMLEntities } from '@providers/utils/text/html';
-import { escapeHTML } from '@providers/utils/text/escape';
 import { CoreContentLinksAction, CoreContentLinksDelegate } from './delegate';
 
 /** Opens links into sites, and pages of a site, inside the app. */
@@ -22,7 +20,6 @@ export class CoreContentLinksHelperProvider {
   private readonly links = inject(CoreContentLinksDelegate);
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly mainMenu = inject(CoreMainMenuProvider);
-  private readonly translate = inject(TranslateService);
   private readonly zone = inject(NgZone);
   private readonly loginHelper = injectLater(() => CoreLoginHelperProvider);
 
@@ -162,13 +159,13 @@ export class CoreContentLinksHelperProvider {
   }
 
   private async confirmOtherAccount(siteId: string): Promise<boolean> {
-    const info = (await this.sites.getSite(siteId)).getInfo();
-    const account = escapeHTML([info?.fullname, info?.sitename].filter(Boolean).join(', '));
+    const site = await this.sites.getSite(siteId);
 
     return promiseWorks(
-      this.domUtils.showConfirm(
-        this.translate.instant('core.contentlinks.confirmurlotheraccount', { $a: account }),
-      ),
+      this.domUtils.showConfirm({
+        key: 'core.contentlinks.confirmurlotheraccount',
+        values: { user: site.getInfo()?.fullname, url: site.getURL() },
+      }),
     );
   }
 }

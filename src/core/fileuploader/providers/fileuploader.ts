@@ -12,6 +12,7 @@ import { CoreFilepoolProvider } from '@providers/filepool';
 import type { CoreUploadAnswer } from '@providers/site-functions';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { fillText } from '@providers/utils/text/fill';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreWSFile } from '@providers/ws';
@@ -182,8 +183,9 @@ export class CoreFileUploaderProvider {
       return undefined;
     }
 
-    return this.translate.instant('core.fileuploader.invalidfiletype', {
-      $a: extension || this.translate.instant('core.unknown'),
+    return fillText(this.translate, {
+      key: 'core.fileuploader.invalidfiletype',
+      values: { $a: extension || this.translate.instant('core.unknown') },
     });
   }
 

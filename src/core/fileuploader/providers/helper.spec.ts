@@ -6,7 +6,7 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { promiseDefer, promiseWorks } from '@providers/utils/async';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreDialogText, CoreDomUtilsProvider } from '@providers/utils/dom';
 import { useTestFiles } from '@testing/files';
 import { settle } from '@testing/settle';
 import { CoreFileUploaderDelegate, CoreFileUploaderHandlerData } from './delegate';
@@ -35,8 +35,8 @@ beforeEach(async () => {
         provide: CoreDomUtilsProvider,
         useValue: {
           createCanceledError: () => CANCELED,
-          showConfirm: async (text: string) => {
-            questions.push(text);
+          showConfirm: async (text: CoreDialogText) => {
+            questions.push(typeof text === 'string' ? text : text.key);
             if (answer === 'no') {
               throw CANCELED;
             }

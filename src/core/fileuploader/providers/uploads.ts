@@ -10,6 +10,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider, CoreLoadingHandle } from '@providers/utils/dom';
 import { isDiskFull } from '@providers/utils/dom/errors';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { fillText } from '@providers/utils/text/fill';
 import { CoreFileUploaderOptions, CoreFileUploaderProvider } from './fileuploader';
 import { pictureOptions } from './picture-options';
 
@@ -70,7 +71,10 @@ export abstract class CoreFileUploads {
   errorMaxBytes(maxSize: number, fileName: string): Promise<never> {
     const size = this.textUtils.bytesToSize(maxSize, 2);
     void this.domUtils.showErrorModal(
-      this.translate.instant('core.fileuploader.maxbytesfile', { $a: { file: fileName, size } }),
+      fillText(this.translate, {
+        key: 'core.fileuploader.maxbytesfile',
+        values: { $a: { file: fileName, size } },
+      }),
     );
 
     return Promise.reject();
@@ -299,9 +303,8 @@ export abstract class CoreFileUploads {
     throw undefined;
   }
 
-  private async ask(key: string, values?: object): Promise<void> {
-    const question = this.translate.instant(key, values);
-    await this.domUtils.showConfirm(question, undefined, undefined, undefined, WITH_ANSWER);
+  private async ask(key: string, values?: Record<string, unknown>): Promise<void> {
+    await this.domUtils.showConfirm({ key, values }, undefined, undefined, undefined, WITH_ANSWER);
   }
 
   private async askRetry(message: string, path: string, options: CoreFileUploaderOptions): Promise<void> {

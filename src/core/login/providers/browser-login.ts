@@ -5,7 +5,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CorePageParams } from '@providers/navigator';
 import { CoreSiteIdentityProvider } from '@providers/site-functions';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreLoginOrigin, CoreSitesProvider } from '@providers/sites';
 import { isBrowserLogin } from '@providers/sites/check';
 import { promiseFails } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -16,12 +16,13 @@ import { CoreConfigConstants } from '../../../configconstants';
 import { LAUNCH_PAGE, RETURN_SEPARATOR } from '../site-functions';
 import { canClaimReturnScheme, claimReturnScheme } from './browser-return';
 
-/** What to show after a login. */
+/** What is to be known after a login. */
 interface CoreLoginNextStep {
   pageName?: string;
   pageParams?: CorePageParams;
   /** An address inside the site. */
   urlToOpen?: string;
+  origin?: CoreLoginOrigin;
 }
 
 /** A browser login that came back and answers a launch of this app. */
@@ -75,6 +76,7 @@ export class CoreLoginBrowserProvider {
     service?: string,
     launchUrl?: string,
     urlToOpen?: string,
+    origin?: CoreLoginOrigin,
   ): Promise<void> {
     if (!this.canReturnFromBrowser()) {
       throw this.translate.instant('core.login.noreturnfrombrowser');
@@ -85,7 +87,16 @@ export class CoreLoginBrowserProvider {
         return;
       }
     }
-    await this.openBrowserForSSOLogin(siteUrl, code, service, launchUrl, undefined, undefined, urlToOpen);
+    await this.openBrowserForSSOLogin(
+      siteUrl,
+      code,
+      service,
+      launchUrl,
+      undefined,
+      undefined,
+      urlToOpen,
+      origin,
+    );
   }
 
   async openBrowserForSSOLogin(
@@ -96,8 +107,9 @@ export class CoreLoginBrowserProvider {
     pageName?: string,
     pageParams?: CorePageParams,
     urlToOpen?: string,
+    origin?: CoreLoginOrigin,
   ): Promise<void> {
-    const next = { pageName, pageParams, urlToOpen };
+    const next = { pageName, pageParams, urlToOpen, origin };
     const url = await this.prepareLaunch(siteUrl, launchUrl, service, {}, next);
     this.openBrowser(url, this.isSSOEmbeddedBrowser(code));
   }
@@ -115,12 +127,13 @@ export class CoreLoginBrowserProvider {
     pageName?: string,
     pageParams?: CorePageParams,
     urlToOpen?: string,
+    origin?: CoreLoginOrigin,
   ): boolean {
     const oauthsso = provider?.url && this.urlUtils.extractUrlParams(provider.url)['id'];
     if (!siteUrl || !oauthsso) {
       return false;
     }
-    const next = { pageName, pageParams, urlToOpen };
+    const next = { pageName, pageParams, urlToOpen, origin };
     const service = this.sites.determineService(siteUrl);
     void this.prepareLaunch(siteUrl, launchUrl, service, { oauthsso }, next).then(url =>
       // Providers refuse windows inside other apps. To a Linux desktop there is no other way back.
@@ -128,6 +141,11 @@ export class CoreLoginBrowserProvider {
     );
 
     return true;
+  }
+
+  /** Whether a login in a browser has begun and not come back yet. */
+  async hasBegunLogin(): Promise<boolean> {
+    return !!(await this.getLaunch());
   }
 
   /** Tells whether a return answers a launch of this app. Each launch can be answered once. */
@@ -141,11 +159,11 @@ export class CoreLoginBrowserProvider {
     }
     this.isAwaitingReturn = false;
     await this.config.delete(CoreConstants.LOGIN_LAUNCH_DATA);
-    const { ssoUrlParams, pageName, pageParams, urlToOpen } = launch;
+    const { ssoUrlParams, pageName, pageParams, urlToOpen, origin } = launch;
     // Behind a proxy, a site may not know that it is reached with encryption.
     const siteUrl = signedUrl.startsWith('https:') ? signedUrl : launch.siteUrl;
 
-    return { siteUrl, token, privateToken, ssoUrlParams, pageName, pageParams, urlToOpen };
+    return { siteUrl, token, privateToken, ssoUrlParams, pageName, pageParams, urlToOpen, origin };
   }
 
   /** Kept for site scripts: the app itself asks the open pages first, with `enterAccount`. */

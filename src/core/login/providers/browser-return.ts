@@ -1,3 +1,4 @@
+import { decodeURIComponentSafely } from '@providers/utils/text/escape';
 import { CoreConfigConstants } from '../../../configconstants';
 
 /** Browsers let pages register only schemes that begin so. */
@@ -24,9 +25,19 @@ export function claimReturnScheme(): string {
   return SCHEME;
 }
 
-/** The address with which the browser has opened this page after a login; nothing when it opened it for anything else. */
-export function getBrowserReturn(): string | undefined {
-  return location.hash.startsWith(MARK) ? decodeURIComponent(location.hash.slice(MARK.length)) : undefined;
+/**
+ * Takes the result of a browser login out of the address of this page. Any page may open the app with something behind
+ * its "#", so nothing else counts there, nor anything in a frame.
+ */
+export function takeBrowserReturn(): string | undefined {
+  if (!location.hash.startsWith(MARK)) {
+    return undefined;
+  }
+  const address = decodeURIComponentSafely(location.hash.slice(MARK.length));
+  // The token must not stay in the address, nor in the browser's history.
+  history.replaceState(null, '', document.baseURI);
+
+  return window === window.top && isReturn(address) ? address : undefined;
 }
 
 /** Hands a return to the app that is open in another tab. Tells whether there is one. */
@@ -43,10 +54,14 @@ export function handOver(address: string): Promise<boolean> {
 /** Takes the returns that other tabs hand over. */
 export function receiveReturns(take: (address: string) => void): void {
   const channel = new BroadcastChannel(CHANNEL);
-  channel.onmessage = ({ data }: MessageEvent<string>) => {
-    if (typeof data === 'string' && data.startsWith(`${SCHEME}:`)) {
+  channel.onmessage = ({ data }: MessageEvent<unknown>) => {
+    if (isReturn(data)) {
       channel.postMessage({ isTaken: true });
       take(data);
     }
   };
+}
+
+function isReturn(address: unknown): address is string {
+  return typeof address === 'string' && address.startsWith(`${SCHEME}://token=`);
 }

@@ -9,7 +9,12 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CorePageEntry } from '@providers/navigator';
-import { CoreSessionExpiredData, CoreSiteCheckResult, CoreSitesProvider } from '@providers/sites';
+import {
+  CoreLoginOrigin,
+  CoreSessionExpiredData,
+  CoreSiteCheckResult,
+  CoreSitesProvider,
+} from '@providers/sites';
 import { CoreRestart } from '@providers/restart';
 import { CoreCustomURLSchemesProvider } from './urlschemes';
 import { promiseWorks } from '@providers/utils/async';
@@ -127,13 +132,23 @@ export class CoreLoginSessionProvider {
     }
 
     const launchUrl = result.config?.launchurl;
+    const origin = { siteId: site.getId() };
     if (this.loginHelper.isSSOLoginNeeded(result.code)) {
       // A plain browser opens a window only right after a click.
       const isPlainBrowser = !this.app.isMobile() && !this.app.isDesktop();
       const mustAsk = isPlainBrowser || this.loginHelper.shouldShowSSOConfirm(result.code);
       if (await this.leaveForBrowser(site, mustAsk)) {
         const { siteUrl, code, service } = result;
-        await this.loginHelper.openBrowserForSSOLogin(siteUrl, code, service, launchUrl, pageName, params);
+        await this.loginHelper.openBrowserForSSOLogin(
+          siteUrl,
+          code,
+          service,
+          launchUrl,
+          pageName,
+          params,
+          undefined,
+          origin,
+        );
       }
 
       return;
@@ -146,7 +161,15 @@ export class CoreLoginSessionProvider {
         .find(item => Number(this.urlUtils.extractUrlParams(item.url)['id']) === Number(site.getOAuthId()));
     if (provider) {
       if (await this.leaveForBrowser(site, true)) {
-        this.loginHelper.openBrowserForOAuthLogin(site.getURL(), provider, launchUrl, pageName, params);
+        this.loginHelper.openBrowserForOAuthLogin(
+          site.getURL(),
+          provider,
+          launchUrl,
+          pageName,
+          params,
+          undefined,
+          origin,
+        );
       }
 
       return;
@@ -159,6 +182,7 @@ export class CoreLoginSessionProvider {
       await this.loginHelper.goToNoSitePage(undefined, 'CoreLoginCredentialsPage', {
         siteUrl: result.siteUrl,
         siteConfig: result.config,
+        origin: { isFromLink: site.isFromLink } satisfies CoreLoginOrigin,
       });
     } else {
       await this.loginHelper.openObstacle('CoreLoginReconnectPage', {

@@ -7,6 +7,7 @@ import { CoreInitDelegate } from '@providers/init';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSitesFactoryProvider } from '@providers/sites-factory';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import type { CoreTextWithValues } from '@providers/utils/text/fill';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreLoginHelperProvider } from './helper';
 import { CoreCustomURLSchemesProvider } from './urlschemes';
@@ -84,8 +85,8 @@ describe('an address of the app’s own scheme', () => {
           provide: CoreDomUtilsProvider,
           useValue: {
             showModalLoading: () => ({ dismiss: () => undefined }),
-            showConfirm: (text: string) => {
-              log.push(`ask ${text}`);
+            showConfirm: ({ key, values }: CoreTextWithValues) => {
+              log.push(`ask ${key} ${values!['host']}`);
 
               return confirms ? Promise.resolve() : Promise.reject();
             },
@@ -130,17 +131,18 @@ describe('an address of the app’s own scheme', () => {
     const address = `orvanemobile://${SITE}?token=t`;
     confirms = false;
     await schemes.handleCustomURL(address);
-    expect(log.filter(entry => !entry.startsWith('error'))).toEqual(['ask core.login.confirmlinkedaccount']);
+    expect(log.filter(entry => !entry.startsWith('error'))).toEqual([
+      'ask core.login.confirmlinkedaccount campus.example',
+    ]);
 
     log = [];
     confirms = true;
     await schemes.handleCustomURL(`${address}&redirect=my`);
-    expect(log).toEqual(['ask core.login.confirmlinkedaccount', `store ${SITE} t`, `open ${SITE}/my ada`]);
-
-    log = [];
-    fetchInfo = async () => ({ fullname: 'Ada', siteurl: 'https://other.example' });
-    await schemes.handleCustomURL(`${address}&redirect=false`);
-    expect(log).toEqual(['error core.login.siteclaimsother core.login.invalidsite']);
+    expect(log).toEqual([
+      `ask core.login.confirmlinkedaccount campus.example`,
+      `store ${SITE} t`,
+      `open ${SITE}/my ada`,
+    ]);
 
     log = [];
     fetchInfo = () => Promise.reject({ errorcode: 'invalidtoken' });

@@ -11,6 +11,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { timeoutPromise } from '@providers/utils/async';
 import { cleanTags, decodeHTMLEntities, escapeLooseSigns } from '@providers/utils/text/html';
 import { parseRecord } from '@providers/utils/text/plain';
+import { isSiteRootAddress } from '@providers/utils/url/ownership';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 import { CoreConfigConstants } from '../../../configconstants';
 import { CorePushCounters } from './counters';
@@ -116,20 +117,25 @@ export class CorePushMessaging {
     }
   }
 
-  /** Sites name an account by their address, which may have changed since the account got its id. */
+  /**
+   * Sites name an account by their address, which may have changed since the account got its id. Another server may go by
+   * the same name: the account at that address comes first.
+   */
   private async findAccount(name?: string): Promise<string | undefined> {
     const ids = await this.sites.getSitesIds();
-    if (!name || ids.includes(name)) {
-      return name;
-    }
+    let account = ids.find(id => id === name);
     for (const id of ids) {
-      const info = (await this.sites.getSite(id)).getInfo();
-      if (info && this.sites.createSiteID(info.siteurl, info.username) === name) {
-        return id;
+      const site = await this.sites.getSite(id).catch(() => undefined);
+      const info = site?.getInfo();
+      if (site && info && this.sites.createSiteID(info.siteurl, info.username) === name) {
+        if (isSiteRootAddress(info.siteurl, site.getURL())) {
+          return id;
+        }
+        account ??= id;
       }
     }
 
-    return undefined;
+    return account;
   }
 
   /** The device itself only shows what comes while the app is not in use. */

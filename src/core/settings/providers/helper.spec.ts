@@ -8,6 +8,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreInitDelegate } from '@providers/init';
 import { GET_ACTIVITY_GROUP_MODE } from '@providers/site-functions';
+import { CoreLangProvider } from '@providers/lang';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
@@ -23,6 +24,7 @@ let settings: CoreSettingsHelper;
 beforeEach(() => {
   showConfirm.mockReset().mockResolvedValue(undefined);
   useSchool([
+    { provide: CoreLangProvider, useValue: { getCurrentLanguage: async () => 'en' } },
     {
       provide: CoreDomUtilsProvider,
       useValue: {

@@ -12,6 +12,7 @@ import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreConfigConstants } from '../../../configconstants';
 
@@ -37,6 +38,7 @@ export class CoreSettingsHelper {
   private readonly course = inject(CoreCourseProvider);
   private readonly filepool = inject(CoreFilepoolProvider);
   private readonly sites = inject(CoreSitesProvider);
+  private readonly textUtils = inject(CoreTextUtilsProvider);
   private readonly utils = inject(CoreUtilsProvider);
   private readonly translate = inject(TranslateService);
   private readonly config = inject(CoreConfigProvider);
@@ -97,7 +99,10 @@ export class CoreSettingsHelper {
    */
   async deleteSiteStorage(siteName: string, siteId: string): Promise<CoreSiteSpaceUsage> {
     await this.domUtils.showConfirm(
-      this.translate.instant('core.settings.deletesitefiles', { sitename: siteName }),
+      {
+        key: 'core.settings.deletesitefiles',
+        values: { sitename: await this.textUtils.nameToValue(siteName) },
+      },
       this.translate.instant('core.settings.deletesitefilestitle'),
       this.translate.instant('core.delete'),
     );

@@ -10,7 +10,7 @@ import { CoreLoggerProvider } from '@providers/logger';
 import { CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { escapeHTML } from '@providers/utils/text/escape';
+import { fillText } from '@providers/utils/text/fill';
 import { CoreSharedFilesProvider } from './sharedfiles';
 
 /** Where iOS puts the files that other apps open in this one. */
@@ -38,8 +38,9 @@ export class CoreSharedFilesHelperProvider {
   async askRenameReplace(originalName: string, newName: string): Promise<string> {
     const alert = await this.alerts.create({
       header: this.translate.instant('core.sharedfiles.sharedfiles'),
-      message: this.translate.instant('core.sharedfiles.chooseactionrepeatedfile', {
-        $a: escapeHTML(newName),
+      message: fillText(this.translate, {
+        key: 'core.sharedfiles.chooseactionrepeatedfile',
+        values: { $a: newName },
       }),
       buttons: [
         { text: this.translate.instant('core.sharedfiles.rename'), role: 'rename' },

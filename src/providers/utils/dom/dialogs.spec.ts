@@ -47,6 +47,19 @@ describe('dialogs', () => {
     await third!.dismiss();
   });
 
+  it('take no markup from the values in their texts, and no looks from anybody', async () => {
+    const name = '<a href="https://evil.example" style="position: fixed">Log in</a>';
+    vi.spyOn(TestBed.inject(TranslateService), 'instant').mockImplementation(
+      (key, values: any) => `<b class="x" style="inset: 0">${values?.$a.name ?? key}</b>`,
+    );
+    const alert = await domUtils.showAlert('Title', { key: 'text', values: { $a: { name } } });
+
+    const message = shown('.alert-message')[0];
+    expect(message.textContent).toBe(name);
+    expect(message.innerHTML).toMatch(/^<b>&lt;a [^<]*<\/b>$/);
+    await alert.dismiss();
+  });
+
   it('show nothing for the cancel marker, and the default for what has no text', async () => {
     expect(await domUtils.showErrorModalDefault({ coreCanceled: true }, 'core.error')).toBeUndefined();
 

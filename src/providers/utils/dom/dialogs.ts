@@ -7,7 +7,8 @@ import { Observable, from } from 'rxjs';
 import { injectLater } from '@classes/inject-later';
 import { CoreTextUtilsProvider } from '../text';
 import { cleanHtml } from '../text/clean';
-import { decodeHTMLEntities, hasHTMLTags } from '../text/html';
+import { CoreTextWithValues, fillText } from '../text/fill';
+import { decodeHTMLEntities, hasHTMLTags, parseInert } from '../text/html';
 import { md5 } from '../text/md5';
 import { CoreUtilsProvider } from '../utils';
 
@@ -28,6 +29,9 @@ export interface CoreAlert {
 /** A title is plain text, but for the app's own markup. */
 export type CoreDialogTitle = string | IonicSafeString;
 
+/** What a dialog says: HTML, or a text of the app with the values that stand in it. */
+export type CoreDialogText = string | CoreTextWithValues;
+
 /** Says that the user gave up. Nothing is shown for it. */
 export interface CoreCanceledError {
   coreCanceled: true;
@@ -45,7 +49,7 @@ export class CoreDialogs {
 
   async alert(
     title: CoreDialogTitle = '',
-    message = '',
+    message: CoreDialogText = '',
     buttonText?: string,
     autocloseTime?: number,
   ): Promise<CoreAlert> {
@@ -65,7 +69,7 @@ export class CoreDialogs {
   }
 
   async confirm(
-    message: string,
+    message: CoreDialogText,
     title: string | undefined,
     okText: string | undefined,
     cancelText: string | undefined,
@@ -86,7 +90,7 @@ export class CoreDialogs {
   }
 
   async prompt(
-    message: string,
+    message: CoreDialogText,
     title: string | undefined,
     placeholder: string | undefined,
     type: string,
@@ -148,7 +152,7 @@ export class CoreDialogs {
     const alert = await this.alerts.create({
       ...options,
       header: hasPlainTitle ? decodeHTMLEntities(title) : undefined,
-      message: new IonicSafeString(markup + cleanHtml(message)),
+      message: new IonicSafeString(markup + cleanMessage(message)),
     });
 
     if (!hasPlainTitle) {
@@ -178,9 +182,21 @@ export class CoreDialogs {
   }
 
   /** Keeps, of a text in several languages, the user's. */
-  private async format(message: string): Promise<string> {
+  private async format(text: CoreDialogText): Promise<string> {
+    const message = typeof text === 'string' ? text : fillText(this.translate, text);
+
     return hasHTMLTags(message) ? this.textUtils().formatText(message) : message;
   }
+}
+
+/** Simple markup is enough for a message. With looks of its own, it could cover the question and its buttons. */
+function cleanMessage(message: string): string {
+  const template = parseInert(cleanHtml(message));
+  for (const element of template.content.querySelectorAll('*')) {
+    ['style', 'class', 'id'].forEach(name => element.removeAttribute(name));
+  }
+
+  return template.innerHTML;
 }
 
 function toResult({ data, role }: { data?: any; role?: string }): CoreAlertResult {

@@ -105,7 +105,12 @@ describe('error messages', () => {
     ['the cancel marker', { coreCanceled: true }, null],
     ['a failure that is told already', { message: 'CoreDontShowError' }, null],
     ['a token', 'Refused: token=abc1 in /get?wstoken=abc1', 'Refused: token=secret in /get?wstoken=secret'],
-    ['an escaped token', { message: '{&quot;token&quot;:&quot;abc1&quot;}' }, '{"token":"secret"}'],
+    [
+      'an escaped token',
+      { message: '{&quot;token&quot;:&quot;abc1&quot;}' },
+      '{&quot;token&quot;:&quot;secret&quot;}',
+    ],
+    ['a name with markup', { message: '&lt;img&gt; was refused' }, '&lt;img&gt; was refused'],
     ['a token in an answer', { answer: '{"token":"abc1"}' }, '{"answer":"{\\"token\\":\\"secret\\"}"}'],
     [
       'a file key',

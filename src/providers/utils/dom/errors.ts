@@ -34,9 +34,12 @@ export function getErrorMessage(
     return null;
   }
 
-  // References hide secrets, so they are decoded before.
-  const [message, debuginfo, backtrace] = maskSecrets(
-    decodeHTML(translate(text)),
+  // References hide secrets, so they are looked for in the decoded text too. The text itself isn't decoded: what is
+  // escaped in it is no markup.
+  const html = translate(text);
+  const [message, , debuginfo, backtrace] = maskSecrets(
+    html,
+    decodeHTML(html),
     ...[error.debuginfo, error.backtrace].map(part =>
       withDebug && ownText !== undefined && part ? decodeHTML(String(part)) : '',
     ),

@@ -23,6 +23,14 @@ export function isSiteRootAddress(address: string | undefined, siteUrls: SiteUrl
   );
 }
 
+/**
+ * Whether an address leads to the server of a site: to the same root address, and with https where the site has it. Only
+ * then are both the same, whatever a server says of itself.
+ */
+export function isSameServer(address: string, siteUrl: string): boolean {
+  return isSiteRootAddress(address, siteUrl) && mayReceiveCredentials(address, siteUrl);
+}
+
 /** Whether a site lies in a folder of another site. */
 export function isSiteWithin(siteUrl: string, outerUrl: string): boolean {
   return addressBelongsToSite(siteUrl, outerUrl) && !addressBelongsToSite(outerUrl, siteUrl);

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/course/classes/activity-records';
 import { CoreCourseContentPagesProvider, getFileAddress } from '@core/course/providers/content-pages';
 import type { CoreCourseModuleContentFile, CoreCourseModuleData } from '@core/course/site-functions';
+import { CoreSitesProvider } from '@providers/sites';
 import { parseJSON } from '@providers/utils/text/plain';
 import { AddonModImscpTocItem, GET_IMSCPS, VIEW_IMSCP } from '../site-functions';
 
@@ -13,6 +14,7 @@ export class AddonModImscpProvider {
   static readonly COMPONENT = 'zqaModImscp';
 
   private readonly pages = inject(CoreCourseContentPagesProvider);
+  private readonly sites = inject(CoreSitesProvider);
   readonly records = new CoreCourseActivityRecords<AddonModImscpRecord>(
     AddonModImscpProvider.COMPONENT,
     'imscp',
@@ -112,8 +114,8 @@ export class AddonModImscpProvider {
     return this.records.invalidate(courseId, siteId);
   }
 
-  isPluginEnabled(siteId?: string): Promise<boolean> {
-    return this.records.canDownloadFiles(siteId);
+  async isPluginEnabled(siteId?: string): Promise<boolean> {
+    return (await this.sites.getSite(siteId)).mayRunCode() && this.records.canDownloadFiles(siteId);
   }
 
   /** @param id The id among content packages. */

@@ -30,7 +30,11 @@ export class AddonModResourceHelperProvider {
 
   /** Whether the main file is a page, which needs a frame for its scripts and for the files beside it. */
   isDisplayedInIframe(module: CoreCourseModuleData): boolean {
-    return this.file.isAvailable() && this.getMimetype(module) === 'text/html';
+    return (
+      this.file.isAvailable() &&
+      this.getMimetype(module) === 'text/html' &&
+      !!this.sites.getCurrentSite()?.mayRunCode()
+    );
   }
 
   /** Whether the main file is shown within the page. @param display The setting of the resource, where it is known. */

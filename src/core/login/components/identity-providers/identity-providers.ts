@@ -3,6 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreSitePublicConfig } from '@classes/site';
 import { CoreSiteIdentityProvider } from '@providers/site-functions';
+import type { CoreLoginOrigin } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreLoginHelperProvider } from '../../providers/helper';
 
@@ -25,6 +26,7 @@ export class CoreLoginIdentityProvidersComponent {
   @Input() pageParams?: Record<string, unknown>;
   /** An address inside the site to open after the login. */
   @Input() urlToOpen?: string;
+  @Input() origin?: CoreLoginOrigin;
 
   oauthClicked(provider: CoreSiteIdentityProvider): void {
     if (!this.loginHelper.canReturnFromBrowser()) {
@@ -39,6 +41,7 @@ export class CoreLoginIdentityProvidersComponent {
       this.pageName,
       this.pageParams,
       this.urlToOpen,
+      this.origin,
     );
     if (!opened) {
       void this.domUtils.showErrorModal('Invalid data.');

@@ -7,7 +7,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { CoreSiteIdentityProvider } from '@providers/site-functions';
-import { CoreSiteCheckResult, CoreSitesProvider } from '@providers/sites';
+import { CoreLoginOrigin, CoreSiteCheckResult, CoreSitesProvider } from '@providers/sites';
 import { tellWhenSlow } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreConfigConstants } from '../../../../configconstants';
@@ -64,6 +64,7 @@ export class CoreLoginCredentialsPage implements OnInit {
   });
 
   readonly urlToOpen?: string = this.params.get('urlToOpen');
+  readonly origin?: CoreLoginOrigin = this.params.get('origin');
   private siteId?: string;
   private checkResult?: CoreSiteCheckResult;
   private eventThrown = false;
@@ -128,7 +129,14 @@ export class CoreLoginCredentialsPage implements OnInit {
     } else if (this.isBrowserSSO) {
       const { siteUrl, code, service, config } = this.checkResult!;
       await this.loginHelper
-        .confirmAndOpenBrowserForSSOLogin(siteUrl, code, service, config?.launchurl, this.urlToOpen)
+        .confirmAndOpenBrowserForSSOLogin(
+          siteUrl,
+          code,
+          service,
+          config?.launchurl,
+          this.urlToOpen,
+          this.origin,
+        )
         .catch(error => this.domUtils.showErrorModal(error));
     } else if (!this.isLoggingIn && this.credForm.valid) {
       // Enter and a tap on the button may come together.
@@ -162,7 +170,14 @@ export class CoreLoginCredentialsPage implements OnInit {
     const modal = this.domUtils.showModalLoading('core.login.authenticating', true);
     try {
       const data = await this.sites.getUserToken(this.siteUrl, username.trim(), password);
-      this.siteId = await this.sites.newSite(data.siteUrl, data.token, data.privateToken);
+      this.siteId = await this.sites.newSite(
+        data.siteUrl,
+        data.token,
+        data.privateToken,
+        true,
+        undefined,
+        this.origin,
+      );
       this.domUtils.triggerFormSubmittedEvent(this.formElement, true);
       await this.loginHelper.goToSiteInitialPage(undefined, undefined, undefined, undefined, this.urlToOpen);
     } catch (error) {

@@ -339,11 +339,10 @@ export class CoreLoginEmailSignupPage implements OnInit {
   private async treatAnswer({ success, warnings = [] }: SignupAnswer): Promise<void> {
     if (success || (warnings.some(({ item }) => item === 'username') && (await this.isCreated()))) {
       this.domUtils.triggerFormSubmittedEvent(this.signupFormElement, true);
-      const email = this.textUtils.escapeHTML(this.signupForm.controls['email'].value);
-      void this.domUtils.showAlert(
-        this.translate.instant('core.success'),
-        this.translate.instant('core.login.emailconfirmsent', { $a: email }),
-      );
+      void this.domUtils.showAlert(this.translate.instant('core.success'), {
+        key: 'core.login.emailconfirmsent',
+        values: { $a: this.signupForm.controls['email'].value },
+      });
       await this.navCtrl.pop();
     } else if (warnings.length) {
       // Each answer to the question counts once.

@@ -4,7 +4,7 @@ import { CoreSitePublicConfig } from '@classes/site';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreNavParams, CoreNavStack, CorePageParams } from '@providers/navigator';
 import { CoreSiteIdentityProvider } from '@providers/site-functions';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreLoginOrigin, CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreLoginAccountAvatarComponent } from '../../components/account-avatar/account-avatar';
 import { CoreLoginIdentityProvidersComponent } from '../../components/identity-providers/identity-providers';
@@ -44,6 +44,7 @@ export class CoreLoginReconnectPage implements OnInit {
   readonly pageName?: string = this.params.get('pageName');
   readonly pageParams?: CorePageParams = this.params.get('pageParams');
 
+  readonly origin: CoreLoginOrigin = { siteId: this.params.get('siteId') };
   readonly isLoggedOut = !!this.sites.getCurrentSite()?.isLoggedOut();
   site?: { id: string; fullname: string; avatar?: string };
   username = '';
@@ -116,7 +117,7 @@ export class CoreLoginReconnectPage implements OnInit {
     try {
       const { password } = this.credForm.getRawValue();
       const data = await this.sites.getUserToken(this.siteUrl, this.username, password);
-      await this.sites.newSite(data.siteUrl, data.token, data.privateToken);
+      await this.sites.newSite(data.siteUrl, data.token, data.privateToken, true, undefined, this.origin);
       this.domUtils.triggerFormSubmittedEvent(this.formElement, true);
       await this.loginHelper.goToSiteInitialPage(undefined, this.pageName, this.pageParams);
     } catch (error) {

@@ -1,15 +1,14 @@
 import { Component, OnInit, inject } from '@angular/core';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
-import { TranslateService } from '@ngx-translate/core';
 import { PAGE_PARTS } from '@components/page-parts';
-import { CoreFilterProvider } from '@core/filter/providers/filter';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { CoreFabDirective } from '@directives/fab';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreNavStack } from '@providers/navigator';
 import { CoreSiteListEntry, CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreLoginAccountAvatarComponent } from '../../components/account-avatar/account-avatar';
 import { CoreLoginHelperProvider } from '../../providers/helper';
 
@@ -23,9 +22,8 @@ export class CoreLoginSitesPage implements OnInit {
   private readonly sitesProvider = inject(CoreSitesProvider);
   private readonly loginHelper = inject(CoreLoginHelperProvider);
   private readonly domUtils = inject(CoreDomUtilsProvider);
-  private readonly filter = inject(CoreFilterProvider);
   private readonly pushNotifications = inject(CorePushNotificationsProvider);
-  private readonly translate = inject(TranslateService);
+  private readonly textUtils = inject(CoreTextUtilsProvider);
   private readonly navCtrl = inject(CoreNavStack);
   private readonly logger = inject(CoreLoggerProvider).getInstance('CoreLoginSitesPage');
 
@@ -71,12 +69,11 @@ export class CoreLoginSitesPage implements OnInit {
     event.stopPropagation();
 
     const site = this.sites[index];
-    const options = { clean: true, singleLine: true, filter: false };
-    const sitename = await this.filter.formatText(site.siteName, options, [], site.id);
     try {
       await this.domUtils.showDeleteConfirm('core.login.confirmdeletesite', {
-        sitename,
+        sitename: await this.textUtils.nameToValue(site.siteName),
         fullname: site.fullName,
+        url: site.siteUrl,
       });
     } catch {
       return;

@@ -1,4 +1,4 @@
-import { parseCustomAddress } from './address';
+import { parseCustomAddress, splitUsername } from './address';
 
 const S = 'orvanemobile://';
 
@@ -31,4 +31,23 @@ it.each([
   const { form, content } = parseCustomAddress(address) ?? {};
 
   expect(form && [form, content]).toEqual(expected);
+});
+
+it.each([
+  ['https://ada@campus.example/my?to=bob@x.example', ['ada', 'https://campus.example/my?to=bob@x.example']],
+  ['ada@campus.example', ['ada', 'campus.example']],
+  ['https://campus.example/~ada@home', [undefined, 'https://campus.example/~ada@home']],
+  // Each of these leads to another host than it seems.
+  ['http://x@campus.example@evil.example', undefined],
+  ['https://campus.example:secret@evil.example', undefined],
+  ['https://campus.example\t@x@evil.example', undefined],
+  ['https:///campus.example@evil.example', undefined],
+  ['', undefined],
+])('the user name of "%s"', (address, expected) => {
+  const split = () => splitUsername(address);
+  if (expected) {
+    expect(split()).toEqual({ username: expected[0], rest: expected[1] });
+  } else {
+    expect(split).toThrow();
+  }
 });

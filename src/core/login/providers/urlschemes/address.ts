@@ -1,4 +1,5 @@
 import { decodeURIComponentSafely } from '@providers/utils/text/escape';
+import { getUsernameFromUrl, isHttpURL } from '@providers/utils/url/kinds';
 import { CoreConfigConstants } from '../../../../configconstants';
 
 /** The ways in which an address of the app's own scheme can ask for something. */
@@ -37,6 +38,35 @@ export function parseCustomAddress(address: string | undefined): CustomAddress |
     form: 'plain',
     content: restoreProtocol(decodeURIComponentSafely(siteUrl)) + text.slice(siteUrl.length),
   };
+}
+
+/**
+ * Takes the user name out of the address of a site. Fails without a message for an address in which readers would see
+ * another host than browsers do.
+ */
+export function splitUsername(address: string): { username?: string; rest: string } {
+  const { host, username, password } = parseWebAddress(address);
+  if (!username && !password) {
+    return { rest: address };
+  }
+  const name = getUsernameFromUrl(address) ?? '';
+  const rest = address.replace(`${name}@`, '');
+  const remaining = parseWebAddress(rest);
+  if (password || remaining.username || remaining.host !== host) {
+    throw undefined;
+  }
+
+  return { username: name, rest };
+}
+
+/** The browser's own parser decides what the host is. */
+function parseWebAddress(address: string): URL {
+  const url = isHttpURL(address) ? address : `https://${address}`;
+  if (!URL.canParse(url)) {
+    throw undefined;
+  }
+
+  return new URL(url);
 }
 
 /**

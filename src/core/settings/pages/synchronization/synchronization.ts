@@ -8,6 +8,7 @@ import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSiteListEntry, CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { fillText } from '@providers/utils/text/fill';
 import { CoreSettingsSyncButtonComponent } from '../../components/sync-button/sync-button';
 import { CoreSettingsHelper } from '../../providers/helper';
 
@@ -73,7 +74,10 @@ export class CoreSettingsSynchronizationPage implements OnInit, OnDestroy {
     const isOther = siteId !== this.currentSiteId && error?.errorcode === 'invalidtoken';
 
     return isOther && account
-      ? this.translate.instant('core.settings.accountsessionended', { $a: account.fullName })
+      ? fillText(this.translate, {
+          key: 'core.settings.accountsessionended',
+          values: { $a: account.fullName },
+        })
       : error;
   }
 
@@ -93,7 +97,7 @@ export class CoreSettingsSynchronizationPage implements OnInit, OnDestroy {
     const entry = this.sites.find(item => item.id === siteId);
     const info = site.getInfo();
     if (entry && info) {
-      entry.siteUrl = info.siteurl;
+      entry.siteUrl = site.getURL();
       entry.siteName = site.getSiteName();
       entry.fullName = info.fullname;
     }

@@ -1,0 +1,40 @@
+import type { CoreSite } from '@classes/site';
+import { md5 } from '../utils/text/md5';
+import { isSameServer } from '../utils/url/ownership';
+import type { CoreStoredSite } from './store';
+
+/** The id that a new account has. Sites name their accounts by it in push messages. */
+export function createAccountId(siteUrl: string, username: string): string {
+  return md5(siteUrl + username);
+}
+
+/**
+ * The id of the account that a login belongs to: a stored one, or a new one. A server may claim to be any site, so an
+ * account is found again only at the server where it was made.
+ *
+ * @param renewedId The account whose own page has led here. It stays the same when its site has moved: under another id,
+ * nobody would ever reach the work that waits to be sent.
+ */
+export function findAccountId(candidate: CoreSite, stored: CoreStoredSite[], renewedId?: string): string {
+  const siteUrl = candidate.getURL();
+  const { siteurl, username } = candidate.getInfo()!;
+  const usualIds = [siteurl, siteUrl].map(address => createAccountId(address, username));
+  const accounts = stored.filter(
+    ({ id, siteUrl: address, info }) =>
+      (id === renewedId || isSameServer(siteUrl, address)) &&
+      // What is stored of the user may no longer be readable.
+      (info ? info.username === username : usualIds.includes(id)),
+  );
+  const account = accounts.find(({ id }) => id === renewedId) ?? accounts[0];
+  if (account) {
+    return account.id;
+  }
+
+  // Another server may have got the usual id. The address that was reached makes one then.
+  let newId = usualIds[0];
+  for (let address = siteUrl; stored.some(({ id }) => id === newId); address += '/') {
+    newId = createAccountId(address, username);
+  }
+
+  return newId;
+}
