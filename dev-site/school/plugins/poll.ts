@@ -100,12 +100,13 @@ export const POLL: SchoolPlugin = {
       }
       getPoll(state).votes.set(user.id, answer!);
 
-      return { status: true };
+      // Some functions have little to say, and others nothing.
+      return true;
     },
     mod_poll_comment: ({ text }: { text: string }, { state }) => {
       getPoll(state).comments.push(text);
 
-      return { status: true };
+      return null;
     },
   },
   modules: [

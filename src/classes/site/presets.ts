@@ -20,7 +20,7 @@ export interface CoreSiteRequestPreSets {
   uniqueCacheKey?: boolean;
   /** Whether the call goes out alone and at once. */
   skipQueue?: boolean;
-  /** Type of the answer, as `typeof` names it; "object" when absent. */
+  /** Type of the answer, as `typeof` names it, or "any"; "object" when absent. */
   typeExpected?: string;
   /** Whether an empty answer is a failure. True when absent. */
   responseExpected?: boolean;

@@ -15,6 +15,7 @@ import { CoreUserComponentsModule } from '@core/user/components/components.modul
 import { CoreDirectivesModule } from '@directives/directives.module';
 import { CorePipesModule } from '@pipes/pipes.module';
 import { LIBRARY_PARTS } from './library-parts';
+import { escapeBlockSigns } from './template-signs';
 
 type ScreenParts = readonly (Type<unknown> | readonly unknown[])[];
 
@@ -45,6 +46,19 @@ export function compileComponent<T>(
   componentClass: Type<T>,
   extraImports: ScreenParts,
 ): Type<T> {
+  try {
+    return compile(template, componentClass, extraImports);
+  } catch (error) {
+    const escaped = escapeBlockSigns(template);
+    if (escaped === undefined || escaped === template) {
+      throw error;
+    }
+
+    return compile(escaped, componentClass, extraImports);
+  }
+}
+
+function compile<T>(template: string, componentClass: Type<T>, extraImports: ScreenParts): Type<T> {
   // A class of its own for each template: what the compiler notes on it must not reach other templates.
   const component = class extends (componentClass as Type<any>) {} as Type<T> & { ɵcmp?: unknown };
 

@@ -19,10 +19,18 @@ export class CoreSitePluginsModule {
         this.logger.error('Plugins cannot be loaded', error);
         this.sitePlugins.setPluginsFetched();
       });
-    inject(CoreEventsProvider).on(CoreEventsProvider.LOGIN, ({ siteId }) => load(siteId));
+    const events = inject(CoreEventsProvider);
+    events.on(CoreEventsProvider.SITE_ADDED, ({ siteId }) => void this.forgetList(siteId));
+    events.on(CoreEventsProvider.LOGIN, ({ siteId }) => load(siteId));
     if (this.sites.getCurrentSiteId()) {
       load(this.sites.getCurrentSiteId());
     }
+  }
+
+  /** Who has logged in anew gets what the site has now. */
+  private async forgetList(siteId: string): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    await site.invalidateWsCacheForKey(CoreSitePluginsProvider.LIST_CACHE_KEY);
   }
 
   private async loadPlugins(siteId: string): Promise<void> {

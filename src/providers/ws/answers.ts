@@ -18,7 +18,7 @@ export function readAnswer(answer: any, typeExpected = 'object', responseExpecte
 
     return {};
   }
-  if (typeof answer !== typeExpected) {
+  if (typeExpected !== 'any' && typeof answer !== typeExpected) {
     throw new UnusableAnswer();
   }
 

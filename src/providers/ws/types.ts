@@ -28,7 +28,7 @@ export interface CoreWSCallPreSets {
   wsToken: string;
   /** Whether characters that the site cannot store were stripped from the parameters. */
   cleanUnicode?: boolean;
-  /** Type of the decoded answer, as `typeof` names it; "object" when absent. */
+  /** Type of the decoded answer, as `typeof` names it, or "any"; "object" when absent. */
   typeExpected?: string;
   /** Whether an empty answer is a failure. True when absent. */
   responseExpected?: boolean;

@@ -50,6 +50,8 @@ export interface CoreCourseModuleMainComponent {
 
 /** What the row of a module shows. The handler may change it later. */
 export interface CoreCourseModuleHandlerData {
+  /** The handler that has given this; empty for a type that none serves. */
+  handlerName?: string;
   icon?: string;
   /** HTML. */
   title: string;
@@ -110,11 +112,11 @@ export class CoreCourseModuleDelegate extends CoreDelegate<CoreCourseModuleHandl
     forCoursePage?: boolean,
   ): CoreCourseModuleHandlerData {
     const params = [module, courseId, sectionId, forCoursePage] as const;
-
-    return (
+    const data: CoreCourseModuleHandlerData =
       this.tryHandler(modname, () => this.executeFunctionOnEnabled(modname, 'getData', [...params])) ??
-      this.defaultHandler.getData(...params)
-    );
+      this.defaultHandler.getData(...params);
+
+    return Object.assign(data, { handlerName: this.getHandlerName(modname) });
   }
 
   /** Gives nothing when the type has no view of its own. Never fails. */

@@ -1,6 +1,6 @@
 /** What shows a plugin on a page, and passes calls on to the plugin's script. */
 interface PluginView {
-  callComponentFunction(name: string, params?: unknown[]): any;
+  callComponentFunction(name: string, params?: unknown[], callWhenCreated?: boolean): any;
 }
 
 /** Base of the pages of plugins: tells the plugin's script what happens to the page, and lets it keep the user there. */
@@ -27,7 +27,8 @@ export abstract class CoreSitePluginsBasePage {
     this.content?.callComponentFunction('ionViewWillUnload');
   }
 
+  /** Before the script has run there is nothing to lose, and on a slow line it may never run. */
   ionViewCanLeave(): any {
-    return this.content?.callComponentFunction('ionViewCanLeave');
+    return this.content?.callComponentFunction('ionViewCanLeave', [], false);
   }
 }

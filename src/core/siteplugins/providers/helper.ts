@@ -9,7 +9,7 @@ import { CoreLangProvider } from '@providers/lang';
 import { CoreRestart } from '@providers/restart';
 import { CoreSitesProvider } from '@providers/sites';
 import { allPromises, timeoutPromise } from '@providers/utils/async';
-import { extractUrlsFromCSS } from '@providers/utils/dom/html';
+import { completeUrlsInCSS } from '@providers/utils/dom/html';
 import { parseJSON } from '@providers/utils/text/plain';
 import { CoreWSProvider } from '@providers/ws';
 import { CoreSitePluginsListAnswer, GET_SITE_PLUGINS } from '../site-functions';
@@ -20,8 +20,6 @@ import type {
 } from '../types';
 import { CoreSitePluginsRegistration } from './helper/registration';
 import { CoreSitePluginsProvider } from './siteplugins';
-
-const LIST_CACHE_KEY = 'CoreSitePlugins:list';
 
 /** Milliseconds. Courses wait for the list, and a slow line must not keep them closed. */
 const LIST_PATIENCE = 5000;
@@ -98,11 +96,14 @@ export class CoreSitePluginsHelperProvider extends CoreSitePluginsRegistration {
     this.events.trigger(CoreEventsProvider.SITE_PLUGINS_LOADED, {}, siteId);
   }
 
-  /** The plugins of a site that are switched on. */
+  /** The plugins of a site that are switched on. A site that the app doesn't trust has none. */
   async fetchSitePlugins(siteId: string): Promise<CoreSitePluginsPluginRecord[]> {
     const site = await this.sites.getSite(siteId);
+    if (!site.mayRunCode()) {
+      return [];
+    }
     const read = (preSets: CoreSiteRequestPreSets): Promise<CoreSitePluginsListAnswer> =>
-      site.read(GET_SITE_PLUGINS, {}, { cacheKey: LIST_CACHE_KEY, ...preSets });
+      site.read(GET_SITE_PLUGINS, {}, { cacheKey: CoreSitePluginsProvider.LIST_CACHE_KEY, ...preSets });
     const { plugins } = await timeoutPromise(
       read({ updateFrequency: CoreSite.FREQUENCY_SOMETIMES }),
       LIST_PATIENCE,
@@ -254,7 +255,8 @@ export class CoreSitePluginsHelperProvider extends CoreSitePluginsRegistration {
     const siteId = this.sites.getCurrentSiteId();
     const code = await this.ws.getText(await this.getStyleSheetUrl(siteId, url, version));
     if (this.sites.isCurrentSite(siteId)) {
-      this.loadStyles(plugin, handlerName, url, completeAddresses(code, url), version, siteId);
+      // In the page, addresses that are relative to the style sheet would lead into the app.
+      this.loadStyles(plugin, handlerName, url, completeUrlsInCSS(code, url), version, siteId);
     }
   }
 
@@ -276,12 +278,4 @@ export class CoreSitePluginsHelperProvider extends CoreSitePluginsRegistration {
       version,
     );
   }
-}
-
-/** In the page, addresses that are relative to the style sheet would lead into the app. */
-function completeAddresses(code: string, fileUrl: string): string {
-  return [...new Set(extractUrlsFromCSS(code))].reduce(
-    (text, address) => text.replaceAll(address, new URL(address, fileUrl).href),
-    code,
-  );
 }

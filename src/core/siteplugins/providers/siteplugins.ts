@@ -44,6 +44,8 @@ import type {
 export class CoreSitePluginsProvider {
   /** Under which the file pool keeps what style sheets of plugins need. */
   static readonly COMPONENT = 'CoreSitePlugins';
+  /** The list of the plugins of a site among its stored answers. */
+  static readonly LIST_CACHE_KEY = 'CoreSitePlugins:list';
 
   /** Whether plugins run in the app. Leaving their site then starts the app anew. */
   hasSitePluginsLoaded = false;
@@ -151,9 +153,10 @@ export class CoreSitePluginsProvider {
     component: string,
     method: string,
     args?: CoreSitePluginsData,
-    preSets: CoreSiteRequestPreSets = {},
+    givenPreSets: CoreSiteRequestPreSets = {},
     siteId?: string,
   ): Promise<CoreSitePluginsContentResult> {
+    const preSets = readFlags(givenPreSets);
     this.logger.debug(`Get content for component '${component}' and method '${method}'`);
     const site = await this.sites.getSite(siteId);
     const params: CoreSitePluginsContentParams = {
@@ -251,12 +254,14 @@ export class CoreSitePluginsProvider {
   async callWS<T = any>(
     method: string,
     data: CoreSitePluginsData,
-    preSets: CoreSiteRequestPreSets = {},
+    givenPreSets: CoreSiteRequestPreSets = {},
     siteId?: string,
   ): Promise<T> {
     const site = await this.sites.getSite(siteId);
-    if (isFalseOrZero(preSets.getFromCache) && isFalseOrZero(preSets.saveToCache)) {
-      return site.write(method, data, { ...preSets, getFromCache: false, saveToCache: false });
+    const preSets = readFlags(givenPreSets);
+    if (preSets.getFromCache === false && preSets.saveToCache === false) {
+      // Many functions that take something have nothing to say to it.
+      return site.write(method, data, { responseExpected: false, typeExpected: 'any', ...preSets });
     }
 
     return site.read(method, data, {
@@ -378,6 +383,30 @@ export class CoreSitePluginsProvider {
         .filter(([, value]) => value !== undefined),
     );
   }
+}
+
+/** The options of requests that say yes or no. */
+const FLAGS: (keyof CoreSiteRequestPreSets)[] = [
+  'deleteCacheIfWSError',
+  'emergencyCache',
+  'filter',
+  'forceOffline',
+  'getCacheUsingCacheKey',
+  'getFromCache',
+  'omitExpires',
+  'responseExpected',
+  'reusePending',
+  'rewriteurls',
+  'saveToCache',
+  'skipQueue',
+  'uniqueCacheKey',
+];
+
+/** Templates also write "no" as a number or a text. */
+function readFlags(preSets: CoreSiteRequestPreSets): CoreSiteRequestPreSets {
+  const off = FLAGS.filter(name => isFalseOrZero(preSets[name]));
+
+  return { ...preSets, ...Object.fromEntries(off.map(name => [name, false])) };
 }
 
 function readContent({ otherdata, ...answer }: CoreSitePluginsContentAnswer): CoreSitePluginsContentResult {

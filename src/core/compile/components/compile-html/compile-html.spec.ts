@@ -65,6 +65,32 @@ it('a template and its script share one object, which follows the data of the ho
   expect(textOf('b')).toBe('Grace 0');
 });
 
+it('what is typed stays when other data of the host change', async () => {
+  host.data = { name: 'Ada', help: 1 };
+  const instance = await nextInstance();
+  instance.name = 'typed';
+
+  host.data = { name: 'Ada', help: 2 };
+  fixture.detectChanges();
+  expect([instance.name, instance.help]).toEqual(['typed', 2]);
+});
+
+it('a script can ask for a drawing at any time', async () => {
+  host.javascript = 'this.count = 1; this.ChangeDetectorRef.detectChanges(); this.count = 2;';
+  const instance = await nextInstance();
+  expect(textOf('b')).toBe('Ada 2');
+
+  instance.count = 3;
+  instance.ChangeDetectorRef.detectChanges();
+  expect(textOf('b')).toBe('Ada 3');
+});
+
+it('texts may hold the signs of blocks', async () => {
+  host.text = '<b>info@formation.example } x@case.example {{ name }}</b>';
+  await nextInstance();
+  expect(textOf('b')).toBe('info@formation.example } x@case.example Ada');
+});
+
 it('calls wait for the script, the last one of each name for all', async () => {
   fixture.detectChanges();
   const calls = [compiled.callComponentFunction('add', [1]), compiled.callComponentFunction('add', [5])];

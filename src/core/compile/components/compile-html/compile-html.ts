@@ -123,7 +123,11 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
     }
     const changes = this.differ.diff(this.jsData ?? {});
     if (changes) {
-      this.setInputData();
+      // What the user has typed into the other entries stays.
+      const changed: Record<string, any> = {};
+      changes.forEachAddedItem(({ key, currentValue }) => (changed[key] = currentValue));
+      changes.forEachChangedItem(({ key, currentValue }) => (changed[key] = currentValue));
+      this.setInputData(changed);
     }
     try {
       if (changes) {
@@ -162,10 +166,10 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
     return defer.promise;
   }
 
-  /** Gives the instance the host's values. */
-  setInputData(): void {
+  /** Gives the instance values of the host: all of them, when none are named. */
+  setInputData(data = this.jsData): void {
     if (this.componentInstance) {
-      Object.assign(this.componentInstance, this.jsData);
+      Object.assign(this.componentInstance, data);
     }
   }
 
@@ -218,7 +222,7 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
         Object.assign(
           this,
           {
-            ChangeDetectorRef: inject(ChangeDetectorRef),
+            ChangeDetectorRef: host.getChangeDetector(inject(ChangeDetectorRef)),
             NavController: host.navCtrl,
             componentContainer: host.element,
           },
@@ -229,6 +233,18 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
         }
       }
     };
+  }
+
+  /** While the script runs there is nothing yet that could be drawn. The template comes right after it. */
+  private getChangeDetector(detector: ChangeDetectorRef): ChangeDetectorRef {
+    const detectChanges = detector.detectChanges.bind(detector);
+    detector.detectChanges = () => {
+      if (!this.creatingComponent) {
+        detectChanges();
+      }
+    };
+
+    return detector;
   }
 
   private createComponent(component: Type<unknown>): void {

@@ -13,17 +13,20 @@ import {
 import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
 import { PAGE_PARTS } from '@components/page-parts';
 import type { CoreDownloadStatus } from '@constants';
+import { CoreExternalContentDirective } from '@directives/external-content';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import type { CorePackageStatusChangedData } from '@providers/filepool';
 import { CoreNavStack } from '@providers/navigator';
+import { whenPluginsHaveJoined } from '@providers/plugins-loaded';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { isHttpURL } from '@providers/utils/url/kinds';
 import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
 import type { CoreCourseModulePrefetchHandler } from '../../classes/module-prefetch-handler';
 import { CoreCourseProvider } from '../../providers/course';
 import { CoreCourseHelperProvider } from '../../providers/helper';
-import type { CoreCourseModuleHandlerButton } from '../../providers/module-delegate';
+import { CoreCourseModuleDelegate, CoreCourseModuleHandlerButton } from '../../providers/module-delegate';
 import { CoreCourseModulePrefetchDelegate } from '../../providers/module-prefetch-delegate';
 import type {
   CoreCourseModuleCompletionData,
@@ -47,6 +50,7 @@ export interface CoreCourseModuleStatusChangedData {
   imports: [
     CoreCourseModuleCompletionComponent,
     CoreDownloadRefreshComponent,
+    CoreExternalContentDirective,
     IonSpinner,
     NgTemplateOutlet,
     PAGE_PARTS,
@@ -77,6 +81,7 @@ export class CoreCourseModuleComponent implements OnChanges, DoCheck, OnDestroy 
   private readonly courseHelper = inject(CoreCourseHelperProvider);
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly events = inject(CoreEventsProvider);
+  private readonly modules = inject(CoreCourseModuleDelegate);
   private readonly navCtrl = inject(CoreNavStack, { optional: true });
   private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
   private readonly sites = inject(CoreSitesProvider);
@@ -88,6 +93,10 @@ export class CoreCourseModuleComponent implements OnChanges, DoCheck, OnDestroy 
   private statusCalculated = false;
   private isDestroyed = false;
 
+  constructor() {
+    whenPluginsHaveJoined(this.modules, () => this.isOutdated() && this.useHandlerData());
+  }
+
   /** Whether a tap opens something. */
   protected get isClickable(): boolean {
     return !!this.module.handlerData?.action && this.module.uservisible !== false;
@@ -98,18 +107,18 @@ export class CoreCourseModuleComponent implements OnChanges, DoCheck, OnDestroy 
     return !this.isClickable && !this.module.handlerData?.icon;
   }
 
+  /** Whether the icon comes from the site, as those of its plugins do. It is kept for times without a connection. */
+  protected get hasSiteIcon(): boolean {
+    return isHttpURL(this.module.handlerData?.icon);
+  }
+
   /** A course that is loaded anew brings new records for its rows. */
   ngOnChanges({ module: change }: SimpleChanges<CoreCourseModuleComponent>): void {
     if (!change) {
       return;
     }
     change.previousValue?.handlerData?.onDestroy?.();
-    const { module } = this;
-    module.handlerData ??= { title: module.name };
-    module.handlerData.a11yTitle ??= module.handlerData.title;
-    module.modnametranslated = this.course.translateModuleName(module.modname) || '';
-    this.followsDownload = false;
-    this.statusCalculated = false;
+    this.useHandlerData();
   }
 
   /** Handlers may offer the download later: some have to ask the site first. */
@@ -164,6 +173,29 @@ export class CoreCourseModuleComponent implements OnChanges, DoCheck, OnDestroy 
         void this.domUtils.showErrorModalDefault(error, 'core.errordownloading', true);
       }
     }
+  }
+
+  /** Whether a plugin of the site has begun to serve this type of module since the row got its data. */
+  private isOutdated(): boolean {
+    const { handlerData, modname } = this.module;
+
+    return (
+      handlerData?.handlerName !== undefined &&
+      handlerData.handlerName !== this.modules.getHandlerName(modname)
+    );
+  }
+
+  private useHandlerData(): void {
+    const { courseId, module, section } = this;
+    if (this.isOutdated()) {
+      module.handlerData!.onDestroy?.();
+      module.handlerData = this.modules.getModuleDataFor(module.modname, module, courseId, section?.id, true);
+    }
+    module.handlerData ??= { title: module.name };
+    module.handlerData.a11yTitle ??= module.handlerData.title;
+    module.modnametranslated = this.course.translateModuleName(module.modname) || '';
+    this.followsDownload = false;
+    this.statusCalculated = false;
   }
 
   /** Asks once for each record, when the list shows such buttons. Later changes are announced. */

@@ -15,6 +15,7 @@ import { CoreRefusedWork } from '@core/offlinework/providers/refused-work';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { whenPluginsHaveJoined } from '@providers/plugins-loaded';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { allPromises } from '@providers/utils/async';
@@ -131,6 +132,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit, OnDestroy 
 
   constructor() {
     reloadWhenSessionIsBack(() => this.doRefresh());
+    whenPluginsHaveJoined(this.options, () => this.loadOptions(false, () => !this.isDestroyed));
   }
 
   /** The tab that the page is opened for. */

@@ -9,6 +9,7 @@ import { CoreSharedFilesProvider } from '@core/sharedfiles/providers/sharedfiles
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavParams, CorePageParams } from '@providers/navigator';
+import { whenPluginsHaveJoined } from '@providers/plugins-loaded';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreSettingsStorageItemComponent } from '../../components/storage-item/storage-item';
@@ -49,6 +50,8 @@ export class CoreSitePreferencesPage implements OnInit, OnDestroy {
   spaceUsage: CoreSiteSpaceUsage = { spaceUsage: 0, cacheEntries: 0 };
   loaded = false;
   selectedPage?: string = inject(CoreNavParams).get('page');
+  /** Plugins share one page. */
+  selectedTitle?: string;
 
   private isDestroyed = false;
   private readonly siteObserver = inject(CoreEventsProvider).on(
@@ -57,6 +60,10 @@ export class CoreSitePreferencesPage implements OnInit, OnDestroy {
     this.siteId,
   );
 
+  constructor() {
+    whenPluginsHaveJoined(this.settingsDelegate, () => (this.handlers = this.settingsDelegate.getHandlers()));
+  }
+
   async ngOnInit(): Promise<void> {
     await this.fetchData().catch(error =>
       this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true),
@@ -64,7 +71,7 @@ export class CoreSitePreferencesPage implements OnInit, OnDestroy {
     this.loaded = true;
     const chosen = this.handlers.find(({ page }) => page === this.selectedPage);
     if (chosen) {
-      void this.openHandler(chosen.page, chosen.params);
+      void this.openHandler(chosen.page, chosen.params, chosen.title);
     }
   }
 
@@ -113,9 +120,10 @@ export class CoreSitePreferencesPage implements OnInit, OnDestroy {
     }
   }
 
-  async openHandler(page: string, params?: CorePageParams): Promise<void> {
+  async openHandler(page: string, params?: CorePageParams, title?: string): Promise<void> {
     if (await this.splitView.push(page, params)) {
       this.selectedPage = page;
+      this.selectedTitle = title;
     }
   }
 

@@ -13,6 +13,8 @@ import type {
 import { CoreSitePluginsBaseHandler } from './base-handler';
 
 const PLUGIN_PAGE = 'CoreSitePluginsPluginPage';
+/** Where there is little room, an entry is only its icon. */
+const DEFAULT_ICON = 'extension-puzzle';
 
 /** An entry of a menu that opens a page of a plugin. */
 abstract class EntryHandler extends CoreSitePluginsBaseHandler {
@@ -31,7 +33,7 @@ abstract class EntryHandler extends CoreSitePluginsBaseHandler {
   }
 
   protected get icon(): string {
-    return this.handlerSchema.displaydata?.icon || '';
+    return this.handlerSchema.displaydata?.icon || DEFAULT_ICON;
   }
 
   protected get pageParams(): CorePageParams {

@@ -165,8 +165,8 @@ export class CoreSitePluginsModuleIndexComponent implements CoreCourseModuleMain
     void this.courseHelper.confirmAndRemoveFiles(this.module!, this.courseId!);
   }
 
-  callComponentFunction(name: string, params?: unknown[]): any {
-    return this.content?.callComponentFunction(name, params);
+  callComponentFunction(name: string, params?: unknown[], callWhenCreated?: boolean): any {
+    return this.content?.callComponentFunction(name, params, callWhenCreated);
   }
 
   // The page of the activity tells the plugin itself. That of a course which is one activity has nothing to tell.

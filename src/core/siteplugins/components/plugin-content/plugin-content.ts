@@ -169,9 +169,9 @@ export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {
     void this.fetchContent();
   }
 
-  /** Calls a method of the template's script, as soon as it has run. */
-  callComponentFunction(name: string, params?: unknown[]): any {
-    return this.compileComponent?.callComponentFunction(name, params);
+  /** Calls a method of the template's script: as soon as it has run, unless that would be too late. */
+  callComponentFunction(name: string, params?: unknown[], callWhenCreated?: boolean): any {
+    return this.compileComponent?.callComponentFunction(name, params, callWhenCreated);
   }
 
   private async load(refresh: boolean | undefined, isLatest: () => boolean): Promise<void> {
