@@ -28,8 +28,10 @@ test('a student writes, changes and deletes comments, also without a connection'
     await getComment('It was under my desk.').getByRole('button', { name: 'Delete' }).click();
     await page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
     await expect(getComment('It was under my desk.')).toHaveCount(0);
-    await getComment('Chapter 4').scrollIntoViewIfNeeded();
-    await expect(getComment('Write here what you think')).toHaveCount(1);
+    await expect(async () => {
+      await viewer.locator('ion-card').last().scrollIntoViewIfNeeded();
+      await expect(getComment('Write here what you think')).toHaveCount(1, { timeout: 1000 });
+    }).toPass();
     await expect(viewer.locator('ion-card')).toHaveCount(13);
   });
 

@@ -92,6 +92,12 @@ describe('a call with the token', () => {
       r => r.flush({ errorcode: 'dbconnectionfailed' }, { status: 503, statusText: 'Busy' }),
       { error: UNREACHABLE },
     ],
+    [
+      'more than the site takes',
+      {},
+      r => r.flush('<h1>Too large</h1>', { status: 413, statusText: 'Too large' }),
+      { error: { errorcode: 'toolarge', message: 'core.toolarge' } },
+    ],
     ['an unreadable answer', { responseExpected: false }, invalidJson, { error: UNREACHABLE }],
     ['a dropped line', { responseExpected: false }, droppedLine, { error: UNREACHABLE }],
     ['silence', {}, () => vi.advanceTimersByTime(30000), { error: UNREACHABLE }],
@@ -278,11 +284,23 @@ describe('an upload', () => {
     );
   });
 
-  it('fails when the line drops', async () => {
-    upload.mockRejectedValue({ code: 3, body: null });
+  it.each([
+    ['a dropped line', { body: null, statusCode: null }, UNREACHABLE],
+    [
+      'a file that is too large',
+      { body: '<h1>413</h1>', statusCode: 413 },
+      { errorcode: 'maxbytes', message: 'core.filetoolarge' },
+    ],
+    [
+      'a site without its database',
+      { body: '{"errorcode":"dmlwriteexception","message":"Full."}', statusCode: 200 },
+      { message: 'Full.', isUnstorable: true },
+    ],
+  ])('fails after %s', async (_case, failure, expected) => {
+    upload.mockRejectedValue({ code: 3, ...failure });
 
     expect(
       await outcome(ws.uploadFile('/tmp/a.txt', { fileName: 'a.txt' }, { siteUrl: SITE, wsToken: 't' })),
-    ).toEqual({ error: UNREACHABLE });
+    ).toEqual({ error: expected });
   });
 });
