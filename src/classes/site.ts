@@ -88,6 +88,11 @@ export class CoreSite extends CoreSiteRecord {
     return this.deleted;
   }
 
+  /** Hastens the first page of the app, which begins with this site. Completes when the page has its contents. */
+  prepareStart(filled?: Promise<void>): Promise<void> {
+    return this.cache.prepareStart(filled);
+  }
+
   /** A small setting of the app for this site. Without a default, a missing one fails. */
   async getLocalSiteConfig<T extends string | number>(name: string, defaultValue?: T): Promise<T> {
     try {

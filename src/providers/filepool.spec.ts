@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import type { CoreSite } from '@classes/site';
 import { SqliteClient } from '@device/classes/sqlite-client';
 import { useTestFiles } from '@testing/files';
+import { MemoryDbProvider } from '@testing/memory-databases';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { CoreAppProvider } from './app';
@@ -43,7 +44,7 @@ afterEach(() => databases.close());
 /** The app starts, with what an earlier start has left in its databases. */
 function start(): void {
   @Injectable()
-  class KeptDatabases extends CoreDbProvider {
+  class KeptDatabases extends MemoryDbProvider {
     protected override makeClient(): SqliteClient {
       return databases;
     }

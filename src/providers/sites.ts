@@ -263,6 +263,9 @@ export class CoreSitesProvider extends CoreMatchingSites {
       return false;
     }
 
+    if (!patience) {
+      void site.prepareStart();
+    }
     const objection = patience ? this.findObjection(site, pageName, params) : undefined;
     const object = objection && (await timeoutPromise(objection, patience).catch(() => undefined));
     // The user may have gone elsewhere in the meantime.

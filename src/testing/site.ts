@@ -67,7 +67,14 @@ export class TestSite {
             waitForSSOAuthentication: () => this.app.signingOn,
           },
         },
-        { provide: CoreDbProvider, useValue: { getDB: () => this.db, deleteDB: async () => {} } },
+        {
+          provide: CoreDbProvider,
+          useValue: {
+            getDB: () => this.db,
+            deleteDB: async () => {},
+            getStorageForCopies: () => localStorage,
+          },
+        },
         { provide: CoreDeviceFileTransfer, useValue: {} },
         {
           provide: CoreDomUtilsProvider,

@@ -55,6 +55,36 @@ it.each([
   expect(count).toBe(2);
 });
 
+it('a start has at once what the last one asked for, but nothing that has changed since', async () => {
+  const read = async (cacheKey: string, getCacheUsingCacheKey = false): Promise<number> =>
+    (await site.read<any>('get_thing', { id: cacheKey }, { cacheKey, getCacheUsingCacheKey })).count;
+  const readAll = async (): Promise<number[]> => [await read('a'), await read('b', true), await read('c')];
+  const start = async (work: () => Promise<unknown>): Promise<number> => {
+    const filled = promiseDefer();
+    const end = site.prepareStart(filled.promise);
+    const questions = vi.spyOn(server.db, 'execute');
+    await work();
+    const { length } = questions.mock.calls;
+    questions.mockRestore();
+    filled.resolve();
+    await end;
+
+    return length;
+  };
+
+  await start(readAll);
+  await server.stored();
+  expect(await start(async () => expect(await readAll()).toEqual([1, 2, 3]))).toBe(0);
+
+  await start(async () => {
+    await site.read('get_thing', { id: 'a' }, { cacheKey: 'a', getFromCache: false });
+    await server.stored();
+    expect(await readAll()).toEqual([4, 2, 3]);
+    await site.invalidateWsCacheForKey('b');
+    expect(await readAll()).toEqual([4, 5, 3]);
+  });
+});
+
 describe('answers are made old', () => {
   const keys = ['zqaModQuiz:5', 'ZQAMODQUIZ:6', 'zqCourse:1'];
 
