@@ -8,6 +8,7 @@ import { ChangeDetectorRef, ElementRef, NgZone, inject } from '@angular/core';
 export class Sight {
   isSeen = !('ContentVisibilityAutoStateChangeEvent' in window);
 
+  private isDetached = false;
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
   private readonly view = inject(ChangeDetectorRef);
   private readonly zone = inject(NgZone);
@@ -22,8 +23,16 @@ export class Sight {
     );
   }
 
+  /** Has the element follow a change that mustn't wait until it is seen. */
+  update(): void {
+    if (this.isDetached) {
+      this.view.detectChanges();
+    }
+  }
+
   private change(isSeen: boolean): void {
     this.isSeen = isSeen;
+    this.isDetached = !isSeen;
     if (isSeen) {
       this.zone.run(() => this.view.reattach());
     } else {

@@ -24,8 +24,8 @@ export interface CoreCourseSyncItem<Result = CoreWorkSyncResult> {
 export abstract class CoreCourseActivitySyncBaseProvider<
   Result extends CoreWorkSyncResult = CoreWorkSyncResult,
 > extends CoreSyncBaseProvider {
+  protected readonly events = inject(CoreEventsProvider);
   private readonly course = inject(CoreCourseProvider);
-  private readonly events = inject(CoreEventsProvider);
   private readonly fileHelper = inject(CoreFileHelperProvider);
   private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
 

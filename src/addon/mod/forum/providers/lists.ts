@@ -213,17 +213,17 @@ export abstract class AddonModForumLists {
   }
 
   /** Has everything of a forum asked anew, except its files. */
-  async invalidateContent(moduleId: number, courseId: number, siteId?: string): Promise<void> {
-    const { id: forumId } = await this.getForum(courseId, moduleId, siteId);
+  async invalidateContent(moduleId: number, courseId: number): Promise<void> {
+    const { id: forumId } = await this.getForum(courseId, moduleId);
     const work: Promise<unknown>[] = [
-      this.invalidateForumData(courseId, siteId),
-      this.invalidateDiscussionsList(forumId, siteId),
-      this.invalidateCanAddDiscussion(forumId, siteId),
-      this.invalidateAccessInformation(forumId, siteId),
-      this.invalidateAllPosts(forumId, siteId),
+      this.invalidateForumData(courseId),
+      this.invalidateDiscussionsList(forumId),
+      this.invalidateCanAddDiscussion(forumId),
+      this.invalidateAccessInformation(forumId),
+      this.invalidateAllPosts(forumId),
     ];
     if (this.isDiscussionListSortingAvailable()) {
-      work.push(this.users.invalidateUserPreference(AddonModForumLists.PREFERENCE_SORTORDER, siteId));
+      work.push(this.users.invalidateUserPreference(AddonModForumLists.PREFERENCE_SORTORDER));
     }
     await allPromises(work);
   }
@@ -260,8 +260,8 @@ export abstract class AddonModForumLists {
   }
 
   /** Of the discussions that are on the device: the site isn't asked for further ones only to forget them. */
-  private async invalidateAllPosts(forumId: number, siteId?: string): Promise<void> {
-    const site = await this.sites.getSite(siteId);
+  private async invalidateAllPosts(forumId: number): Promise<void> {
+    const site = await this.sites.getSite();
     const hasOrders = site.wsAvailable(GET_DISCUSSIONS);
     const ids = new Set<number>();
     for (const { value: order } of this.getAvailableSortOrders()) {
@@ -274,7 +274,7 @@ export abstract class AddonModForumLists {
         canLoadMore = (answer?.discussions.length ?? 0) >= AddonModForumLists.DISCUSSIONS_PER_PAGE;
       }
     }
-    await allPromises(Array.from(ids, id => this.invalidateDiscussionPosts(id, forumId, siteId)));
+    await allPromises(Array.from(ids, id => this.invalidateDiscussionPosts(id, forumId)));
   }
 
   /** Fails with null for an order that the function doesn't know. */

@@ -168,6 +168,13 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
     return { warnings: sets.flatMap(({ warnings }) => warnings), updated: changed.length > 0 };
   }
 
+  /** Tells the other screens that one has sent something. @param source Names it. */
+  announce(forumId: number, warnings: string[], source: string): void {
+    const userId = this.sitesProvider.getCurrentSiteUserId();
+    const data: AddonModForumSyncedData = { forumId, userId, warnings, source };
+    this.events.trigger(AddonModForumSyncProvider.MANUAL_SYNCED, data, this.sitesProvider.getCurrentSiteId());
+  }
+
   /** Discards a stored discussion, with its files. Answers whether it is gone for certain. */
   async deleteNewDiscussion(
     forumid: number,

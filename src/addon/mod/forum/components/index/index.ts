@@ -37,7 +37,11 @@ import { AddonModForumHelperProvider } from '../../providers/helper';
 import { AddonModForumOfflineProvider } from '../../providers/offline';
 import { AddonModForumPrefetchHandler } from '../../providers/prefetch-handler';
 import { AddonModForumSyncProvider, AddonModForumSyncResult, POST_RATINGS } from '../../providers/sync';
+import { AddonModForumWork } from '../../providers/work';
 import { AddonForumDiscussionOptionsMenuComponent } from '../discussion-options-menu/discussion-options-menu';
+
+/** How other screens know the synchronisations of this one. */
+const SOURCE = 'index';
 
 type OfflineDiscussion = AddonModForumOfflineDiscussion &
   Pick<AddonModForumDiscussion, 'userfullname' | 'userpictureurl' | 'groupname'>;
@@ -97,6 +101,7 @@ export class AddonModForumIndexComponent
   private readonly prefetchHandler = inject(AddonModForumPrefetchHandler);
   private readonly ratingsOffline = inject(CoreRatingOfflineProvider);
   private readonly users = inject(CoreUserProvider);
+  private readonly work = inject(AddonModForumWork);
   private observers: CoreEventObserver[] = [];
   private groupNames = new Map<number, string>();
   private nextPage = 0;
@@ -285,13 +290,7 @@ export class AddonModForumIndexComponent
   protected override async sync(): Promise<AddonModForumSyncResult> {
     const result = await this.prefetchHandler.sync(this.module!, this.courseId!);
     if (result.updated) {
-      const data: AddonModForumSyncedData = {
-        forumId: this.forum!.id,
-        userId: this.sitesProvider.getCurrentSiteUserId(),
-        warnings: result.warnings,
-        source: 'index',
-      };
-      this.eventsProvider.trigger(AddonModForumSyncProvider.MANUAL_SYNCED, data, this.siteId);
+      this.syncProvider.announce(this.forum!.id, result.warnings, SOURCE);
     }
 
     return result;
@@ -304,7 +303,7 @@ export class AddonModForumIndexComponent
   protected override isRefreshSyncNeeded({ source, forumId, userId }: AddonModForumSyncedData): boolean {
     return (
       !!this.forum &&
-      source !== 'index' &&
+      source !== SOURCE &&
       forumId === this.forum.id &&
       userId === this.sitesProvider.getCurrentSiteUserId()
     );
@@ -349,11 +348,16 @@ export class AddonModForumIndexComponent
   }
 
   private async loadOfflineWork(forumId: number): Promise<void> {
-    const [stored, hasReplies, hasRatings] = await Promise.all([
+    const [discussions, hasReplies, hasRatings] = await Promise.all([
       this.offline.getNewDiscussions(forumId),
       this.offline.hasForumReplies(forumId),
       this.ratingsOffline.hasRatings({ ...POST_RATINGS, instanceid: this.module!.id }),
     ]);
+    // What its form is just sending doesn't wait.
+    const stored = discussions.filter(
+      ({ forumid, userid, timecreated }) =>
+        !this.work.discussions.isLeaving({ forumid, userid, timecreated }, this.siteId),
+    );
     this.hasOffline = stored.length > 0 || hasReplies || hasRatings;
     this.offlineDiscussions = await Promise.all(
       stored

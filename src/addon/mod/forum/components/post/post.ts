@@ -147,6 +147,7 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, O
       if (this.hasForm) {
         this.takeOverForm();
       }
+      this.sight.update();
     }
     const { id, parent } = this.post;
     if (this.syncId && !this.isBusy && this.replyData.replyingTo !== (id || parent)) {

@@ -5,6 +5,7 @@ import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { TranslateService } from '@ngx-translate/core';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
@@ -40,7 +41,15 @@ interface NewDiscussion extends AddonModForumPostFormData {
 @Component({
   selector: 'page-addon-mod-forum-new-discussion',
   templateUrl: './new-discussion.html',
-  imports: [AddonModForumPostFieldsComponent, FormsModule, IonSelect, IonSelectOption, IonToggle, PAGE_PARTS],
+  imports: [
+    AddonModForumPostFieldsComponent,
+    CoreLoadFailureComponent,
+    FormsModule,
+    IonSelect,
+    IonSelectOption,
+    IonToggle,
+    PAGE_PARTS,
+  ],
 })
 export class AddonModForumNewDiscussionPage implements OnInit, OnDestroy {
   private readonly params = inject(CoreNavParams);
@@ -130,6 +139,12 @@ export class AddonModForumNewDiscussionPage implements OnInit, OnDestroy {
     await this.groupRules.invalidate(this.forumId, this.cmId, this.courseId).catch(() => undefined);
     await this.fetchDiscussionData();
     void refresher?.complete();
+  }
+
+  async retry(): Promise<void> {
+    this.groupsLoaded = false;
+    await this.refreshGroups();
+    this.groupsLoaded = true;
   }
 
   async add(): Promise<void> {
