@@ -18,6 +18,7 @@ import {
   QUESTION_TABLE,
   SITE_SCHEMA,
   makeAnswerInserts,
+  makeAttemptDeletions,
   makeQuestionInsert,
 } from './rows';
 import { CoreQuestionState, STATES } from './states';
@@ -138,11 +139,6 @@ export class CoreQuestionProvider {
   /** Forgets the answers of an attempt, and the states of its questions. */
   async deleteAttempt(component: string, attemptId: number, siteId?: string): Promise<void> {
     const db = await this.sites.getSiteDb(siteId);
-    await db.executeBatch(
-      [ANSWERS_TABLE, QUESTION_TABLE].map(table => [
-        `DELETE FROM ${table} WHERE component = ? AND attemptid = ?`,
-        [component, attemptId],
-      ]),
-    );
+    await db.executeBatch(makeAttemptDeletions(component, attemptId));
   }
 }

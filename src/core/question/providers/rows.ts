@@ -103,3 +103,11 @@ export function makeQuestionInsert(
     state,
   });
 }
+
+/** Forgets the answers of an attempt, and the states of its questions. */
+export function makeAttemptDeletions(component: string, attemptId: number): SQLiteDBStatement[] {
+  return [ANSWERS_TABLE, QUESTION_TABLE].map(table => [
+    `DELETE FROM ${table} WHERE component = ? AND attemptid = ?`,
+    [component, attemptId],
+  ]);
+}

@@ -1,0 +1,303 @@
+import { inject } from '@angular/core';
+import { CoreSite, CoreSiteRequestPreSets } from '@classes/site';
+import { FRESH, getCachePreSets } from '@classes/site/presets';
+import { CoreCourseActivityRecords } from '@core/course/classes/activity-records';
+import { objectToArrayOfObjects, objectToKeyValueMap } from '@providers/utils/utils/records';
+import {
+  AddonModQuizAccessInfo,
+  AddonModQuizAttemptAccessParams,
+  AddonModQuizAttemptRecord,
+  AddonModQuizAttemptReview,
+  AddonModQuizBestGrade,
+  AddonModQuizFeedback,
+  AddonModQuizFeedbackParams,
+  AddonModQuizNamedValue,
+  AddonModQuizParams,
+  AddonModQuizPreflightData,
+  AddonModQuizQuestion,
+  AddonModQuizQuizData,
+  AddonModQuizRequiredQtypesAnswer,
+  AddonModQuizReviewOptions,
+  AddonModQuizReviewOptionsAnswer,
+  AddonModQuizReviewParams,
+  AddonModQuizSummaryAnswer,
+  AddonModQuizSummaryParams,
+  AddonModQuizUserAttemptsAnswer,
+  AddonModQuizUserAttemptsParams,
+  AddonModQuizUserParams,
+  GET_ATTEMPT_ACCESS_INFORMATION,
+  GET_ATTEMPT_REVIEW,
+  GET_ATTEMPT_SUMMARY,
+  GET_COMBINED_REVIEW_OPTIONS,
+  GET_FEEDBACK_FOR_GRADE,
+  GET_QUIZZES,
+  GET_QUIZ_ACCESS_INFORMATION,
+  GET_REQUIRED_QTYPES,
+  GET_USER_ATTEMPTS,
+  GET_USER_BEST_GRADE,
+} from '../site-functions';
+import { AddonModQuizOfflineProvider } from './offline';
+import { AddonModQuizStoredAnswers } from './stored-answers';
+
+/**
+ * A page that was stored with one password is the same with another. What has to be found offline is found by its key, and
+ * there is one answer for each.
+ */
+export const WHATEVER_THE_PREFLIGHT_DATA: Readonly<CoreSiteRequestPreSets> = {
+  getCacheUsingCacheKey: true,
+  uniqueCacheKey: true,
+};
+
+/**
+ * Asks sites about quizzes. Many questions have two flags: with `offline`, a stored answer of any age serves; with
+ * `ignoreCache`, only what the site says now will do.
+ */
+export abstract class AddonModQuizReads extends AddonModQuizStoredAnswers {
+  readonly records = new CoreCourseActivityRecords<AddonModQuizQuizData>(
+    AddonModQuizStoredAnswers.COMPONENT,
+    'quiz',
+    GET_QUIZZES,
+    { list: 'quizzes' },
+  );
+
+  protected readonly offlineStore = inject(AddonModQuizOfflineProvider);
+
+  /** Finds the first quiz with a value, be it a number or its text. Fails without a message when there is none. */
+  getQuizByField(
+    courseId: number,
+    key: string,
+    value: unknown,
+    forceCache = false,
+    ignoreCache = false,
+    siteId?: string,
+  ): Promise<AddonModQuizQuizData> {
+    return this.records.find(courseId, key, value, siteId, getCachePreSets(forceCache, ignoreCache));
+  }
+
+  getQuiz(
+    courseId: number,
+    cmId: number,
+    forceCache?: boolean,
+    ignoreCache?: boolean,
+    siteId?: string,
+  ): Promise<AddonModQuizQuizData> {
+    return this.getQuizByField(courseId, 'coursemodule', cmId, forceCache, ignoreCache, siteId);
+  }
+
+  getQuizById(
+    courseId: number,
+    id: number,
+    forceCache?: boolean,
+    ignoreCache?: boolean,
+    siteId?: string,
+  ): Promise<AddonModQuizQuizData> {
+    return this.getQuizByField(courseId, 'id', id, forceCache, ignoreCache, siteId);
+  }
+
+  async getQuizAccessInformation(
+    quizId: number,
+    offline = false,
+    ignoreCache = false,
+    siteId?: string,
+  ): Promise<AddonModQuizAccessInfo> {
+    const site = await this.sites.getSite(siteId);
+    const params: AddonModQuizParams = { quizid: quizId };
+
+    return site.read(GET_QUIZ_ACCESS_INFORMATION, params, {
+      cacheKey: this.getQuizAccessInformationCacheKey(quizId),
+      ...getCachePreSets(offline, ignoreCache),
+    });
+  }
+
+  /** @param attemptId 0 for the last one of the user. */
+  async getAttemptAccessInformation(
+    quizId: number,
+    attemptId: number,
+    offline = false,
+    ignoreCache = false,
+    siteId?: string,
+  ): Promise<AddonModQuizAccessInfo> {
+    const site = await this.sites.getSite(siteId);
+    const params: AddonModQuizAttemptAccessParams = { quizid: quizId, attemptid: attemptId };
+
+    return site.read(GET_ATTEMPT_ACCESS_INFORMATION, params, {
+      cacheKey: this.getAttemptAccessInformationCacheKey(quizId, attemptId),
+      ...getCachePreSets(offline, ignoreCache),
+    });
+  }
+
+  /** The types of the questions that an attempt may consist of, without prefix. */
+  async getQuizRequiredQtypes(
+    quizId: number,
+    offline = false,
+    ignoreCache = false,
+    siteId?: string,
+  ): Promise<string[]> {
+    const site = await this.sites.getSite(siteId);
+    const params: AddonModQuizParams = { quizid: quizId };
+    const { questiontypes } = await site.read<AddonModQuizRequiredQtypesAnswer>(GET_REQUIRED_QTYPES, params, {
+      cacheKey: this.getQuizRequiredQtypesCacheKey(quizId),
+      updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+      ...getCachePreSets(offline, ignoreCache),
+    });
+
+    return questiontypes;
+  }
+
+  /**
+   * The oldest first.
+   *
+   * @param status "all", "finished" or "unfinished".
+   * @param userId The user of the site when absent, here and below.
+   */
+  async getUserAttempts(
+    quizId: number,
+    status = 'all',
+    includePreviews = true,
+    offline = false,
+    ignoreCache = false,
+    siteId?: string,
+    userId?: number,
+  ): Promise<AddonModQuizAttemptRecord[]> {
+    const site = await this.sites.getSite(siteId);
+    const userid = await this.getUserId(siteId, userId);
+    const params: AddonModQuizUserAttemptsParams = {
+      quizid: quizId,
+      userid,
+      status,
+      includepreviews: includePreviews ? 1 : 0,
+    };
+    const answer = await site.read<AddonModQuizUserAttemptsAnswer | undefined>(GET_USER_ATTEMPTS, params, {
+      cacheKey: this.getUserAttemptsCacheKey(quizId, userid),
+      updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+      ...getCachePreSets(offline, ignoreCache),
+    });
+
+    return orFail(answer?.attempts);
+  }
+
+  async getUserBestGrade(
+    quizId: number,
+    ignoreCache = false,
+    siteId?: string,
+    userId?: number,
+  ): Promise<AddonModQuizBestGrade> {
+    const site = await this.sites.getSite(siteId);
+    const params: AddonModQuizUserParams = {
+      quizid: quizId,
+      userid: await this.getUserId(siteId, userId),
+    };
+
+    return site.read(GET_USER_BEST_GRADE, params, {
+      cacheKey: this.getUserBestGradeCacheKey(quizId, params.userid),
+      ...(ignoreCache && FRESH),
+    });
+  }
+
+  /** What the reviews of all attempts of a user show. */
+  async getCombinedReviewOptions(
+    quizId: number,
+    ignoreCache = false,
+    siteId?: string,
+    userId?: number,
+  ): Promise<AddonModQuizReviewOptions> {
+    const site = await this.sites.getSite(siteId);
+    const params: AddonModQuizUserParams = {
+      quizid: quizId,
+      userid: await this.getUserId(siteId, userId),
+    };
+    const answer = await site.read<AddonModQuizReviewOptionsAnswer | undefined>(
+      GET_COMBINED_REVIEW_OPTIONS,
+      params,
+      {
+        cacheKey: this.getCombinedReviewOptionsCacheKey(quizId, params.userid),
+        ...(ignoreCache && FRESH),
+      },
+    );
+
+    return {
+      ...answer,
+      someoptions: orFail(objectToKeyValueMap<number>(answer?.someoptions, 'name', 'value')),
+      alloptions: orFail(objectToKeyValueMap<number>(answer?.alloptions, 'name', 'value')),
+    };
+  }
+
+  async getFeedbackForGrade(
+    quizId: number,
+    grade: number,
+    ignoreCache = false,
+    siteId?: string,
+  ): Promise<AddonModQuizFeedback> {
+    const site = await this.sites.getSite(siteId);
+    const params: AddonModQuizFeedbackParams = { quizid: quizId, grade };
+
+    return site.read(GET_FEEDBACK_FOR_GRADE, params, {
+      cacheKey: this.getFeedbackForGradeCacheKey(quizId, grade),
+      updateFrequency: CoreSite.FREQUENCY_RARELY,
+      ...(ignoreCache && FRESH),
+    });
+  }
+
+  /** @param loadLocal Whether the questions get the states that they have reached on the device, if it is offline. */
+  async getAttemptSummary(
+    attemptId: number,
+    preflightData: AddonModQuizPreflightData,
+    offline = false,
+    ignoreCache = false,
+    loadLocal = false,
+    siteId?: string,
+  ): Promise<AddonModQuizQuestion[]> {
+    const site = await this.sites.getSite(siteId);
+    const params: AddonModQuizSummaryParams = {
+      attemptid: attemptId,
+      preflightdata: toNamedValues(preflightData),
+    };
+    const answer = await site.read<AddonModQuizSummaryAnswer | undefined>(GET_ATTEMPT_SUMMARY, params, {
+      cacheKey: this.getAttemptSummaryCacheKey(attemptId),
+      ...WHATEVER_THE_PREFLIGHT_DATA,
+      ...getCachePreSets(offline, ignoreCache),
+    });
+    const questions = orFail(answer?.questions);
+
+    return offline && loadLocal
+      ? this.offlineStore.loadQuestionsLocalStates(attemptId, questions, siteId)
+      : questions;
+  }
+
+  /** @param page -1 for all questions. */
+  async getAttemptReview(
+    attemptId: number,
+    page = -1,
+    ignoreCache = false,
+    siteId?: string,
+  ): Promise<AddonModQuizAttemptReview> {
+    const site = await this.sites.getSite(siteId);
+    const params: AddonModQuizReviewParams = { attemptid: attemptId, page };
+
+    return site.read(GET_ATTEMPT_REVIEW, params, {
+      cacheKey: this.getAttemptReviewCacheKey(attemptId, page),
+      cacheErrors: ['noreview'],
+      ...(ignoreCache && FRESH),
+    });
+  }
+
+  /** Has everything about the quiz of a module asked anew, with its last attempt, but not its files. */
+  async invalidateContent(moduleId: number, courseId: number, siteId?: string): Promise<void> {
+    const { id } = await this.getQuiz(courseId, moduleId, true, false, siteId);
+    const attempts = await this.getUserAttempts(id, 'all', true, false, false, siteId);
+    await this.invalidateAllQuizData(id, courseId, attempts.at(-1)?.id, siteId);
+  }
+}
+
+/** Sites take lists of names and values. */
+export function toNamedValues(values: Record<string, unknown>): AddonModQuizNamedValue[] {
+  return objectToArrayOfObjects(values, 'name', 'value', true);
+}
+
+function orFail<T>(value: T | undefined): T {
+  if (value === undefined) {
+    throw null;
+  }
+
+  return value;
+}
