@@ -11,6 +11,7 @@ import {
 } from '@angular/core';
 import { Subject } from 'rxjs';
 import type { CoreSiteRequestPreSets } from '@classes/site/presets';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { injectPageStack } from '@components/split-view/page-stack';
 import { CoreCompileHtmlComponent } from '@core/compile/components/compile-html/compile-html';
@@ -36,6 +37,8 @@ const EMPTY_TEMPLATE = '<div></div>';
   template: `
     @if (!dataLoaded) {
       <core-loading />
+    } @else if (hasFailed) {
+      <core-load-failure (retry)="refreshContent()" />
     }
     <core-compile-html
       [hidden]="!dataLoaded"
@@ -45,7 +48,7 @@ const EMPTY_TEMPLATE = '<div></div>';
       [forceCompile]="forceCompile"
     />
   `,
-  imports: [CoreCompileHtmlComponent, CoreLoadingComponent],
+  imports: [CoreCompileHtmlComponent, CoreLoadFailureComponent, CoreLoadingComponent],
 })
 export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {
   @Input() component!: string;
@@ -87,9 +90,9 @@ export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {
     refreshContent: this.refreshContent.bind(this),
     updateContent: this.updateContent.bind(this),
   };
+  protected hasFailed = false;
   /** The latest request. Answers to earlier ones change nothing. */
   private fetching?: Promise<void>;
-  private hasFailed = false;
 
   constructor() {
     // What is typed into a content that is there has to stay.
