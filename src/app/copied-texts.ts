@@ -6,6 +6,7 @@ const AROUND =
   'a, b, code, em, i, s, span, strike, strong, sub, sup, u, ol, ul, table, tbody, thead, tfoot, tr';
 /** What nobody means to take along from between two texts. */
 const CONTROLS = ':is(button, core-icon, ion-button, ion-icon):not(core-format-text *)';
+const EDITOR = '.core-rte-editor';
 const FIELDS = 'input, textarea';
 
 /**
@@ -69,7 +70,9 @@ function writeSelection(data: DataTransfer, selection: Selection): void {
 function write(data: DataTransfer, place: Node, nodes: Node): void {
   const copy = document.createDocumentFragment();
   copy.append(nodes);
-  copy.querySelectorAll(CONTROLS).forEach(control => control.remove());
   const element = place instanceof Element ? place : place.parentElement;
-  data.setData('text/html', (element?.closest('.core-rte-editor') ? OWN_TEXT : '') + asWritten(copy));
+  if (!element?.closest(`core-format-text, ${EDITOR}`)) {
+    copy.querySelectorAll(CONTROLS).forEach(control => control.remove());
+  }
+  data.setData('text/html', (element?.closest(EDITOR) ? OWN_TEXT : '') + asWritten(copy));
 }

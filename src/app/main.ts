@@ -28,8 +28,11 @@ const PAUSE = 5;
 loadKeyEarly();
 useOwnIcons();
 letInstantAnimationsEnd();
-// The database worker can only begin while this thread is free, and then takes longer than all that follows here.
-setTimeout(start, PAUSE);
+// A page that has the app in a frame could lead people to taps that they don't see, and to logins that aren't theirs.
+if (window === window.top) {
+  // The database worker can only begin while this thread is free, and then takes longer than all that follows here.
+  setTimeout(start, PAUSE);
+}
 
 function start(): void {
   bootstrapApplication(OrvaneMobileApp, {

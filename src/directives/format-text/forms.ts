@@ -1,6 +1,6 @@
 import type { CoreSite } from '@classes/site';
-import { completeAddress } from '@providers/utils/url/rewrite';
 import { restoreNames } from '@providers/utils/text/names';
+import { completeAddress } from '@providers/utils/url/rewrite';
 
 const SENDING = ':is(button, input[type=submit i], input[type=image i])';
 

@@ -4,7 +4,8 @@ import { convertToElement, parseInert } from '../text/html';
 // eslint-disable-next-line no-control-regex
 const INVALID_ATTRIBUTE_NAME = /^$|[\u0000-\u001f\u007f-\u009f "'>/=]/;
 
-const CSS_URL = /url\(([^)]*)\)/gi;
+// One that never ends goes on to the end, as browsers read it.
+const CSS_URL = /url\(([^)]*)(?:\)|$)/gi;
 const CSS_ADDRESS = /^\s*['"]?([^'"]*?)['"]?\s*$/;
 
 /** Removes the attributes whose names are none, which broken markup leaves behind. */

@@ -73,7 +73,7 @@ textCleaner.addHook('uponSanitizeAttribute', (element, attribute) => {
 /** Holds the cleaned elements of a site's text with its media and frames, outside the page: nothing loads yet. */
 export function cleanToElement(html: string): HTMLElement {
   // A page made of frames has no body in which the text could stand.
-  return textCleaner.sanitize(html.replace(/<\/?frameset\b[^>]*>/gi, ''), {
+  return textCleaner.sanitize(html.replace(/<\/?frameset\b[^>]*(?:>|$)/gi, ''), {
     ALLOW_UNKNOWN_PROTOCOLS: true,
     ADD_TAGS: EMBEDDED,
     ADD_ATTR: EMBEDDED_ATTRIBUTES,
