@@ -1,3 +1,5 @@
+import type { CoreEditorStyle } from '../toolbar/tools';
+
 /** How many characters stand before the caret. */
 export function getCurrentCursorPosition(parent: Node): number {
   const { focusNode, focusOffset } = getSelection()!;
@@ -23,4 +25,23 @@ export function setCurrentCursorPosition(parent: Node, position: number): void {
     }
     left -= text.length;
   }
+}
+
+/** The formats of what is selected. */
+export function readStyles(): Record<CoreEditorStyle, boolean> {
+  const isOn = (command: string): boolean => document.queryCommandState(command);
+  const block = document.queryCommandValue('formatBlock').toLowerCase();
+
+  return {
+    b: isOn('bold'),
+    i: isOn('italic'),
+    u: isOn('underline'),
+    strike: isOn('strikethrough'),
+    p: block === 'p',
+    h3: block === 'h3',
+    h4: block === 'h4',
+    h5: block === 'h5',
+    ul: isOn('insertUnorderedList'),
+    ol: isOn('insertOrderedList'),
+  };
 }

@@ -30,7 +30,7 @@ import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
 import { CoreEditorOfflineProvider } from '../../providers/editor-offline';
 import { CoreEditorToolbarComponent } from '../toolbar/toolbar';
 import { CoreEditorStyle, CoreEditorTool, HIDE, TOGGLE } from '../toolbar/tools';
-import { getCurrentCursorPosition, setCurrentCursorPosition } from './caret';
+import { getCurrentCursorPosition, readStyles, setCurrentCursorPosition } from './caret';
 import { fillEditor, insertIntoEditor, isBlank, readEditor } from './content';
 import { EditorDraft, EditorField } from './draft';
 import { formatLines } from './lines';
@@ -430,22 +430,4 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
     clearTimeout(this.hideMessageTimeout);
     this.hideMessageTimeout = setTimeout(() => (this.infoMessage = undefined), MESSAGE_TIME);
   }
-}
-
-function readStyles(): Record<CoreEditorStyle, boolean> {
-  const isOn = (command: string): boolean => document.queryCommandState(command);
-  const block = document.queryCommandValue('formatBlock').toLowerCase();
-
-  return {
-    b: isOn('bold'),
-    i: isOn('italic'),
-    u: isOn('underline'),
-    strike: isOn('strikethrough'),
-    p: block === 'p',
-    h3: block === 'h3',
-    h4: block === 'h4',
-    h5: block === 'h5',
-    ul: isOn('insertUnorderedList'),
-    ol: isOn('insertOrderedList'),
-  };
 }
