@@ -13,7 +13,7 @@ import { isLocalFileUrl } from '@providers/file/local-url';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { extractUrlsFromCSS } from '@providers/utils/dom/html';
 import { changeForScreen } from '@providers/utils/text/as-written';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { isScriptUrl } from '@providers/utils/url/kinds';
@@ -38,7 +38,6 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
   @Output() readonly onLoad = new EventEmitter<void>();
 
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly filepool = inject(CoreFilepoolProvider);
   private readonly sites = inject(CoreSitesProvider);
   private readonly urlUtils = inject(CoreUrlUtilsProvider);
@@ -147,7 +146,7 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
   }
 
   private async replaceInStyle(treatment: number, site?: CoreSite): Promise<void> {
-    const urls = this.domUtils.extractUrlsFromCSS(this.element.getAttribute('style') ?? '');
+    const urls = extractUrlsFromCSS(this.element.getAttribute('style') ?? '');
     const copies = await Promise.all(urls.map(url => this.getLocalCopy(url, 'src', site)));
     if (treatment !== this.treatment || copies.every((copy, i) => copy === urls[i])) {
       return;

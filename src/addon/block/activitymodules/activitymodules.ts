@@ -4,6 +4,7 @@ import { injectPageStack } from '@components/split-view/page-stack';
 import { CoreBlockBaseComponent } from '@core/block/classes/base-block-component';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
+import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreSitesProvider } from '@providers/sites';
 
 export interface AddonBlockActivityModulesEntry {
@@ -16,7 +17,7 @@ export interface AddonBlockActivityModulesEntry {
 @Component({
   selector: 'addon-block-activitymodules',
   templateUrl: 'activitymodules.html',
-  imports: [PAGE_PARTS],
+  imports: [CoreExternalContentDirective, PAGE_PARTS],
 })
 export class AddonBlockActivityModulesComponent extends CoreBlockBaseComponent {
   entries: AddonBlockActivityModulesEntry[] = [];

@@ -5,6 +5,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { injectPageStack } from '@components/split-view/page-stack';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
+import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import type { AddonBlockTimelineActionEvent } from '../site-functions';
@@ -24,7 +25,7 @@ export interface AddonBlockTimelineDayEvents {
   selector: 'addon-block-timeline-events',
   templateUrl: 'events.html',
   styleUrl: 'events.scss',
-  imports: [CoreFormatDatePipe, IonSpinner, PAGE_PARTS],
+  imports: [CoreExternalContentDirective, CoreFormatDatePipe, IonSpinner, PAGE_PARTS],
 })
 export class AddonBlockTimelineEventsComponent implements OnChanges {
   @Input() events: AddonBlockTimelineActionEvent[] = [];

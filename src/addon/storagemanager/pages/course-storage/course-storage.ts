@@ -7,6 +7,7 @@ import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/providers/module-prefetch-delegate';
 import type { CoreCourseModuleData, CoreCourseSectionData } from '@core/course/site-functions';
 import type { CoreCoursesCourseData } from '@core/courses/site-functions';
+import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreBytesToSizePipe } from '@pipes/bytes-to-size';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
@@ -28,7 +29,7 @@ interface StoredModule extends CoreCourseModuleData {
 @Component({
   selector: 'page-addon-storagemanager-course-storage',
   templateUrl: 'course-storage.html',
-  imports: [CoreBytesToSizePipe, IonCard, PAGE_PARTS],
+  imports: [CoreExternalContentDirective, CoreBytesToSizePipe, IonCard, PAGE_PARTS],
 })
 export class AddonStorageManagerCourseStoragePage implements OnInit {
   private readonly contents = inject(CoreCourseContentsProvider);

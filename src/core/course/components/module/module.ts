@@ -21,7 +21,6 @@ import { CoreNavStack } from '@providers/navigator';
 import { whenPluginsHaveJoined } from '@providers/plugins-loaded';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { isHttpURL } from '@providers/utils/url/kinds';
 import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
 import type { CoreCourseModulePrefetchHandler } from '../../classes/module-prefetch-handler';
 import { CoreCourseProvider } from '../../providers/course';
@@ -105,11 +104,6 @@ export class CoreCourseModuleComponent implements OnChanges, DoCheck, OnDestroy 
   /** Whether the row is nothing but a text of the course. In a label, headings would be smaller than names of activities. */
   protected get isText(): boolean {
     return !this.isClickable && !this.module.handlerData?.icon;
-  }
-
-  /** Whether the icon comes from the site, as those of its plugins do. It is kept for times without a connection. */
-  protected get hasSiteIcon(): boolean {
-    return isHttpURL(this.module.handlerData?.icon);
   }
 
   /** A course that is loaded anew brings new records for its rows. */
