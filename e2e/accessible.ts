@@ -1,10 +1,24 @@
 import { AxeBuilder } from '@axe-core/playwright';
-import { Page, expect } from '@playwright/test';
+import { Locator, Page, expect } from '@playwright/test';
 
 const RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'];
 
-/** Checks what is on screen against the WCAG 2.2 rules of level AA, in the light and in the dark scheme. */
-export async function expectAccessible(page: Page): Promise<void> {
+/** What people press. Links may lead to one place from several, and bars of tabs have their own. */
+const CONTROL = /^ *- '?(button|checkbox|menuitem\w*|switch) "((?:[^"\\]|\\.)*)"/;
+
+/**
+ * Checks what is on screen against the WCAG 2.2 rules of level AA, in the light and in the dark scheme; that something has
+ * the focus; and that no two controls are read alike.
+ *
+ * @param hasRepeats Whether the page shows one thing several times, as the gallery does.
+ */
+export async function expectAccessible(page: Page, hasRepeats = false): Promise<void> {
+  await expect
+    .poll(() => page.evaluate(() => document.activeElement?.localName), 'The focus is on nothing')
+    .not.toBe('body');
+  if (!hasRepeats) {
+    await expect.poll(() => findSameControls(page), 'Only the eye can tell these apart').toEqual([]);
+  }
   for (const colorScheme of ['light', 'dark'] as const) {
     await page.emulateMedia({ colorScheme });
     // Colours that are still changing have contrasts of their own, and buttons whose text is on its way no name.
@@ -29,4 +43,31 @@ export async function expectAccessible(page: Page): Promise<void> {
     );
     expect(faults, `in the ${colorScheme} scheme`).toEqual([]);
   }
+}
+
+/** The controls of one page that can't be told apart by their roles and names. */
+async function findSameControls(page: Page): Promise<string[]> {
+  const all = await listControls(page.locator('body'));
+  // What stands beside a list is a page of its own.
+  const beside = (
+    await Promise.all((await page.locator('.core-split-detail:visible').all()).map(listControls))
+  ).flat();
+  for (const control of beside) {
+    all.splice(all.indexOf(control), 1);
+  }
+
+  return [all, beside].flatMap(controls =>
+    controls.filter((control, index) => controls.indexOf(control) !== index),
+  );
+}
+
+async function listControls(part: Locator): Promise<string[]> {
+  // The way through a text may stand above and below it.
+  const tree = (await part.ariaSnapshot()).replace(/^( *)- navigation.*(\n\1 .*)*/gm, '');
+
+  return tree.split('\n').flatMap(line => {
+    const [, role, name] = CONTROL.exec(line) ?? [];
+
+    return role ? `${role} "${name}"` : [];
+  });
 }

@@ -70,7 +70,7 @@ test('the downloads of one course can be deleted, and free their space', async (
   await choose(page, 'Biology', 'Download course');
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK', exact: true }).click();
   const card = getCard(page, 'Biology');
-  await expect(card.getByRole('status')).toBeVisible();
+  await expect(card.getByRole('img', { name: 'Downloaded' })).toBeVisible();
 
   await openCourse(page, 'Biology');
   await page.locator('page-core-course-section').getByRole('button', { name: 'Options' }).first().click();

@@ -111,21 +111,21 @@ test('templates of sites can use every screen part', async ({ page }) => {
 test('texts, files, people, tabs, frames and lists are accessible', async ({ page }) => {
   await openGallery(page, 'texts');
   await expect(page.getByText('Show more')).toHaveCount(2);
-  await expectAccessible(page);
+  await expectAccessible(page, true);
 
   await openGallery(page, 'files');
   await expect(page.getByRole('img', { name: 'picture.png' })).toBeVisible();
-  await expectAccessible(page);
+  await expectAccessible(page, true);
 
   await openGallery(page, 'content');
   await expect(page.getByText('Participants, line 1')).toBeVisible();
-  await expectAccessible(page);
+  await expectAccessible(page, true);
 
   await page.setViewportSize({ width: 1024, height: 768 });
   await openGallery(page, 'layout');
   await page.locator('core-split-view').getByText('Calendar').click();
   await expect(page.locator('.core-split-detail').getByRole('heading', { name: 'Calendar' })).toBeVisible();
-  await expectAccessible(page);
+  await expectAccessible(page, true);
 });
 
 test('without a connection a warning takes the place of a page of the web', async ({ page, context }) => {
@@ -147,7 +147,7 @@ test('one of several courses is picked', async ({ page }) => {
   await page.getByRole('button', { name: 'Biology' }).click();
   const picker = page.locator('core-course-picker-menu-popover');
   await expect(picker.getByRole('radio', { name: 'Biology' })).toBeChecked();
-  await expectAccessible(page);
+  await expectAccessible(page, true);
   await picker.getByRole('radio', { name: 'Chemistry' }).click();
 
   await expect(picker).toHaveCount(0);

@@ -86,6 +86,7 @@ export function describeSite({ state, root, user }: UserCallContext): CoreSiteIn
     userid: id,
     firstname,
     lastname,
+    lang: 'en',
     fullname: fullName(user),
     userpictureurl: pictureUrl(user, { state, root }),
     advancedfeatures: [{ name: 'messaging', value: 1 }],

@@ -16,18 +16,24 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreBackButtonDirective } from '@directives/back-button';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreLinkDirective } from '@directives/link';
+import { CoreAboutPipe } from '@pipes/about';
+import { CoreContextMenuComponent } from './context-menu/context-menu';
+import { CoreRowStateDirective } from '@directives/row-state';
 import { CoreEmptyBoxComponent } from './empty-box/empty-box';
 import { CoreIconComponent } from './icon/icon';
 import { CoreLoadingComponent } from './loading/loading';
 
 // The compiler looks for the members of the list among the exports of this file.
 export {
+  CoreAboutPipe,
   CoreBackButtonDirective,
+  CoreContextMenuComponent,
   CoreEmptyBoxComponent,
   CoreFormatTextDirective,
   CoreIconComponent,
   CoreLinkDirective,
   CoreLoadingComponent,
+  CoreRowStateDirective,
   IonBadge,
   IonButton,
   IonButtons,
@@ -50,12 +56,15 @@ export {
  * the first screens need anyway: the start waits for all that they could use.
  */
 export const PAGE_PARTS = [
+  CoreAboutPipe,
   CoreBackButtonDirective,
+  CoreContextMenuComponent,
   CoreEmptyBoxComponent,
   CoreFormatTextDirective,
   CoreIconComponent,
   CoreLinkDirective,
   CoreLoadingComponent,
+  CoreRowStateDirective,
   IonBadge,
   IonButton,
   IonButtons,

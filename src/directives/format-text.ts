@@ -22,12 +22,15 @@ import {
 import { CoreFilterHelperProvider } from '@core/filter/providers/helper';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreNavigator } from '@providers/navigator';
+import { CoreTextLanguage } from '@providers/lang/text-language';
 import { CoreSitesProvider } from '@providers/sites';
 import { promiseFails, timeoutPromise } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { makeButton } from '@providers/utils/dom/elements';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { sayAbout } from '@providers/utils/text/about';
 import { cleanHtml, cleanToElement } from '@providers/utils/text/clean';
+import { shortenText } from '@providers/utils/text/html';
 import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
 import type { CoreExternalContentDirective } from './external-content';
 import { CORE_TEXT_CONTEXT, CoreTextPlace, joinTextPlaces } from './text-context';
@@ -40,6 +43,8 @@ const BUSY = 'audio, button, input, label, select, summary, textarea, video';
 
 /** How long a text waits for its filters, in milliseconds. */
 const FILTERS_PATIENCE = 1000;
+/** How much of a text names its label, in characters. */
+const LABEL_LENGTH = 40;
 const HAS_FIELDS = /<(?:input|select|textarea)\b/i;
 
 export interface CoreFormattedContents {
@@ -82,6 +87,8 @@ export class CoreFormatTextDirective implements OnChanges, DoCheck, OnDestroy {
   @Output() readonly afterRender = new EventEmitter<void>();
 
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+  /** Whether the template says in which language the text is. */
+  private readonly hasLanguage = !!this.element.lang;
   private readonly viewContainerRef = inject(ViewContainerRef);
   private readonly around = inject(CORE_TEXT_CONTEXT, { optional: true });
   private readonly domUtils = inject(CoreDomUtilsProvider);
@@ -91,6 +98,7 @@ export class CoreFormatTextDirective implements OnChanges, DoCheck, OnDestroy {
   private readonly filterProvider = inject(CoreFilterProvider);
   private readonly navigator = inject(CoreNavigator);
   private readonly sites = inject(CoreSitesProvider);
+  private readonly textLanguage = inject(CoreTextLanguage);
   private readonly textUtils = inject(CoreTextUtilsProvider);
   private readonly translate = inject(TranslateService);
   private readonly treatment = new ContentTreatment(inject(Injector));
@@ -103,8 +111,7 @@ export class CoreFormatTextDirective implements OnChanges, DoCheck, OnDestroy {
 
   constructor() {
     this.element.classList.add('opacity-hide');
-    // Authors write in the user's language, which the app's own texts may not have, and from either side.
-    this.element.lang ||= this.translate.getCurrentLang() ?? '';
+    // Authors write from either side.
     this.element.dir ||= 'auto';
     this.element.addEventListener('click', event => this.elementClicked(event));
     // Loaded pictures make a text longer. Their events don't bubble.
@@ -151,6 +158,8 @@ export class CoreFormatTextDirective implements OnChanges, DoCheck, OnDestroy {
     const more = document.createElement('div');
     more.className = 'core-show-more';
     more.innerHTML = cleanHtml(this.translate.instant('core.showmore'));
+    // Several may stand on one page.
+    more.ariaLabel = sayAbout(more.textContent!, shortenText(this.element.textContent!.trim(), LABEL_LENGTH));
     makeButton(more);
     this.element.append(more);
 
@@ -302,6 +311,11 @@ export class CoreFormatTextDirective implements OnChanges, DoCheck, OnDestroy {
     // What filters have put into the text before.
     this.viewContainerRef.clear();
     this.element.replaceChildren();
+    if (!this.hasLanguage) {
+      const courseId = this.courseId ?? (this.contextLevel === 'course' ? this.contextInstanceId : undefined);
+      const siteId = this.siteId || this.sites.getCurrentSiteId();
+      this.element.lang = this.textLanguage.find(div.textContent ?? '', siteId, courseId);
+    }
     const isMeasured = this.maxHeight > 0 && div.childNodes.length > 0;
     this.domUtils.moveChildren(div, this.element);
     this.element.classList.toggle('core-text-box', !isOnlyWords(this.element));
@@ -372,7 +386,7 @@ export class CoreFormatTextDirective implements OnChanges, DoCheck, OnDestroy {
     button.type = 'button';
     button.className = 'core-image-viewer-icon';
     button.title = label;
-    button.ariaLabel = label;
+    button.ariaLabel = sayAbout(label, image.alt);
     button.innerHTML = '<ion-icon name="search" aria-hidden="true"></ion-icon>';
     button.addEventListener('click', event => {
       event.preventDefault();

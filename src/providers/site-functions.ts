@@ -36,6 +36,8 @@ export interface CoreSiteInfo {
   fullname: string;
   firstname?: string;
   lastname?: string;
+  /** Chosen: the language in which the site answers the user, such as "en". */
+  lang?: string;
   userpictureurl?: string;
   functions?: CoreSiteFunctionInfo[];
   advancedfeatures?: { name: string; value: number | string }[];

@@ -39,6 +39,8 @@ export class CoreContextMenuItemComponent implements OnInit, OnChanges, OnDestro
   @Input() badge?: string;
   @Input() badgeClass?: string;
   @Input({ transform: isOn }) hidden = false;
+  /** Whether it does what pulling the page down does, or stands in its place now and then. */
+  @Input({ transform: isOn }) refreshes = false;
   /** Gives a function that closes the menu, for an action that kept it open. */
   @Output() readonly action = new EventEmitter<() => void>();
   /** The entry has closed the menu. */

@@ -15,6 +15,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
 import { CoreDownloadStatus } from '@constants';
+import { CoreAboutPipe } from '@pipes/about';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreFileFileEntry } from '@providers/file';
@@ -38,7 +39,15 @@ type StoredFile = CoreFileFileEntry & { offline: true };
   selector: 'core-file',
   templateUrl: './file.html',
   styleUrl: './file.scss',
-  imports: [CoreDownloadRefreshComponent, IonButton, IonIcon, IonItem, IonLabel, TranslatePipe],
+  imports: [
+    CoreAboutPipe,
+    CoreDownloadRefreshComponent,
+    IonButton,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    TranslatePipe,
+  ],
 })
 export class CoreFileComponent implements OnChanges, OnDestroy {
   @Input() file?: CoreWSFile | StoredFile;

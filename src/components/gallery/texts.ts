@@ -35,7 +35,7 @@ const RIGHT_TO_LEFT = `<div dir="rtl" lang="ar">
 
     <h2>Cut off: a tap shows the rest here, or on a page of its own</h2>
     <core-format-text [text]="long" maxHeight="80" />
-    <core-format-text [text]="long" maxHeight="80" fullOnClick="true" />
+    <core-format-text [text]="longer" maxHeight="80" fullOnClick="true" />
 
     <h2>As one line, with what was searched for, from right to left, empty</h2>
     <core-format-text [text]="long" clean="true" singleLine="true" />
@@ -58,4 +58,5 @@ export class TextsSection {
   protected readonly rich = RICH;
   protected readonly rightToLeft = RIGHT_TO_LEFT;
   protected readonly long = PARAGRAPH.repeat(5);
+  protected readonly longer = `<p>And another one.</p>${this.long}`;
 }

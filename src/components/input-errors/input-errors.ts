@@ -1,4 +1,4 @@
-import { Component, Input, OnInit, inject } from '@angular/core';
+import { AfterViewChecked, Component, ElementRef, Input, OnInit, inject } from '@angular/core';
 import { AbstractControl } from '@angular/forms';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
@@ -15,22 +15,28 @@ const DEFAULT_MESSAGES: Record<string, string> = {
   min: '',
 };
 
-/** The errors of one form field. */
+const FIELDS = 'input, textarea, [role=checkbox], [role=textbox]';
+
+let lastId = 0;
+
+/** The errors of the form field that stands before it. Readers hear them when they come to the field. */
 @Component({
   selector: 'core-input-errors',
   templateUrl: './input-errors.html',
   styleUrl: './input-errors.scss',
   imports: [TranslatePipe],
 })
-export class CoreInputErrorsComponent implements OnInit {
+export class CoreInputErrorsComponent implements OnInit, AfterViewChecked {
   @Input('control') formControl?: AbstractControl | null;
   /** The text for each validator's key. Missing ones are added. */
   @Input() errorMessages?: Record<string, string>;
   /** Shown whatever the control says. */
   @Input() errorText?: string;
 
+  protected readonly id = `core-input-errors-${++lastId}`;
   protected errorKeys: string[] = [];
 
+  private readonly element: HTMLElement = inject(ElementRef).nativeElement;
   private readonly translate = inject(TranslateService);
 
   ngOnInit(): void {
@@ -44,4 +50,23 @@ export class CoreInputErrorsComponent implements OnInit {
     }
     this.errorKeys = Object.keys(messages);
   }
+
+  ngAfterViewChecked(): void {
+    const field = findFieldBefore(this.element);
+    const description = this.element.firstElementChild ? this.id : null;
+    if (!field || field.getAttribute('aria-describedby') === description) {
+      return;
+    }
+    if (description) {
+      field.setAttribute('aria-describedby', description);
+    } else {
+      field.removeAttribute('aria-describedby');
+    }
+  }
+}
+
+function findFieldBefore(element: Element): Element | null {
+  const before = element.previousElementSibling;
+
+  return before && (before.querySelector(FIELDS) ?? findFieldBefore(before));
 }

@@ -13,6 +13,7 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreAppProvider } from '@providers/app';
+import { showTitle } from '@providers/navigator/document-title';
 import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
@@ -217,5 +218,7 @@ export class CoreIonTabsComponent implements AfterViewInit, OnDestroy {
     this.history = history;
     this.selected = tab;
     tab.setSelected(true);
+    // The page of a tab that was shown before is there with the next rendering.
+    setTimeout(showTitle);
   }
 }

@@ -3,6 +3,7 @@ import type { CoreContextMenuComponent } from '@components/context-menu/context-
 import { CORE_TAB } from '@components/tokens';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { untilDrawn } from '@providers/utils/dom/elements';
 import { isOn } from '@providers/utils/utils/flags';
 
 /** Milliseconds. */
@@ -80,6 +81,7 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
       return;
     }
 
+    // The framework sorts its content anew when it draws it for the first time.
     await untilDrawn(group);
     if (this.destroyed) {
       return;
@@ -151,12 +153,5 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
     } else {
       this.mergedContextMenu?.restoreMergedItems();
     }
-  }
-}
-
-/** The framework sorts the content of its elements anew when it draws them for the first time. */
-async function untilDrawn(element: Element): Promise<void> {
-  for (let frames = 0; frames < 5 && !element.classList.contains('hydrated'); frames++) {
-    await new Promise(resolve => requestAnimationFrame(resolve));
   }
 }

@@ -13,7 +13,9 @@ import { toNumber } from '@providers/utils/utils/flags';
 export class CoreProgressBarComponent implements OnChanges {
   /** A percentage. A negative one, or a text that is no number, hides the bar. */
   @Input({ transform: toNumber }) progress?: number;
-  /** Stands in the label in place of the number. */
+  /** What has got that far, for readers. */
+  @Input() label?: string;
+  /** Stands beside the bar in place of the number. */
   @Input() text?: string;
 
   protected percentage = -1;

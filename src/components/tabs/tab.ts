@@ -134,6 +134,8 @@ export class CoreTabComponent implements OnInit, OnDestroy {
       }
       // Keyboards scroll it, whatever is in it.
       this.scroller.tabIndex = 0;
+      this.scroller.role = 'region';
+      this.scroller.ariaLabel = this.title ?? null;
       this.scroller.addEventListener('scroll', () => this.tabs.showHideTabs(this.scroller!));
     }
     this.tabs.showHideTabs(this.scroller);

@@ -37,6 +37,8 @@ export interface CoreCoursesCourseData {
   category?: number;
   categoryid?: number;
   categoryname?: string;
+  /** Chosen: the language that its teachers have set, such as "en". Empty for that of each user. */
+  lang?: string;
   /** Unix seconds, 0 for none. */
   startdate?: number;
   /** Unix seconds, 0 for none. */

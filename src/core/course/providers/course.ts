@@ -71,6 +71,7 @@ export class CoreCourseProvider extends CoreCourseStatuses {
     table: CoreCourseOfflineProvider.MANUAL_COMPLETION_TABLE,
     key: ['cmid'],
     time: 'timecompleted',
+    isQuiet: true,
     describe: ({ coursename }) => ({ component: this.translate.instant('core.course'), name: coursename }),
     send: async ({ cmid, completed }, siteId) => {
       const answer = await this.sendManualCompletion(cmid, completed, siteId);

@@ -47,6 +47,7 @@ export class CoreCourseLogHelperProvider {
   private readonly views = new CoreWaitingWork<CoreCourseActivityLogRecord, void>({
     table: CoreCourseLogHelperProvider.ACTIVITY_LOG_TABLE,
     key: ['component', 'componentid', 'ws', 'time'],
+    isQuiet: true,
     describe: () => undefined,
     send: async ({ ws, data }, siteId) => {
       // What can't be read any more is of no use later either.

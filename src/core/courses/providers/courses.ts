@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { CoreSite } from '@classes/site';
 import type { CoreSiteRequestPreSets } from '@classes/site/presets';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreTextLanguage } from '@providers/lang/text-language';
 import type { CoreSitesReadingStrategy } from '@providers/sites';
 import {
   CoreCourseAdminOrNavOptions,
@@ -61,6 +62,7 @@ export class CoreCoursesProvider extends CoreCoursesCaches {
   static readonly EVENT_DASHBOARD_DOWNLOAD_ENABLED_CHANGED = 'dashboard_download_enabled_changed';
 
   private readonly events = inject(CoreEventsProvider);
+  private readonly textLanguage = inject(CoreTextLanguage);
 
   /** The courses of each site's user at the last look, by site id. */
   private readonly userCoursesIds = new Map<string, Set<number>>();
@@ -92,6 +94,7 @@ export class CoreCoursesProvider extends CoreCoursesCaches {
       },
     );
     this.announceChanges(courses, site.getId()!);
+    this.textLanguage.keepForCourses(site.getId()!, courses);
 
     return courses;
   }

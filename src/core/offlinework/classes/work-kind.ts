@@ -20,6 +20,8 @@ export interface CoreWorkKind<Row, Answer> {
    * views: its failures stay silent.
    */
   describe(row: Row, siteId: string): CoreWorkName | undefined | Promise<CoreWorkName | undefined>;
+  /** Whether readers needn't hear that it was sent: a tick and a setting tell their states, and a view is nobody's work. */
+  isQuiet?: boolean;
   /**
    * Only asks the site to take it.
    *

@@ -9,6 +9,8 @@ import { CoreRatingInfo, CoreRatingInfoItem, CoreRatingProvider } from '../provi
 export abstract class CoreRatingComponentBase implements OnDestroy {
   /** The record that came with the list of items. What changes in it is changed there. */
   @Input({ required: true }) ratingInfo!: CoreRatingInfo;
+  /** What is rated, for those who don't see where the rating stands. */
+  @Input() label = '';
   @Input() contextLevel!: string;
   @Input({ transform: toNumber }) instanceId!: number;
   @Input({ transform: toNumber }) itemId!: number;

@@ -89,6 +89,7 @@ export class CoreUserProvider {
   readonly changes = new CoreWaitingWork<CoreUserPreferenceRecord, void>({
     table: CoreUserOfflineProvider.PREFERENCES_TABLE,
     key: ['name'],
+    isQuiet: true,
     describe: ({ name }) =>
       REMEMBERED_BY_APP.includes(name)
         ? undefined

@@ -59,6 +59,13 @@ export function makeButton(element: HTMLElement): void {
   });
 }
 
+/** Waits until the framework has drawn an element of its own, which it does soon after the element came to the page. */
+export async function untilDrawn(element: Element): Promise<void> {
+  for (let frames = 0; frames < 5 && !element.classList.contains('hydrated'); frames++) {
+    await new Promise(resolve => requestAnimationFrame(resolve));
+  }
+}
+
 /** The values of a form by field name. Buttons have none, nor have radio buttons that aren't chosen. */
 export function getDataFromForm(form: HTMLFormElement | undefined): Record<string, string | boolean> {
   const data: Record<string, string | boolean> = {};

@@ -5,6 +5,8 @@ import { getElementXY } from './measures';
 export type CorePageContent = IonContent | HTMLIonContentElement | undefined | null;
 
 const DURATION = 300;
+/** How far an arrow key scrolls, in pixels. */
+const LINE = 40;
 
 /** The part of a page's content that scrolls, while the page is shown. */
 export function findScroller(content: CorePageContent): HTMLElement | null {
@@ -50,6 +52,28 @@ export function scrollToElementBySelector(
   scrollParentClass?: string,
 ): boolean {
   return scrollToElement(content, elementOf(content)?.querySelector(selector), scrollParentClass);
+}
+
+/** Scrolls a page as browsers do, for a key that was pressed on its title: that stands outside of what scrolls. */
+export function scrollByKey(event: KeyboardEvent, page: Element): void {
+  const scroller = [...page.querySelectorAll('ion-content')].map(findScroller).find(found => found);
+  if (!scroller || event.ctrlKey || event.altKey || event.metaKey) {
+    return;
+  }
+  const screen = 0.9 * scroller.clientHeight;
+  const distance = {
+    ArrowDown: LINE,
+    ArrowUp: -LINE,
+    PageDown: screen,
+    PageUp: -screen,
+    ' ': event.shiftKey ? -screen : screen,
+    End: scroller.scrollHeight,
+    Home: -scroller.scrollHeight,
+  }[event.key];
+  if (distance) {
+    event.preventDefault();
+    scroller.scrollBy(0, distance);
+  }
 }
 
 function elementOf(content: CorePageContent): HTMLIonContentElement | undefined {

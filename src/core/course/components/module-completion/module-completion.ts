@@ -1,7 +1,8 @@
 import { Component, EventEmitter, Input, OnChanges, Output, SimpleChanges, inject } from '@angular/core';
-import { TranslateService } from '@ngx-translate/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreFilterHelperProvider } from '@core/filter/providers/helper';
 import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreAboutPipe } from '@pipes/about';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { toNumber } from '@providers/utils/utils/flags';
 import { CoreCourseProvider } from '../../providers/course';
@@ -15,6 +16,7 @@ const AUTOMATIC_STATES = ['n', 'y', 'pass', 'fail'];
   selector: 'core-course-module-completion',
   templateUrl: 'module-completion.html',
   styleUrl: 'module-completion.scss',
+  imports: [CoreAboutPipe, TranslatePipe],
 })
 export class CoreCourseModuleCompletionComponent implements OnChanges {
   @Input() completion?: CoreCourseModuleCompletionData;

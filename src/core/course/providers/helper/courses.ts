@@ -181,6 +181,7 @@ export abstract class CoreCourseDownloads extends CoreCourseSectionDownloads {
         throw error;
       }
       await this.course.setCourseStatus(course.id, CoreConstants.DOWNLOADED, siteId);
+      this.announcer.say('core.downloaded', course.displayname || course.fullname);
     };
 
     // The promise is there before the status is: whoever sees the status asks for the promise.

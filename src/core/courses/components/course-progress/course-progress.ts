@@ -56,6 +56,11 @@ export class CoreCoursesCourseProgressComponent implements OnInit, OnDestroy {
   private siteUpdatedObserver?: CoreEventObserver;
   private isDestroyed = false;
 
+  /** What readers call the course when they meet its buttons. */
+  protected get name(): string {
+    return this.course.displayname || this.course.fullname || '';
+  }
+
   protected get showShortName(): boolean {
     const { displayname, shortname, fullname } = this.course;
 

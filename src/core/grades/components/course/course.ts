@@ -1,6 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, Input, OnInit, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreExternalContentDirective } from '@directives/external-content';
@@ -38,7 +39,7 @@ interface Figure {
   selector: 'core-grades-course',
   templateUrl: './course.html',
   styleUrl: './course.scss',
-  imports: [CoreExternalContentDirective, NgTemplateOutlet, PAGE_PARTS],
+  imports: [CoreNavBarButtonsComponent, CoreExternalContentDirective, NgTemplateOutlet, PAGE_PARTS],
 })
 export class CoreGradesCourseComponent implements OnInit {
   @Input({ transform: toNumber }) courseId!: number;

@@ -9,7 +9,7 @@ import { CoreSiteHomeIndexComponent } from '../../components/index/index';
     <ion-header>
       <ion-toolbar core-back-button>
         <ion-title>{{ 'core.sitehome.sitehome' | translate }}</ion-title>
-        <ion-buttons slot="end" />
+        <ion-buttons slot="end"><core-context-menu /></ion-buttons>
       </ion-toolbar>
     </ion-header>
     <ion-content>

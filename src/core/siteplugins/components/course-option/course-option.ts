@@ -1,5 +1,6 @@
 import { Component, Input, OnInit, ViewChild, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
 import { PAGE_PARTS } from '@components/page-parts';
 import { toNumber } from '@providers/utils/utils/flags';
 import { CoreSitePluginsProvider } from '../../providers/siteplugins';
@@ -10,7 +11,7 @@ import { CoreSitePluginsPluginContentComponent } from '../plugin-content/plugin-
 @Component({
   selector: 'core-site-plugins-course-option',
   templateUrl: 'course-option.html',
-  imports: [CoreSitePluginsPluginContentComponent, PAGE_PARTS],
+  imports: [CoreNavBarButtonsComponent, CoreSitePluginsPluginContentComponent, PAGE_PARTS],
 })
 export class CoreSitePluginsCourseOptionComponent implements OnInit {
   @Input({ transform: toNumber }) courseId?: number;

@@ -13,7 +13,7 @@ import type { CoreSitePluginsPluginPageParams } from '../../types';
     <ion-header>
       <ion-toolbar core-back-button>
         <ion-title><core-format-text [text]="(title && (title | translate)) || ''" /></ion-title>
-        <ion-buttons slot="end" />
+        <ion-buttons slot="end"><core-context-menu /></ion-buttons>
       </ion-toolbar>
     </ion-header>
     <ion-content>

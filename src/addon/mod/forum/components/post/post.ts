@@ -83,6 +83,8 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, O
   @Input() accessInfo?: AddonModForumAccessInformation;
   /** The subject of the post that this one answers. */
   @Input() parentSubject?: string;
+  /** Who wrote the post that this one answers, where only its place tells that. */
+  @Input() answeredAuthor?: string;
   /** Missing where posts aren't rated. */
   @Input() ratingInfo?: CoreRatingInfo;
   @Input({ transform: isTrueOrOne }) leavingPage = false;

@@ -117,6 +117,7 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
   startingPost?: AddonModForumPost;
   posts: AddonModForumPost[] = [];
   postSubjects: Record<number, string> = {};
+  postAuthors: Record<number, string | undefined> = {};
   rows: AddonModForumPostRow[] = [];
   protected readonly shownRows = new CoreGradualList(ROWS_AT_ONCE);
   sort: AddonModForumPostsOrder = 'flat-oldest';
@@ -334,6 +335,7 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
     this.postSubjects = Object.fromEntries(
       posts.flatMap(({ id, subject }) => (id ? [[id, subject] as const] : [])),
     );
+    this.postAuthors = Object.fromEntries(posts.map(({ id, userfullname }) => [id, userfullname]));
     const starting = this.forums.extractStartingPost(posts);
     if (starting) {
       const { locked, canlock, canfavourite, pinned, starred } =

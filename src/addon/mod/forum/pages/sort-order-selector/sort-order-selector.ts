@@ -16,7 +16,7 @@ import type { AddonModForumSortOrder } from '../../providers/forum';
             button
             [detail]="false"
             [class.core-selected-item]="order.value === selected"
-            [attr.aria-current]="order.value === selected ? true : null"
+            [aria-current]="order.value === selected"
             (click)="selectSortOrder(order)"
           >
             <ion-label>{{ order.label | translate }}</ion-label>
