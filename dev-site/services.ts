@@ -13,6 +13,7 @@ import { readBody, readForm } from './forms';
 import { callFunction, callPublicFunction } from './functions';
 import { isOffered } from './functions/site';
 import { drawSamples } from './questions/samples';
+import { getAttempts } from './quizzes/attempts';
 import type { SiteState } from './state';
 
 /** What programs talk to. */
@@ -25,6 +26,7 @@ export const SERVICES: Record<string, Script> = {
   '/lib/ajax/service-nologin.php': callWithoutToken,
   [UPLOAD_SCRIPT]: takeUpload,
   '/dev/control': control,
+  '/dev/attempts': ({ answer, state }) => sendJson(answer, getAttempts(state)),
   '/dev/questions': ({ answer, root }) => sendJson(answer, drawSamples(root)),
 };
 

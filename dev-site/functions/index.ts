@@ -28,6 +28,7 @@ import { LOGIN_FUNCTIONS, PUBLIC_LOGIN_FUNCTIONS } from './login';
 import { PEOPLE_FUNCTIONS } from './people';
 import { PLUGIN_FUNCTIONS, isOfMissingPlugin } from './plugins';
 import { PUSH_FUNCTIONS } from './push';
+import { QUIZ_FUNCTIONS } from './quiz';
 import { RATING_FUNCTIONS } from './ratings';
 import { RESOURCE_FUNCTIONS } from './resources';
 import { EXTENDED_SERVICE, PUBLIC_SITE_FUNCTIONS, SITE_FUNCTIONS, describeSite } from './site';
@@ -60,6 +61,7 @@ const USER_FUNCTIONS: UserFunctions = {
   ...PEOPLE_FUNCTIONS,
   ...FORUM_FUNCTIONS,
   ...CHOICE_FUNCTIONS,
+  ...QUIZ_FUNCTIONS,
   ...FILTER_FUNCTIONS,
   ...COMMENT_FUNCTIONS,
   ...RATING_FUNCTIONS,
@@ -89,8 +91,10 @@ const OPTIONAL = [
   'aftereventid',
   'answer',
   'customprofilefields',
+  'data',
   'email',
   'options',
+  'preflightdata',
   'recaptcharesponse',
   'sortorder',
   'username',

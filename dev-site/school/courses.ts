@@ -140,6 +140,11 @@ export const COURSES: SchoolCourse[] = [
         module(112, 'workshop', 'Review a classmate’s drawing', { groupmode: 1 }),
         module(113, 'scorm', 'Virtual microscope', { isHidden: true }),
         module(114, 'feedback', 'How was this unit?'),
+        module(118, 'quiz', 'Every kind of question', {
+          description: '<p>Answer it wherever you are: it needs no connection.</p>',
+        }),
+        module(119, 'quiz', 'Exam: the cell', { completion: 2 }),
+        module(121, 'quiz', 'Try until it is right'),
       ]),
     ],
   },

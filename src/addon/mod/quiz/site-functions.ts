@@ -28,9 +28,8 @@ export const SAVE_ATTEMPT = 'mod_quiz_save_attempt';
 export const PROCESS_ATTEMPT = 'mod_quiz_process_attempt';
 
 export interface AddonModQuizQuizData extends CoreCourseActivityRecord {
-  coursemodule: number;
-  /** The id of its course. */
   course: number;
+  coursemodule: number;
   /** The highest grade. */
   grade: number;
   /** The sum of the marks of all questions. */

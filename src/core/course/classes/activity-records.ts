@@ -11,6 +11,8 @@ import { CoreCourseLogHelperProvider } from '../providers/log-helper';
 export interface CoreCourseActivityRecord {
   /** The id among the activities of its type. */
   id: number;
+  /** The id of its course. */
+  course?: number;
   /** The id of the course module. Some types call it "cmid". */
   coursemodule?: number;
   name: string;

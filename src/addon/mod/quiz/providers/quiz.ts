@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { getCachePreSets } from '@classes/site/presets';
 import { CoreCourseLogHelperProvider } from '@core/course/providers/log-helper';
-import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
+import { CoreUsageEvents } from '@core/pushnotifications/providers/usage-events';
 import { getQuestionSlotFromName } from '@core/question/providers/answer-names';
 import { CoreQuestionHelperProvider } from '@core/question/providers/helper';
 import type { CoreQuestionAnswers } from '@core/question/types';
@@ -112,9 +112,9 @@ export class AddonModQuizProvider extends AddonModQuizReads {
 
   private readonly accessRules = inject(AddonModQuizAccessRuleDelegate);
   private readonly logHelper = inject(CoreCourseLogHelperProvider);
-  private readonly push = inject(CorePushNotificationsProvider);
   private readonly questionHelper = inject(CoreQuestionHelperProvider);
   private readonly translate = inject(TranslateService);
+  private readonly usage = inject(CoreUsageEvents);
   private readonly utils = inject(CoreUtilsProvider);
   private readonly shown = new AddonModQuizShownQuestions();
   private readonly writes = new AddonModQuizAttemptWrites();
@@ -372,7 +372,7 @@ export class AddonModQuizProvider extends AddonModQuizReads {
     };
     if (quiz) {
       const data = { attemptid: attemptId, page };
-      void this.push.logViewEvent(quiz.id, quiz.name, 'quiz', VIEW_ATTEMPT, data, siteId);
+      void this.usage.logViewEvent(quiz.id, quiz.name, 'quiz', VIEW_ATTEMPT, data, siteId);
     }
     await allPromises([
       site.write(VIEW_ATTEMPT, params),

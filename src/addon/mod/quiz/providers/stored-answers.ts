@@ -1,4 +1,5 @@
 import { inject } from '@angular/core';
+import { injectLater } from '@classes/inject-later';
 import { CoreGradesHelperProvider } from '@core/grades/providers/helper';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
@@ -12,9 +13,9 @@ export abstract class AddonModQuizStoredAnswers {
 
   readonly ROOT_CACHE_KEY = `${COMPONENT}:`;
 
-  protected readonly filepool = inject(CoreFilepoolProvider);
-  protected readonly grades = inject(CoreGradesHelperProvider);
   protected readonly sites = inject(CoreSitesProvider);
+  private readonly filepool = inject(CoreFilepoolProvider);
+  private readonly grades = injectLater(() => CoreGradesHelperProvider);
 
   // The keys. The common ones head those of all users, grades or pages, and end so that 1 doesn't stand for 12 too.
 
@@ -185,7 +186,7 @@ export abstract class AddonModQuizStoredAnswers {
   /** @param userId The user of the site when absent. */
   async invalidateGradeFromGradebook(courseId: number, siteId?: string, userId?: number): Promise<void> {
     const id = await this.getUserId(siteId, userId);
-    await this.grades.invalidateGradeModuleItems(courseId, id, undefined, siteId);
+    await this.grades().invalidateGradeModuleItems(courseId, id, undefined, siteId);
   }
 
   /** Has the files of a quiz fetched again on the current site. */

@@ -1,0 +1,372 @@
+import {
+  AddonModQuizAccessInfo,
+  AddonModQuizAttemptAccessParams,
+  AddonModQuizAttemptData,
+  AddonModQuizAttemptRecord,
+  AddonModQuizAttemptReview,
+  AddonModQuizBestGrade,
+  AddonModQuizFeedback,
+  AddonModQuizFeedbackParams,
+  AddonModQuizNamedValue,
+  AddonModQuizPageParams,
+  AddonModQuizParams,
+  AddonModQuizProcessAnswer,
+  AddonModQuizProcessParams,
+  AddonModQuizQuizData,
+  AddonModQuizRequiredQtypesAnswer,
+  AddonModQuizReviewOptionsAnswer,
+  AddonModQuizReviewParams,
+  AddonModQuizSaveParams,
+  AddonModQuizStartAnswer,
+  AddonModQuizStartParams,
+  AddonModQuizSummaryAnswer,
+  AddonModQuizSummaryParams,
+  AddonModQuizUserAttemptsAnswer,
+  AddonModQuizUserAttemptsParams,
+  AddonModQuizUserParams,
+  GET_ATTEMPT_ACCESS_INFORMATION,
+  GET_ATTEMPT_DATA,
+  GET_ATTEMPT_REVIEW,
+  GET_ATTEMPT_SUMMARY,
+  GET_COMBINED_REVIEW_OPTIONS,
+  GET_FEEDBACK_FOR_GRADE,
+  GET_QUIZZES,
+  GET_QUIZ_ACCESS_INFORMATION,
+  GET_REQUIRED_QTYPES,
+  GET_USER_ATTEMPTS,
+  GET_USER_BEST_GRADE,
+  PROCESS_ATTEMPT,
+  SAVE_ATTEMPT,
+  START_ATTEMPT,
+  VIEW_ATTEMPT,
+  VIEW_ATTEMPT_REVIEW,
+  VIEW_ATTEMPT_SUMMARY,
+  VIEW_QUIZ,
+} from '../../src/addon/mod/quiz/site-functions';
+import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
+import { QUESTIONS } from '../questions/bank';
+import type { SchoolAttempt } from '../quizzes/attempt';
+import {
+  beginAttempt,
+  close,
+  drawQuestions,
+  endTime,
+  getAttempts,
+  getEnd,
+  getGrade,
+  getLayout,
+  getMarks,
+  getQuizModules,
+  settle,
+  takeAnswers,
+} from '../quizzes/attempts';
+import type { SchoolModule } from '../school/courses';
+import { TEACHERS } from '../school/people';
+import { SchoolQuiz, makeQuiz } from '../school/quizzes';
+import { list, view } from './activities';
+
+export const QUIZ_FUNCTIONS: UserFunctions = {
+  [GET_QUIZZES]: list<AddonModQuizQuizData>('quiz', ({ cmid }) => makeQuiz(cmid).settings, 'quizzes'),
+  [VIEW_QUIZ]: view('quiz'),
+  [GET_QUIZ_ACCESS_INFORMATION]: (
+    params: Sent<AddonModQuizParams>,
+    context: UserCallContext,
+  ): AddonModQuizAccessInfo => {
+    const { quiz } = findQuiz(params, context);
+    const isTeacher = TEACHERS.includes(context.user.id);
+
+    return {
+      canattempt: !isTeacher,
+      canpreview: isTeacher,
+      canreviewmyattempts: true,
+      accessrules: describeRules(quiz),
+      activerulenames: getRuleNames(quiz),
+      preventaccessreasons: getReasons(quiz, context),
+    };
+  },
+  [GET_ATTEMPT_ACCESS_INFORMATION]: (
+    params: Sent<AddonModQuizAttemptAccessParams>,
+    context: UserCallContext,
+  ): AddonModQuizAccessInfo => {
+    const { module, quiz } = findQuiz(params, context);
+    const own = findOwnAttempts(module, context.user.id, context);
+    const attempt = Number(params.attemptid)
+      ? own.find(({ id }) => id === Number(params.attemptid))
+      : own.at(-1);
+    const { attempts = 0 } = quiz.settings;
+    const isLast = attempts > 0 && own.length >= attempts;
+
+    return {
+      activerulenames: getRuleNames(quiz),
+      endtime: (attempt && getEnd(attempt)) ?? null,
+      isfinished: isLast && own.every(({ timeFinish }) => timeFinish > 0),
+      preventnewattemptreasons: isLast ? ['No more attempts are allowed'] : [],
+    };
+  },
+  [GET_REQUIRED_QTYPES]: (
+    params: Sent<AddonModQuizParams>,
+    context: UserCallContext,
+  ): AddonModQuizRequiredQtypesAnswer => ({
+    questiontypes: [
+      ...new Set(
+        findQuiz(params, context)
+          .quiz.pages.flat()
+          .map(name => QUESTIONS[name].type),
+      ),
+    ],
+  }),
+  [GET_USER_ATTEMPTS]: (
+    params: Sent<AddonModQuizUserAttemptsParams>,
+    context: UserCallContext,
+  ): AddonModQuizUserAttemptsAnswer => {
+    const { module } = findQuiz(params, context);
+
+    return {
+      attempts: findOwnAttempts(module, getUserId(params, context), context)
+        .filter(
+          ({ timeFinish }) => params.status === 'all' || (params.status === 'finished') === timeFinish > 0,
+        )
+        .map(describeAttempt),
+    };
+  },
+  [GET_USER_BEST_GRADE]: (
+    params: Sent<AddonModQuizUserParams>,
+    context: UserCallContext,
+  ): AddonModQuizBestGrade => {
+    const { module } = findQuiz(params, context);
+    const grades = findOwnAttempts(module, getUserId(params, context), context).flatMap(
+      attempt => getGrade(attempt) ?? [],
+    );
+
+    return grades.length ? { hasgrade: true, grade: Math.max(...grades) } : { hasgrade: false };
+  },
+  [GET_COMBINED_REVIEW_OPTIONS]: (
+    params: Sent<AddonModQuizUserParams>,
+    context: UserCallContext,
+  ): AddonModQuizReviewOptionsAnswer => {
+    const isShown = findQuiz(params, context).quiz.hasReview;
+    const options = [
+      { name: 'attempt', value: isShown ? 1 : 0 },
+      { name: 'marks', value: isShown ? 2 : 1 },
+      { name: 'feedback', value: isShown ? 1 : 0 },
+      { name: 'overallfeedback', value: 1 },
+    ];
+
+    return { someoptions: options, alloptions: options };
+  },
+  [GET_FEEDBACK_FOR_GRADE]: ({ grade }: Sent<AddonModQuizFeedbackParams>): AddonModQuizFeedback => ({
+    feedbacktext: getFeedback(Number(grade)),
+  }),
+  [START_ATTEMPT]: (
+    params: Sent<AddonModQuizStartParams>,
+    context: UserCallContext,
+  ): AddonModQuizStartAnswer => {
+    const { module, quiz } = findQuiz(params, context);
+    const { state, user } = context;
+    const own = findOwnAttempts(module, user.id, context);
+    const { attempts = 0 } = quiz.settings;
+    const reason =
+      getReasons(quiz, context)[0] ??
+      findMistake(quiz, params.preflightdata) ??
+      (own.some(({ timeFinish }) => !timeFinish) ? 'You have an attempt that goes on.' : undefined) ??
+      (attempts && own.length >= attempts ? 'No more attempts are allowed' : undefined);
+
+    return reason
+      ? { warnings: [{ item: 'quiz', itemid: module.cmid, warningcode: '1', message: reason }] }
+      : { attempt: describeAttempt(beginAttempt(state, module, user.id)), warnings: [] };
+  },
+  [GET_ATTEMPT_DATA]: (
+    params: Sent<AddonModQuizPageParams>,
+    context: UserCallContext,
+  ): AddonModQuizAttemptData => {
+    const { attempt, quiz } = findOpenAttempt(params, context);
+    const page = Number(params.page);
+    if (quiz.settings.navmethod === 'sequential' && page < attempt.currentPage) {
+      throw new Refusal('outofsequencenavigation', 'You can’t go back to an earlier page.');
+    }
+
+    return {
+      attempt: describeAttempt(attempt),
+      nextpage: page + 1 < quiz.pages.length ? page + 1 : -1,
+      questions: drawQuestions(attempt, context.root, page),
+      messages: [],
+    };
+  },
+  [GET_ATTEMPT_SUMMARY]: (
+    params: Sent<AddonModQuizSummaryParams>,
+    context: UserCallContext,
+  ): AddonModQuizSummaryAnswer => ({
+    questions: drawQuestions(findOpenAttempt(params, context).attempt, context.root),
+  }),
+  [SAVE_ATTEMPT]: (params: Sent<AddonModQuizSaveParams>, context: UserCallContext): object => {
+    takeAnswers(findOpenAttempt(params, context).attempt, params.data ?? [], true);
+
+    return { status: true, warnings: [] };
+  },
+  [PROCESS_ATTEMPT]: (
+    params: Sent<AddonModQuizProcessParams>,
+    context: UserCallContext,
+  ): AddonModQuizProcessAnswer => {
+    const { attempt } = findOpenAttempt(params, context);
+    takeAnswers(attempt, params.data ?? [], false);
+    if (params.finishattempt === '1') {
+      close(context.state, attempt, 'finished');
+    } else if (params.timeup === '1' && attempt.state === 'inprogress') {
+      endTime(context.state, attempt);
+    }
+
+    return { state: attempt.state };
+  },
+  [GET_ATTEMPT_REVIEW]: (
+    { attemptid, page }: Sent<AddonModQuizReviewParams>,
+    context: UserCallContext,
+  ): AddonModQuizAttemptReview => {
+    const attempt = findAttempt(attemptid, context);
+    if (!makeQuiz(attempt.cmid).hasReview && !TEACHERS.includes(context.user.id)) {
+      throw new Refusal('noreview', 'You are not allowed to review this attempt.');
+    }
+    if (!attempt.timeFinish) {
+      throw new Refusal('noreviewattempt', 'This attempt goes on.');
+    }
+    const grade = getGrade(attempt);
+
+    return {
+      attempt: describeAttempt(attempt),
+      ...(grade !== null && { grade }),
+      questions: drawQuestions(attempt, context.root, page === '-1' ? undefined : Number(page)),
+      additionaldata:
+        grade === null ? [] : [{ id: 'feedback', title: 'Feedback', content: getFeedback(grade) }],
+    };
+  },
+  [VIEW_ATTEMPT]: (params: Sent<AddonModQuizPageParams>, context: UserCallContext): object => {
+    findOpenAttempt(params, context).attempt.currentPage = Number(params.page);
+
+    return { status: true, warnings: [] };
+  },
+  [VIEW_ATTEMPT_SUMMARY]: (): object => ({ status: true, warnings: [] }),
+  [VIEW_ATTEMPT_REVIEW]: (): object => ({ status: true, warnings: [] }),
+};
+
+function findQuiz(
+  { quizid }: Sent<AddonModQuizParams>,
+  { state }: UserCallContext,
+): { module: SchoolModule; quiz: SchoolQuiz } {
+  const module = getQuizModules(state).find(({ instance }) => instance === Number(quizid));
+  if (!module) {
+    throw new Refusal('invalidrecord', 'This quiz does not exist.');
+  }
+
+  return { module, quiz: makeQuiz(module.cmid) };
+}
+
+function getUserId({ userid }: { userid: string }, { user }: UserCallContext): number {
+  if (Number(userid) !== user.id && !TEACHERS.includes(user.id)) {
+    throw new Refusal('nopermissions', 'You may not see the attempts of others.');
+  }
+
+  return Number(userid);
+}
+
+function findOwnAttempts(
+  { cmid }: SchoolModule,
+  userId: number,
+  { state }: UserCallContext,
+): SchoolAttempt[] {
+  return getAttempts(state)
+    .filter(attempt => attempt.cmid === cmid && attempt.userId === userId)
+    .map(attempt => settle(state, attempt));
+}
+
+function findAttempt(id: string, { state, user }: UserCallContext): SchoolAttempt {
+  const attempt = getAttempts(state).find(one => one.id === Number(id));
+  if (!attempt || (attempt.userId !== user.id && !TEACHERS.includes(user.id))) {
+    throw new Refusal('notyourattempt', 'This is not your attempt.');
+  }
+
+  return settle(state, attempt);
+}
+
+/** One that can be answered. */
+function findOpenAttempt(
+  { attemptid, preflightdata }: { attemptid: string; preflightdata: AddonModQuizNamedValue[] },
+  context: UserCallContext,
+): { attempt: SchoolAttempt; quiz: SchoolQuiz } {
+  const attempt = findAttempt(attemptid, context);
+  const quiz = makeQuiz(attempt.cmid);
+  if (attempt.timeFinish) {
+    throw new Refusal('attemptalreadyclosed', 'This attempt has already been finished.');
+  }
+  const mistake = findMistake(quiz, preflightdata);
+  if (mistake) {
+    throw new Refusal('preflightcheckfailed', mistake);
+  }
+
+  return { attempt, quiz };
+}
+
+/** Looks at what the rules want to know. */
+function findMistake(
+  { password, settings }: SchoolQuiz,
+  sent: AddonModQuizNamedValue[] = [],
+): string | undefined {
+  const given = Object.fromEntries(sent.map(({ name, value }) => [name, value]));
+  if (password && given['quizpassword'] !== password) {
+    return 'The password entered was incorrect';
+  }
+
+  return settings.allowofflineattempts && given['confirmdatasaved'] !== '1'
+    ? 'Confirm that nothing waits on another device'
+    : undefined;
+}
+
+function getReasons({ settings }: SchoolQuiz, { state }: UserCallContext): string[] {
+  const { timeopen = 0, timeclose = 0 } = settings;
+
+  return timeopen > state.now() || (timeclose && timeclose <= state.now()) ? ['This quiz is closed.'] : [];
+}
+
+function getRuleNames({ settings, password }: SchoolQuiz): string[] {
+  const { attempts, allowofflineattempts, timeopen, timeclose, timelimit } = settings;
+  const rules: Record<string, unknown> = {
+    numattempts: attempts,
+    offlineattempts: allowofflineattempts,
+    openclosedate: timeopen || timeclose,
+    password,
+    timelimit,
+  };
+
+  return Object.keys(rules).flatMap(name => (rules[name] ? `quizaccess_${name}` : []));
+}
+
+function describeRules({ settings, password }: SchoolQuiz): string[] {
+  const { attempts, timelimit } = settings;
+
+  return [
+    ...(attempts ? [`Attempts allowed: ${attempts}`] : []),
+    ...(password ? ['To attempt this quiz you need to know the quiz password'] : []),
+    ...(timelimit ? [`Time limit: ${timelimit / 60} mins`] : []),
+  ];
+}
+
+function describeAttempt(attempt: SchoolAttempt): AddonModQuizAttemptRecord {
+  const { id, quizId, userId, number, usageId, currentPage, state, timeStart, timeFinish } = attempt;
+
+  return {
+    id,
+    quiz: quizId,
+    userid: userId,
+    attempt: number,
+    uniqueid: usageId,
+    layout: getLayout(attempt),
+    currentpage: currentPage,
+    preview: TEACHERS.includes(userId),
+    state,
+    timestart: timeStart,
+    timefinish: timeFinish,
+    sumgrades: getMarks(attempt),
+  };
+}
+
+function getFeedback(grade: number): string {
+  return grade >= 5 ? '<p>Well done.</p>' : '<p>Read about <b>membranes</b> once more.</p>';
+}
