@@ -227,7 +227,10 @@ describe('the editor', () => {
   });
 
   it.each([
-    PICTURE,
+    PICTURE.replace(
+      'alt',
+      'srcset="b.png 2x" style="background: url(https://site.example/pluginfile.php/1/c.png)" alt',
+    ),
     '<p style="text-align: center;">a <iframe src="https://video.example/1" allow="camera; microphone"></iframe></p>',
     '<p><span lang="en" class="multilang">Cell</span><span lang="tr" class="multilang">Hücre</span></p>',
     '<h3 id="title">One</h3><ul><li><video controls=""><source src="https://site.example/1.mp4"></video> Two</li></ul>',
