@@ -10,7 +10,7 @@ import { AddonModForumTagAreaHandler } from './handlers/tag-area-handler';
 import { AddonModForumProvider } from './providers/forum';
 import { AddonModForumHelperProvider } from './providers/helper';
 import { AddonModForumOfflineProvider } from './providers/offline';
-import { AddonModForumPrefetchHandler } from './providers/prefetch-handler';
+import { AddonModForumPrefetchHandler } from './handlers/prefetch-handler';
 import { AddonModForumSyncProvider } from './providers/sync';
 
 export const ADDON_MOD_FORUM_PROVIDERS = {

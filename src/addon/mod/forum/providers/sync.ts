@@ -5,7 +5,7 @@ import { CoreRatingSyncProvider } from '@core/rating/providers/sync';
 import { allPromises } from '@providers/utils/async';
 import { AddonModForumProvider, AddonModForumSyncedData } from './forum';
 import { AddonModForumOfflineProvider } from './offline';
-import { AddonModForumPrefetchHandler } from './prefetch-handler';
+import { AddonModForumPrefetchHandler } from '../handlers/prefetch-handler';
 import { AddonModForumWork } from './work';
 
 /** How sites name the ratings of posts. The posts of a discussion are one set. */

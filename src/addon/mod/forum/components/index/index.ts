@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import { Component, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
@@ -35,7 +36,7 @@ import {
 } from '../../providers/forum';
 import { AddonModForumHelperProvider } from '../../providers/helper';
 import { AddonModForumOfflineProvider } from '../../providers/offline';
-import { AddonModForumPrefetchHandler } from '../../providers/prefetch-handler';
+import { AddonModForumPrefetchHandler } from '../../handlers/prefetch-handler';
 import { AddonModForumSyncProvider, AddonModForumSyncResult, POST_RATINGS } from '../../providers/sync';
 import { AddonModForumWork } from '../../providers/work';
 import { AddonForumDiscussionOptionsMenuComponent } from '../discussion-options-menu/discussion-options-menu';
@@ -64,6 +65,7 @@ type OfflineDiscussion = AddonModForumOfflineDiscussion &
     CoreUserAvatarComponent,
     IonFab,
     IonFabButton,
+    NgTemplateOutlet,
     PAGE_PARTS,
   ],
 })

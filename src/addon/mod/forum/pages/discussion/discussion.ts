@@ -288,8 +288,10 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
       this.hasFailed = false;
       this.logView();
     } catch (error) {
-      this.hasFailed = !this.startingPost;
-      void this.domUtils.showErrorModalDefault(error, 'addon.mod_forum.errorgetdiscussion', true);
+      if (load === this.lastLoad) {
+        this.hasFailed = !this.startingPost;
+        void this.domUtils.showErrorModalDefault(error, 'addon.mod_forum.errorgetdiscussion', true);
+      }
     } finally {
       if (load === this.lastLoad) {
         this.discussionLoaded = true;

@@ -4,7 +4,7 @@ import { useTestFiles } from '@testing/files';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { ADD_POST } from '../site-functions';
-import { AddonModForumProvider } from './forum';
+import { AddonModForumProvider } from '../providers/forum';
 import { AddonModForumPrefetchHandler } from './prefetch-handler';
 
 const BIOLOGY = 2;

@@ -11,8 +11,8 @@ import {
   AddonModForumDiscussion,
   AddonModForumPost,
   AddonModForumProvider,
-} from './forum';
-import { AddonModForumSyncProvider, AddonModForumSyncResult } from './sync';
+} from '../providers/forum';
+import { AddonModForumSyncProvider, AddonModForumSyncResult } from '../providers/sync';
 
 /** Discussions whose posts are asked for at a time. */
 const DISCUSSIONS_AT_A_TIME = 10;
