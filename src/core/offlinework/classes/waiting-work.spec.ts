@@ -91,6 +91,24 @@ it('sends steps in their order, and gives the later ones the id of the first', a
   expect(await getWaiting()).toEqual([]);
 });
 
+it('tries the others after a failure, but not where nobody answers at all', async () => {
+  const work = createWork({});
+  isOnline.mockReturnValue(false);
+  await work.add(note(1, 'A leaf'), siteId);
+  await work.add(note(2, 'A root'), siteId);
+  isOnline.mockReturnValue(true);
+  const site = await TestBed.inject(CoreSitesProvider).getSite(siteId);
+  const ask = vi.spyOn(site, 'fetchSiteInfo').mockRejectedValue(SILENCE);
+  mishaps = ['unheard'];
+  await expect(work.synchronize({}, siteId)).rejects.toBe(SILENCE);
+  expect(posts).toEqual([]);
+
+  ask.mockRestore();
+  mishaps = ['unheard'];
+  await work.synchronize({}, siteId);
+  expect(posts).toHaveLength(1);
+});
+
 describe('what would be there twice', () => {
   let work: CoreWaitingWork<Note, Post>;
 
