@@ -87,7 +87,7 @@ describe('the editor', () => {
     const readMessage = (): string | null => {
       fixture.detectChanges();
 
-      return fixture.nativeElement.querySelector('[role=status]').textContent;
+      return fixture.nativeElement.querySelector('.core-rte-info-message').textContent;
     };
 
     return { control, area, type, leave, end, readMessage };
