@@ -69,7 +69,7 @@ test('a student who means harm gets nothing out of a post, and others can still 
   await test.step('nothing covers or hides what is around the post', async () => {
     await expect(post.locator('.addon-mod-forum-header')).toBeVisible();
     await expect(page.locator('page-addon-mod-forum-discussion ion-title')).toBeVisible();
-    await post.getByText('Elif Kaya').click({ trial: true });
+    await post.getByText('Elif Kaya', { exact: true }).click({ trial: true });
     await post.getByRole('button', { name: 'Reply' }).click({ trial: true });
   });
 
