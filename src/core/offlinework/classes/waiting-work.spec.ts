@@ -7,8 +7,9 @@ import { useTestFiles } from '@testing/files';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { CoreRefusedWork } from '../providers/refused-work';
-import { CORE_WORK_OUTDATED, CoreWaitingWork } from './waiting-work';
+import { CoreWaitingWork } from './waiting-work';
 import type { CoreWorkKind } from './work-kind';
+import { CORE_WORK_OUTDATED } from './work-sender';
 
 /** A note in a notebook. New ones have the negative of their time for an id, until the site has given them another. */
 interface Note {
