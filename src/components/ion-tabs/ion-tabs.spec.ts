@@ -49,7 +49,6 @@ describe('the bar of the main menu', () => {
       ],
     });
     TestBed.inject(TranslateService).setTranslation('en', {
-      'core.confirmgotabroot': 'Back to {{name}}?',
       'core.confirmgotabrootdefault': 'Back?',
     });
     TestBed.inject(TranslateService).use('en');
@@ -73,7 +72,7 @@ describe('the bar of the main menu', () => {
   });
 
   it.each([
-    [1, 'Back to Notes?'],
+    [1, { key: 'core.confirmgotabroot', values: { name: 'Notes' } }],
     [2, 'Back?'],
   ])('asks before tab %i goes back to its start', async (index, question) => {
     await start();
