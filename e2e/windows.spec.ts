@@ -16,6 +16,8 @@ test('a second window waits for the first, and then goes on with its session', a
   await expect(page.locator('page-core-mainmenu')).toBeVisible();
 
   const second = await context.newPage();
+  const calls: string[] = [];
+  second.on('request', request => calls.push(/wsfunction=(\w+)/.exec(request.postData() ?? '')?.[1] ?? ''));
   await second.goto('/');
   await expect(second.getByRole('alert')).toContainText('open in another window');
   await expectAccessible(second);
@@ -25,6 +27,8 @@ test('a second window waits for the first, and then goes on with its session', a
     await expect(page.locator('page-core-mainmenu')).toBeVisible();
   }
   await expect(second.getByRole('alert')).toBeVisible();
+  expect(calls.filter(Boolean)).toEqual([]);
+  await expect(second.locator('ion-alert')).toHaveCount(0);
 
   await page.close();
   await expect(second.locator('page-core-mainmenu')).toBeVisible();
