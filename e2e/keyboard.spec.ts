@@ -160,3 +160,24 @@ test('a text has the language of its course, and the app that of its user', asyn
   await openCourse(page, BIOLOGY);
   await expect(page.locator('core-course-module core-format-text').first()).toHaveAttribute('lang', 'en');
 });
+
+test('a field says what is wrong with it, and the keys that scroll do so from the title', async ({
+  page,
+  site,
+}) => {
+  site.control({ without: ['core_auth_is_age_digital_consent_verification_enabled'] });
+  await page.goto('/');
+  await press(page, 'Create a new account');
+  await expect(page).toHaveTitle(/^New account/);
+  await page.getByRole('button', { name: 'Create my account' }).waitFor();
+  await press(page, 'Create my account');
+  await expect(page.getByRole('textbox', { name: 'Password' })).toHaveAccessibleDescription(/\w/);
+
+  await logIn(page, 'student');
+  await openCourse(page, BIOLOGY);
+  await expectFocus(page, BIOLOGY);
+  const first = page.locator('core-course-module').first();
+  await first.waitFor();
+  await page.keyboard.press('PageDown');
+  await expect(first).not.toBeInViewport();
+});
