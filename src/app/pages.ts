@@ -34,6 +34,7 @@ const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>
   AddonModImscpTocPage: () => import('@addon/mod/imscp/pages/toc/toc'),
   AddonModLtiIndexPage: activityPage('AddonModLtiIndexPage'),
   AddonModPageIndexPage: activityPage('AddonModPageIndexPage'),
+  AddonModQuizPreflightModalPage: () => import('@addon/mod/quiz/pages/preflight-modal/preflight-modal'),
   AddonModResourceIndexPage: activityPage('AddonModResourceIndexPage'),
   AddonModUrlIndexPage: activityPage('AddonModUrlIndexPage'),
   AddonStorageManagerCourseStoragePage: () =>

@@ -72,9 +72,13 @@ export abstract class CoreCourseActivitySyncBaseProvider<
     const updates = (result && result.updates) || [];
     const isData = updates.length > 0 && !updates.some(({ name }) => regex.test(name));
     if (isData && this.sitesProvider.isCurrentSite(siteId)) {
-      await (this.prefetchHandler.download?.(module, courseId) ??
-        this.prefetchHandler.prefetch(module, courseId));
+      await this.downloadAgain(module, courseId);
     }
+  }
+
+  protected async downloadAgain(module: CoreCourseModuleData, courseId: number): Promise<void> {
+    await (this.prefetchHandler.download?.(module, courseId) ??
+      this.prefetchHandler.prefetch(module, courseId));
   }
 
   /** Everything on a site of which something waits. */

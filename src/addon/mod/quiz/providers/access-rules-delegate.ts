@@ -163,6 +163,10 @@ export class AddonModQuizAccessRuleDelegate extends CoreDelegate<AddonModQuizAcc
     name: Name,
     ...params: Parameters<NonNullable<AddonModQuizAccessRuleHandler[Name]>>
   ): Promise<unknown[]> {
+    if (this.sitesProvider.getCurrentSiteId()) {
+      // A quiz may be open sooner than what knows its rules.
+      await this.handlersInitPromise;
+    }
     const answers = await Promise.allSettled(
       (rules ?? []).map(async rule => this.executeFunctionOnEnabled<unknown>(rule, name, params)),
     );

@@ -176,12 +176,20 @@ export class AddonModQuizProvider extends AddonModQuizReads {
       preflightdata: toNamedValues(preflightData),
       forcenew: forceNew ? 1 : 0,
     };
-    const answer = await site.write<AddonModQuizStartAnswer | undefined>(START_ATTEMPT, params);
-    if (answer?.warnings?.length || !answer?.attempt) {
-      throw answer?.warnings?.[0] ?? null;
-    }
+    try {
+      const answer = await site.write<AddonModQuizStartAnswer | undefined>(START_ATTEMPT, params);
+      if (answer?.warnings?.length || !answer?.attempt) {
+        throw answer?.warnings?.[0] ?? null;
+      }
 
-    return answer.attempt;
+      return answer.attempt;
+    } finally {
+      // Also after a failure: it may have begun, and only the site's word on that got lost.
+      await allPromises([
+        this.invalidateAttemptAccessInformation(quizId, siteId),
+        this.invalidateUserAttemptsForUser(quizId, siteId),
+      ]).catch(() => undefined);
+    }
   }
 
   /**
