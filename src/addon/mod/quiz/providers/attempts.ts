@@ -1,0 +1,315 @@
+import { inject } from '@angular/core';
+import { getCachePreSets } from '@classes/site/presets';
+import { getQuestionSlotFromName } from '@core/question/providers/answer-names';
+import { CoreQuestionHelperProvider } from '@core/question/providers/helper';
+import type { CoreQuestionAnswers } from '@core/question/types';
+import { allPromises } from '@providers/utils/async';
+import { isWebServiceError } from '@providers/utils/utils/errors';
+import {
+  AddonModQuizAttemptData,
+  AddonModQuizAttemptRecord,
+  AddonModQuizPageParams,
+  AddonModQuizPreflightData,
+  AddonModQuizProcessAnswer,
+  AddonModQuizProcessParams,
+  AddonModQuizQuestion,
+  AddonModQuizQuizData,
+  AddonModQuizSaveParams,
+  AddonModQuizStartAnswer,
+  AddonModQuizStartParams,
+  GET_ATTEMPT_DATA,
+  PROCESS_ATTEMPT,
+  SAVE_ATTEMPT,
+  START_ATTEMPT,
+} from '../site-functions';
+import { AddonModQuizAttemptWrites } from './attempt-writes';
+import { AddonModQuizReads, WHATEVER_THE_PREFLIGHT_DATA, toNamedValues } from './reads';
+import { getPagesFromLayout, getPagesOfSlots, isAttemptFinished, isNavigationSequential } from './rules';
+import { AddonModQuizShownQuestions } from './shown-questions';
+
+/** The attempts of users: their questions, and what is answered. */
+export abstract class AddonModQuizAttempts extends AddonModQuizReads {
+  private readonly questionHelper = inject(CoreQuestionHelperProvider);
+  private readonly shown = new AddonModQuizShownQuestions();
+  private readonly writes = new AddonModQuizAttemptWrites();
+
+  /** Fails with the site's reason when it lets nobody begin. */
+  async startAttempt(
+    quizId: number,
+    preflightData: AddonModQuizPreflightData = {},
+    forceNew = false,
+    siteId?: string,
+  ): Promise<AddonModQuizAttemptRecord> {
+    const site = await this.sites.getSite(siteId);
+    const params: AddonModQuizStartParams = {
+      quizid: quizId,
+      preflightdata: toNamedValues(preflightData),
+      forcenew: forceNew ? 1 : 0,
+    };
+    try {
+      const answer = await site.write<AddonModQuizStartAnswer | undefined>(START_ATTEMPT, params);
+      if (answer?.warnings?.length || !answer?.attempt) {
+        throw answer?.warnings?.[0] ?? null;
+      }
+
+      return answer.attempt;
+    } finally {
+      // Also after a failure: it may have begun, and only the site's word on that got lost.
+      await allPromises([
+        this.invalidateAttemptAccessInformation(quizId, siteId),
+        this.invalidateUserAttemptsForUser(quizId, siteId),
+      ]).catch(() => undefined);
+    }
+  }
+
+  /**
+   * Gives a page of an attempt. Whoever shows it of an attempt that is played online needs `ignoreCache`: a stored page has
+   * older answers, which would be sent again.
+   */
+  async getAttemptData(
+    attemptId: number,
+    page: number,
+    preflightData: AddonModQuizPreflightData,
+    offline = false,
+    ignoreCache = false,
+    siteId = this.sites.getCurrentSiteId(),
+  ): Promise<AddonModQuizAttemptData> {
+    const data = await this.readPage(attemptId, page, preflightData, offline, ignoreCache, siteId);
+    this.shown.note(nameAttempt(attemptId, siteId), data.questions, ignoreCache && !offline);
+
+    return data;
+  }
+
+  /**
+   * Gives questions by their slots. Of a quiz without a way back, pages before the current one are left out.
+   *
+   * @param pages All when absent.
+   */
+  async getAllQuestionsData(
+    quiz: AddonModQuizQuizData,
+    attempt: AddonModQuizAttemptRecord,
+    preflightData: AddonModQuizPreflightData,
+    pages: readonly number[] = getPagesFromLayout(attempt.layout),
+    offline = false,
+    ignoreCache = false,
+    siteId = this.sites.getCurrentSiteId(),
+  ): Promise<Record<number, AddonModQuizQuestion>> {
+    const first = isNavigationSequential(quiz) ? attempt.currentpage : 0;
+    const read = await Promise.all(
+      pages
+        .filter(page => page >= first)
+        .map(page => this.readPage(attempt.id, page, preflightData, offline, ignoreCache, siteId)),
+    );
+
+    return Object.fromEntries(
+      read.flatMap(({ questions }) => questions.map(question => [question.slot, question])),
+    );
+  }
+
+  /**
+   * Keeps answers without handing anything in. Fails whenever they aren't kept.
+   *
+   * @param answers As the form has them, offline and online.
+   */
+  saveAttempt(
+    quiz: AddonModQuizQuizData,
+    attempt: AddonModQuizAttemptRecord,
+    answers: CoreQuestionAnswers,
+    preflightData: AddonModQuizPreflightData,
+    offline = false,
+    siteId = this.sites.getCurrentSiteId(),
+  ): Promise<void> {
+    const save = async (): Promise<void> => {
+      if (offline) {
+        return this.processAttemptOffline(quiz, attempt, answers, preflightData, false, siteId);
+      }
+      const site = await this.sites.getSite(siteId);
+      const params: AddonModQuizSaveParams = {
+        attemptid: attempt.id,
+        data: toNamedValues(await this.makeReady(quiz, attempt, answers, preflightData, siteId)),
+        preflightdata: toNamedValues(preflightData),
+      };
+      await site.write(SAVE_ATTEMPT, params);
+      await this.forgetStoredPages(attempt.id, siteId);
+    };
+
+    return this.writes.take(nameAttempt(attempt.id, siteId), save, true);
+  }
+
+  /**
+   * Takes the answers of a page that is left, checked or handed in.
+   *
+   * @param data The answers as the form has them, offline and online, and the button that was pressed.
+   * @param finish Whether the user hands the attempt in.
+   * @param timeUp Whether the time has run out. The site decides what that means; offline, the attempt is handed in.
+   */
+  processAttempt(
+    quiz: AddonModQuizQuizData,
+    attempt: AddonModQuizAttemptRecord,
+    data: CoreQuestionAnswers,
+    preflightData: AddonModQuizPreflightData,
+    finish = false,
+    timeUp = false,
+    offline = false,
+    siteId = this.sites.getCurrentSiteId(),
+  ): Promise<void> {
+    const name = nameAttempt(attempt.id, siteId);
+
+    return this.writes.take(name, async () => {
+      if (offline) {
+        return this.processAttemptOffline(quiz, attempt, data, preflightData, finish || timeUp, siteId);
+      }
+      const answers = await this.makeReady(quiz, attempt, data, preflightData, siteId);
+      let isRefused = false;
+      try {
+        await this.processAttemptOnline(attempt.id, answers, preflightData, finish, timeUp, siteId);
+      } catch (error) {
+        isRefused = isWebServiceError(error);
+        if (
+          !isRefused ||
+          !finish ||
+          Object.keys(data).length ||
+          !(await this.isOver(quiz, attempt, siteId))
+        ) {
+          throw error;
+        }
+        // It was handed in before, and only the site's word on that got lost.
+      } finally {
+        if (!isRefused) {
+          this.shown.noteSent(name, getSlots(data));
+        }
+      }
+    });
+  }
+
+  /** @param data Answers that are ready for the site. */
+  async processAttemptOnline(
+    attemptId: number,
+    data: CoreQuestionAnswers,
+    preflightData: AddonModQuizPreflightData,
+    finish = false,
+    timeUp = false,
+    siteId = this.sites.getCurrentSiteId(),
+  ): Promise<AddonModQuizProcessAnswer> {
+    const site = await this.sites.getSite(siteId);
+    const params: AddonModQuizProcessParams = {
+      attemptid: attemptId,
+      data: toNamedValues(data),
+      finishattempt: finish ? 1 : 0,
+      timeup: timeUp ? 1 : 0,
+      preflightdata: toNamedValues(preflightData),
+    };
+    const answer = await site.write<AddonModQuizProcessAnswer>(PROCESS_ATTEMPT, params);
+    await this.forgetStoredPages(attemptId, siteId);
+
+    return answer;
+  }
+
+  /** @param data As the form has them. */
+  async processAttemptOffline(
+    quiz: AddonModQuizQuizData,
+    attempt: AddonModQuizAttemptRecord,
+    data: CoreQuestionAnswers,
+    preflightData: AddonModQuizPreflightData,
+    finish = false,
+    siteId = this.sites.getCurrentSiteId(),
+  ): Promise<void> {
+    const questions = await this.getQuestions(quiz, attempt, getSlots(data), preflightData, siteId);
+    await this.offlineStore.saveAttemptAnswers(
+      quiz,
+      attempt,
+      Object.fromEntries(questions.map(question => [question.slot, question])),
+      data,
+      finish,
+      siteId,
+    );
+  }
+
+  private async readPage(
+    attemptId: number,
+    page: number,
+    preflightData: AddonModQuizPreflightData,
+    offline: boolean,
+    ignoreCache: boolean,
+    siteId: string,
+  ): Promise<AddonModQuizAttemptData> {
+    const site = await this.sites.getSite(siteId);
+    const params: AddonModQuizPageParams = {
+      attemptid: attemptId,
+      page,
+      preflightdata: toNamedValues(preflightData),
+    };
+
+    return site.read(GET_ATTEMPT_DATA, params, {
+      cacheKey: this.getAttemptDataCacheKey(attemptId, page),
+      ...WHATEVER_THE_PREFLIGHT_DATA,
+      ...getCachePreSets(offline, ignoreCache),
+    });
+  }
+
+  /** Those that a page has just shown are known. */
+  private async getQuestions(
+    quiz: AddonModQuizQuizData,
+    attempt: AddonModQuizAttemptRecord,
+    slots: readonly number[],
+    preflightData: AddonModQuizPreflightData,
+    siteId: string,
+  ): Promise<AddonModQuizQuestion[]> {
+    const shown = this.shown.find(nameAttempt(attempt.id, siteId), slots);
+    const pages = getPagesOfSlots(attempt.layout, slots);
+
+    return (
+      shown ??
+      Object.values(await this.getAllQuestionsData(quiz, attempt, preflightData, pages, true, false, siteId))
+    );
+  }
+
+  /** Makes the answers of a form into what the site takes, at the step that it is at. */
+  private async makeReady(
+    quiz: AddonModQuizQuizData,
+    attempt: AddonModQuizAttemptRecord,
+    answers: CoreQuestionAnswers,
+    preflightData: AddonModQuizPreflightData,
+    siteId: string,
+  ): Promise<CoreQuestionAnswers> {
+    const slots = getSlots(answers);
+    const questions = await this.getQuestions(quiz, attempt, slots, preflightData, siteId);
+    const ready = await this.questionHelper.prepareAnswers(questions, { ...answers }, false, siteId);
+    if (this.shown.wasSent(nameAttempt(attempt.id, siteId), slots)) {
+      const pages = getPagesOfSlots(attempt.layout, slots);
+      const now = await this.getAllQuestionsData(quiz, attempt, preflightData, pages, false, true, siteId);
+      for (const { html } of Object.values(now)) {
+        const check = this.questionHelper.getQuestionSequenceCheckFromHtml(html);
+        if (check && check.name in ready) {
+          ready[check.name] = check.value;
+        }
+      }
+    }
+
+    return ready;
+  }
+
+  private async isOver(
+    { id }: AddonModQuizQuizData,
+    attempt: AddonModQuizAttemptRecord,
+    siteId: string,
+  ): Promise<boolean> {
+    const attempts = await this.getUserAttempts(id, 'all', true, false, true, siteId);
+
+    return attempts.some(one => one.id === attempt.id && isAttemptFinished(one.state));
+  }
+
+  /** What was answered on a page isn't in what is stored of it. */
+  private async forgetStoredPages(attemptId: number, siteId: string): Promise<void> {
+    await this.invalidateAttempt(attemptId, siteId).catch(() => undefined);
+  }
+}
+
+function nameAttempt(attemptId: number, siteId: string): string {
+  return `${siteId}/${attemptId}`;
+}
+
+/** Of the questions that some answers belong to. */
+function getSlots(answers: CoreQuestionAnswers): number[] {
+  return [...new Set(Object.keys(answers).map(getQuestionSlotFromName))].filter(slot => slot !== -1);
+}
