@@ -28,9 +28,12 @@ export abstract class AddonUserProfileFieldBaseComponent implements OnInit {
     }
     field.modelName = getFieldControlName(field);
     this.readSettings(field);
-    const hasRule = this.isRequired && !isTrueOrOne(field.locked);
+    const isNeeded = this.isRequired && !isTrueOrOne(field.locked);
     const value = { value: this.getInitialValue(field), disabled: this.disabled };
-    this.control = new FormControl(value, hasRule ? this.getRule() : null);
+    this.control = new FormControl(value, [
+      this.getLimits(field),
+      isNeeded ? this.getRule() : Validators.nullValidator,
+    ]);
     form.addControl(field.modelName, this.control);
   }
 
@@ -41,8 +44,14 @@ export abstract class AddonUserProfileFieldBaseComponent implements OnInit {
     return defaultdata;
   }
 
+  /** The rule for a field that has to be filled in. */
   protected getRule(): ValidatorFn {
     return Validators.required;
+  }
+
+  /** The rule for whatever is filled in. */
+  protected getLimits(_field: CoreUserProfileField): ValidatorFn {
+    return Validators.nullValidator;
   }
 }
 

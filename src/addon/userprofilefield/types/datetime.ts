@@ -1,5 +1,5 @@
 import { Component, inject } from '@angular/core';
-import { ReactiveFormsModule } from '@angular/forms';
+import { ReactiveFormsModule, ValidatorFn } from '@angular/forms';
 import { IonInput } from '@ionic/angular/ion-input';
 import { TranslateService } from '@ngx-translate/core';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
@@ -14,11 +14,11 @@ import { AddonUserProfileFieldBaseComponent, readNumber } from './base';
 @Component({
   selector: 'addon-user-profile-field-datetime',
   template: `
-    @if (!edit && field?.name) {
+    @if (!edit && field?.name && time) {
       <ion-item>
         <ion-label>
           <h2>{{ field!.name }}</h2>
-          <p>{{ +(field!.value ?? 0) * 1000 | coreFormatDate }}</p>
+          <p>{{ time | coreFormatDate }}</p>
         </ion-label>
       </ion-item>
     }
@@ -52,6 +52,11 @@ export class AddonUserProfileFieldDatetimeComponent extends AddonUserProfileFiel
   private readonly timeUtils = inject(CoreTimeUtilsProvider);
   private readonly translate = inject(TranslateService);
 
+  /** In milliseconds. Nothing for a date that nobody has filled in. */
+  protected get time(): number {
+    return Number(this.field?.value) * 1000;
+  }
+
   protected override readSettings(field: CoreUserProfileField): void {
     this.hasTime = isTrueOrOne(field.param3);
     const format = this.translate.instant(this.hasTime ? 'core.strftimedatetime' : 'core.strftimedate');
@@ -66,6 +71,15 @@ export class AddonUserProfileFieldDatetimeComponent extends AddonUserProfileFiel
     const date = isTime ? this.timeUtils.toDatetimeFormat(Number(defaultdata) * 1000) : defaultdata;
 
     return /^\d{4}-\d\d-\d\d/.test(date ?? '') ? date!.slice(0, this.hasTime ? 16 : 10) : '';
+  }
+
+  /** The browser's field only keeps its picker within the years, and not what is typed. */
+  protected override getLimits({ min, max }: CoreUserProfileField): ValidatorFn {
+    return ({ value }) => {
+      const year = parseInt(value, 10);
+
+      return min && year < min ? { min: { min } } : max && year > max ? { max: { max } } : null;
+    };
   }
 
   protected getLimit(year: number | undefined, day: string, time: string): string | undefined {

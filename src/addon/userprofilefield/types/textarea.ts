@@ -30,6 +30,8 @@ import { AddonUserProfileFieldValueComponent } from './value';
       </ion-item>
     }
   `,
+  // The framework moves the label down.
+  styles: 'core-rich-text-editor { margin-block-start: 0.5rem; }',
   imports: [
     AddonUserProfileFieldValueComponent,
     CoreEditorRichTextEditorComponent,
