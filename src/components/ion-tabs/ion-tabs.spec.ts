@@ -97,7 +97,8 @@ describe('the bar of the main menu', () => {
     expect(await tapAgain()).toBe(3);
     showConfirm.mockResolvedValueOnce(undefined);
     // A link to the start does the same as a tap.
-    expect(bar().selectByRoot(tab.root!)).toBe(true);
+    expect(bar().selectByRoot(tab.root!, { query: 'cell' })).toBe(false);
+    expect(bar().selectByRoot(tab.root!, { query: '' })).toBe(true);
     await vi.waitUntil(() => tab.nav!.getViews().length === 1);
     expect(showConfirm.mock.calls).toEqual([[question], [question]]);
     showConfirm.mockReset();

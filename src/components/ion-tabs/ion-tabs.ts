@@ -13,6 +13,7 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreAppProvider } from '@providers/app';
+import type { CorePageParams } from '@providers/navigator';
 import { showTitle } from '@providers/navigator/document-title';
 import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -123,9 +124,17 @@ export class CoreIonTabsComponent implements AfterViewInit, OnDestroy {
     await this.show(tab, this.selected ? [...this.history, this.selected] : this.history);
   }
 
-  /** Shows the page that the stack of a tab starts with, as a tap on the tab does. Answers whether there is such a tab. */
-  selectByRoot(page: string): boolean {
-    const tab = this._tabs.find(item => item.show && item.root === page);
+  /**
+   * Shows the page that the stack of a tab starts with, as a tap on the tab does. Answers whether there is such a tab: one
+   * that began without these parameters shows something else.
+   */
+  selectByRoot(page: string, params: CorePageParams = {}): boolean {
+    const tab = this._tabs.find(
+      ({ show, root, rootParams }) =>
+        show &&
+        root === page &&
+        Object.entries(params).every(([name, value]) => !value || value === rootParams?.[name]),
+    );
     if (tab) {
       void this.select(tab, undefined, undefined, true);
     }

@@ -140,10 +140,10 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
     this.lastRedirect = this.lastRedirect.then(() => this.show(data)).catch(() => undefined);
   }
 
-  /** Selects the tab that a page is the root of, or shows the page in the hidden tab. */
+  /** Selects the tab that has the page at its start, or shows the page in the hidden tab. */
   private async show({ redirectPage, redirectParams }: CoreLoadPageMainMenuData): Promise<void> {
     await this.navigator.uncoverPages();
-    if (!this.mainTabs?.selectByRoot(redirectPage) && this.hiddenTab) {
+    if (!this.mainTabs?.selectByRoot(redirectPage, redirectParams) && this.hiddenTab) {
       await this.mainTabs?.select(this.hiddenTab);
       await this.hiddenTab.setRoot(redirectPage, redirectParams);
     }

@@ -3,6 +3,7 @@ import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreLoggerProvider } from '@providers/logger';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -32,6 +33,7 @@ interface AreaEntry {
 export class CoreTagIndexPage implements OnInit {
   private readonly areaDelegate = inject(CoreTagAreaDelegate);
   private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly logger = inject(CoreLoggerProvider).getInstance('CoreTagIndexPage');
   private readonly tags = inject(CoreTagProvider);
 
   readonly params = readTagParams(inject(CoreNavParams));
@@ -91,7 +93,11 @@ export class CoreTagIndexPage implements OnInit {
   /** Nothing for an area that the app can't show. */
   private async readArea(area: CoreTagIndexArea): Promise<AreaEntry | undefined> {
     const { ta, component, itemtype, content, nextpageurl } = area;
-    const items = await this.areaDelegate.parseContent(component, itemtype, content);
+    const items = await this.areaDelegate.parseContent(component, itemtype, content).catch(error => {
+      this.logger.error(`The items of '${component}/${itemtype}' can't be read`, error);
+
+      return undefined;
+    });
 
     return (
       items && {
