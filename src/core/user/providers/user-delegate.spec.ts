@@ -33,7 +33,7 @@ describe('the entries of a profile', () => {
 
   async function show(courseId?: number): Promise<string[]> {
     delegate.getProfileHandlersFor(ELIF, courseId).subscribe(handlers => (shown = handlers));
-    await vi.waitUntil(() => delegate.areHandlersLoaded(ELIF.id, courseId));
+    await vi.waitUntil(() => delegate.areHandlersLoaded(ELIF.id, courseId ?? 0));
 
     return shown.map(({ name }) => name);
   }
@@ -46,7 +46,10 @@ describe('the entries of a profile', () => {
 
     expect(await show(2)).toEqual(['course', 'last']);
     expect(await show()).toEqual(['last']);
-    expect(delegate.areHandlersLoaded(ELIF.id, 3)).toBe(false);
+    expect([delegate.areHandlersLoaded(ELIF.id, 3), delegate.areHandlersLoaded(ELIF.id)]).toEqual([
+      false,
+      true,
+    ]);
   });
 
   it('can change while they are shown', async () => {

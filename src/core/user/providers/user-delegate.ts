@@ -99,8 +99,11 @@ export class CoreUserDelegate extends CoreDelegate<CoreUserProfileHandler> {
     return entries.handlers;
   }
 
+  /** @param courseId 0 for the profile outside of all courses. Without it, any of the user's lists counts. */
   areHandlersLoaded(userId: number, courseId?: number): boolean {
-    return !!this.entries.get(this.getKey(userId, courseId))?.loaded;
+    return courseId === undefined
+      ? this.getEntriesOf(userId).some(({ loaded }) => loaded)
+      : !!this.entries.get(this.getKey(userId, courseId))?.loaded;
   }
 
   clearUserHandlers(userId: number): void {

@@ -118,6 +118,15 @@ export class CoreUserProvider {
     return forceLocal ? fromDevice().catch(fromSite) : fromSite().catch(fromDevice);
   }
 
+  /** What the device has of a profile, of any age. Fails when it has none. */
+  getStoredProfile(
+    userId: number,
+    courseId?: number,
+    siteId = this.sites.getCurrentSiteId(),
+  ): Promise<CoreUserProfile> {
+    return this.readProfile(userId, courseId, siteId, { omitExpires: true, forceOffline: true });
+  }
+
   getUserCacheKey(userId: number): string {
     return `${CoreUserProvider.ROOT_CACHE_KEY}data:${userId}`;
   }
@@ -358,6 +367,18 @@ export class CoreUserProvider {
     courseId: number | undefined,
     siteId: string,
   ): Promise<CoreUserProfile> {
+    const user = await this.readProfile(userId, courseId, siteId);
+    await this.storeUsers([user], siteId).catch(() => undefined);
+
+    return user;
+  }
+
+  private async readProfile(
+    userId: number,
+    courseId: number | undefined,
+    siteId: string,
+    preSets?: CoreSiteRequestPreSets,
+  ): Promise<CoreUserProfile> {
     const site = await this.sites.getSite(siteId);
     const isCourse = !!courseId && Number(courseId) !== site.getSiteHomeId();
     const [name, params] = isCourse
@@ -366,11 +387,11 @@ export class CoreUserProvider {
     const [user] = await site.read<CoreUserProfile[]>(name, params, {
       cacheKey: this.getUserCacheKey(userId),
       updateFrequency: CoreSite.FREQUENCY_RARELY,
+      ...preSets,
     });
     if (!user) {
       throw undefined;
     }
-    await this.storeUsers([user], siteId).catch(() => undefined);
 
     return user;
   }

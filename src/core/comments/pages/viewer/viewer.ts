@@ -141,6 +141,7 @@ export class CoreCommentsViewerPage implements OnInit {
       isAvailable => (this.addDeleteCommentsAvailable = isAvailable),
       () => undefined,
     );
+    await this.showStoredComments();
     await this.fetchComments(true);
   }
 
@@ -151,10 +152,10 @@ export class CoreCommentsViewerPage implements OnInit {
    * @param showErrors Whether the user asked to have it sent.
    */
   async fetchComments(sync: boolean, showErrors = false): Promise<void> {
-    const load = ++this.lastLoad;
     if (sync) {
       await this.sendOfflineWork(showErrors);
     }
+    const load = ++this.lastLoad;
     try {
       const answer = await this.commentsProvider.getComments(...this.target, 0, this.siteId);
       if (load === this.lastLoad) {
@@ -164,7 +165,7 @@ export class CoreCommentsViewerPage implements OnInit {
         this.hasFailed = false;
       }
     } catch (error) {
-      this.hasFailed = true;
+      this.hasFailed ||= load === this.lastLoad;
       void this.domUtils.showErrorModalDefault(error, 'core.comments.commentsnotworking', true);
     }
     await this.loadOfflineWork();
@@ -218,7 +219,7 @@ export class CoreCommentsViewerPage implements OnInit {
     const wasWaiting = !!this.offlineComment;
     this.syncBlocks.blockOperation(this.sync.component, this.syncId, EDITING, this.siteId);
     try {
-      await this.sync.waitForSync(this.syncId, this.siteId);
+      await this.waitUntilSent();
       await this.loadOfflineWork();
       if (wasWaiting && !this.offlineComment) {
         // It has just been sent.
@@ -240,6 +241,7 @@ export class CoreCommentsViewerPage implements OnInit {
         const added = data.comments ?? [];
         this.comments = [...added, ...this.comments.filter(({ id }) => added.every(one => one.id !== id))];
         await this.loadOfflineWork();
+        void this.askAgain();
       }
     } finally {
       this.syncBlocks.unblockOperation(this.sync.component, this.syncId, EDITING, this.siteId);
@@ -272,6 +274,7 @@ export class CoreCommentsViewerPage implements OnInit {
         this.domUtils.showToast('core.comments.eventcommentdeleted', true, 3000);
       }
       await this.loadOfflineWork();
+      void this.askAgain();
     } catch (error) {
       void this.domUtils.showErrorModalDefault(error, 'core.error', true);
     } finally {
@@ -282,10 +285,28 @@ export class CoreCommentsViewerPage implements OnInit {
   async undoDeleteComment(event: Event, { id }: CoreCommentsCommentData): Promise<void> {
     event.preventDefault();
     event.stopPropagation();
-    // What is just being sent can't be taken back.
-    await this.sync.waitForSync(this.syncId, this.siteId);
+    await this.waitUntilSent();
     await this.offline.undoDeleteCommentOffline(id, this.siteId);
     await this.loadOfflineWork();
+  }
+
+  /** Until the site has answered, and has got what waits. Further pages come only then. */
+  private async showStoredComments(): Promise<void> {
+    const stored = await this.commentsProvider
+      .getStoredComments(this.target, this.siteId)
+      .catch(() => undefined);
+    if (stored) {
+      await this.loadOfflineWork();
+      this.comments = stored.comments;
+      this.commentsLoaded = true;
+    }
+  }
+
+  /** What the site is just about to answer doesn't know of a change that was made meanwhile. */
+  private async askAgain(): Promise<void> {
+    if (this.refreshIcon === 'spinner') {
+      await this.fetchComments(false);
+    }
   }
 
   private addPage({ comments, canpost }: CoreCommentsAnswer): void {
@@ -307,6 +328,14 @@ export class CoreCommentsViewerPage implements OnInit {
     ]);
     this.deletedIds = new Set(deletions.map(({ commentid }) => commentid));
     this.offlineComment = comment?.content ?? '';
+  }
+
+  /** What is just on its way can't be changed or taken back. */
+  private async waitUntilSent(): Promise<void> {
+    const isVisible = this.hasOffline && this.sync.isSyncing(this.syncId, this.siteId);
+    const loading = isVisible ? this.domUtils.showModalLoading('core.sending', true) : undefined;
+    await this.sync.waitForSync(this.syncId, this.siteId);
+    void loading?.dismiss();
   }
 
   private async sendOfflineWork(showErrors: boolean): Promise<void> {

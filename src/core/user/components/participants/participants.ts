@@ -5,14 +5,13 @@ import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-bu
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
-import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
-import { CoreTimeAgoPipe } from '@pipes/time-ago';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { toNumber } from '@providers/utils/utils/flags';
 import { CoreUserParticipantsPage, CoreUserProvider } from '../../providers/user';
 import type { CoreUserParticipant } from '../../site-functions';
+import { CoreUserParticipantComponent } from './participant';
 
 /** The people of a course, with the profile of one of them beside the list where there is room. */
 @Component({
@@ -26,8 +25,7 @@ import type { CoreUserParticipant } from '../../site-functions';
     CoreNavBarButtonsComponent,
     CoreSearchBoxComponent,
     CoreSplitViewComponent,
-    CoreTimeAgoPipe,
-    CoreUserAvatarComponent,
+    CoreUserParticipantComponent,
     PAGE_PARTS,
   ],
 })

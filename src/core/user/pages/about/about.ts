@@ -42,12 +42,19 @@ export class CoreUserAboutPage implements OnInit {
   protected hasFailed = false;
   hasContact = false;
   hasDetails = false;
+  /** Answers to older questions come too late. */
+  private lastLoad = 0;
 
   constructor() {
     reloadWhenSessionIsBack(() => this.refreshUser());
   }
 
   async ngOnInit(): Promise<void> {
+    // A site that can't be reached, or takes its time, corrects later what is on the device.
+    await this.users.getStoredProfile(this.userId, this.courseId).then(
+      user => this.showUser(user),
+      () => undefined,
+    );
     await this.fetchUser();
   }
 
@@ -61,22 +68,30 @@ export class CoreUserAboutPage implements OnInit {
   }
 
   async fetchUser(): Promise<void> {
+    const load = ++this.lastLoad;
     try {
       const user = await this.users.getProfile(this.userId, this.courseId);
-      this.address = user.address ? this.userHelper.formatAddress(user.address, user.city, user.country) : '';
-      this.encodedAddress = this.address ? this.textUtils.buildAddressURL(this.address) : undefined;
-      this.country = this.userHelper.formatAddress('', '', user.country);
-      const { email, phone1, phone2, city, country, url, interests, customfields } = user;
-      this.hasContact = !!(email || phone1 || phone2 || city || country || this.address);
-      this.hasDetails = !!(url || interests || customfields?.length);
-      this.user = user;
-      this.title = user.fullname;
-      this.hasFailed = false;
+      if (load === this.lastLoad) {
+        this.showUser(user);
+      }
     } catch (error) {
       this.hasFailed = !this.user;
       void this.domUtils.showErrorModalDefault(error, 'core.user.errorloaduser', true);
     } finally {
       this.userLoaded = true;
     }
+  }
+
+  private showUser(user: CoreUserProfile): void {
+    this.address = user.address ? this.userHelper.formatAddress(user.address, user.city, user.country) : '';
+    this.encodedAddress = this.address ? this.textUtils.buildAddressURL(this.address) : undefined;
+    this.country = this.userHelper.formatAddress('', '', user.country);
+    const { email, phone1, phone2, city, country, url, interests, customfields } = user;
+    this.hasContact = !!(email || phone1 || phone2 || city || country || this.address);
+    this.hasDetails = !!(url || interests || customfields?.length);
+    this.user = user;
+    this.title = user.fullname;
+    this.hasFailed = false;
+    this.userLoaded = true;
   }
 }

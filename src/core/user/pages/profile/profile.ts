@@ -83,6 +83,7 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
   private subscription?: Subscription;
   /** One look at the site's own record is enough, however the two addresses of the picture differ. */
   private isPictureChecked = false;
+  private lastLoad = 0;
 
   constructor() {
     const isOutsideCourse = !this.courseId || this.courseId === this.site.getSiteHomeId();
@@ -96,25 +97,27 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
   }
 
   async ngOnInit(): Promise<void> {
-    await this.fetchUser();
+    // A site that can't be reached, or takes its time, corrects later what is on the device.
+    const stored = await this.users.getStoredProfile(this.userId, this.courseId).catch(() => undefined);
+    if (stored) {
+      this.showUser(stored);
+      void this.loadHandlers(stored);
+    }
+    const text = JSON.stringify(stored);
+    if ((await this.loadUser()) && JSON.stringify(this.user) !== text) {
+      void this.loadHandlers(this.user!);
+    }
     if (this.user) {
       await this.users.logView(this.userId, this.courseId, this.user.fullname).catch(error => {
         this.isDeleted = error?.errorcode === 'userdeleted';
         this.isEnrolled = error?.errorcode !== 'notenrolledprofile';
       });
     }
-    this.userLoaded = true;
   }
 
   ngOnDestroy(): void {
     this.subscription?.unsubscribe();
     this.profileObserver.off();
-  }
-
-  async fetchUser(): Promise<void> {
-    if (await this.loadUser()) {
-      await this.loadHandlers(this.user!);
-    }
   }
 
   async refreshUser(refresher?: IonRefresher): Promise<void> {
@@ -161,23 +164,33 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
     handler.action(event, this.navCtrl, this.user!, this.courseId);
   }
 
-  /** Gives whether the site, or the device, knows the user. */
+  /** Gives whether the site, or the device, knows the user. An answer that comes after a newer one counts for nothing. */
   private async loadUser(): Promise<boolean> {
+    const load = ++this.lastLoad;
     try {
       const user = await this.users.getProfile(this.userId, this.courseId);
-      this.address = this.userHelper.formatAddress('', user.city, user.country);
-      this.roles = this.userHelper.formatRoleList(user.roles);
-      this.user = user;
-      this.title = user.fullname;
+      if (load === this.lastLoad) {
+        this.showUser(user);
+      }
 
-      return true;
+      return load === this.lastLoad;
     } catch (error) {
       if (error) {
         void this.domUtils.showErrorModal(error);
       }
 
       return false;
+    } finally {
+      this.userLoaded = true;
     }
+  }
+
+  private showUser(user: CoreUserProfile): void {
+    this.address = this.userHelper.formatAddress('', user.city, user.country);
+    this.roles = this.userHelper.formatRoleList(user.roles);
+    this.user = user;
+    this.title = user.fullname;
+    this.userLoaded = true;
   }
 
   private async loadHandlers(user: CoreUserProfile): Promise<void> {
@@ -197,7 +210,7 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
     this.newPageHandlers = handlers
       .map(({ data }) => data)
       .filter(data => !this.communicationHandlers.includes(data) && !this.actionHandlers.includes(data));
-    this.isLoadingHandlers = !this.handlers.areHandlersLoaded(this.userId, this.courseId);
+    this.isLoadingHandlers = !this.handlers.areHandlersLoaded(this.userId, this.courseId ?? 0);
   }
 
   /** The user may have changed the picture elsewhere. */

@@ -1,0 +1,52 @@
+import { Component, Input, OnChanges, booleanAttribute } from '@angular/core';
+import { Sight } from '@classes/sight';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreTimeAgoPipe } from '@pipes/time-ago';
+import type { CoreUserParticipant } from '../../site-functions';
+
+/** A person in the list of participants. There may be thousands: those out of sight cost nothing. */
+@Component({
+  selector: 'core-user-participant',
+  template: `
+    <ion-item button [class.core-split-item-selected]="isSelected" [title]="participant.fullname">
+      <ion-avatar
+        core-user-avatar
+        slot="start"
+        linkProfile="false"
+        checkOnline="true"
+        [user]="participant"
+        [courseId]="courseId"
+      />
+      <ion-label>
+        @if (searchQuery) {
+          <h2>
+            <core-format-text [text]="participant.fullname" [highlight]="searchQuery" [filter]="false" />
+          </h2>
+        } @else {
+          <h2>{{ participant.fullname }}</h2>
+          @if (participant.lastcourseaccess ?? participant.lastaccess; as lastAccess) {
+            <p>
+              <strong>{{ 'core.lastaccess' | translate }}: </strong>{{ lastAccess | coreTimeAgo }}
+            </p>
+          }
+        }
+      </ion-label>
+    </ion-item>
+  `,
+  styles: ':host { display: block; content-visibility: auto; contain-intrinsic-height: auto 4rem; }',
+  imports: [CoreTimeAgoPipe, CoreUserAvatarComponent, PAGE_PARTS],
+})
+export class CoreUserParticipantComponent implements OnChanges {
+  @Input({ required: true }) participant!: CoreUserParticipant;
+  @Input({ required: true }) courseId!: number;
+  @Input({ transform: booleanAttribute }) isSelected = false;
+  /** What the list was searched for. */
+  @Input() searchQuery = '';
+
+  private readonly sight = new Sight();
+
+  ngOnChanges(): void {
+    this.sight.update();
+  }
+}
