@@ -11,7 +11,7 @@ import { useTestFiles } from '@testing/files';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { CoreCourseResourcePrefetchHandlerBase } from '../classes/resource-prefetch-handler';
-import type { CoreCourseSectionData } from '../site-functions';
+import { CoreCourseSectionData, GET_CONTENTS } from '../site-functions';
 import { CoreCourseProvider } from './course';
 import { CoreCourseContextMenuInstance, CoreCourseHelperProvider } from './helper';
 import { CoreCourseModuleDelegate } from './module-delegate';
@@ -106,6 +106,14 @@ describe('a course', () => {
     // The other file of the course has come all the same.
     expect(prefetch).toHaveBeenCalledTimes(2);
 
+    prefetch.mockRejectedValueOnce('no space');
+    const failing = download();
+    await vi.waitUntil(async () => (await course.getCourseStatus(HISTORY.id)) === 'downloading');
+    const tellFailure = vi.fn();
+    expect(await helper.followCourseDownload(HISTORY.id, tellFailure)).toBe('downloading');
+    await expect(failing).rejects.toBe('no space');
+    expect(tellFailure).toHaveBeenCalledExactlyOnceWith('no space');
+
     await course.setCourseStatus(HISTORY.id, 'outdated');
     confirmDownloadSize.mockRejectedValueOnce({ coreCanceled: true });
     const data = { ...button };
@@ -136,6 +144,16 @@ it('sums up the sections of a course, also while one is being downloaded', async
   expect(sources).toMatchObject({ isDownloading: false, total: 0 });
   await vi.waitUntil(() => seenAnew[0].downloadStatus === 'downloaded');
   expect(seenAnew[0]).toMatchObject({ isDownloading: false, total: 0 });
+});
+
+it('asks once for what all sections hold to tell how large they are', async () => {
+  const sections = await course.getSections(HISTORY.id, false, true);
+  const countQuestions = async (): Promise<number> =>
+    (await server.control()).calls.filter(name => name === GET_CONTENTS).length;
+  const before = await countQuestions();
+  await helper.confirmDownloadSizeSection(HISTORY.id, undefined, sections);
+  expect(confirmDownloadSize.mock.calls[0][0]).toEqual({ size: expect.any(Number), total: true });
+  expect(await countQuestions()).toBe(before + 1);
 });
 
 it('fills the menu of an activity, and follows its download', async () => {

@@ -28,8 +28,11 @@ export class CoreDownloadQuestion {
   private readonly textUtils = inject(CoreTextUtilsProvider);
   private readonly translate = inject(TranslateService);
 
-  /** Fails with the cancel marker when the user declines. */
+  /** Fails with the cancel marker when the user declines, and at once when nothing can be downloaded now. */
   async ask(size: CoreFileSizeSum, options: DownloadQuestionOptions): Promise<void> {
+    if (!this.app.isOnline()) {
+      throw this.translate.instant('core.networkerrormsg');
+    }
     const question = await this.findQuestion(size, options);
     if (question) {
       await this.dialogs.confirm(question, undefined, undefined, undefined, undefined);
@@ -55,7 +58,8 @@ export class CoreDownloadQuestion {
       return this.translate.instant('core.course.confirmdownloadlowspace', { ...params, available });
     }
     if (!total) {
-      return size
+      // A size that can't be told may come as -1.
+      return size > 0
         ? this.translate.instant('core.course.confirmpartialdownloadsize', params)
         : this.translate.instant(unknownMessage);
     }

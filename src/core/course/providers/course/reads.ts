@@ -155,7 +155,7 @@ export abstract class CoreCourseReads {
     return blocks ?? [];
   }
 
-  /** Puts the contents into a module's record where they are missing. */
+  /** Puts the contents into a module's record where they are missing. Those of some modules are known to be empty. */
   async loadModuleContents(
     module: CoreCourseModuleData,
     courseId?: number,
@@ -165,7 +165,7 @@ export abstract class CoreCourseReads {
     siteId?: string,
     modName?: string,
   ): Promise<void> {
-    if (ignoreCache || !module.contents?.length) {
+    if (ignoreCache || !module.contents) {
       module.contents = (
         await this.getModule(module.id, courseId, sectionId, preferCache, ignoreCache, siteId, modName)
       ).contents;
@@ -268,9 +268,14 @@ export abstract class CoreCourseReads {
       { courseid: courseId, options } satisfies CoreCourseGetContentsParams,
       preSets,
     );
+    const hasContents = !options.some(({ name, value }) => name === 'excludecontents' && value);
     for (const { id, modules = [] } of sections) {
       for (const module of modules) {
         module.course = courseId;
+        if (!hasContents && !module.contents?.length) {
+          // The site sends an empty list all the same.
+          delete module.contents;
+        }
         if (id === CoreCourseReads.STEALTH_MODULES_SECTION_ID || module.visibleoncoursepage === 0) {
           module.isStealth = true;
         }

@@ -66,6 +66,28 @@ export abstract class CoreCourseDownloads extends CoreCourseSectionDownloads {
     return this.courseDwnPromises[siteId]?.[courseId];
   }
 
+  /**
+   * Gives the status of a course to a screen that shows its download.
+   *
+   * @param onFailure The screen that began the download may be gone: whoever finds it running hears of its failure too.
+   */
+  async followCourseDownload(
+    courseId: number,
+    onFailure: (error: unknown) => void,
+  ): Promise<CoreDownloadStatus> {
+    // One that ends meanwhile isn't lost.
+    const running = this.getCourseDownloadPromise(courseId);
+    const status = await this.course.getCourseStatus(courseId);
+    const download = running ?? this.getCourseDownloadPromise(courseId);
+    if (status === CoreConstants.DOWNLOADING && !download) {
+      // The app was closed in the middle.
+      return this.course.setCoursePreviousStatus(courseId);
+    }
+    download?.catch(onFailure);
+
+    return status;
+  }
+
   /** Asks for the user's consent and downloads a course. A download that runs already is given instead. */
   async confirmAndPrefetchCourse(
     prefetchData: CoreCoursePrefetchCourseData,
@@ -82,7 +104,7 @@ export abstract class CoreCourseDownloads extends CoreCourseSectionDownloads {
     try {
       if (!this.getCourseDownloadPromise(course.id, siteId)) {
         const sections = await this.readSections(course.id, siteId);
-        await this.confirmDownloadSizeSection(course.id, undefined, sections, true);
+        await this.confirmSize(await this.getSectionsSize(sections, course.id), true);
         this.requireCurrentSite(siteId);
         await this.prefetchCourse(course, sections, siteId);
       } else {
@@ -117,7 +139,7 @@ export abstract class CoreCourseDownloads extends CoreCourseSectionDownloads {
         size: sizes.reduce((sum, part) => sum + part.size, 0),
         total: sizes.every(({ total }) => total),
       };
-      await this.domUtils.confirmDownloadSize(size, undefined, undefined, undefined, undefined, true);
+      await this.confirmSize(size, true);
 
       const failures: unknown[] = [];
       for (const [index, course] of courses.entries()) {
@@ -146,11 +168,6 @@ export abstract class CoreCourseDownloads extends CoreCourseSectionDownloads {
     prefetchData.icon = badge ? 'spinner' : await this.getListIcon(courses, siteId);
 
     return prefetchData;
-  }
-
-  /** With the contents of every module, which would be asked for one by one otherwise. */
-  private readSections(courseId: number, siteId: string): Promise<CoreCourseSectionData[]> {
-    return this.course.getSections(courseId, false, false, FRESH, siteId);
   }
 
   private async getListIcon(courses: CoreCoursesCourseData[], siteId: string): Promise<string> {

@@ -1,4 +1,5 @@
 import { combineStatuses } from '@classes/download-state';
+import { FRESH } from '@classes/site/presets';
 import { CoreConstants } from '@constants';
 import { allPromises } from '@providers/utils/async';
 import type { CoreFileSizeSum } from '@providers/utils/utils';
@@ -97,8 +98,15 @@ export abstract class CoreCourseSectionDownloads extends CoreCourseModuleDownloa
     alwaysConfirm?: boolean,
   ): Promise<void> {
     const isSingle = section && section.id !== CoreCourseProvider.ALL_SECTIONS_ID;
-    const size = await this.getSectionsSize(isSingle ? [section] : sections, courseId);
-    await this.domUtils.confirmDownloadSize(size, undefined, undefined, undefined, undefined, alwaysConfirm);
+    const wanted = new Set((isSingle ? [section] : sections).map(({ id }) => id));
+    const contents = await this.readSections(courseId);
+    await this.confirmSize(
+      await this.getSectionsSize(
+        contents.filter(({ id }) => wanted.has(id)),
+        courseId,
+      ),
+      alwaysConfirm,
+    );
   }
 
   sectionHasContent(section: CoreCourseSectionData): boolean {
@@ -108,6 +116,19 @@ export abstract class CoreCourseSectionDownloads extends CoreCourseModuleDownloa
     );
   }
 
+  /** With the contents of every module, which would be asked for one by one otherwise. */
+  protected readSections(
+    courseId: number,
+    siteId = this.sites.getCurrentSiteId(),
+  ): Promise<CoreCourseSectionData[]> {
+    return this.course.getSections(courseId, false, false, FRESH, siteId);
+  }
+
+  protected confirmSize(size: CoreFileSizeSum, alwaysConfirm?: boolean): Promise<void> {
+    return this.domUtils.confirmDownloadSize(size, undefined, undefined, undefined, undefined, alwaysConfirm);
+  }
+
+  /** @param sections With the contents of their modules. */
   protected async getSectionsSize(
     sections: CoreCourseSectionData[],
     courseId: number,

@@ -102,10 +102,11 @@ export class CoreCoursesCourseProgressComponent implements OnInit, OnDestroy {
   async prefetchCourse(event?: Event): Promise<void> {
     event?.preventDefault();
     event?.stopPropagation();
-    await this.tellFailure(
-      this.courseHelper.confirmAndPrefetchCourse(this.prefetchCourseData, this.course),
-      'core.course.errordownloadingcourse',
-    );
+    try {
+      await this.courseHelper.confirmAndPrefetchCourse(this.prefetchCourseData, this.course);
+    } catch (error) {
+      this.tellFailure(error, 'core.course.errordownloadingcourse');
+    }
   }
 
   updateCourseStatus(status: CoreDownloadStatus): void {
@@ -167,17 +168,11 @@ export class CoreCoursesCourseProgressComponent implements OnInit, OnDestroy {
       },
       this.siteId,
     );
-    const status = await this.courseProvider.getCourseStatus(id).catch(() => undefined);
-    if (!status) {
-      return;
-    }
-    this.updateCourseStatus(status);
-    if (status === CoreConstants.DOWNLOADING) {
-      const download = this.courseHelper.getCourseDownloadPromise(id);
-      // Without one, the app was closed in the middle.
-      await (download
-        ? this.tellFailure(download, 'core.course.errordownloadingcourse')
-        : this.courseProvider.setCoursePreviousStatus(id).catch(() => undefined));
+    const status = await this.courseHelper
+      .followCourseDownload(id, error => this.tellFailure(error, 'core.course.errordownloadingcourse'))
+      .catch(() => undefined);
+    if (status) {
+      this.updateCourseStatus(status);
     }
   }
 
@@ -200,21 +195,16 @@ export class CoreCoursesCourseProgressComponent implements OnInit, OnDestroy {
       const data = { course: this.course };
       this.events.trigger(CoreCoursesProvider.EVENT_MY_COURSES_UPDATED, data, this.siteId);
     } catch (error) {
-      if (!this.isDestroyed) {
-        void this.domUtils.showErrorModalDefault(error, defaultError);
-      }
+      this.tellFailure(error, defaultError);
     } finally {
       this.showSpinner = false;
     }
   }
 
-  private async tellFailure(work: Promise<unknown>, defaultError: string): Promise<void> {
-    try {
-      await work;
-    } catch (error) {
-      if (!this.isDestroyed) {
-        void this.domUtils.showErrorModalDefault(error, defaultError, true);
-      }
+  /** @param defaultError Translation key, or a text. */
+  private tellFailure(error: unknown, defaultError: string): void {
+    if (!this.isDestroyed) {
+      void this.domUtils.showErrorModalDefault(error, defaultError, true);
     }
   }
 }

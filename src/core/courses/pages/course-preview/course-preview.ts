@@ -108,6 +108,14 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
   }
 
   async ngOnInit(): Promise<void> {
+    if (this.downloadCourseEnabled) {
+      this.courseHelper
+        .followCourseDownload(this.course.id, error => this.tellDownloadFailure(error))
+        .then(
+          status => this.updateCourseStatus(status),
+          () => undefined,
+        );
+    }
     await this.getCourse();
   }
 
@@ -179,9 +187,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
     try {
       await this.courseHelper.confirmAndPrefetchCourse(this.prefetchCourseData, this.course);
     } catch (error) {
-      if (!this.pageDestroyed) {
-        void this.domUtils.showErrorModalDefault(error, 'core.course.errordownloadingcourse', true);
-      }
+      this.tellDownloadFailure(error);
     }
   }
 
@@ -216,9 +222,6 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
       this.course = { ...this.course, ...details };
       this.coursesHelper.loadCourseExtraInfo(this.course, details, true);
     }
-    if (this.downloadCourseEnabled) {
-      await this.loadStatus().catch(() => undefined);
-    }
     this.dataLoaded = true;
   }
 
@@ -251,13 +254,10 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
     );
   }
 
-  private async loadStatus(): Promise<void> {
-    const { id } = this.course;
-    let status = await this.courseProvider.getCourseStatus(id);
-    if (status === CoreConstants.DOWNLOADING && !this.courseHelper.getCourseDownloadPromise(id)) {
-      status = await this.courseProvider.setCoursePreviousStatus(id);
+  private tellDownloadFailure(error: unknown): void {
+    if (!this.pageDestroyed) {
+      void this.domUtils.showErrorModalDefault(error, 'core.course.errordownloadingcourse', true);
     }
-    this.updateCourseStatus(status);
   }
 
   private async enrolled(): Promise<void> {
