@@ -39,7 +39,7 @@ export const COURSE_FUNCTIONS: UserFunctions = {
         const progress = getProgress(state, Number(userid), course);
 
         return {
-          ...describeCourse(course),
+          ...describeCourse(course, context),
           enablecompletion: progress !== undefined,
           completionusertracked: progress !== undefined,
           progress,
@@ -50,14 +50,16 @@ export const COURSE_FUNCTIONS: UserFunctions = {
         };
       });
   },
-  [GET_COURSES]: ({ options }: { options: { ids: string[] } }, { state }): CoreCoursesCourseData[] =>
-    state.courses.filter(({ id }) => options.ids.includes(String(id))).map(describeCourse),
+  [GET_COURSES]: ({ options }: { options: { ids: string[] } }, context): CoreCoursesCourseData[] =>
+    context.state.courses
+      .filter(({ id }) => options.ids.includes(String(id)))
+      .map(course => describeCourse(course, context)),
   [GET_COURSES_BY_FIELD]: (
     { field, value }: { field: string; value: string },
-    { state },
+    context,
   ): CoreCoursesByFieldAnswer => ({
-    courses: state.courses
-      .map(describeCourse)
+    courses: context.state.courses
+      .map(course => describeCourse(course, context))
       .filter(
         course =>
           !field ||
@@ -111,8 +113,8 @@ function nameOf(userId: number): string {
   return `${firstname} ${lastname}`;
 }
 
-export function describeCourse(course: SchoolCourse): CoreCoursesCourseData {
-  const { id, shortname, fullname, summary, format, startsIn } = course;
+export function describeCourse(course: SchoolCourse, { state, root }: CallContext): CoreCoursesCourseData {
+  const { id, shortname, fullname, summary, format, startsIn, picture } = course;
   const startdate = new Date().setHours(0, 0, 0, 0) / 1000 + startsIn * DAY;
 
   return {
@@ -121,6 +123,7 @@ export function describeCourse(course: SchoolCourse): CoreCoursesCourseData {
     fullname,
     displayname: fullname,
     summary,
+    overviewfiles: picture ? [state.files.describe(`/${id}/course/overviewfiles/${picture}`, root)] : [],
     format,
     lang: 'en',
     marker: 0,

@@ -53,14 +53,17 @@ export const ENROLMENT_FUNCTIONS: UserFunctions = {
     })),
   [SEARCH_COURSES]: (
     { search, page, perpage }: Sent<CoreCoursesSearchParams>,
-    { state },
+    context,
   ): CoreCoursesSearchAnswer => {
-    const found = state.courses.filter(({ fullname }) =>
+    const found = context.state.courses.filter(({ fullname }) =>
       fullname.toLocaleLowerCase().includes(search.toLocaleLowerCase()),
     );
     const start = Number(page) * Number(perpage);
 
-    return { total: found.length, courses: found.slice(start, start + Number(perpage)).map(describeCourse) };
+    return {
+      total: found.length,
+      courses: found.slice(start, start + Number(perpage)).map(course => describeCourse(course, context)),
+    };
   },
   [GET_ENROLMENT_METHODS]: ({ courseid }: { courseid: string }, context): CoreCoursesEnrolmentMethod[] => {
     const course = findCourse(context, courseid);

@@ -6,6 +6,8 @@ export interface SchoolCourse {
   fullname: string;
   /** With markup. */
   summary: string;
+  /** The name of its picture. */
+  picture?: string;
   /** "topics", "weeks", "singleactivity", "social", or that of a plugin. */
   format: string;
   category: number;
@@ -96,6 +98,7 @@ export const COURSES: SchoolCourse[] = [
       'From membranes to <strong>mitosis</strong>, with a laboratory afternoon each week.',
       STUDENTS,
     ),
+    picture: 'cell.png',
     groups: [
       { id: 11, name: 'Morning laboratory', members: [3, 6, 9, 10, 13, 15] },
       { id: 12, name: 'Evening laboratory', members: [5, 7, 8, 11, 12, 14, 16] },

@@ -1,6 +1,7 @@
 import { Component, Injector, Input, inject } from '@angular/core';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreBlockBaseComponent } from '@core/block/classes/base-block-component';
+import { reloadWhenCompletionChanges } from '@core/course/classes/completion-signal';
 import { CoreCourseModuleComponent } from '@core/course/components/module/module';
 import { CoreCourseContentsProvider } from '@core/course/providers/contents';
 import { CoreCourseProvider } from '@core/course/providers/course';
@@ -30,6 +31,7 @@ export class AddonBlockSiteMainMenuComponent extends CoreBlockBaseComponent {
 
   constructor() {
     super(inject(Injector), 'AddonBlockSiteMainMenuComponent');
+    reloadWhenCompletionChanges(this, this.siteHomeId, () => this.loadContent());
   }
 
   override invalidateContent(): Promise<void> {

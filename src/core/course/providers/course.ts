@@ -130,13 +130,18 @@ export class CoreCourseProvider extends CoreCourseStatuses {
     }
   }
 
-  /** Marks a module as complete (1) or not (0), at once or when the site can be reached again. */
+  /**
+   * Marks a module as complete (1) or not (0), at once or when the site can be reached again.
+   *
+   * @param asker The screen that asks for it.
+   */
   async markCompletedManually(
     cmId: number,
     completed: number,
     courseId: number,
     courseName: string,
     siteId = this.sites.getCurrentSiteId(),
+    asker?: object,
   ): Promise<CoreCourseManualCompletionResult> {
     const row: CoreCourseManualCompletionRecord = {
       cmid: cmId,
@@ -146,7 +151,7 @@ export class CoreCourseProvider extends CoreCourseStatuses {
       timecompleted: Math.floor(Date.now() / 1000),
     };
     try {
-      const { isKept } = await this.completions.add(row, siteId);
+      const { isKept } = await this.completions.add(row, siteId, [], { asker });
 
       return { status: true, ...(isKept && { offline: true }) };
     } catch (error: any) {

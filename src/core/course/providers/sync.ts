@@ -39,16 +39,18 @@ export class CoreCourseSyncProvider extends CoreSyncBaseProvider {
     return this.syncCourse(courseId, siteId);
   }
 
+  /** @param asker The screen that asks for it. */
   syncCourse(
     courseId: number,
     siteId = this.sitesProvider.getCurrentSiteId(),
+    asker?: object,
   ): Promise<CoreCourseSyncResult> {
     return this.syncOnce(courseId, siteId, () => {
       if (!this.appProvider.isOnline()) {
         throw null;
       }
 
-      return this.course.completions.synchronize({ courseid: courseId }, siteId);
+      return this.course.completions.synchronize({ courseid: courseId }, siteId, asker);
     });
   }
 

@@ -25,6 +25,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar';
 import { CoreBlockCourseBlocksComponent } from '@core/block/components/course-blocks/course-blocks';
 import type { CoreCoursesCourseData } from '@core/courses/site-functions';
+import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
@@ -58,6 +59,7 @@ const STATUS_DELAY = 200;
     CoreCourseModuleComponent,
     CoreDownloadRefreshComponent,
     CoreDynamicComponent,
+    CoreExternalContentDirective,
     CoreInfiniteLoadingComponent,
     CoreNavBarButtonsComponent,
     CoreProgressBarComponent,
@@ -87,7 +89,6 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
   loaded = false;
   displaySectionSelector = false;
   sectionSelectorExpanded = false;
-  canLoadMore = false;
   /** Index of the last section that is shown while all are selected. */
   showSectionId = 0;
 
@@ -132,8 +133,20 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
     return this.selectedSection?.id === this.allSectionsId;
   }
 
+  /** Whether sections remain hidden while all are selected. */
+  get canLoadMore(): boolean {
+    return this.isAllSelected && this.showSectionId < (this.sections?.length ?? 0) - 1;
+  }
+
   get hasSelector(): boolean {
     return this.displaySectionSelector && !!this.sections?.length;
+  }
+
+  get image(): string | undefined {
+    const { imageThumb, courseImage, overviewfiles } = this.course;
+
+    // The record of whoever comes by a link isn't made ready for a card.
+    return imageThumb || courseImage || overviewfiles?.[0]?.fileurl;
   }
 
   /** The course's progress, when it is told to this user. */
@@ -222,22 +235,10 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
   /** The one way to another section. */
   sectionChanged(section: CoreCourseSectionData): void {
     const previous = this.selectedSection;
-    this.selectedSection = section;
-    this.data['section'] = section;
+    this.useSection(section);
     if (this.isAllSelected) {
-      this.previousSection = undefined;
-      this.nextSection = undefined;
-      this.canLoadMore = false;
       this.showSectionId = 0;
       this.showMoreActivities();
-      this.calculateSectionsStatus(false, false);
-    } else {
-      const sections = this.sections ?? [];
-      const index = sections.findIndex(({ id }) => id === section.id);
-      const canView = (other: CoreCourseSectionData): boolean => this.canViewSection(other);
-      // The first one is that for all sections.
-      this.previousSection = sections.slice(1, Math.max(index, 1)).reverse().find(canView);
-      this.nextSection = sections.slice(index + 1).find(canView);
     }
 
     if (!previous && this.moduleId) {
@@ -287,7 +288,6 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
       this.showSectionId++;
       activities += sections[this.showSectionId].modules?.length ?? 0;
     }
-    this.canLoadMore = this.showSectionId < sections.length - 1;
     done?.();
   }
 
@@ -352,16 +352,41 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
     return this.dynamicComponents?.map(part => part.callComponentFunction(name, params)) ?? [];
   }
 
+  /** Shows a section, and what is around it, wherever the user has scrolled to. */
+  private useSection(section: CoreCourseSectionData): void {
+    this.selectedSection = section;
+    this.data['section'] = section;
+    if (this.isAllSelected) {
+      this.previousSection = undefined;
+      this.nextSection = undefined;
+      this.calculateSectionsStatus(false, false);
+    } else {
+      const sections = this.sections ?? [];
+      const index = sections.findIndex(({ id }) => id === section.id);
+      const canView = (other: CoreCourseSectionData): boolean => this.canViewSection(other);
+      // The first one is that for all sections.
+      this.previousSection = sections.slice(1, Math.max(index, 1)).reverse().find(canView);
+      this.nextSection = sections.slice(index + 1).find(canView);
+    }
+  }
+
   /** Keeps the section that is shown; at first takes the one that the page asks for, or the format's. */
   private async chooseSection(sections: CoreCourseSectionData[]): Promise<void> {
     const before = this.selectedSection;
-    const wanted = before
-      ? sections.find(({ id }) => id === before.id)
-      : sections.find(
-          ({ id, section }) =>
-            (!!id && id === this.initialSectionId) || (!!section && section === this.initialSectionNumber),
-        );
-    if (wanted && (before || this.canViewSection(wanted))) {
+    const same = before && sections.find(({ id }) => id === before.id);
+    if (same) {
+      // The course was loaded anew, maybe because the user has just read one of its activities.
+      this.useSection(same);
+
+      return;
+    }
+    const wanted =
+      !before &&
+      sections.find(
+        ({ id, section }) =>
+          (!!id && id === this.initialSectionId) || (!!section && section === this.initialSectionNumber),
+      );
+    if (wanted && this.canViewSection(wanted)) {
       this.loaded = true;
       this.sectionChanged(wanted);
 

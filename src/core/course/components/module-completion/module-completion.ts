@@ -6,6 +6,7 @@ import { CoreAboutPipe } from '@pipes/about';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { toNumber } from '@providers/utils/utils/flags';
 import { CoreCourseProvider } from '../../providers/course';
+import { CORE_COURSE_PAGE } from '../../providers/course-page';
 import type { CoreCourseModuleCompletionData } from '../../site-functions';
 
 const NAME_LENGTH = 50;
@@ -28,6 +29,8 @@ export class CoreCourseModuleCompletionComponent implements OnChanges {
   protected completionDescription = '';
 
   private readonly course = inject(CoreCourseProvider);
+  /** It hears of the change by the output. */
+  private readonly coursePage = inject(CORE_COURSE_PAGE, { optional: true }) ?? undefined;
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly filterHelper = inject(CoreFilterHelperProvider);
   private readonly translate = inject(TranslateService);
@@ -69,6 +72,8 @@ export class CoreCourseModuleCompletionComponent implements OnChanges {
         completion.state,
         completion.courseId!,
         completion.courseName ?? '',
+        undefined,
+        this.coursePage,
       );
       if (!status) {
         throw undefined;

@@ -5,6 +5,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { reloadWhenCompletionChanges } from '../../classes/completion-signal';
 import { CoreCourseModuleComponent } from '../../components/module/module';
 import { CoreCourseContentsProvider } from '../../providers/contents';
 import { CoreCourseProvider } from '../../providers/course';
@@ -32,6 +33,7 @@ export class CoreCourseListModTypePage implements OnInit {
 
   constructor() {
     reloadWhenSessionIsBack(() => this.refreshData());
+    reloadWhenCompletionChanges(this, this.courseId, () => this.fetchData());
   }
 
   ngOnInit(): Promise<void> {

@@ -11,7 +11,7 @@ import type { CoreCourseSectionData } from '../../site-functions';
 @Component({
   selector: 'page-core-course-section-selector',
   templateUrl: 'section-selector.html',
-  styles: '.item-dimmed { color: var(--core-secondary-text-color); } core-progress-bar { display: block; }',
+  styles: '.item-dimmed { color: var(--core-secondary-text-color); }',
   imports: [CoreModalHeaderComponent, CoreProgressBarComponent, PAGE_PARTS],
 })
 export class CoreCourseSectionSelectorPage implements OnInit {

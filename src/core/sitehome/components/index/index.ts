@@ -2,6 +2,7 @@ import { Component, Input, OnInit, ViewChild, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreBlockCourseBlocksComponent } from '@core/block/components/course-blocks/course-blocks';
+import { reloadWhenCompletionChanges } from '@core/course/classes/completion-signal';
 import { CoreCourseModuleComponent } from '@core/course/components/module/module';
 import { CoreCourseContentsProvider } from '@core/course/providers/contents';
 import { CoreCourseProvider } from '@core/course/providers/course';
@@ -61,6 +62,7 @@ export class CoreSiteHomeIndexComponent implements OnInit {
 
   constructor() {
     reloadWhenSessionIsBack(() => this.doRefresh());
+    reloadWhenCompletionChanges(this, this.siteHomeId, () => this.loadContent());
   }
 
   async ngOnInit(): Promise<void> {
