@@ -215,5 +215,5 @@ test('questions are answered by keyboard, and their form follows', async ({ page
     await page.locator('ion-modal').getByRole('button', { name: 'Close' }).press('Enter');
     await expect(page.locator('ion-modal')).toHaveCount(0);
   });
-  await expectAccessible(page);
+  await expectAccessible(page, true);
 });

@@ -1,4 +1,4 @@
-import { Component, NgZone, OnInit, ViewChild, inject } from '@angular/core';
+import { Component, ElementRef, NgZone, OnInit, ViewChild, inject } from '@angular/core';
 import { IonApp } from '@ionic/angular/ion-app';
 import { TranslatePipe } from '@ngx-translate/core';
 import { filter, take } from 'rxjs';
@@ -36,6 +36,10 @@ export class OrvaneMobileApp implements OnInit {
   hasReturned = false;
 
   @ViewChild(CoreNavComponent, { static: true }) private readonly stack!: CoreNavComponent;
+  /** Nothing behind it can have the focus any more. */
+  @ViewChild('problem') protected set problem(notice: ElementRef<HTMLElement> | undefined) {
+    notice?.nativeElement.focus();
+  }
   private readonly events = inject(CoreEventsProvider);
   private readonly navigator = inject(CoreNavigator);
   private readonly urlSchemes = inject(CoreCustomURLSchemesProvider);
