@@ -3,6 +3,7 @@ import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { IonInput } from '@ionic/angular/ion-input';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreShowPasswordComponent } from '@components/show-password/show-password';
+import { CoreAutoFocusDirective } from '@directives/auto-focus';
 
 /** Asks for the password of a quiz. */
 @Component({
@@ -20,6 +21,7 @@ import { CoreShowPasswordComponent } from '@components/show-password/show-passwo
           id="addon-mod_quiz-accessrule-password-input"
           type="password"
           name="quizpassword"
+          core-auto-focus
           [attr.aria-label]="'addon.mod_quiz.quizpassword' | translate"
           [placeholder]="'addon.mod_quiz.quizpassword' | translate"
           [clearOnEdit]="false"
@@ -28,7 +30,7 @@ import { CoreShowPasswordComponent } from '@components/show-password/show-passwo
       </core-show-password>
     </ion-item>
   `,
-  imports: [CoreShowPasswordComponent, IonInput, PAGE_PARTS, ReactiveFormsModule],
+  imports: [CoreAutoFocusDirective, CoreShowPasswordComponent, IonInput, PAGE_PARTS, ReactiveFormsModule],
 })
 export class AddonModQuizAccessPasswordComponent implements OnInit {
   @Input() form?: FormGroup;

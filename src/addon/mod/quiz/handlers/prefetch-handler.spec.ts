@@ -47,6 +47,15 @@ describe('the download of a quiz with its course', () => {
   const countStarted = async (): Promise<number> =>
     (await server.control()).calls.filter(name => name === START_ATTEMPT).length;
 
+  it('is offered where the quiz can be answered without a connection', async () => {
+    const handler = TestBed.inject(AddonModQuizPrefetchHandler);
+    const modules = await Promise.all(
+      [EVERY_QUESTION, EXAM].map(({ cmid }) => TestBed.inject(CoreCourseProvider).getModule(cmid, BIOLOGY)),
+    );
+    const answers = await Promise.all(modules.map(module => handler.isDownloadable(module, BIOLOGY)));
+    expect(answers).toEqual([true, false]);
+  });
+
   it('brings an attempt that can be answered without a connection', async () => {
     expect(await download(EVERY_QUESTION.cmid)).toBe('downloaded');
     expect(await download(EVERY_QUESTION.cmid)).toBe('downloaded');

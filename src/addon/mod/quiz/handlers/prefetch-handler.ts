@@ -32,6 +32,8 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityPrefetchHandl
   private readonly grades = injectLater(() => CoreGradesHelperProvider);
   private readonly helper = injectLater(() => AddonModQuizHelperProvider);
   private readonly questions = inject(CoreQuestionDelegate);
+  /** The quizzes that are being read, by site and course. */
+  private readonly reading = new Map<string, Promise<AddonModQuizQuizData[]>>();
 
   override isEnabled(): boolean {
     return this.quizzes.isPluginEnabled();
@@ -39,8 +41,8 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityPrefetchHandl
 
   /** Only what can be answered without a connection is worth it. */
   override async isDownloadable(module: CoreCourseModuleData, courseId: number): Promise<boolean> {
-    const quiz = await this.quizzes.getQuiz(courseId, module.id);
-    if (!this.quizzes.isQuizOffline(quiz)) {
+    const quiz = (await this.readQuizzes(courseId)).find(({ coursemodule }) => coursemodule === module.id);
+    if (!quiz || !this.quizzes.isQuizOffline(quiz)) {
       return false;
     }
     const attempts = await this.quizzes.getUserAttempts(quiz.id);
@@ -126,6 +128,15 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityPrefetchHandl
       this.quizzes.getAttemptAccessInformation(quiz.id, 0, false, true, siteId),
     ]);
     await this.addQuestionFiles(Object.values(questions), attempt.uniqueid, quiz.coursemodule, siteId);
+  }
+
+  /** A course may have hundreds of quizzes, which are all looked at together. */
+  private readQuizzes(courseId: number): Promise<AddonModQuizQuizData[]> {
+    const key = `${this.sitesProvider.getCurrentSiteId()}/${courseId}`;
+    const reading = this.reading.get(key) ?? this.records.getAll(courseId);
+    this.reading.set(key, reading);
+
+    return reading.finally(() => this.reading.delete(key));
   }
 
   /** A quiz that nobody could begin without a connection doesn't count as downloaded. */

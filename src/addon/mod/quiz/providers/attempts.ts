@@ -3,14 +3,15 @@ import { getCachePreSets } from '@classes/site/presets';
 import { getQuestionSlotFromName } from '@core/question/providers/answer-names';
 import { CoreQuestionHelperProvider } from '@core/question/providers/helper';
 import type { CoreQuestionAnswers } from '@core/question/types';
+import { getQuestionSequenceCheckFromHtml } from '@core/question/providers/helper/fields';
 import { allPromises } from '@providers/utils/async';
+import { convertToElement } from '@providers/utils/text/html';
 import { isWebServiceError } from '@providers/utils/utils/errors';
 import {
   AddonModQuizAttemptData,
   AddonModQuizAttemptRecord,
   AddonModQuizPageParams,
   AddonModQuizPreflightData,
-  AddonModQuizProcessAnswer,
   AddonModQuizProcessParams,
   AddonModQuizQuestion,
   AddonModQuizQuizData,
@@ -190,7 +191,7 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
     finish = false,
     timeUp = false,
     siteId = this.sites.getCurrentSiteId(),
-  ): Promise<AddonModQuizProcessAnswer> {
+  ): Promise<void> {
     const site = await this.sites.getSite(siteId);
     const params: AddonModQuizProcessParams = {
       attemptid: attemptId,
@@ -199,10 +200,8 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
       timeup: timeUp ? 1 : 0,
       preflightdata: toNamedValues(preflightData),
     };
-    const answer = await site.write<AddonModQuizProcessAnswer>(PROCESS_ATTEMPT, params);
+    await site.write(PROCESS_ATTEMPT, params);
     await this.forgetStoredPages(attemptId, siteId);
-
-    return answer;
   }
 
   /** @param data As the form has them. */
@@ -278,11 +277,8 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
     if (this.shown.wasSent(nameAttempt(attempt.id, siteId), slots)) {
       const pages = getPagesOfSlots(attempt.layout, slots);
       const now = await this.getAllQuestionsData(quiz, attempt, preflightData, pages, false, true, siteId);
-      for (const { html } of Object.values(now)) {
-        const check = this.questionHelper.getQuestionSequenceCheckFromHtml(html);
-        if (check && check.name in ready) {
-          ready[check.name] = check.value;
-        }
+      for (const question of questions) {
+        catchUp(ready, question, now[question.slot]);
       }
     }
 
@@ -303,6 +299,30 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
   private async forgetStoredPages(attemptId: number, siteId: string): Promise<void> {
     await this.invalidateAttempt(attemptId, siteId).catch(() => undefined);
   }
+}
+
+/** Has answers follow the last step that the site has recorded. A button that is gone was pressed before. */
+function catchUp(
+  answers: CoreQuestionAnswers,
+  shown: AddonModQuizQuestion,
+  now?: AddonModQuizQuestion,
+): void {
+  const check = now && getQuestionSequenceCheckFromHtml(now.html);
+  if (check && check.name in answers) {
+    answers[check.name] = check.value;
+  }
+  const offered = findButtons(now);
+  for (const name of findButtons(shown).filter(button => !offered.includes(button))) {
+    delete answers[name];
+  }
+}
+
+function findButtons(question?: AddonModQuizQuestion): string[] {
+  const buttons = convertToElement(question?.html).querySelectorAll<HTMLInputElement>(
+    '[type="submit"]:enabled',
+  );
+
+  return Array.from(buttons, ({ name }) => name);
 }
 
 function nameAttempt(attemptId: number, siteId: string): string {

@@ -17,6 +17,7 @@ import { AddonModQuizProvider } from './quiz';
 const BIOLOGY = 2;
 const MEMBRANES = 4106;
 const EXAM = 4119;
+const CHECKED = 4121;
 
 describe('an attempt that is played online', () => {
   let server: TestServer;
@@ -81,6 +82,16 @@ describe('an attempt that is played online', () => {
     await process({ ...shown, [`q${attempt.uniqueid}:2_answer`]: 'three' });
     await process({ ...shown, [`q${attempt.uniqueid}:2_answer`]: 'four' });
     expect(await readWord()).toBe('four');
+  });
+
+  it('has an answer checked once, also when the button is pressed again because nothing came back', async () => {
+    quiz = await quizzes.getQuizById(BIOLOGY, CHECKED);
+    attempt = await quizzes.startAttempt(CHECKED);
+    const shown = await answer(0, { '2_answer': 'wrong', '2_-submit': 'Check' });
+    await server.control({ loseAnswerOf: [PROCESS_ATTEMPT] });
+    await expect(process(shown)).rejects.toBeTruthy();
+    await process(shown);
+    expect((await readAttempt()).questions[1]).toMatchObject({ sequence: 2, isChecked: true });
   });
 
   it('does not take what somebody else has answered meanwhile for its own', async () => {
