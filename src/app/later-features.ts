@@ -10,6 +10,7 @@ import { AddonModImscpModule } from '@addon/mod/imscp/imscp.module';
 import { AddonModLabelModule } from '@addon/mod/label/label.module';
 import { AddonModLtiModule } from '@addon/mod/lti/lti.module';
 import { AddonModPageModule } from '@addon/mod/page/page.module';
+import { AddonModQuizModule } from '@addon/mod/quiz/quiz.module';
 import { AddonModResourceModule } from '@addon/mod/resource/resource.module';
 import { AddonModUrlModule } from '@addon/mod/url/url.module';
 import { AddonQbehaviourModule } from '@addon/qbehaviour/qbehaviour.module';
@@ -60,6 +61,7 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   AddonModForumModule,
   AddonModLtiModule,
   AddonModPageModule,
+  AddonModQuizModule,
   AddonModUrlModule,
   AddonModImscpModule,
   AddonMessageOutputModule,

@@ -34,7 +34,12 @@ const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>
   AddonModImscpTocPage: () => import('@addon/mod/imscp/pages/toc/toc'),
   AddonModLtiIndexPage: activityPage('AddonModLtiIndexPage'),
   AddonModPageIndexPage: activityPage('AddonModPageIndexPage'),
+  AddonModQuizAttemptPage: () => import('@addon/mod/quiz/pages/attempt/attempt'),
+  AddonModQuizIndexPage: activityPage('AddonModQuizIndexPage'),
+  AddonModQuizNavigationModalPage: () => import('@addon/mod/quiz/pages/navigation-modal/navigation-modal'),
+  AddonModQuizPlayerPage: () => import('@addon/mod/quiz/pages/player/player'),
   AddonModQuizPreflightModalPage: () => import('@addon/mod/quiz/pages/preflight-modal/preflight-modal'),
+  AddonModQuizReviewPage: () => import('@addon/mod/quiz/pages/review/review'),
   AddonModResourceIndexPage: activityPage('AddonModResourceIndexPage'),
   AddonModUrlIndexPage: activityPage('AddonModUrlIndexPage'),
   AddonStorageManagerCourseStoragePage: () =>

@@ -7,7 +7,10 @@ import { CORE_TEXT_CONTEXT, joinTextPlaces } from '@directives/text-context';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { toNumber } from '@providers/utils/utils/flags';
 
-/** Arrows to the item before and the one after the shown one, with a button for a longer text between them. */
+/**
+ * Arrows to the item before and the one after the shown one. Between them stand a button for a longer text and what the page
+ * puts there; that gets more room by `--core-navigation-bar-columns`.
+ */
 @Component({
   selector: 'core-navigation-bar',
   templateUrl: 'navigation-bar.html',

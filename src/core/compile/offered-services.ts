@@ -18,6 +18,7 @@ import { ADDON_MOD_FORUM_PROVIDERS } from '@addon/mod/forum/forum.module';
 import { ADDON_MOD_IMSCP_PROVIDERS } from '@addon/mod/imscp/imscp.module';
 import { ADDON_MOD_LTI_PROVIDERS } from '@addon/mod/lti/lti.module';
 import { ADDON_MOD_PAGE_PROVIDERS } from '@addon/mod/page/page.module';
+import { ADDON_MOD_QUIZ_PROVIDERS } from '@addon/mod/quiz/quiz.module';
 import { ADDON_MOD_RESOURCE_PROVIDERS } from '@addon/mod/resource/resource.module';
 import { ADDON_MOD_URL_PROVIDERS } from '@addon/mod/url/url.module';
 import { ADDON_REMOTETHEMES_PROVIDERS } from '@addon/remotethemes/providers/remotethemes';
@@ -75,6 +76,7 @@ export const OFFERED_SERVICES: Readonly<Record<string, ProviderToken<unknown>>> 
   ...ADDON_MOD_IMSCP_PROVIDERS,
   ...ADDON_MOD_LTI_PROVIDERS,
   ...ADDON_MOD_PAGE_PROVIDERS,
+  ...ADDON_MOD_QUIZ_PROVIDERS,
   ...ADDON_MOD_RESOURCE_PROVIDERS,
   ...ADDON_MOD_URL_PROVIDERS,
   ...ADDON_REMOTETHEMES_PROVIDERS,

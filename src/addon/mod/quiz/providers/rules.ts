@@ -62,6 +62,11 @@ export function isQuestionBlocked({ html }: CoreQuestionData): boolean {
   return !!convertToElement(html).querySelector('.mod_quiz-blocked_question_warning');
 }
 
+/** How many marks a question gives, or has given, as HTML. */
+export function getQuestionMarkFromHtml(html: string): string | undefined {
+  return convertToElement(html).querySelector('.grade')?.innerHTML;
+}
+
 /** The numbers of all pages, from 0. */
 export function getPagesFromLayout(layout: string): number[] {
   return splitLayout(layout).map((_slots, page) => page);

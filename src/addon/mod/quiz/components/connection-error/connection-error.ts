@@ -1,0 +1,21 @@
+import { Component, inject } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreModalRef } from '@providers/navigator';
+
+/** Tells, in a popover, that answers couldn't be saved by themselves. */
+@Component({
+  selector: 'addon-mod-quiz-connection-error',
+  template: `
+    <div class="ion-padding">
+      <p role="alert">{{ 'addon.mod_quiz.connectionerror' | translate }}</p>
+      <ion-button expand="block" fill="clear" (click)="modal.dismiss()">{{
+        'core.ok' | translate
+      }}</ion-button>
+    </div>
+  `,
+  imports: [IonButton, TranslatePipe],
+})
+export class AddonModQuizConnectionErrorComponent {
+  protected readonly modal = inject(CoreModalRef);
+}

@@ -1,0 +1,159 @@
+import { BehaviorSubject, Observable } from 'rxjs';
+import type { CoreQuestionHelperProvider } from '@core/question/providers/helper';
+import type { CoreQuestionAnswers } from '@core/question/types';
+import type { CoreLoggerProvider } from '@providers/logger';
+import type { CoreModalRef, CoreNavigator } from '@providers/navigator';
+import { AddonModQuizConnectionErrorComponent } from '../../components/connection-error/connection-error';
+import type { AddonModQuizProvider } from '../../providers/quiz';
+import type {
+  AddonModQuizAttemptRecord,
+  AddonModQuizPreflightData,
+  AddonModQuizQuizData,
+} from '../../site-functions';
+
+/** The attempt whose answers are saved. */
+export type AddonModQuizPlayed = [
+  quiz: AddonModQuizQuizData,
+  attempt: AddonModQuizAttemptRecord,
+  preflightData: AddonModQuizPreflightData,
+  offline: boolean,
+  siteId: string,
+];
+
+/**
+ * Saves the answers of the page that is shown while somebody works on it: a while after a change, and once more when that
+ * has failed.
+ */
+export class AddonModQuizAutoSave {
+  /** Milliseconds, both. The first look is before the first comparison. */
+  protected readonly CHECK_CHANGES_INTERVAL = 5000;
+  private readonly firstCheckDelay = 2500;
+
+  private readonly logger;
+  private readonly errors = new BehaviorSubject(false);
+  private previousAnswers?: CoreQuestionAnswers;
+  private autoSaveTimeout?: ReturnType<typeof setTimeout>;
+  private checkChangesInterval?: ReturnType<typeof setInterval>;
+  private loadPreviousAnswersTimeout?: ReturnType<typeof setTimeout>;
+  private popover?: Promise<CoreModalRef>;
+
+  /**
+   * @param formName The form that holds the answers.
+   * @param buttonSelector What the notice of a failure points at.
+   */
+  constructor(
+    private readonly formName: string,
+    private readonly buttonSelector: string,
+    loggers: CoreLoggerProvider,
+    private readonly navigator: CoreNavigator,
+    private readonly questionHelper: CoreQuestionHelperProvider,
+    private readonly quizzes: AddonModQuizProvider,
+  ) {
+    this.logger = loggers.getInstance('AddonModQuizAutoSave');
+  }
+
+  /** Whether the last save has failed. */
+  onError(): Observable<boolean> {
+    return this.errors;
+  }
+
+  startCheckChangesProcess(...played: AddonModQuizPlayed): void {
+    const [quiz] = played;
+    if (this.checkChangesInterval || !quiz.autosaveperiod) {
+      return;
+    }
+    this.previousAnswers = undefined;
+    this.loadPreviousAnswersTimeout = setTimeout(() => this.checkChanges(...played), this.firstCheckDelay);
+    this.checkChangesInterval = setInterval(() => this.checkChanges(...played), this.CHECK_CHANGES_INTERVAL);
+  }
+
+  /** From now on nothing is tried again either. What waits to be saved still is. */
+  stopCheckChangesProcess(): void {
+    clearTimeout(this.loadPreviousAnswersTimeout);
+    clearInterval(this.checkChangesInterval);
+    this.loadPreviousAnswersTimeout = undefined;
+    this.checkChangesInterval = undefined;
+  }
+
+  checkChanges(...played: AddonModQuizPlayed): void {
+    if (this.autoSaveTimeout) {
+      // It takes what the form has by then.
+      return;
+    }
+    const answers = this.getAnswers();
+    const previous = this.previousAnswers;
+    this.previousAnswers = answers;
+    if (previous && Object.entries(answers).some(([name, value]) => previous[name] !== value)) {
+      this.setAutoSaveTimer(...played);
+    }
+  }
+
+  setAutoSaveTimer(...played: AddonModQuizPlayed): void {
+    const [quiz, attempt] = played;
+    if (
+      quiz.autosaveperiod &&
+      !this.autoSaveTimeout &&
+      !this.quizzes.isAttemptTimeNearlyOver(quiz, attempt)
+    ) {
+      this.autoSaveTimeout = setTimeout(() => void this.save(...played), quiz.autosaveperiod * 1000);
+    }
+  }
+
+  cancelAutoSave(): void {
+    clearTimeout(this.autoSaveTimeout);
+    this.autoSaveTimeout = undefined;
+  }
+
+  async save(...played: AddonModQuizPlayed): Promise<void> {
+    const [quiz, attempt, preflightData, offline, siteId] = played;
+    const answers = this.getAnswers();
+    this.cancelAutoSave();
+    this.previousAnswers = answers;
+    try {
+      await this.quizzes.saveAttempt(quiz, attempt, answers, preflightData, offline, siteId);
+      this.hideAutoSaveError();
+    } catch (error) {
+      this.logger.warn('Error auto-saving data.', error);
+      if (!this.checkChangesInterval) {
+        // The page has gone, or sends its answers itself.
+        return;
+      }
+      if (!this.errors.value) {
+        this.errors.next(true);
+        this.showAutoSaveError();
+      }
+      this.setAutoSaveTimer(...played);
+    }
+  }
+
+  getAnswers(): CoreQuestionAnswers {
+    const form = document.forms.namedItem(this.formName);
+
+    return form ? this.questionHelper.getAnswersFromForm(form) : {};
+  }
+
+  /** @param event The tap that asks for it. */
+  showAutoSaveError(event?: Event): void {
+    if (this.popover) {
+      return;
+    }
+    this.popover = this.navigator.openPopover(
+      AddonModQuizConnectionErrorComponent,
+      {},
+      { event: event ?? this.pointAtButton() },
+    );
+    void this.popover.then(popover => popover.dismissed).finally(() => (this.popover = undefined));
+  }
+
+  hideAutoSaveError(): void {
+    this.errors.next(false);
+    void this.popover?.then(popover => popover.dismiss());
+  }
+
+  private pointAtButton(): Event {
+    const event = new CustomEvent('autosaveerror');
+    document.querySelector(this.buttonSelector)?.dispatchEvent(event);
+
+    return event;
+  }
+}
