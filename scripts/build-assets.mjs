@@ -81,7 +81,7 @@ async function writeFormulaStyles() {
 
 export async function writeTexts() {
   await mkdir(`${OUT}/assets/lang`, { recursive: true });
-  const files = await findFiles('src', /\/lang\/[a-z-]+\.json$/);
+  const files = await findFiles('src', /\/lang\/(?!notes)[a-z-]+\.json$/);
   const parts = await Promise.all(
     files.map(async file => ({ file, texts: JSON.parse(await readFile(file, 'utf8')) })),
   );

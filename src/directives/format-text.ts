@@ -159,7 +159,8 @@ export class CoreFormatTextDirective implements OnChanges, DoCheck, OnDestroy {
     more.className = 'core-show-more';
     more.innerHTML = cleanHtml(this.translate.instant('core.showmore'));
     // Several may stand on one page.
-    more.ariaLabel = sayAbout(more.textContent!, shortenText(this.element.textContent!.trim(), LABEL_LENGTH));
+    const beginning = shortenText(this.element.textContent!.trim(), LABEL_LENGTH);
+    more.ariaLabel = sayAbout(more.textContent!, beginning, this.translate);
     makeButton(more);
     this.element.append(more);
 
@@ -386,7 +387,7 @@ export class CoreFormatTextDirective implements OnChanges, DoCheck, OnDestroy {
     button.type = 'button';
     button.className = 'core-image-viewer-icon';
     button.title = label;
-    button.ariaLabel = sayAbout(label, image.alt);
+    button.ariaLabel = sayAbout(label, image.alt, this.translate);
     button.innerHTML = '<ion-icon name="search" aria-hidden="true"></ion-icon>';
     button.addEventListener('click', event => {
       event.preventDefault();

@@ -1,4 +1,5 @@
-import { Pipe, PipeTransform } from '@angular/core';
+import { Pipe, PipeTransform, inject } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 import { sayAbout } from '@providers/utils/text/about';
 
 /**
@@ -7,5 +8,9 @@ import { sayAbout } from '@providers/utils/text/about';
  */
 @Pipe({ name: 'coreAbout' })
 export class CoreAboutPipe implements PipeTransform {
-  readonly transform = sayAbout;
+  private readonly translate = inject(TranslateService);
+
+  transform(action: string, name: string | null | undefined): string {
+    return sayAbout(action, name, this.translate);
+  }
 }

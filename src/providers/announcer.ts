@@ -28,7 +28,7 @@ export class CoreAnnouncer {
    * @param name To what.
    */
   say(done: string, name?: string): void {
-    this.texts.add(sayAbout(this.translate.instant(done), name));
+    this.texts.add(sayAbout(this.translate.instant(done), name, this.translate));
     this.wait();
   }
 

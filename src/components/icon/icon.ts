@@ -61,6 +61,10 @@ if (!customElements.get('core-icon')) {
 }
 defineFrameworkIcon();
 
+/** Icons that point along the line. The framework itself turns those with "arrow" or "chevron" in their names. */
+const TURNING =
+  /^(?:backspace|caret-(?:back|forward)|enter|exit|log-(?:in|out)|return-.*|send)\b|^fa-(?:(?:angle|angle-double|arrow|arrow-circle|caret|chevron|chevron-circle|long-arrow)-(?:left|right)|indent|list-.*|outdent|reply|reply-all|share|sign-in|sign-out)$/;
+
 /** An icon, of the icon font when its name begins with "fa-" and else of the framework's set. */
 @Component({
   selector: 'core-icon',
@@ -122,6 +126,7 @@ export class CoreIconComponent implements OnChanges, OnDestroy {
       }
     }
     icon.classList.toggle('icon-slash', this.slash);
+    icon.classList.toggle('icon-turns', TURNING.test(name));
 
     return icon;
   }

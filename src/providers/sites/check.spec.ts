@@ -131,7 +131,7 @@ describe('a site is refused', () => {
     [
       'during maintenance',
       configAnswer(publicConfig({ maintenanceenabled: 1, maintenancemessage: '<p>Noon</p>' })),
-      { error: 'core.sitemaintenance<p>Noon</p>', critical: true },
+      { error: 'core.sitemaintenance <p>Noon</p>', critical: true },
     ],
     [
       'when its configuration fails',

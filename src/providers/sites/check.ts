@@ -215,7 +215,7 @@ export class CoreSiteChecker {
     }
 
     return config.maintenanceenabled
-      ? this.translate.instant('core.sitemaintenance') + (config.maintenancemessage ?? '')
+      ? `${this.translate.instant('core.sitemaintenance')} ${config.maintenancemessage ?? ''}`.trim()
       : undefined;
   }
 

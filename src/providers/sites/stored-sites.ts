@@ -5,6 +5,7 @@ import type { SQLiteDB, SQLiteDBTableSchema } from '@classes/sqlitedb';
 import { CoreConfigConstants } from '../../configconstants';
 import { CoreAppProvider } from '../app';
 import { CoreEventsProvider } from '../events';
+import { compareTexts } from '../lang/lists';
 import { CoreLoggerProvider } from '../logger';
 import { CoreRestart } from '../restart';
 import type { CoreSitePublicConfig } from '../site-functions';
@@ -84,7 +85,7 @@ export abstract class CoreStoredSites {
         fullName: info?.fullname ?? '',
         avatar: info?.userpictureurl,
       }))
-      .sort((a, b) => a.siteName.localeCompare(b.siteName) || a.fullName.localeCompare(b.fullName));
+      .sort((a, b) => compareTexts(a.siteName, b.siteName) || compareTexts(a.fullName, b.fullName));
   }
 
   async hasSites(): Promise<boolean> {

@@ -7,6 +7,8 @@ import { dayjs, formatDate } from './time/dates';
 const TEXTS: Record<string, string> = {
   'core.strftimedaydatetime': '%A, %B %d, %Y, %I:%M %p',
   'core.strftimetime': '%I:%M - %I',
+  // As sites have written it that only give the word.
+  'core.years': 'years of school',
 };
 
 describe('times', () => {
@@ -19,7 +21,8 @@ describe('times', () => {
         {
           provide: TranslateService,
           useValue: {
-            instant: (key: string) => TEXTS[key] ?? key.replace(/^core\.(min|sec|hour|day|year|now)/, '$1'),
+            instant: (key: string, values?: { $a: number }) =>
+              TEXTS[key] ?? (values ? `${values.$a} ${key.slice(5)}` : key),
           },
         },
       ],
@@ -69,14 +72,13 @@ describe('times', () => {
   });
 
   it.each([
-    [0, 'now'],
-    [1, '1 sec'],
-    [61, '1 min 1 sec'],
-    [3600, '1 hour '],
-    [-90, '1 min 30 secs'],
-    [86400 + 3600 + 1, '1 day 1 hour'],
-    [31536000 + 2 * 86400, '1 year 2 days'],
-    [31536000 + 3600, '1 year '],
+    [0, 'core.now'],
+    [1, '1 secs'],
+    [3600, '1 hours '],
+    [-90, '1 mins 30 secs'],
+    [86400 + 3600 + 1, '1 days 1 hours'],
+    [2 * 31536000 + 2 * 86400, '2 years of school 2 days'],
+    [31536000 + 3600, '1 years of school '],
   ])('%s seconds are "%s"', (seconds, expected) => {
     expect(time.formatTime(seconds)).toBe(expected);
   });

@@ -16,7 +16,7 @@ export class CoreTimeUtilsProvider {
   readonly getLocalizedDateFormat = getLocalizedFormat;
 
   formatTime(seconds: number): string {
-    return formatTime(seconds, key => this.translate().instant(key));
+    return formatTime(seconds, (key, values) => this.translate().instant(key, values));
   }
 
   /** A stamp for file names. It ends in hundredths of the second, not in seconds: look for clashes. */

@@ -5,6 +5,7 @@ import { CoreBlockBaseComponent } from '@core/block/classes/base-block-component
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
 import { CoreExternalContentDirective } from '@directives/external-content';
+import { compareTexts } from '@providers/lang/lists';
 import { CoreSitesProvider } from '@providers/sites';
 
 export interface AddonBlockActivityModulesEntry {
@@ -49,7 +50,7 @@ export class AddonBlockActivityModulesComponent extends CoreBlockBaseComponent {
         icon: this.modules.getModuleIconSrc(modName, icon),
         name: this.course.translateModuleName(modName) || modName,
       }))
-      .sort((a, b) => a.name.localeCompare(b.name));
+      .sort((a, b) => compareTexts(a.name, b.name));
   }
 
   getCourseId(): number {

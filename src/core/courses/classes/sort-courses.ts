@@ -1,3 +1,4 @@
+import { compareTexts } from '@providers/lang/lists';
 import type { CoreCoursesCourseData } from '../site-functions';
 
 /**
@@ -7,11 +8,10 @@ import type { CoreCoursesCourseData } from '../site-functions';
  */
 export function sortCourses(courses: CoreCoursesCourseData[], sort: string): CoreCoursesCourseData[] {
   if (sort === 'fullname') {
-    // One collator for all, and each name once: hundreds of courses are compared thousands of times.
-    const { compare } = new Intl.Collator(document.documentElement.lang || undefined);
+    // Each name once: hundreds of courses are compared thousands of times.
     const names = new Map(courses.map(course => [course, (course.fullname ?? '').toLocaleLowerCase()]));
 
-    return courses.sort((a, b) => compare(names.get(a)!, names.get(b)!));
+    return courses.sort((a, b) => compareTexts(names.get(a)!, names.get(b)!));
   }
 
   return sort === 'lastaccess' || sort === 'timemodified'

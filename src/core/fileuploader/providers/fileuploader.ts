@@ -9,6 +9,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreFileEntry, CoreFileFileEntry, CoreFileProvider } from '@providers/file';
 import { findFreeName, splitPath } from '@providers/file/paths';
 import { CoreFilepoolProvider } from '@providers/filepool';
+import { compareTexts } from '@providers/lang/lists';
 import type { CoreUploadAnswer } from '@providers/site-functions';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
@@ -147,7 +148,7 @@ export class CoreFileUploaderProvider {
   async getStoredFiles(folderPath: string): Promise<CoreStoredFile[]> {
     const entries = (await this.file.getDirectoryContents(folderPath)) as CoreFileFileEntry[];
 
-    return this.markOfflineFiles(entries.sort((a, b) => a.name.localeCompare(b.name)));
+    return this.markOfflineFiles(entries.sort((a, b) => compareTexts(a.name, b.name)));
   }
 
   /** The attachment list that a feature has stored. */

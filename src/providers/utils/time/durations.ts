@@ -1,23 +1,32 @@
 import { CoreConstants } from '@constants';
 import { dayjs } from './dates';
 
-/** In seconds, with the key of the unit's name. */
+/** In seconds, with the key of the text for so many of them. */
 const UNITS: [size: number, key: string][] = [
-  [CoreConstants.SECONDS_YEAR, 'core.year'],
-  [CoreConstants.SECONDS_DAY, 'core.day'],
-  [CoreConstants.SECONDS_HOUR, 'core.hour'],
-  [CoreConstants.SECONDS_MINUTE, 'core.min'],
-  [1, 'core.sec'],
+  [CoreConstants.SECONDS_YEAR, 'core.years'],
+  [CoreConstants.SECONDS_DAY, 'core.days'],
+  [CoreConstants.SECONDS_HOUR, 'core.hours'],
+  [CoreConstants.SECONDS_MINUTE, 'core.mins'],
+  [1, 'core.secs'],
 ];
 
 /** The largest unit and the next one, as in "1 hour 5 mins". Takes the lookup of translated texts. */
-export function formatTime(seconds: number, translate: (key: string) => string): string {
+export function formatTime(
+  seconds: number,
+  translate: (key: string, values?: { $a: number }) => string,
+): string {
   let rest = Math.abs(seconds);
   const parts = UNITS.map(([size, key]) => {
     const count = size > 1 ? Math.floor(rest / size) : rest;
     rest -= count * size;
 
-    return count > 0 ? `${count} ${translate(count === 1 ? key : `${key}s`)}` : '';
+    if (count <= 0) {
+      return '';
+    }
+    const text = translate(key, { $a: count });
+
+    // A site that has a word of its own for the unit gives only that.
+    return text.includes(String(count)) ? text : `${count} ${text}`;
   });
   const first = parts.findIndex(part => part);
 

@@ -8,8 +8,10 @@ import {
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreFileProvider } from '@providers/file';
 import { CoreGroupsProvider } from '@providers/groups';
+import { joinList } from '@providers/lang/lists';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { writeFact } from '@providers/utils/text/about';
 import { escapeHTML } from '@providers/utils/text/escape';
 import { formatHtmlLines } from '@providers/utils/text/html';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
@@ -98,7 +100,11 @@ export class AddonModForumHelperProvider {
     if (refused.length) {
       const groups = await this.groups.getUserGroupsInCourse(courseId, siteId).catch(() => []);
       const names = refused.map(({ groupId }) => groups.find(({ id }) => id === groupId)?.name ?? groupId);
-      const reason = `${names.join(', ')}: ${this.domUtils.getErrorMessage(refused[0].reason)}`;
+      const reason = writeFact(
+        joinList(names.map(String), this.translate),
+        this.domUtils.getErrorMessage(refused[0].reason)!,
+        this.translate,
+      );
       void this.domUtils.showErrorModal(
         this.translate.instant('addon.mod_forum.errorposttoallgroups', { $a: reason }),
       );

@@ -81,7 +81,6 @@ export class CoreCommentsViewerPage implements OnInit {
   readonly title: string = this.params.get('title') || this.translate.instant('core.comments.comments');
   readonly courseId?: number = this.params.get('courseId');
   readonly currentUser = this.sites.getCurrentSite()?.getInfo();
-  protected readonly commentsName = this.translate.instant('core.comments.comments').toLocaleLowerCase();
 
   comments: CoreCommentsCommentData[] = [];
   /** The text that waits to be sent. */

@@ -1,4 +1,5 @@
 import { Component, Input, inject } from '@angular/core';
+import { CoreFactComponent } from '@components/fact/fact';
 import { PAGE_PARTS } from '@components/page-parts';
 import { injectPageStack } from '@components/split-view/page-stack';
 import { CoreCourseHelperProvider } from '../../providers/helper';
@@ -23,15 +24,16 @@ export interface CoreCourseTagItem {
           <h2><core-format-text [text]="item.courseName" [filter]="false" /></h2>
           @if (item.categoryName) {
             <p>
-              {{ 'core.category' | translate }}:
-              <core-format-text [text]="item.categoryName" [filter]="false" />
+              <core-fact label="core.category">
+                <core-format-text [text]="item.categoryName" [filter]="false" />
+              </core-fact>
             </p>
           }
         </ion-label>
       </ion-item>
     }
   `,
-  imports: [PAGE_PARTS],
+  imports: [CoreFactComponent, PAGE_PARTS],
 })
 export class CoreCourseTagAreaComponent {
   @Input() items: CoreCourseTagItem[] = [];

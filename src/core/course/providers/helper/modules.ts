@@ -9,6 +9,7 @@ import { CoreComponentId, CoreFilepoolProvider, CorePackageStatusChangedData } f
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { writeFact } from '@providers/utils/text/about';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreFileSizeSum, CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreWSFile } from '@providers/ws';
@@ -143,7 +144,7 @@ export abstract class CoreCourseModuleDownloads {
     instance.prefetchStatus = info.status;
     if (info.status !== CoreConstants.NOT_DOWNLOADABLE) {
       instance.prefetchText = info.downloadTime
-        ? `${this.translate.instant('core.lastdownloaded')}: ${info.downloadTimeReadable}`
+        ? writeFact(this.translate.instant('core.lastdownloaded'), info.downloadTimeReadable, this.translate)
         : this.translate.instant('core.download');
     }
   }

@@ -15,6 +15,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreRecaptchaComponent } from '@components/recaptcha/recaptcha';
 import { CoreUserProfileFieldComponent } from '@core/user/components/profile-field/profile-field';
 import { CoreUserProfileFieldDelegate } from '@core/user/providers/profile-field-delegate';
+import { compareTexts } from '@providers/lang/lists';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -88,7 +89,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
   readonly countries = this.utils
     .getCountryCodes()
     .map(code => ({ code, name: this.utils.getCountryName(code) }))
-    .sort((a, b) => a.name.localeCompare(b.name));
+    .sort((a, b) => compareTexts(a.name, b.name));
 
   readonly countryControl = new FormControl('', { nonNullable: true, validators: Validators.required });
   readonly ageVerificationForm = new FormGroup({

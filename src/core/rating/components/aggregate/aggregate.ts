@@ -1,4 +1,5 @@
 import { Component, OnChanges, OnDestroy, inject } from '@angular/core';
+import { CoreFactComponent } from '@components/fact/fact';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreNavigator } from '@providers/navigator';
 import { CoreRatingAggregateChangedData, CoreRatingProvider } from '../../providers/rating';
@@ -16,7 +17,7 @@ const LABELS: Record<number, string> = {
 @Component({
   selector: 'core-rating-aggregate',
   templateUrl: './aggregate.html',
-  imports: [PAGE_PARTS],
+  imports: [CoreFactComponent, PAGE_PARTS],
 })
 export class CoreRatingAggregateComponent extends CoreRatingComponentBase implements OnChanges, OnDestroy {
   /** Empty when nothing is to be shown. */

@@ -9,8 +9,10 @@ import { CoreLongPressDirective } from '@directives/long-press';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreLangProvider } from '@providers/lang';
+import { joinList } from '@providers/lang/lists';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreSitesProvider } from '@providers/sites';
+import { writeFact } from '@providers/utils/text/about';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreConfigConstants } from '../../../../configconstants';
@@ -59,7 +61,11 @@ export class CoreSettingsDeviceInfoPage implements OnInit, OnDestroy {
 
   copyInfo(): void {
     void this.utils.copyToClipboard(
-      this.facts.map(fact => `${this.translate.instant(fact.title)}: ${fact.lines.join(', ')}`).join('\n'),
+      this.facts
+        .map(({ title, lines }) =>
+          writeFact(this.translate.instant(title), joinList(lines, this.translate), this.translate),
+        )
+        .join('\n'),
     );
   }
 

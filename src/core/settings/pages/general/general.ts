@@ -12,6 +12,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreLangProvider } from '@providers/lang';
+import { compareTexts } from '@providers/lang/lists';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreConfigConstants } from '../../../../configconstants';
 import { CoreColorScheme, CoreSettingsHelper } from '../../providers/helper';
@@ -34,7 +35,7 @@ export class CoreSettingsGeneralPage implements OnInit {
 
   readonly languages = Object.entries(CoreConfigConstants.languages)
     .map(([code, name]) => ({ code, name }))
-    .sort((a, b) => a.name.localeCompare(b.name));
+    .sort((a, b) => compareTexts(a.name, b.name));
   selectedLanguage?: string;
 
   fontSizes: { size: number; style: number }[] = [];

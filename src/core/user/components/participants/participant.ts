@@ -1,5 +1,6 @@
 import { Component, Input, OnChanges, booleanAttribute } from '@angular/core';
 import { Sight } from '@classes/sight';
+import { CoreFactComponent } from '@components/fact/fact';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
@@ -27,7 +28,7 @@ import type { CoreUserParticipant } from '../../site-functions';
           <h2>{{ participant.fullname }}</h2>
           @if (participant.lastcourseaccess ?? participant.lastaccess; as lastAccess) {
             <p>
-              <strong>{{ 'core.lastaccess' | translate }}: </strong>{{ lastAccess | coreTimeAgo }}
+              <core-fact strong label="core.lastaccess">{{ lastAccess | coreTimeAgo }}</core-fact>
             </p>
           }
         }
@@ -35,7 +36,7 @@ import type { CoreUserParticipant } from '../../site-functions';
     </ion-item>
   `,
   styles: ':host { display: block; content-visibility: auto; contain-intrinsic-height: auto 4rem; }',
-  imports: [CoreTimeAgoPipe, CoreUserAvatarComponent, PAGE_PARTS],
+  imports: [CoreFactComponent, CoreTimeAgoPipe, CoreUserAvatarComponent, PAGE_PARTS],
 })
 export class CoreUserParticipantComponent implements OnChanges {
   @Input({ required: true }) participant!: CoreUserParticipant;

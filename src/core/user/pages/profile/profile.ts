@@ -3,6 +3,7 @@ import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslateService } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
+import { CoreFactComponent } from '@components/fact/fact';
 import { PAGE_PARTS } from '@components/page-parts';
 import { injectPageStack } from '@components/split-view/page-stack';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
@@ -35,7 +36,7 @@ const NO_SIZE_LIMIT = -1;
   selector: 'page-core-user-profile',
   templateUrl: 'profile.html',
   styleUrl: 'profile.scss',
-  imports: [CoreUserAvatarComponent, IonSpinner, PAGE_PARTS],
+  imports: [CoreFactComponent, CoreUserAvatarComponent, IonSpinner, PAGE_PARTS],
 })
 export class CoreUserProfilePage implements OnInit, OnDestroy {
   private readonly params = inject(CoreNavParams);

@@ -1,5 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, Input, OnInit, inject } from '@angular/core';
+import { CoreFactComponent } from '@components/fact/fact';
 import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
 import { CoreNavigationBarComponent } from '@components/navigation-bar/navigation-bar';
 import { PAGE_PARTS } from '@components/page-parts';
@@ -25,6 +26,7 @@ const ARROWS_WITH_TITLES = 2;
   templateUrl: 'index.html',
   imports: [
     ACTIVITY_PARTS,
+    CoreFactComponent,
     CoreNavBarButtonsComponent,
     CoreNavigationBarComponent,
     CoreTagListComponent,

@@ -6,6 +6,7 @@ import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonRadio } from '@ionic/angular/ion-radio';
 import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
 import { CoreChartComponent } from '@components/chart/chart';
+import { CoreFactComponent } from '@components/fact/fact';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/main-activity-component';
@@ -31,6 +32,7 @@ interface ShownResult extends AddonModChoiceResult {
   imports: [
     ACTIVITY_PARTS,
     CoreChartComponent,
+    CoreFactComponent,
     CoreUserAvatarComponent,
     CoreUserLinkDirective,
     FormsModule,

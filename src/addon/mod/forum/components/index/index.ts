@@ -4,6 +4,7 @@ import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
+import { CoreFactComponent } from '@components/fact/fact';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
 import { PAGE_PARTS } from '@components/page-parts';
@@ -57,6 +58,7 @@ type OfflineDiscussion = AddonModForumOfflineDiscussion &
     CoreContextMenuComponent,
     CoreContextMenuItemComponent,
     CoreFabDirective,
+    CoreFactComponent,
     CoreFormatDatePipe,
     CoreInfiniteLoadingComponent,
     CoreNavBarButtonsComponent,

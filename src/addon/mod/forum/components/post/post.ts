@@ -16,6 +16,7 @@ import { FormControl, FormsModule } from '@angular/forms';
 import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { TranslateService } from '@ngx-translate/core';
 import { Sight } from '@classes/sight';
+import { CoreFactComponent } from '@components/fact/fact';
 import { CoreFilesComponent } from '@components/files/files';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
@@ -58,6 +59,7 @@ import { AddonModForumReplyData } from './reply-data';
   styleUrl: './post.scss',
   imports: [
     AddonModForumPostFieldsComponent,
+    CoreFactComponent,
     CoreFilesComponent,
     CoreFormatDatePipe,
     CoreRatingComponentsModule,

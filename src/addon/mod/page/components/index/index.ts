@@ -1,4 +1,5 @@
 import { Component, OnInit, inject } from '@angular/core';
+import { CoreFactComponent } from '@components/fact/fact';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreCourseDownloadedResourceComponent } from '@core/course/classes/downloaded-resource-component';
 import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
@@ -14,7 +15,7 @@ import type { AddonModPageData } from '../../site-functions';
   selector: 'addon-mod-page-index',
   templateUrl: 'index.html',
   styleUrl: 'index.scss',
-  imports: [ACTIVITY_PARTS, CoreFormatDatePipe, PAGE_PARTS],
+  imports: [ACTIVITY_PARTS, CoreFactComponent, CoreFormatDatePipe, PAGE_PARTS],
 })
 export class AddonModPageIndexComponent extends CoreCourseDownloadedResourceComponent implements OnInit {
   override component = AddonModPageProvider.COMPONENT;
