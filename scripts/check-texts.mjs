@@ -1,5 +1,6 @@
 // Finds texts that the screens ask for and nobody has written, texts that a complete language lacks, and what keeps others
 // from translating them: missing forms for numbers, and missing notes.
+import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { findFiles } from './lib/files.mjs';
 import { failWithMessage, isMainFile } from './lib/steps.mjs';
@@ -94,15 +95,18 @@ function missingForms(texts) {
 /** A word by itself, or a gap, can't be translated by whoever doesn't know where it stands and what comes there. */
 async function missingNotes() {
   const problems = [];
-  for (const file of await findFiles('src', /\/lang\/notes\.json$/)) {
-    const notes = JSON.parse(await readFile(file, 'utf8'));
-    const texts = JSON.parse(await readFile(file.replace('notes', 'en'), 'utf8'));
+  for (const file of await findFiles('src', /\/lang\/en\.json$/)) {
+    const notesFile = file.replace('en.json', 'notes.json');
+    const texts = JSON.parse(await readFile(file, 'utf8'));
+    const notes = existsSync(notesFile) ? JSON.parse(await readFile(notesFile, 'utf8')) : {};
     const unclear = Object.keys(texts).filter(key => placeholders(texts[key]) || isShort(texts[key]));
     problems.push(
-      ...unclear.filter(key => !notes[key]).map(key => `"${key}" needs a line for translators in ${file}`),
+      ...unclear
+        .filter(key => !notes[key])
+        .map(key => `"${key}" needs a line for translators in ${notesFile}`),
       ...Object.keys(notes)
         .filter(key => !(key in texts))
-        .map(key => `${file} explains "${key}", which has no text`),
+        .map(key => `${notesFile} explains "${key}", which has no text`),
     );
   }
 
