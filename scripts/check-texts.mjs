@@ -16,46 +16,59 @@ const KEY = /(['"`])((?:core|addon|assets)\.[A-Za-z0-9_.:/+-]*[A-Za-z0-9_])\1/g;
 /** Texts that look like a key and are none. */
 const NO_KEYS = /\.(?:html|js|json|png|scss|svg|ts)$/;
 
+/** Keys that sites make, as the code begins them: of countries, types of files, roles, and what can have a tag. */
+const MADE_BY_SITES =
+  /^(?:assets\.(?:countries|mimetypes)\.|core\.user\.\$\{shortname\}|(?:core\.tag|addon\.\$\{component\})\.tagarea_)/;
+
+const PUT_TOGETHER = /[`'"]((?:core|addon|assets)\.[\w.:/-]*(?:\$\{[^`\n]*|['"] *\+))/g;
+
+/** A colon behind a text of the app: other languages write it in another way. */
+const COLON = /}}(?:<\/\w+>)?:/;
+
 export async function checkTexts() {
-  const texts = Object.fromEntries(
-    await Promise.all(
-      COMPLETE.map(async language => [
-        language,
-        JSON.parse(await readFile(`.generated/assets/lang/${language}.json`, 'utf8')),
-      ]),
+  const [texts, sources] = await Promise.all([
+    readAll(COMPLETE, language => `.generated/assets/lang/${language}.json`).then(all =>
+      mapValues(all, JSON.parse),
     ),
-  );
+    readAll(await findFiles('src', /(?<!\.spec)\.(?:ts|html)$/), file => file),
+  ]);
   const problems = [
-    ...(await missingKeys(texts.en)),
+    ...missingKeys(sources, texts.en),
+    ...piecesOfTexts(sources),
     ...differences(texts),
     ...missingForms(texts),
     ...(await missingNotes()),
   ];
   if (problems.length) {
-    throw new Error(`Texts are missing:\n${problems.join('\n')}`);
+    throw new Error(`Texts are missing, or can't be translated:\n${problems.join('\n')}`);
   }
 }
 
-async function missingKeys(texts) {
-  const problems = [];
-  for (const file of await findFiles('src', /(?<!\.spec)\.(?:ts|html)$/)) {
-    const source = await readFile(file, 'utf8');
-    const keys = Array.from(source.matchAll(KEY), ([, , key]) => key);
-    for (const key of [...keys, ...listTitles(file, source)]) {
-      if (!(key in texts) && !NO_KEYS.test(key)) {
-        problems.push(`${file} uses "${key}", which has no text`);
-      }
-    }
-  }
-
-  return problems;
+async function readAll(names, getPath) {
+  return Object.fromEntries(
+    await Promise.all(names.map(async name => [name, await readFile(getPath(name), 'utf8')])),
+  );
 }
 
-/** The list of a course's activities of one type is the only page whose title is put together while the app runs. */
-function listTitles(file, source) {
-  const [, type] = /addon\/mod\/(\w+)\/\w+\.module\.ts$/.exec(file.replaceAll('\\', '/')) ?? [];
+function mapValues(record, change) {
+  return Object.fromEntries(Object.entries(record).map(([name, value]) => [name, change(value)]));
+}
 
-  return type && source.includes('registerActivity(') ? [`addon.mod_${type}.modulenameplural`] : [];
+function missingKeys(sources, texts) {
+  return Object.entries(sources).flatMap(([file, source]) =>
+    Array.from(source.matchAll(KEY), ([, , key]) => key)
+      .filter(key => !(key in texts) && !NO_KEYS.test(key))
+      .map(key => `${file} uses "${key}", which has no text`),
+  );
+}
+
+function piecesOfTexts(sources) {
+  return Object.entries(sources).flatMap(([file, source]) => [
+    ...Array.from(source.matchAll(PUT_TOGETHER), ([, beginning]) => beginning)
+      .filter(beginning => !MADE_BY_SITES.test(beginning))
+      .map(beginning => `${file} puts a key together: ${beginning}`),
+    ...(COLON.test(source) ? [`${file} writes a colon behind a text: core-fact does that`] : []),
+  ]);
 }
 
 function differences({ en, ...others }) {
@@ -114,7 +127,7 @@ async function missingNotes() {
 }
 
 function isShort(text) {
-  return text.trim().split(/\s+/).length <= 2;
+  return (text.other ?? text).trim().split(/\s+/).length <= 2;
 }
 
 if (isMainFile(import.meta.url)) {

@@ -8,12 +8,14 @@ import { AddonBlockTimelineProvider } from './timeline/timeline-provider';
 /** Blocks that the app draws itself. Their components are loaded when the first of them is shown. */
 abstract class OwnBlockHandler extends CoreBlockBaseHandler {
   protected abstract readonly folder: string;
+  /** Translation key. */
+  protected abstract readonly title: string;
 
   protected abstract load(): Promise<Type<unknown>>;
 
   override async getDisplayData(): Promise<CoreBlockHandlerData> {
     return {
-      title: `addon.block_${this.folder}.pluginname`,
+      title: this.title,
       class: `addon-block-${this.folder}`,
       component: await this.load(),
     };
@@ -25,6 +27,7 @@ export class AddonBlockTimelineHandler extends OwnBlockHandler {
   override name = 'AddonBlockTimeline';
   override blockName = 'timeline';
   protected override readonly folder = 'timeline';
+  protected override readonly title = 'addon.block_timeline.pluginname';
 
   private readonly courses = inject(CoreCoursesProvider);
   private readonly sites = inject(CoreSitesProvider);
@@ -48,6 +51,7 @@ export class AddonBlockMyOverviewHandler extends OwnBlockHandler {
   override name = 'AddonBlockMyOverview';
   override blockName = 'myoverview';
   protected override readonly folder = 'myoverview';
+  protected override readonly title = 'addon.block_myoverview.pluginname';
 
   private readonly courses = inject(CoreCoursesProvider);
   private readonly sites = inject(CoreSitesProvider);
@@ -69,6 +73,7 @@ export class AddonBlockRecentlyAccessedCoursesHandler extends OwnBlockHandler {
   override name = 'AddonBlockRecentlyAccessedCourses';
   override blockName = 'recentlyaccessedcourses';
   protected override readonly folder = 'recentlyaccessedcourses';
+  protected override readonly title = 'addon.block_recentlyaccessedcourses.pluginname';
 
   protected async load(): Promise<Type<unknown>> {
     return (await import('./recentlyaccessedcourses/recentlyaccessedcourses'))
@@ -81,6 +86,7 @@ export class AddonBlockStarredCoursesHandler extends OwnBlockHandler {
   override name = 'AddonBlockStarredCourses';
   override blockName = 'starredcourses';
   protected override readonly folder = 'starredcourses';
+  protected override readonly title = 'addon.block_starredcourses.pluginname';
 
   protected async load(): Promise<Type<unknown>> {
     return (await import('./starredcourses/starredcourses')).AddonBlockStarredCoursesComponent;
@@ -92,6 +98,7 @@ export class AddonBlockRecentlyAccessedItemsHandler extends OwnBlockHandler {
   override name = 'AddonBlockRecentlyAccessedItems';
   override blockName = 'recentlyaccesseditems';
   protected override readonly folder = 'recentlyaccesseditems';
+  protected override readonly title = 'addon.block_recentlyaccesseditems.pluginname';
 
   protected async load(): Promise<Type<unknown>> {
     return (await import('./recentlyaccesseditems/recentlyaccesseditems'))
@@ -104,6 +111,7 @@ export class AddonBlockSiteMainMenuHandler extends OwnBlockHandler {
   override name = 'AddonBlockSiteMainMenu';
   override blockName = 'site_main_menu';
   protected override readonly folder = 'sitemainmenu';
+  protected override readonly title = 'addon.block_sitemainmenu.pluginname';
 
   protected async load(): Promise<Type<unknown>> {
     return (await import('./sitemainmenu/sitemainmenu')).AddonBlockSiteMainMenuComponent;
@@ -115,6 +123,7 @@ export class AddonBlockActivityModulesHandler extends OwnBlockHandler {
   override name = 'AddonBlockActivityModules';
   override blockName = 'activity_modules';
   protected override readonly folder = 'activitymodules';
+  protected override readonly title = 'addon.block_activitymodules.pluginname';
 
   protected async load(): Promise<Type<unknown>> {
     return (await import('./activitymodules/activitymodules')).AddonBlockActivityModulesComponent;

@@ -11,8 +11,8 @@ interface SiteBlock {
   name: string;
   /** The site's name for the block. */
   blockName: string;
-  /** Part of the key of its title. */
-  folder: string;
+  /** Translation key. */
+  title: string;
   class: string;
   /** Whether people give it a title of their own. */
   hasOwnTitle?: boolean;
@@ -29,14 +29,19 @@ const forCourseOrUser = (_block: CoreBlockRecord, contextLevel: string, id: numb
   contextLevel === 'course' ? { courseId: id } : { userId: id };
 
 export const SITE_BLOCKS: readonly SiteBlock[] = [
-  { name: 'Badges', blockName: 'badges', folder: 'badges', class: 'badges' },
-  { name: 'BlogMenu', blockName: 'blog_menu', folder: 'blogmenu', class: 'blog-menu' },
-  { name: 'BlogTags', blockName: 'blog_tags', folder: 'blogtags', class: 'blog-tags' },
-  { name: 'BlogRecent', blockName: 'blog_recent', folder: 'blogrecent', class: 'blog-recent' },
+  { name: 'Badges', blockName: 'badges', title: 'addon.block_badges.pluginname', class: 'badges' },
+  { name: 'BlogMenu', blockName: 'blog_menu', title: 'addon.block_blogmenu.pluginname', class: 'blog-menu' },
+  { name: 'BlogTags', blockName: 'blog_tags', title: 'addon.block_blogtags.pluginname', class: 'blog-tags' },
+  {
+    name: 'BlogRecent',
+    blockName: 'blog_recent',
+    title: 'addon.block_blogrecent.pluginname',
+    class: 'blog-recent',
+  },
   {
     name: 'CalendarMonth',
     blockName: 'calendar_month',
-    folder: 'calendarmonth',
+    title: 'addon.block_calendarmonth.pluginname',
     class: 'calendar-month',
     feature: CALENDAR,
     link: 'AddonCalendarIndexPage',
@@ -45,7 +50,7 @@ export const SITE_BLOCKS: readonly SiteBlock[] = [
   {
     name: 'CalendarUpcoming',
     blockName: 'calendar_upcoming',
-    folder: 'calendarupcoming',
+    title: 'addon.block_calendarupcoming.pluginname',
     class: 'calendar-upcoming',
     feature: CALENDAR,
     link: 'AddonCalendarIndexPage',
@@ -57,7 +62,7 @@ export const SITE_BLOCKS: readonly SiteBlock[] = [
   {
     name: 'Comments',
     blockName: 'comments',
-    folder: 'comments',
+    title: 'addon.block_comments.pluginname',
     class: 'comments',
     link: 'CoreCommentsViewerPage',
     getLinkParams: (_block, contextLevel, instanceId) => ({
@@ -71,7 +76,7 @@ export const SITE_BLOCKS: readonly SiteBlock[] = [
   {
     name: 'CompletionStatus',
     blockName: 'completionstatus',
-    folder: 'completionstatus',
+    title: 'addon.block_completionstatus.pluginname',
     class: 'completion-status',
     link: 'AddonCourseCompletionReportPage',
     getLinkParams: forCourseOrUser,
@@ -79,16 +84,26 @@ export const SITE_BLOCKS: readonly SiteBlock[] = [
   {
     name: 'GlossaryRandom',
     blockName: 'glossary_random',
-    folder: 'glossaryrandom',
+    title: 'addon.block_glossaryrandom.pluginname',
     class: 'glossary-random',
   },
-  { name: 'Html', blockName: 'html', folder: 'html', class: 'html', hasOwnTitle: true },
-  { name: 'NewsItems', blockName: 'news_items', folder: 'newsitems', class: 'news-items' },
-  { name: 'OnlineUsers', blockName: 'online_users', folder: 'onlineusers', class: 'online-users' },
+  { name: 'Html', blockName: 'html', title: 'addon.block_html.pluginname', class: 'html', hasOwnTitle: true },
+  {
+    name: 'NewsItems',
+    blockName: 'news_items',
+    title: 'addon.block_newsitems.pluginname',
+    class: 'news-items',
+  },
+  {
+    name: 'OnlineUsers',
+    blockName: 'online_users',
+    title: 'addon.block_onlineusers.pluginname',
+    class: 'online-users',
+  },
   {
     name: 'LearningPlans',
     blockName: 'lp',
-    folder: 'learningplans',
+    title: 'addon.block_learningplans.pluginname',
     class: 'learning-plans',
     link: 'AddonCompetencyPlanListPage',
     getLinkParams: (_block, contextLevel, id) => (contextLevel === 'user' ? { userId: id } : {}),
@@ -96,7 +111,7 @@ export const SITE_BLOCKS: readonly SiteBlock[] = [
   {
     name: 'PrivateFiles',
     blockName: 'private_files',
-    folder: 'privatefiles',
+    title: 'addon.block_privatefiles.pluginname',
     class: 'private-files',
     link: 'AddonFilesListPage',
     getLinkParams: () => ({ root: 'my' }),
@@ -104,19 +119,24 @@ export const SITE_BLOCKS: readonly SiteBlock[] = [
   {
     name: 'RecentActivity',
     blockName: 'recent_activity',
-    folder: 'recentactivity',
+    title: 'addon.block_recentactivity.pluginname',
     class: 'recent-activity',
   },
-  { name: 'RssClient', blockName: 'rss_client', folder: 'rssclient', class: 'rss-client' },
+  {
+    name: 'RssClient',
+    blockName: 'rss_client',
+    title: 'addon.block_rssclient.pluginname',
+    class: 'rss-client',
+  },
   {
     name: 'SelfCompletion',
     blockName: 'selfcompletion',
-    folder: 'selfcompletion',
+    title: 'addon.block_selfcompletion.pluginname',
     class: 'self-completion',
     link: 'AddonCourseCompletionReportPage',
     getLinkParams: forCourseOrUser,
   },
-  { name: 'Tags', blockName: 'tags', folder: 'tags', class: 'tags' },
+  { name: 'Tags', blockName: 'tags', title: 'addon.block_tags.pluginname', class: 'tags' },
 ];
 
 export class AddonBlockSiteBlockHandler extends CoreBlockBaseHandler {
@@ -141,10 +161,10 @@ export class AddonBlockSiteBlockHandler extends CoreBlockBaseHandler {
     contextLevel: string,
     instanceId: number,
   ): Promise<CoreBlockHandlerData> {
-    const { folder, class: cssClass, hasOwnTitle, link, getLinkParams } = this.siteBlock;
+    const { title, class: cssClass, hasOwnTitle, link, getLinkParams } = this.siteBlock;
 
     return {
-      title: (hasOwnTitle && block.contents?.title) || `addon.block_${folder}.pluginname`,
+      title: (hasOwnTitle && block.contents?.title) || title,
       class: `addon-block-${cssClass}`,
       component: link
         ? (await import('@core/block/components/only-title-block/only-title-block'))

@@ -14,6 +14,7 @@ export class AddonModBookModule {
     registerActivity({
       module: inject(AddonModBookModuleHandler),
       prefetch: inject(AddonModBookPrefetchHandler),
+      listTitle: 'addon.mod_book.modulenameplural',
       links: {
         getPageParams: (_url, { chapterid }) => (chapterid ? { initialChapterId: chapterid } : undefined),
       },

@@ -13,6 +13,7 @@ export class AddonModFolderModule {
     registerActivity({
       module: inject(AddonModFolderModuleHandler),
       prefetch: inject(AddonModFolderPrefetchHandler),
+      listTitle: 'addon.mod_folder.modulenameplural',
       instanceIdParam: 'f',
       hasContentFiles: true,
     });

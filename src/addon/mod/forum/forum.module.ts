@@ -26,6 +26,7 @@ export class AddonModForumModule {
     registerActivity({
       module: inject(AddonModForumModuleHandler),
       prefetch: inject(AddonModForumPrefetchHandler),
+      listTitle: 'addon.mod_forum.modulenameplural',
       instanceIdParam: 'f',
       links: { name: 'AddonModForumIndexLinkHandler' },
       sync: inject(AddonModForumSyncProvider),

@@ -12,6 +12,7 @@ export class AddonModImscpModule {
     registerActivity({
       module: inject(AddonModImscpModuleHandler),
       prefetch: inject(AddonModImscpPrefetchHandler),
+      listTitle: 'addon.mod_imscp.modulenameplural',
       instanceIdParam: 'i',
       hasContentFiles: true,
     });

@@ -13,6 +13,7 @@ export class AddonModLtiModule {
     registerActivity({
       module: inject(AddonModLtiModuleHandler),
       prefetch: inject(AddonModLtiPrefetchHandler),
+      listTitle: 'addon.mod_lti.modulenameplural',
       instanceIdParam: 'l',
     });
 

@@ -13,6 +13,7 @@ export class AddonModPageModule {
     registerActivity({
       module: inject(AddonModPageModuleHandler),
       prefetch: inject(AddonModPagePrefetchHandler),
+      listTitle: 'addon.mod_page.modulenameplural',
       instanceIdParam: 'p',
       hasContentFiles: true,
     });

@@ -12,6 +12,7 @@ export class AddonModResourceModule {
     registerActivity({
       module: inject(AddonModResourceModuleHandler),
       prefetch: inject(AddonModResourcePrefetchHandler),
+      listTitle: 'addon.mod_resource.modulenameplural',
       instanceIdParam: 'r',
       hasContentFiles: true,
     });

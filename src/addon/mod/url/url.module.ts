@@ -13,6 +13,7 @@ export class AddonModUrlModule {
     registerActivity({
       module: inject(AddonModUrlModuleHandler),
       prefetch: inject(AddonModUrlPrefetchHandler),
+      listTitle: 'addon.mod_url.modulenameplural',
       instanceIdParam: 'u',
       links: { useModNameToGetModule: true },
     });

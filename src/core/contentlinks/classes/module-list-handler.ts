@@ -9,12 +9,14 @@ export class CoreContentLinksModuleListHandler extends CoreContentLinksHandlerBa
   /**
    * @param addon The name of the activity's module handler. Where the site has switched it off there are no such links.
    * @param modName The type of module, such as "forum".
+   * @param title Translation key of the list's title.
    */
   constructor(
     protected readonly linkHelper: CoreContentLinksHelperProvider,
     protected readonly translate: TranslateService,
     addon: string,
     protected readonly modName: string,
+    protected readonly title: string,
   ) {
     super();
     this.featureName = `CoreCourseModuleDelegate_${addon}`;
@@ -32,7 +34,7 @@ export class CoreContentLinksModuleListHandler extends CoreContentLinksHandlerBa
           const pageParams = {
             courseId: Number(params['id']),
             modName: this.modName,
-            title: this.translate.instant(`addon.mod_${this.modName}.modulenameplural`),
+            title: this.translate.instant(this.title),
           };
           void this.linkHelper.goInSite(navCtrl, 'CoreCourseListModTypePage', pageParams, siteId);
         },

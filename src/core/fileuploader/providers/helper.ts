@@ -49,7 +49,9 @@ export class CoreFileUploaderHelperProvider extends CoreFileUploads {
     this.filePickerDeferred = deferred;
     const sources = this.sources.getHandlers(mimetypes).sort((a, b) => (b.priority ?? 0) - (a.priority ?? 0));
     const sheet = await this.actionSheets.create({
-      header: title || this.translate.instant(`core.fileuploader.${upload ? 'uploadafile' : 'selectafile'}`),
+      header:
+        title ||
+        this.translate.instant(upload ? 'core.fileuploader.uploadafile' : 'core.fileuploader.selectafile'),
       buttons: [
         ...sources.map(source => ({
           text: this.translate.instant(source.title),

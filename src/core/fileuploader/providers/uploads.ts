@@ -231,7 +231,12 @@ export abstract class CoreFileUploads {
     const [media] = await this.uploader[isAudio ? 'captureAudio' : 'captureVideo']({
       limit: 1,
       mimetypes,
-    }).catch(error => this.treatCaptureError(error, `core.fileuploader.errorcapturing${kind}`));
+    }).catch(error =>
+      this.treatCaptureError(
+        error,
+        isAudio ? 'core.fileuploader.errorcapturingaudio' : 'core.fileuploader.errorcapturingvideo',
+      ),
+    );
 
     const path =
       this.app.isMobile() && !media.fullPath.includes('file://')
@@ -258,7 +263,7 @@ export abstract class CoreFileUploads {
       .catch(error =>
         this.treatImageError(
           error,
-          `core.fileuploader.${isFromAlbum ? 'errorgettingimagealbum' : 'errorcapturingimage'}`,
+          isFromAlbum ? 'core.fileuploader.errorgettingimagealbum' : 'core.fileuploader.errorcapturingimage',
         ),
       );
     this.checkType(mimetypes, path);

@@ -30,7 +30,7 @@ export class CoreTagAreaDelegate extends CoreDelegate<CoreTagAreaHandler> {
 
   /** The translation key of an area's name. */
   getDisplayNameKey(component: string, itemType: string): string {
-    return `${component === 'core' ? 'core.tag' : `addon.${component}`}.tagarea_${itemType}`;
+    return component === 'core' ? `core.tag.tagarea_${itemType}` : `addon.${component}.tagarea_${itemType}`;
   }
 
   async parseContent<Item>(

@@ -12,6 +12,19 @@ import type { CoreCourseModuleCompletionData } from '../../site-functions';
 const NAME_LENGTH = 50;
 const AUTOMATIC_STATES = ['n', 'y', 'pass', 'fail'];
 
+const DESCRIPTIONS: Record<string, string> = {
+  'auto-fail': 'core.completion-alt-auto-fail',
+  'auto-n': 'core.completion-alt-auto-n',
+  'auto-n-override': 'core.completion-alt-auto-n-override',
+  'auto-pass': 'core.completion-alt-auto-pass',
+  'auto-y': 'core.completion-alt-auto-y',
+  'auto-y-override': 'core.completion-alt-auto-y-override',
+  'manual-n': 'core.completion-alt-manual-n',
+  'manual-n-override': 'core.completion-alt-manual-n-override',
+  'manual-y': 'core.completion-alt-manual-y',
+  'manual-y-override': 'core.completion-alt-manual-y-override',
+};
+
 /** Whether a module is complete. Where the user decides that, a tap changes it. */
 @Component({
   selector: 'core-course-module-completion',
@@ -108,7 +121,7 @@ export class CoreCourseModuleCompletionComponent implements OnChanges {
       const overrider = isOverridden
         ? await this.users.getProfile(completion.overrideby!, completion.courseId, true)
         : undefined;
-      const text = this.translate.instant(`core.completion-alt-${look}${ending}`, {
+      const text = this.translate.instant(DESCRIPTIONS[`${look}${ending}`], {
         $a: overrider ? { overrideuser: overrider.fullname, modname: name } : name,
       });
       if (this.completion === completion) {

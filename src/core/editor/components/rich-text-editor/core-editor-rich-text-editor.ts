@@ -422,9 +422,11 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
 
   /** The field holds another text than when the draft was begun: only its writer knows which of them is right. */
   private wantsDraft(): Promise<boolean> {
-    const [question, yes, no] = ['outdateddraft', 'usedraft', 'dropdraft'].map(key =>
-      this.translate.instant(`core.editor.${key}`),
-    );
+    const [question, yes, no] = [
+      'core.editor.outdateddraft',
+      'core.editor.usedraft',
+      'core.editor.dropdraft',
+    ].map(key => this.translate.instant(key));
 
     return promiseWorks(this.domUtils.showConfirm(question, undefined, yes, no));
   }

@@ -16,6 +16,13 @@ const CANCELED = 3;
 /** Whoever asked takes the file from here, into a folder where its name is free. */
 const FOLDER = `${CoreFileProvider.TMPFOLDER}/capture`;
 
+/** Translation keys. */
+const TITLES: Record<CoreCaptureParams['type'], string> = {
+  audio: 'core.captureaudio',
+  image: 'core.captureimage',
+  video: 'core.capturevideo',
+};
+
 /** Takes a picture, or records sound or video, with the camera and microphone of the browser. */
 @Component({
   selector: 'page-core-emulator-capture-media',
@@ -39,7 +46,7 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
   @ViewChild('previewVideo') private readonly previewVideo?: ElementRef<HTMLVideoElement>;
   @ViewChild('previewAudio') private readonly previewAudio?: ElementRef<HTMLAudioElement>;
 
-  readonly title = `core.capture${this.params.type}`;
+  readonly title = TITLES[this.params.type];
   readonly isImage = this.params.type === 'image';
   readonly isAudio = this.params.type === 'audio';
   readonly isVideo = this.params.type === 'video';

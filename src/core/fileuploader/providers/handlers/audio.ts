@@ -7,6 +7,7 @@ export class CoreFileUploaderAudioHandler extends CoreFileUploaderRecordingHandl
   readonly name = 'CoreFileUploaderAudio';
   readonly priority = 1600;
   protected readonly kind = 'audio';
+  protected readonly title = 'core.fileuploader.audio';
   protected readonly iosType = 'audio/wav';
   protected readonly icon = 'microphone';
 }

@@ -11,6 +11,8 @@ export abstract class CoreFileUploaderRecordingHandler implements CoreFileUpload
   /** The one type that iOS records. */
   protected abstract readonly iosType: string;
   protected abstract readonly icon: string;
+  /** Translation key. */
+  protected abstract readonly title: string;
 
   protected readonly app = inject(CoreAppProvider);
   private readonly uploaderHelper = inject(CoreFileUploaderHelperProvider);
@@ -33,7 +35,7 @@ export abstract class CoreFileUploaderRecordingHandler implements CoreFileUpload
 
   getData(): CoreFileUploaderHandlerData {
     return {
-      title: `core.fileuploader.${this.kind}`,
+      title: this.title,
       class: `core-fileuploader-${this.kind}-handler`,
       icon: this.icon,
       action: async (maxSize, upload, _allowOffline, mimetypes) => ({

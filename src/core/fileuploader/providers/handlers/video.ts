@@ -7,6 +7,7 @@ export class CoreFileUploaderVideoHandler extends CoreFileUploaderRecordingHandl
   readonly name = 'CoreFileUploaderVideo';
   readonly priority = 1400;
   protected readonly kind = 'video';
+  protected readonly title = 'core.fileuploader.video';
   protected readonly iosType = 'video/quicktime';
   protected readonly icon = 'videocam';
 }

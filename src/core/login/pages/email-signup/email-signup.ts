@@ -36,6 +36,12 @@ import {
   SignupSettings,
 } from '../../site-functions';
 
+/** Translation keys of what is said where a name is missing. */
+const MISSING_NAMES: Record<string, string> = {
+  firstname: 'core.login.missingfirstname',
+  lastname: 'core.login.missinglastname',
+};
+
 /** Creates an account on a site that lets people register by mail. Some sites ask for the age first. */
 @Component({
   selector: 'page-core-login-email-signup',
@@ -128,6 +134,15 @@ export class CoreLoginEmailSignupPage implements OnInit {
   emailErrors: CoreFormErrorMessages = {};
   email2Errors: CoreFormErrorMessages = {};
   policyErrors: CoreFormErrorMessages = {};
+  /** Translation keys. */
+  protected readonly nameLabels: Record<string, string> = {
+    alternatename: 'core.user.alternatename',
+    firstname: 'core.user.firstname',
+    firstnamephonetic: 'core.user.firstnamephonetic',
+    lastname: 'core.user.lastname',
+    lastnamephonetic: 'core.user.lastnamephonetic',
+    middlename: 'core.user.middlename',
+  };
   namefieldsErrors: Record<string, CoreFormErrorMessages> = {};
 
   private isSending = false;
@@ -274,9 +289,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
           new FormControl('', { nonNullable: true, validators: Validators.required }),
         );
       }
-      const key = `core.login.missing${name}`;
-      const hasText = this.translate.instant(key) !== key;
-      this.namefieldsErrors[name] = this.loginHelper.getErrorMessages(hasText ? key : 'core.required');
+      this.namefieldsErrors[name] = this.loginHelper.getErrorMessages(MISSING_NAMES[name] ?? 'core.required');
     }
     if (settings.sitepolicy && !this.signupForm.contains('policyagreed')) {
       this.signupForm.addControl(

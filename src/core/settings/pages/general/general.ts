@@ -42,6 +42,11 @@ export class CoreSettingsGeneralPage implements OnInit {
   selectedFontSize?: string;
 
   colorSchemes: CoreColorScheme[] = [];
+  protected readonly schemeNames: Record<CoreColorScheme, string> = {
+    light: 'core.settings.colorscheme-light',
+    dark: 'core.settings.colorscheme-dark',
+    auto: 'core.settings.colorscheme-auto',
+  };
   selectedScheme?: CoreColorScheme;
   colorSchemeDisabled = false;
 
