@@ -28,6 +28,7 @@ export class AddonModQuizModule {
     registerActivity({
       module: inject(AddonModQuizModuleHandler),
       prefetch: inject(AddonModQuizPrefetchHandler),
+      listTitle: 'addon.mod_quiz.modulenameplural',
       instanceIdParam: 'q',
       links: { name: 'AddonModQuizIndexLinkHandler' },
       sync: inject(AddonModQuizSyncProvider),
