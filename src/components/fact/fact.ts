@@ -5,7 +5,8 @@ import { TranslatePipe } from '@ngx-translate/core';
 @Component({
   selector: 'core-fact',
   template: `
-    <span>{{ label | translate }}{{ 'core.labelsep' | translate }}</span> <bdi><ng-content /></bdi>
+    <span>{{ label | translate }}{{ 'core.labelsep' | translate }}</span
+    >&ngsp;<bdi><ng-content /></bdi>
   `,
   styles: ':host([strong]) span { font-weight: 700; }',
   imports: [TranslatePipe],
