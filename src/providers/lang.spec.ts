@@ -18,7 +18,7 @@ import { formatDate } from './utils/time/dates';
 
 const FILES: Record<string, TranslationObject> = {
   en: { 'core.thisdirection': 'ltr', 'core.ok': 'OK', 'core.back': 'Back' },
-  tr: { 'core.ok': 'Tamam' },
+  tr: { 'core.thisdirection': 'ltr', 'core.ok': 'Tamam' },
   es: {
     'core.ok': 'Vale',
     'core.replies': { one: '{{$a}} respuesta', other: '{{name}}: {{$a}} respuestas' },
@@ -118,10 +118,10 @@ describe('the language of the app', () => {
     expect(document.documentElement.dir).toBe('ltr');
     expect(formatDate(0, 'MMMM')).toBe('Ocak');
 
-    // Nobody has translated the app, so a screen reader has to read English.
+    // Nobody has translated the app: it is in English, as screen readers have to know, and so are its dates.
     await lang.changeCurrentLanguage('de');
     expect(document.documentElement.lang).toBe('en');
-    expect(formatDate(0, 'MMMM')).toBe('Januar');
+    expect(formatDate(0, 'MMMM')).toBe('January');
   });
 
   it('has as many forms for a number as it needs', async () => {

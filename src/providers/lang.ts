@@ -179,7 +179,9 @@ export class CoreLangProvider {
 
   private async use(language: string): Promise<void> {
     this.chosenLanguage = language;
-    const [writeDates] = await Promise.all([loadDateLanguage(language), this.getTranslationTable(language)]);
+    const [ownDates] = await Promise.all([loadDateLanguage(language), this.getTranslationTable(language)]);
+    // Dates stand within texts.
+    const writeDates = this.isTranslated(language) ? ownDates : await loadDateLanguage(this.fallbackLanguage);
     if (this.chosenLanguage !== language) {
       return;
     }
@@ -216,13 +218,16 @@ export class CoreLangProvider {
   }
 
   private adaptDocument(lang: string): void {
-    // A language without texts of its own shows those of the fallback language.
-    const isTranslated = !!this.loadedTexts(lang)?.['core.thisdirection'];
-    this.document.documentElement.lang = isTranslated ? lang : this.fallbackLanguage;
+    this.document.documentElement.lang = this.isTranslated(lang) ? lang : this.fallbackLanguage;
     this.document.documentElement.dir =
       this.translate.instant('core.thisdirection') === 'rtl' ? 'rtl' : 'ltr';
     // The name of every back button. Ionic's service for its settings can only read them.
     (window as any).Ionic?.config?.set('backButtonText', this.translate.instant('core.back'));
+  }
+
+  /** A language without texts of its own shows those of the fallback language. */
+  private isTranslated(lang: string): boolean {
+    return !!this.loadedTexts(lang)?.['core.thisdirection'];
   }
 
   private loadedTexts(lang: string): Texts | undefined {
