@@ -4,6 +4,7 @@ import {
   DoCheck,
   EventEmitter,
   Input,
+  NgZone,
   OnChanges,
   OnDestroy,
   Output,
@@ -12,9 +13,11 @@ import {
 } from '@angular/core';
 import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
 import { PAGE_PARTS } from '@components/page-parts';
-import type { CoreDownloadStatus } from '@constants';
+import { CoreConstants, CoreDownloadStatus } from '@constants';
+import { CoreDeviceNetwork } from '@device/devices/network';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { CoreAppProvider } from '@providers/app';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import type { CorePackageStatusChangedData } from '@providers/filepool';
 import { CoreNavStack } from '@providers/navigator';
@@ -76,6 +79,7 @@ export class CoreCourseModuleComponent implements OnChanges, DoCheck, OnDestroy 
   protected canCheckUpdates = false;
   protected spinner = false;
 
+  private readonly app = inject(CoreAppProvider);
   private readonly course = inject(CoreCourseProvider);
   private readonly courseHelper = inject(CoreCourseHelperProvider);
   private readonly domUtils = inject(CoreDomUtilsProvider);
@@ -84,7 +88,12 @@ export class CoreCourseModuleComponent implements OnChanges, DoCheck, OnDestroy 
   private readonly navCtrl = inject(CoreNavStack, { optional: true });
   private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
   private readonly sites = inject(CoreSitesProvider);
+  private readonly zone = inject(NgZone);
 
+  protected isOnline = this.app.isOnline();
+  private readonly networkSubscription = inject(CoreDeviceNetwork)
+    .onchange()
+    .subscribe(() => this.zone.run(() => this.connectionChanged()));
   private isDownloadEnabled = false;
   private prefetchHandler?: CoreCourseModulePrefetchHandler;
   private statusObserver?: CoreEventObserver;
@@ -99,6 +108,16 @@ export class CoreCourseModuleComponent implements OnChanges, DoCheck, OnDestroy 
   /** Whether a tap opens something. */
   protected get isClickable(): boolean {
     return !!this.module.handlerData?.action && this.module.uservisible !== false;
+  }
+
+  /** Without a connection nothing can be downloaded, and the row only tells what opens: an old copy does too. */
+  protected get shownStatus(): CoreDownloadStatus | undefined {
+    const { DOWNLOADED, OUTDATED } = CoreConstants;
+    if (this.isOnline) {
+      return this.downloadStatus;
+    }
+
+    return this.downloadStatus === DOWNLOADED || this.downloadStatus === OUTDATED ? DOWNLOADED : undefined;
   }
 
   /** Whether the row is nothing but a text of the course. In a label, headings would be smaller than names of activities. */
@@ -132,6 +151,7 @@ export class CoreCourseModuleComponent implements OnChanges, DoCheck, OnDestroy 
 
   ngOnDestroy(): void {
     this.isDestroyed = true;
+    this.networkSubscription.unsubscribe();
     this.statusObserver?.off();
     this.module.handlerData?.onDestroy?.();
   }
@@ -192,11 +212,19 @@ export class CoreCourseModuleComponent implements OnChanges, DoCheck, OnDestroy 
     this.statusCalculated = false;
   }
 
-  /** Asks once for each record, when the list shows such buttons. Later changes are announced. */
+  private connectionChanged(): void {
+    this.isOnline = this.app.isOnline();
+    // Only the site knows what is outdated.
+    this.statusCalculated = false;
+    this.askStatus();
+  }
+
+  /** Asks once for each record, when the row tells the status. Later changes are announced. */
   private askStatus(): void {
-    if (this.isDownloadEnabled && !this.statusCalculated && this.module?.handlerData?.showDownloadButton) {
+    const isTold = this.isDownloadEnabled || !this.isOnline;
+    if (isTold && !this.statusCalculated && this.module?.handlerData?.showDownloadButton) {
       this.statusCalculated = true;
-      this.spinner ||= !this.downloadStatus;
+      this.spinner ||= this.isDownloadEnabled && !this.downloadStatus;
       this.prefetchDelegate.getModuleStatus(this.module, this.courseId).then(
         status => this.showStatus(status),
         () => (this.spinner = false),
@@ -212,12 +240,7 @@ export class CoreCourseModuleComponent implements OnChanges, DoCheck, OnDestroy 
     if (Number(componentId) !== this.module.id || component !== this.prefetchHandler?.component) {
       return;
     }
-    const shown = await this.prefetchDelegate.determineModuleStatus(this.module, status);
-    if (this.isDownloadEnabled) {
-      this.showStatus(shown);
-    } else {
-      this.module.handlerData?.updateStatus?.(shown);
-    }
+    this.showStatus(await this.prefetchDelegate.determineModuleStatus(this.module, status));
   }
 
   private showStatus(status?: CoreDownloadStatus): void {
