@@ -7,9 +7,17 @@ export async function logIn(page: Page, username: string, password = username): 
 }
 
 export async function typeCredentials(page: Page, username: string, password = username): Promise<void> {
-  await page.getByPlaceholder('Username').fill(username);
-  await page.getByPlaceholder('Password').fill(password);
+  await page.getByLabel('Username', { exact: true }).fill(username);
+  await page.getByLabel('Password', { exact: true }).fill(password);
   await page.getByRole('button', { name: 'Log in', exact: true }).click();
+}
+
+/** A field by its label, whether it has to be filled in or not. */
+export function getField(form: Page | Locator, label: string): Locator {
+  return form
+    .getByLabel(label, { exact: true })
+    .or(form.getByLabel(`${label} Required`, { exact: true }))
+    .and(form.locator('input'));
 }
 
 /** Takes the connection away, once the app has all its files. */

@@ -25,7 +25,7 @@ test('a student reads and writes in a forum on a phone, also without a connectio
     site.expireTokens();
     await page.locator('addon-mod-forum-index').getByText(OSMOSIS).click();
     const dialog = page.locator('page-core-login-reconnect');
-    await dialog.getByPlaceholder('Password').fill('student');
+    await dialog.getByLabel('Password', { exact: true }).fill('student');
     await dialog.getByRole('button', { name: 'Log in', exact: true }).click();
     await expect(getPost(page, 'Who can?')).toBeVisible();
   });

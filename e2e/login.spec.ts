@@ -1,13 +1,13 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { answerSecurityQuestion, closeWindow, logIn, openMore, typeCredentials } from './app';
+import { answerSecurityQuestion, closeWindow, getField, logIn, openMore, typeCredentials } from './app';
 import { expect, test } from './fixtures';
 
 const MENU = 'page-core-mainmenu';
 
 test('a first login goes through after a wrong password', async ({ page }) => {
   await page.goto('/');
-  await expect(page.getByPlaceholder('Username')).toBeVisible();
+  await expect(page.getByLabel('Username', { exact: true })).toBeVisible();
   await expectAccessible(page);
 
   await typeCredentials(page, 'student', 'wrong');
@@ -16,7 +16,7 @@ test('a first login goes through after a wrong password', async ({ page }) => {
   await closeDialog(page);
 
   // Nothing has to be typed again but the password.
-  await expect(page.getByPlaceholder('Username')).toHaveValue('student');
+  await expect(page.getByLabel('Username', { exact: true })).toHaveValue('student');
   await typeCredentials(page, 'student');
   // Readers and keyboards go on there.
   await expect(page.locator(`${MENU}:focus-within`)).toBeVisible();
@@ -71,12 +71,12 @@ test('an expired session leaves what was typed on the open page', async ({ page,
   // The way back leads nowhere.
   await page.keyboard.press('Escape');
 
-  await dialog.getByPlaceholder('Password').fill('wrong');
+  await dialog.getByLabel('Password', { exact: true }).fill('wrong');
   await dialog.getByRole('button', { name: 'Log in', exact: true }).click();
   await expect(page.getByRole('alertdialog')).toContainText('Invalid login');
   await closeDialog(page);
 
-  await dialog.getByPlaceholder('Password').fill('student');
+  await dialog.getByLabel('Password', { exact: true }).fill('student');
   await dialog.getByRole('button', { name: 'Log in', exact: true }).click();
   await expect(dialog).toBeHidden();
   await expect(draft).toBeVisible();
@@ -131,7 +131,7 @@ test('an account whose provider is gone goes on with a password', async ({ page,
   site.expireTokens();
   await callSite(page);
   const dialog = page.locator('page-core-login-reconnect');
-  await dialog.getByPlaceholder('Password').fill('student');
+  await dialog.getByLabel('Password', { exact: true }).fill('student');
   await dialog.getByRole('button', { name: 'Log in', exact: true }).click();
   await expect(dialog).toBeHidden();
 });
@@ -185,7 +185,7 @@ test('two accounts are stored, switched and deleted', async ({ page }) => {
   await page.getByRole('button', { name: 'Delete' }).click();
   await page.getByRole('listitem').getByLabel('Delete').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
-  await expect(page.getByPlaceholder('Username')).toBeVisible();
+  await expect(page.getByLabel('Username', { exact: true })).toBeVisible();
 });
 
 test('a site that wants a new password gets it before the user goes on', async ({ page, context, site }) => {
@@ -232,7 +232,7 @@ test('a site policy is agreed to, or the site left', async ({ page, site }) => {
   site.expireTokens();
   await page.getByRole('button', { name: 'I understand and agree' }).click();
   const dialog = page.locator('page-core-login-reconnect');
-  await dialog.getByPlaceholder('Password').fill('student');
+  await dialog.getByLabel('Password', { exact: true }).fill('student');
   await dialog.getByRole('button', { name: 'Log in', exact: true }).click();
   await expect(dialog).toBeHidden();
 
@@ -246,9 +246,9 @@ test('a site policy is agreed to, or the site left', async ({ page, site }) => {
 
 test('a forgotten password is asked for by name or address', async ({ page, site }) => {
   await page.goto('/');
-  await page.getByPlaceholder('Username').fill('nobody');
+  await page.getByLabel('Username', { exact: true }).fill('nobody');
   await page.getByRole('button', { name: 'Forgotten' }).click();
-  const field = page.getByPlaceholder('Type your username');
+  const field = page.getByLabel('Type your username');
   await expect(field).toHaveValue('nobody');
   await expectAccessible(page);
   await page.getByRole('button', { name: 'Search' }).click();
@@ -261,7 +261,7 @@ test('a forgotten password is asked for by name or address', async ({ page, site
   await page.getByRole('button', { name: 'Search' }).dblclick();
   await expect(page.getByRole('alertdialog')).toContainText('We have sent you a message.');
   await closeDialog(page);
-  await expect(page.getByPlaceholder('Password')).toBeVisible();
+  await expect(page.getByLabel('Password', { exact: true })).toBeVisible();
   expect(site.mails).toMatchObject([{ to: email }]);
 });
 
@@ -277,9 +277,9 @@ test('a new account needs an age, a security question and a confirmation', async
   await expectAccessible(page);
 
   await describeAccount(page);
-  await page.getByPlaceholder('Email address (again)').fill('Mira@example.org');
+  await getField(page, 'Email address (again)').fill('Mira@example.org');
   await expect(page.getByText('The two addresses differ.')).toBeVisible();
-  await page.getByPlaceholder('Email address (again)').fill('mira@example.org');
+  await getField(page, 'Email address (again)').fill('mira@example.org');
 
   await create.click();
   await expect(page.getByRole('alertdialog')).toContainText('Fill in every required field');
@@ -391,7 +391,7 @@ async function describeAccount(page: Page): Promise<void> {
     'Last name': 'Lund',
   };
   for (const [name, value] of Object.entries(values)) {
-    await page.locator('page-core-login-email-signup').getByPlaceholder(name, { exact: true }).fill(value);
+    await getField(page.locator('page-core-login-email-signup'), name).fill(value);
   }
   await page.getByRole('checkbox').last().click();
 }

@@ -84,7 +84,7 @@ for (const [device, viewport] of Object.entries(SIZES)) {
       await goBack(page);
       await menu.getByText('Log out').click();
       await page.locator('page-core-login-sites').getByText('Deniz Aydın').click();
-      await expect(page.getByPlaceholder('Password')).toBeVisible();
+      await expect(page.getByLabel('Password', { exact: true })).toBeVisible();
     });
   });
 }

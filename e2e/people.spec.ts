@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
 import {
   answerSecurityQuestion,
+  getField,
   goBack,
   goOffline,
   logIn,
@@ -155,7 +156,7 @@ async function signUp(page: Page, username: string, day: string): Promise<void> 
     'Last name': 'Lund',
     'What do friends call you?': 'Skipper',
   })) {
-    await form.getByPlaceholder(name, { exact: true }).fill(text);
+    await getField(form, name).fill(text);
   }
   const fields = page.locator('core-user-profile-field');
   await fields.locator('ion-select').click();

@@ -50,13 +50,13 @@ test('a session whose databases are gone asks for a login', async ({ page }) => 
   await expect(removeDatabases).toPass();
   expect(await page.evaluate(() => localStorage.getItem('orvane-start-site'))).toBeTruthy();
   await page.goto('/');
-  await expect(page.getByPlaceholder('Username')).toBeVisible();
+  await expect(page.getByLabel('Username', { exact: true })).toBeVisible();
   await expect(page.locator('page-core-mainmenu')).toHaveCount(0);
 });
 
 test('what is on its way to the disk when the app reloads arrives there', async ({ page }) => {
   await page.goto('/');
-  await expect(page.getByPlaceholder('Username')).toBeVisible();
+  await expect(page.getByLabel('Username', { exact: true })).toBeVisible();
   const reloaded = page.waitForEvent('load');
   await page.evaluate(async () => {
     const db = (window as any).appProvider.getDB();
@@ -84,7 +84,7 @@ test('a browser that keeps nothing is told of before anybody types', async ({ co
 test('a login that a full disk stops goes through when there is room again', async ({ page, baseURL }) => {
   const setDiskSize = await controlDisk(page, baseURL);
   await page.goto('/');
-  await expect(page.getByPlaceholder('Username')).toBeVisible();
+  await expect(page.getByLabel('Username', { exact: true })).toBeVisible();
   await setDiskSize(1000);
   await typeCredentials(page, 'student');
   await expect(page.getByRole('alertdialog')).toContainText('out of space');
@@ -103,7 +103,7 @@ test('a full disk is told of, and the app starts when there is room again', asyn
 
   await setDiskSize();
   await page.getByRole('button', { name: 'Try again' }).click();
-  await expect(page.getByPlaceholder('Username')).toBeVisible();
+  await expect(page.getByLabel('Username', { exact: true })).toBeVisible();
 });
 
 test("the browser's way back closes what is open, and leaves the app only from its first page", async ({
@@ -138,13 +138,13 @@ test('nobody leaves a half-filled form without being asked', async ({ page }) =>
     void dialog.accept();
   });
   await page.goto('/');
-  await page.getByPlaceholder('Username').fill('student');
+  await page.getByLabel('Username', { exact: true }).fill('student');
   await page.reload();
   await page.getByRole('button', { name: 'Create a new account' }).click();
   await page.getByRole('spinbutton').fill('20');
   expect(asked).toEqual([]);
 
   await page.reload();
-  await expect(page.getByPlaceholder('Username')).toBeVisible();
+  await expect(page.getByLabel('Username', { exact: true })).toBeVisible();
   expect(asked).toEqual(['beforeunload']);
 });

@@ -14,19 +14,25 @@ import { CoreSearchBoxComponent } from '@core/search/components/search-box/searc
   selector: 'core-gallery-forms',
   template: `
     <h2>Fields</h2>
-    <ion-item>
+    <ion-item class="core-field ion-margin-horizontal" lines="none">
       <ion-input labelPlacement="stacked" [formControl]="email">
         <div slot="label" core-mark-required="true">E-mail</div>
       </ion-input>
     </ion-item>
     <core-input-errors [control]="email" />
-    <ion-item>
+    <ion-item class="core-field ion-margin-horizontal" lines="none">
       <ion-input label="Age" labelPlacement="stacked" type="number" [formControl]="age" />
     </ion-item>
     <core-input-errors [control]="age" errorText="The site says that this is wrong." />
-    <ion-item>
+    <ion-item class="core-field ion-margin-horizontal" lines="none">
       <core-show-password name="password">
-        <ion-input name="password" type="password" aria-label="Password" value="secret" />
+        <ion-input
+          name="password"
+          type="password"
+          labelPlacement="stacked"
+          label="A password that nobody else knows, not even the people who look after this site"
+          value="secret"
+        />
       </core-show-password>
     </ion-item>
 

@@ -23,7 +23,7 @@ import { AddonUserProfileFieldBaseComponent, readNumber } from './base';
       </ion-item>
     }
     @if (control) {
-      <ion-item lines="none">
+      <ion-item class="core-field" lines="none">
         <ion-input
           labelPlacement="stacked"
           [type]="hasTime ? 'datetime-local' : 'date'"

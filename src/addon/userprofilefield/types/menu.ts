@@ -16,7 +16,7 @@ import { AddonUserProfileFieldValueComponent } from './value';
       <addon-user-profile-field-value [view]="this" />
     }
     @if (control) {
-      <ion-item lines="none">
+      <ion-item class="core-field" lines="none">
         <ion-select
           interface="action-sheet"
           labelPlacement="stacked"

@@ -16,12 +16,11 @@ import { AddonUserProfileFieldValueComponent } from './value';
       <addon-user-profile-field-value [view]="this" />
     }
     @if (control) {
-      <ion-item lines="none">
+      <ion-item class="core-field" lines="none">
         <ion-input
           labelPlacement="stacked"
           [type]="field!.inputType!"
           [formControl]="control"
-          [placeholder]="field!.name"
           [attr.maxlength]="field!.maxlength || null"
         >
           <div slot="label" [core-mark-required]="isRequired">{{ field!.name }}</div>

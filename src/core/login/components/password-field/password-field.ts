@@ -10,7 +10,6 @@ import { CoreShowPasswordComponent } from '@components/show-password/show-passwo
 @Component({
   selector: 'core-login-password-field',
   templateUrl: 'password-field.html',
-  styleUrl: '../../pages/login-pages.scss',
   imports: [
     CoreMarkRequiredComponent,
     CoreShowPasswordComponent,
