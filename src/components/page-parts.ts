@@ -16,6 +16,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreBackButtonDirective } from '@directives/back-button';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreLinkDirective } from '@directives/link';
+import { CoreTitleDirective } from '@directives/title';
 import { CoreAboutPipe } from '@pipes/about';
 import { CoreContextMenuComponent } from './context-menu/context-menu';
 import { CoreRowStateDirective } from '@directives/row-state';
@@ -34,6 +35,7 @@ export {
   CoreLinkDirective,
   CoreLoadingComponent,
   CoreRowStateDirective,
+  CoreTitleDirective,
   IonBadge,
   IonButton,
   IonButtons,
@@ -65,6 +67,7 @@ export const PAGE_PARTS = [
   CoreLinkDirective,
   CoreLoadingComponent,
   CoreRowStateDirective,
+  CoreTitleDirective,
   IonBadge,
   IonButton,
   IonButtons,

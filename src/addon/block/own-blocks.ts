@@ -41,6 +41,10 @@ export class AddonBlockTimelineHandler extends OwnBlockHandler {
     );
   }
 
+  override async getDisplayData(): Promise<CoreBlockHandlerData> {
+    return { ...(await super.getDisplayData()), isAside: true };
+  }
+
   protected async load(): Promise<Type<unknown>> {
     return (await import('./timeline/timeline')).AddonBlockTimelineComponent;
   }

@@ -21,6 +21,7 @@ import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar'
       <ion-button fill="outline" class="ion-margin-top">Write something</ion-button>
     </core-empty-box>
     <core-empty-box message="No results" />
+    <core-empty-box inline="true" image="assets/img/icons/courses.svg" message="No courses in progress" />
 
     <h2>Not loaded</h2>
     <core-load-failure (retry)="loaded = !loaded" />

@@ -6,6 +6,7 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreTitleDirective } from '@directives/title';
 import { CoreModalRef } from '@providers/navigator';
 
 /** The header of a page in a modal: a title and a button that closes it. Further buttons stand inside. */
@@ -13,7 +14,16 @@ import { CoreModalRef } from '@providers/navigator';
   selector: 'core-modal-header',
   templateUrl: './modal-header.html',
   styles: ':host { display: contents; }',
-  imports: [CoreIconComponent, IonButton, IonButtons, IonHeader, IonTitle, IonToolbar, TranslatePipe],
+  imports: [
+    CoreIconComponent,
+    CoreTitleDirective,
+    IonButton,
+    IonButtons,
+    IonHeader,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+  ],
 })
 export class CoreModalHeaderComponent {
   @Input() heading?: string;

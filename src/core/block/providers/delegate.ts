@@ -27,6 +27,8 @@ export interface CoreBlockHandlerData {
   title: string;
   class?: string;
   component?: Type<unknown>;
+  /** Whether it stands beside all others where there is room. One block of a page can. */
+  isAside?: boolean;
   /** The page that a block without contents opens. */
   link?: string;
   linkParams?: CorePageParams;

@@ -60,6 +60,11 @@ export abstract class CoreCourseModuleMainResourceComponent
   size?: string | number;
   contextMenuStatusObserver?: CoreEventObserver;
 
+  /** Whether it takes the whole width of its page. Otherwise it is a column in the middle. */
+  get isWide(): boolean {
+    return false;
+  }
+
   protected readonly service?: CoreCourseActivityService;
   protected fetchContentDefaultError = 'core.course.errorgetmodule';
   protected isCurrentView = false;

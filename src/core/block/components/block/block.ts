@@ -31,6 +31,7 @@ const drawing = new Turns();
       </div>
     }
   `,
+  host: { '[class.core-block-aside]': 'isAside' },
   imports: [CoreDynamicComponent],
 })
 export class CoreBlockComponent implements OnInit, OnChanges, OnDestroy {
@@ -45,6 +46,7 @@ export class CoreBlockComponent implements OnInit, OnChanges, OnDestroy {
   loaded = false;
   componentClass?: Type<unknown>;
   blockClass?: string;
+  isAside = false;
   readonly data: Record<string, unknown> = {};
 
   private readonly blocks = inject(CoreBlockDelegate);
@@ -92,6 +94,8 @@ export class CoreBlockComponent implements OnInit, OnChanges, OnDestroy {
         contextLevel!,
         instanceId!,
       );
+      // Before anything is drawn, so that nothing moves later.
+      this.isAside = !!display?.isAside;
       await drawing.take('', pause);
       if (load !== this.lastLoad) {
         return;

@@ -31,7 +31,7 @@ export class CoreCourseActivityPageComponent {
   @Input() heading?: string;
   /** Whether the view has a scrolling area of its own, with its own refresher. */
   @Input() scrollsItself = false;
-  @Input() view?: CoreCourseModuleMainComponent & { loaded?: boolean };
+  @Input() view?: CoreCourseModuleMainComponent & { loaded?: boolean; isWide?: boolean };
 
   protected async refresh(refresher: IonRefresher): Promise<void> {
     await this.view?.doRefresh(refresher);

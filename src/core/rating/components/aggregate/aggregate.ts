@@ -17,6 +17,7 @@ const LABELS: Record<number, string> = {
 @Component({
   selector: 'core-rating-aggregate',
   templateUrl: './aggregate.html',
+  styleUrl: '../rating.scss',
   imports: [CoreFactComponent, PAGE_PARTS],
 })
 export class CoreRatingAggregateComponent extends CoreRatingComponentBase implements OnChanges, OnDestroy {

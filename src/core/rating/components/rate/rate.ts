@@ -17,6 +17,7 @@ const { UNSET_RATING } = CoreRatingProvider;
 @Component({
   selector: 'core-rating-rate',
   templateUrl: './rate.html',
+  styleUrl: '../rating.scss',
   imports: [FormsModule, IonSelect, IonSelectOption, PAGE_PARTS],
 })
 export class CoreRatingRateComponent extends CoreRatingComponentBase implements OnChanges {

@@ -12,7 +12,7 @@ import { CoreSiteHomeIndexComponent } from '../../components/index/index';
         <ion-buttons slot="end"><core-context-menu /></ion-buttons>
       </ion-toolbar>
     </ion-header>
-    <ion-content>
+    <ion-content class="core-wide">
       <ion-refresher
         #refresher
         slot="fixed"

@@ -12,7 +12,7 @@ import { CoreNavParams } from '@providers/navigator';
         <ion-title>{{ title }}</ion-title>
       </ion-toolbar>
     </ion-header>
-    <ion-content [scrollY]="false">
+    <ion-content class="core-wide" [scrollY]="false">
       <core-iframe [src]="url" />
     </ion-content>
   `,

@@ -41,6 +41,10 @@ export class AddonModImscpIndexComponent extends CoreCourseDownloadedResourceCom
   protected override readonly prefetchHandler = inject(AddonModImscpPrefetchHandler);
   private readonly navigator = inject(CoreNavigator);
 
+  override get isWide(): boolean {
+    return true;
+  }
+
   override ngOnInit(): void {
     super.ngOnInit();
     void this.loadContent();

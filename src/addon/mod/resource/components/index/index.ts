@@ -33,6 +33,10 @@ export class AddonModResourceIndexComponent extends CoreCourseDownloadedResource
   protected override readonly prefetchHandler = inject(AddonModResourcePrefetchHandler);
   private readonly helper = inject(AddonModResourceHelperProvider);
 
+  override get isWide(): boolean {
+    return this.mode === 'iframe';
+  }
+
   override ngOnInit(): void {
     super.ngOnInit();
     this.canGetResource = this.service.isGetResourceWSAvailable();

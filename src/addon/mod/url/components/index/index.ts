@@ -34,6 +34,10 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
   private readonly helper = inject(AddonModUrlHelperProvider);
   private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
 
+  override get isWide(): boolean {
+    return this.shouldIframe || (this.shouldEmbed && this.isOther);
+  }
+
   override ngOnInit(): void {
     super.ngOnInit();
     this.canGetUrl = this.service.isGetUrlWSAvailable();
