@@ -15,7 +15,7 @@ test('a student sits an exam with a password, a time limit and no way back', asy
   await openSection(page, BIOLOGY);
   await openActivity(page, 'Exam: the cell');
   await page.getByRole('button', { name: 'Attempt quiz now' }).click();
-  const password = page.getByPlaceholder('Quiz password');
+  const password = page.getByLabel('Quiz password', { exact: true });
   await password.fill('membrane');
   await expectAccessible(page);
   await password.press('Enter');

@@ -9,21 +9,21 @@ import { CoreAutoFocusDirective } from '@directives/auto-focus';
 @Component({
   selector: 'addon-mod-quiz-access-password',
   template: `
-    <ion-item class="ion-text-wrap">
+    <ion-item class="ion-text-wrap" lines="none">
       <ion-label>
         <h2>{{ 'addon.mod_quiz.quizpassword' | translate }}</h2>
         <p>{{ 'addon.mod_quiz.requirepasswordmessage' | translate }}</p>
       </ion-label>
     </ion-item>
-    <ion-item>
+    <ion-item class="core-field ion-margin-horizontal" lines="none">
       <core-show-password name="quizpassword">
         <ion-input
           id="addon-mod_quiz-accessrule-password-input"
           type="password"
           name="quizpassword"
           core-auto-focus
-          [attr.aria-label]="'addon.mod_quiz.quizpassword' | translate"
-          [placeholder]="'addon.mod_quiz.quizpassword' | translate"
+          labelPlacement="stacked"
+          [label]="'addon.mod_quiz.quizpassword' | translate"
           [clearOnEdit]="false"
           [formControl]="password"
         />
