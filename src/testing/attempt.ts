@@ -4,6 +4,7 @@ import type { AddonModQuizAttemptRecord, AddonModQuizPreflightData } from '@addo
 import { getAnswersFromHtml } from '@core/question/providers/helper/fields';
 import { CoreQuestionOfflineAnswers } from '@core/question/providers/offline-answers';
 import type { CoreQuestionAnswers } from '@core/question/types';
+import { CoreSitesProvider } from '@providers/sites';
 
 /**
  * What the form of a page of an attempt holds when somebody has answered some of it.
@@ -17,12 +18,14 @@ export async function fillPage(
   preflightData: AddonModQuizPreflightData = {},
   offline = false,
 ): Promise<CoreQuestionAnswers> {
+  const siteId = TestBed.inject(CoreSitesProvider).getCurrentSiteId();
   const quizzes = TestBed.inject(AddonModQuizProvider);
-  const { questions } = await quizzes.getAttemptData(id, page, preflightData, offline, true);
+  const store = TestBed.inject(CoreQuestionOfflineAnswers);
+  const { questions } = await quizzes.getAttemptData(id, page, preflightData, offline, true, siteId);
   const shown: CoreQuestionAnswers = {};
   for (const question of questions) {
     const html = offline
-      ? await TestBed.inject(CoreQuestionOfflineAnswers).putBack(AddonModQuizProvider.COMPONENT, id, question)
+      ? await store.putBack(AddonModQuizProvider.COMPONENT, id, question, siteId)
       : question.html;
     Object.assign(shown, getAnswersFromHtml(html));
   }

@@ -61,7 +61,7 @@ export interface AddonModQuizQuizData extends CoreCourseActivityRecord {
   hasquestions?: number;
   allowofflineattempts?: boolean | number;
 
-  // Set before the access rules are asked.
+  // Set before the access rules are asked, by whoever asks them.
   /** Milliseconds: when it was last synchronised. */
   syncTime?: number;
   syncTimeReadable?: string;

@@ -26,12 +26,23 @@ import {
 import { AddonModQuizAttemptWrites } from './attempt-writes';
 import { AddonModQuizReads, WHATEVER_THE_PREFLIGHT_DATA, toNamedValues } from './reads';
 import { getPagesFromLayout, getPagesOfSlots, isAttemptFinished, isNavigationSequential } from './rules';
+import { AddonModQuizSentSteps } from './sent-steps';
 import { AddonModQuizShownQuestions } from './shown-questions';
+
+/** What the form of a page holds. */
+interface AnsweredPage {
+  quiz: AddonModQuizQuizData;
+  attempt: AddonModQuizAttemptRecord;
+  answers: CoreQuestionAnswers;
+  preflightData: AddonModQuizPreflightData;
+  siteId: string;
+}
 
 /** The attempts of users: their questions, and what is answered. */
 export abstract class AddonModQuizAttempts extends AddonModQuizReads {
   private readonly questionHelper = inject(CoreQuestionHelperProvider);
   private readonly shown = new AddonModQuizShownQuestions();
+  private readonly steps = new AddonModQuizSentSteps();
   private readonly writes = new AddonModQuizAttemptWrites();
 
   /** Fails with the site's reason when it lets nobody begin. */
@@ -76,7 +87,11 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
     siteId = this.sites.getCurrentSiteId(),
   ): Promise<AddonModQuizAttemptData> {
     const data = await this.readPage(attemptId, page, preflightData, offline, ignoreCache, siteId);
-    this.shown.note(nameAttempt(attemptId, siteId), data.questions, ignoreCache && !offline);
+    this.shown.note(nameAttempt(attemptId, siteId), data.questions);
+    if (ignoreCache && !offline) {
+      const slots = data.questions.map(({ slot }) => slot);
+      await this.steps.forget(attemptId, slots, siteId);
+    }
 
     return data;
   }
@@ -120,18 +135,21 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
     offline = false,
     siteId = this.sites.getCurrentSiteId(),
   ): Promise<void> {
+    const page: AnsweredPage = { quiz, attempt, answers, preflightData, siteId };
     const save = async (): Promise<void> => {
       if (offline) {
-        return this.processAttemptOffline(quiz, attempt, answers, preflightData, false, siteId);
+        return this.keepOffline(page, false);
       }
-      const site = await this.sites.getSite(siteId);
-      const params: AddonModQuizSaveParams = {
-        attemptid: attempt.id,
-        data: toNamedValues(await this.makeReady(quiz, attempt, answers, preflightData, siteId)),
-        preflightdata: toNamedValues(preflightData),
-      };
-      await site.write(SAVE_ATTEMPT, params);
-      await this.forgetStoredPages(attempt.id, siteId);
+      await this.send(page, false, async data => {
+        const site = await this.sites.getSite(siteId);
+        const params: AddonModQuizSaveParams = {
+          attemptid: attempt.id,
+          data: toNamedValues(data),
+          preflightdata: toNamedValues(preflightData),
+        };
+        await site.write(SAVE_ATTEMPT, params);
+        await this.forgetStoredPages(attempt.id, siteId);
+      });
     };
 
     return this.writes.take(nameAttempt(attempt.id, siteId), save, true);
@@ -154,33 +172,25 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
     offline = false,
     siteId = this.sites.getCurrentSiteId(),
   ): Promise<void> {
-    const name = nameAttempt(attempt.id, siteId);
-
-    return this.writes.take(name, async () => {
+    const page: AnsweredPage = { quiz, attempt, answers: data, preflightData, siteId };
+    const process = async (): Promise<void> => {
       if (offline) {
-        return this.processAttemptOffline(quiz, attempt, data, preflightData, finish || timeUp, siteId);
+        return this.keepOffline(page, finish || timeUp);
       }
-      const answers = await this.makeReady(quiz, attempt, data, preflightData, siteId);
-      let isRefused = false;
-      try {
-        await this.processAttemptOnline(attempt.id, answers, preflightData, finish, timeUp, siteId);
-      } catch (error) {
-        isRefused = isWebServiceError(error);
-        if (
-          !isRefused ||
-          !finish ||
-          Object.keys(data).length ||
-          !(await this.isOver(quiz, attempt, siteId))
-        ) {
-          throw error;
+      await this.send(page, true, async ready => {
+        try {
+          await this.processAttemptOnline(attempt.id, ready, preflightData, finish, timeUp, siteId);
+        } catch (error) {
+          const mayBeDone = isWebServiceError(error) && finish && !Object.keys(data).length;
+          if (!mayBeDone || !(await this.isOver(quiz, attempt, siteId))) {
+            throw error;
+          }
+          // It was handed in before, and only the site's word on that got lost.
         }
-        // It was handed in before, and only the site's word on that got lost.
-      } finally {
-        if (!isRefused) {
-          this.shown.noteSent(name, getSlots(data));
-        }
-      }
-    });
+      });
+    };
+
+    return this.writes.take(nameAttempt(attempt.id, siteId), process);
   }
 
   /** @param data Answers that are ready for the site. */
@@ -205,7 +215,7 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
   }
 
   /** @param data As the form has them. */
-  async processAttemptOffline(
+  processAttemptOffline(
     quiz: AddonModQuizQuizData,
     attempt: AddonModQuizAttemptRecord,
     data: CoreQuestionAnswers,
@@ -213,15 +223,40 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
     finish = false,
     siteId = this.sites.getCurrentSiteId(),
   ): Promise<void> {
-    const questions = await this.getQuestions(quiz, attempt, getSlots(data), preflightData, siteId);
+    return this.keepOffline({ quiz, attempt, answers: data, preflightData, siteId }, finish);
+  }
+
+  private async keepOffline(page: AnsweredPage, finish: boolean): Promise<void> {
+    const { quiz, attempt, answers, siteId } = page;
+    const questions = await this.getQuestions(page);
     await this.offlineStore.saveAttemptAnswers(
       quiz,
       attempt,
       Object.fromEntries(questions.map(question => [question.slot, question])),
-      data,
+      answers,
       finish,
       siteId,
     );
+  }
+
+  /** @param isStep Whether the questions go on to their next step with it. */
+  private async send(
+    page: AnsweredPage,
+    isStep: boolean,
+    write: (data: CoreQuestionAnswers) => Promise<void>,
+  ): Promise<void> {
+    const { attempt, answers, siteId } = page;
+    const data = await this.makeReady(page);
+    // Before: the app may be closed while it waits for the site.
+    const steps = isStep ? await this.steps.note(attempt.id, getSlots(answers), siteId) : [];
+    try {
+      await write(data);
+    } catch (error) {
+      if (isWebServiceError(error)) {
+        await this.steps.forget(attempt.id, steps, siteId);
+      }
+      throw error;
+    }
   }
 
   private async readPage(
@@ -247,13 +282,14 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
   }
 
   /** Those that a page has just shown are known. */
-  private async getQuestions(
-    quiz: AddonModQuizQuizData,
-    attempt: AddonModQuizAttemptRecord,
-    slots: readonly number[],
-    preflightData: AddonModQuizPreflightData,
-    siteId: string,
-  ): Promise<AddonModQuizQuestion[]> {
+  private async getQuestions({
+    quiz,
+    attempt,
+    answers,
+    preflightData,
+    siteId,
+  }: AnsweredPage): Promise<AddonModQuizQuestion[]> {
+    const slots = getSlots(answers);
     const shown = this.shown.find(nameAttempt(attempt.id, siteId), slots);
     const pages = getPagesOfSlots(attempt.layout, slots);
 
@@ -264,17 +300,12 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
   }
 
   /** Makes the answers of a form into what the site takes, at the step that it is at. */
-  private async makeReady(
-    quiz: AddonModQuizQuizData,
-    attempt: AddonModQuizAttemptRecord,
-    answers: CoreQuestionAnswers,
-    preflightData: AddonModQuizPreflightData,
-    siteId: string,
-  ): Promise<CoreQuestionAnswers> {
+  private async makeReady(page: AnsweredPage): Promise<CoreQuestionAnswers> {
+    const { quiz, attempt, answers, preflightData, siteId } = page;
     const slots = getSlots(answers);
-    const questions = await this.getQuestions(quiz, attempt, slots, preflightData, siteId);
+    const questions = await this.getQuestions(page);
     const ready = await this.questionHelper.prepareAnswers(questions, { ...answers }, false, siteId);
-    if (this.shown.wasSent(nameAttempt(attempt.id, siteId), slots)) {
+    if (await this.steps.hasAny(attempt.id, slots, siteId)) {
       const pages = getPagesOfSlots(attempt.layout, slots);
       const now = await this.getAllQuestionsData(quiz, attempt, preflightData, pages, false, true, siteId);
       for (const question of questions) {

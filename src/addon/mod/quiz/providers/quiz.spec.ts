@@ -84,6 +84,16 @@ describe('an attempt that is played online', () => {
     expect(await readWord()).toBe('four');
   });
 
+  it('takes up a page after the app was closed, whose answers had got there unheard', async () => {
+    const shown = await answer(0, { '2_answer': 'one' });
+    await server.control({ loseAnswerOf: [PROCESS_ATTEMPT] });
+    await expect(process(shown)).rejects.toBeTruthy();
+
+    const later = TestBed.runInInjectionContext(() => new AddonModQuizProvider());
+    await later.saveAttempt(quiz, attempt, { ...shown, [`q${attempt.uniqueid}:2_answer`]: 'two' }, {});
+    expect(await readWord()).toBe('two');
+  });
+
   it('has an answer checked once, also when the button is pressed again because nothing came back', async () => {
     quiz = await quizzes.getQuizById(BIOLOGY, CHECKED);
     attempt = await quizzes.startAttempt(CHECKED);

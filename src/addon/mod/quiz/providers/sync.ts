@@ -14,6 +14,7 @@ import type {
   AddonModQuizQuestion,
   AddonModQuizQuizData,
 } from '../site-functions';
+import { AddonModQuizAccessRuleDelegate } from './access-rules-delegate';
 import { AddonModQuizAnswerTexts } from './answer-texts';
 import {
   AddonModQuizOfflineAttemptRecord,
@@ -46,8 +47,6 @@ interface Run extends Omit<AddonModQuizSyncResult, 'updated'> {
   tries: number;
 }
 
-const { COMPONENT } = AddonModQuizProvider;
-
 /** The field that tells which step of a question an answer follows. */
 const SEQUENCE_CHECK = ':sequencecheck';
 
@@ -62,9 +61,10 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
     describe: (row, siteId) => this.texts.describeAttempt(row, siteId),
     findChange: (row, sent, siteId) => this.findChange(row, sent, siteId),
     send: (row, siteId) => this.send(row, siteId),
-    deleteRest: ({ id }) => makeAttemptDeletions(COMPONENT, id),
+    deleteRest: ({ id }) => makeAttemptDeletions(AddonModQuizProvider.COMPONENT, id),
   });
 
+  private readonly accessRules = inject(AddonModQuizAccessRuleDelegate);
   private readonly offline = inject(AddonModQuizOfflineProvider);
   private readonly quizPrefetch = inject(AddonModQuizPrefetchHandler);
   private readonly quizzes = inject(AddonModQuizProvider);
@@ -244,31 +244,36 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
     preflightData: AddonModQuizPreflightData;
     questions: Record<number, AddonModQuizQuestion>;
   }> {
+    const accessInfo = await this.quizzes.getQuizAccessInformation(quiz.id, false, true, siteId);
+    const rules = accessInfo.activerulenames;
     try {
       const preflightData = await this.quizPrefetch.getPreflightData(
         quiz,
-        await this.quizzes.getQuizAccessInformation(quiz.id, false, true, siteId),
+        accessInfo,
         attempt,
         askPreflight,
         'core.settings.synchronizenow',
         siteId,
       );
       const pages = getPagesOfSlots(attempt.layout, slots);
-
-      return {
+      const questions = await this.quizzes.getAllQuestionsData(
+        quiz,
+        attempt,
         preflightData,
-        questions: await this.quizzes.getAllQuestionsData(
-          quiz,
-          attempt,
-          preflightData,
-          pages,
-          false,
-          true,
-          siteId,
-        ),
-      };
+        pages,
+        false,
+        true,
+        siteId,
+      );
+
+      return { preflightData, questions };
     } catch (error: any) {
-      throw isWebServiceError(error) ? { message: error.message, isUnstorable: true } : error;
+      if (!isWebServiceError(error)) {
+        throw error;
+      }
+      // Next time the user is asked anew, if they can be.
+      await this.accessRules.notifyPreflightCheckFailed(rules, quiz, attempt, {}, true, siteId);
+      throw { message: error.message, isUnstorable: true };
     }
   }
 
@@ -306,7 +311,14 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
     siteId: string,
   ): Promise<void> {
     try {
-      await this.quizzes.logViewAttempt(attempt.id, attempt.currentpage, preflightData, false, quiz, siteId);
+      await this.quizzes.logViewAttempt(
+        attempt.id,
+        attempt.currentpage,
+        preflightData,
+        false,
+        undefined,
+        siteId,
+      );
       await this.quizPrefetch.prefetchAttempt(quiz, attempt, preflightData, siteId);
     } catch (error: any) {
       // The answers have been taken, and are only sent once more.

@@ -209,7 +209,7 @@ export class AddonModQuizPlayerPage implements CoreTextContext, OnInit, OnDestro
   /** Begins an attempt, or goes on with the last one. */
   async start(): Promise<void> {
     const failure = await this.run(async () => {
-      this.quiz ??= await this.starter.readQuiz(this.courseId, this.quizId, this.siteId);
+      this.quiz ??= await this.quizzes.getQuizById(this.courseId, this.quizId, false, false, this.siteId);
       Object.assign(this, await this.starter.start(this.quiz, this.siteId));
       if (this.canReturn) {
         await this.loadPage(this.attempt!.currentpage);
