@@ -39,6 +39,16 @@ export interface CoreSiteRequestPreSets {
 /** For a read that only takes what the site says now. */
 export const FRESH: Readonly<CoreSiteRequestPreSets> = { getFromCache: false, emergencyCache: false };
 
+/** For a read that also takes what the site has said a moment ago, but nothing outdated in its place. */
+export const CURRENT: Readonly<CoreSiteRequestPreSets> = { emergencyCache: false };
+
+/** Which stored answers a read leaves alone: none, all, or those that are outdated. */
+export type CoreIgnoredAnswers = boolean | 'outdated';
+
+export function getPreSetsWithout(ignored: CoreIgnoredAnswers): CoreSiteRequestPreSets {
+  return ignored === 'outdated' ? CURRENT : ignored ? FRESH : {};
+}
+
 /**
  * The options for the two flags that many reads have.
  *

@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 import type { CoreSite } from '@classes/site';
-import { CoreSiteRequestPreSets, FRESH } from '@classes/site/presets';
+import { CoreIgnoredAnswers, CoreSiteRequestPreSets, getPreSetsWithout } from '@classes/site/presets';
 import { CoreSitesProvider } from '@providers/sites';
 import {
   ADD_COMMENTS,
@@ -52,7 +52,7 @@ export abstract class CoreCommentsReads {
     return `${this.getCommentsPrefixCacheKey(contextLevel, instanceId)}:${component}:${itemId}:${area}`;
   }
 
-  /** @param ignoreCache Whether only what the site says now counts. */
+  /** @param ignoreCache Which stored answers don't count. */
   async getComments(
     contextLevel: string,
     instanceId: number,
@@ -61,11 +61,11 @@ export abstract class CoreCommentsReads {
     area = '',
     page = 0,
     siteId?: string,
-    ignoreCache = false,
+    ignoreCache: CoreIgnoredAnswers = false,
   ): Promise<CoreCommentsAnswer> {
     const site = await this.sites.getSite(siteId);
     const target: CoreCommentsTarget = [contextLevel, instanceId, component, itemId, area];
-    const answer = await this.readPage(site, target, page, ignoreCache ? FRESH : {});
+    const answer = await this.readPage(site, target, page, getPreSetsWithout(ignoreCache));
     const id = site.getId()!;
     const { length } = answer.comments;
     if (length > (this.pageSizes.get(id) ?? 1)) {

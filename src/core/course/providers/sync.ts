@@ -66,7 +66,8 @@ export class CoreCourseSyncProvider extends CoreSyncBaseProvider {
           this.events.trigger(CoreCourseSyncProvider.AUTO_SYNCED, data, siteId);
         }
       }),
-      this.logs.sendSiteLogs(siteId),
+      // Nobody has to hear that views wait on.
+      this.logs.sendSiteLogs(siteId).catch(() => undefined),
     ]);
   }
 }

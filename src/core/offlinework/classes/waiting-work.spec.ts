@@ -111,23 +111,38 @@ it('tries the others after a failure, but not where nobody answers at all', asyn
 });
 
 describe('what would be there twice', () => {
+  const copies: CoreWorkKind<Note, Post>['copies'] = {
+    place: ['notebook'],
+    getId: ({ id }) => id,
+    getLastId: async () => Math.max(0, ...posts.map(({ id }) => id)),
+    findSince: async (last, { notebook }) =>
+      posts.filter(post => post.id > last && post.notebook === notebook),
+    isCopy: (post, { words }) => post.words === words,
+    change: async (post, { words }) => Object.assign(post, { words }),
+    remove: async ({ id }) => {
+      posts = posts.filter(post => post.id !== id);
+    },
+  };
   let work: CoreWaitingWork<Note, Post>;
 
   beforeEach(() => {
-    work = createWork({
-      copies: {
-        place: ['notebook'],
-        getId: ({ id }) => id,
-        getLastId: async () => Math.max(0, ...posts.map(({ id }) => id)),
-        findSince: async (last, { notebook }) =>
-          posts.filter(post => post.id > last && post.notebook === notebook),
-        isCopy: (post, { words }) => post.words === words,
-        change: async (post, { words }) => Object.assign(post, { words }),
-        remove: async ({ id }) => {
-          posts = posts.filter(post => post.id !== id);
-        },
-      },
-    });
+    work = createWork({ copies });
+  });
+
+  it('is not taken for an earlier version of the next one when the window closes as it leaves the device', async () => {
+    const db = await TestBed.inject(CoreSitesProvider).getSiteDb(siteId);
+    const execute = db.execute.bind(db);
+    const closing = vi
+      .spyOn(db, 'execute')
+      .mockImplementation((sql, params) =>
+        sql.startsWith('DELETE') ? new Promise(() => undefined) : execute(sql, params),
+      );
+    void work.add(note(1, 'A leaf'), siteId);
+    await vi.waitUntil(async () => posts.length > 0 && !(await getWaiting()).length);
+    closing.mockRestore();
+
+    await createWork({ copies }).add(note(1, 'A root'), siteId);
+    expect(posts.map(({ words }) => words)).toEqual(['A leaf', 'A root']);
   });
 
   it.each(['lost', 'unheard'] as const)(

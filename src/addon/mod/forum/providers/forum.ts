@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreSite } from '@classes/site';
+import { CoreIgnoredAnswers, getPreSetsWithout } from '@classes/site/presets';
 import {
   ADD_DISCUSSION,
   ADD_POST,
@@ -115,7 +116,7 @@ export class AddonModForumProvider extends AddonModForumLists {
   /** All posts of a discussion, its first one among them. */
   async getDiscussionPosts(
     discussionId: number,
-    ignoreCache = false,
+    ignoreCache: CoreIgnoredAnswers = false,
     siteId?: string,
   ): Promise<AddonModForumPost[]> {
     return (await this.getDiscussionAnswer(discussionId, ignoreCache, siteId)).posts;
@@ -124,7 +125,7 @@ export class AddonModForumProvider extends AddonModForumLists {
   /** The posts, and where the discussion stands: links may know only its id. */
   async getDiscussionAnswer(
     discussionId: number,
-    ignoreCache = false,
+    ignoreCache: CoreIgnoredAnswers = false,
     siteId?: string,
   ): Promise<AddonModForumPostsAnswer> {
     const site = await this.sites.getSite(siteId);
@@ -134,7 +135,7 @@ export class AddonModForumProvider extends AddonModForumLists {
       { discussionid: discussionId },
       {
         cacheKey: this.getDiscussionPostsCacheKey(discussionId),
-        ...(ignoreCache && { getFromCache: false, emergencyCache: false }),
+        ...getPreSetsWithout(ignoreCache),
       },
     );
   }

@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 import { CoreSite } from '@classes/site';
-import type { CoreSiteRequestPreSets } from '@classes/site/presets';
+import { CoreIgnoredAnswers, CoreSiteRequestPreSets, getPreSetsWithout } from '@classes/site/presets';
 import { CoreCourseActivityRecords } from '@core/course/classes/activity-records';
 import { CoreCourseLogHelperProvider } from '@core/course/providers/log-helper';
 import { CoreUserProvider } from '@core/user/providers/user';
@@ -82,7 +82,7 @@ export abstract class AddonModForumLists {
    * One page of a forum's discussions.
    *
    * @param forceCache Whether a stored answer of any age serves.
-   * @param ignoreCache Whether only what the site says now will do.
+   * @param ignoreCache Which stored answers don't count.
    */
   async getDiscussions(
     forumId: number,
@@ -90,14 +90,14 @@ export abstract class AddonModForumLists {
     page = 0,
     forceCache = false,
     siteId?: string,
-    ignoreCache = false,
+    ignoreCache: CoreIgnoredAnswers = false,
   ): Promise<AddonModForumDiscussionsPage> {
     const order = sortOrder || AddonModForumLists.SORTORDER_LASTPOST_DESC;
     const site = await this.sites.getSite(siteId);
     const hasOrders = site.wsAvailable(GET_DISCUSSIONS);
     const preSets = {
       ...(forceCache && { omitExpires: true }),
-      ...(ignoreCache && { getFromCache: false, emergencyCache: false }),
+      ...getPreSetsWithout(ignoreCache),
     };
     const answer = await this.readDiscussions(site, hasOrders, forumId, order, page, preSets).catch(error => {
       if (
@@ -164,13 +164,13 @@ export abstract class AddonModForumLists {
    * The discussions that the site has made after the one with a given id, among others.
    *
    * @param id Infinity for at least the newest of all.
-   * @param ignoreCache Whether only what the site says now will do.
+   * @param ignoreCache Which stored answers don't count.
    */
   async getDiscussionsSince(
     forumId: number,
     id: number,
     siteId?: string,
-    ignoreCache = false,
+    ignoreCache: CoreIgnoredAnswers = false,
   ): Promise<AddonModForumDiscussion[]> {
     const site = await this.sites.getSite(siteId);
     const isByCreation = site.wsAvailable(GET_DISCUSSIONS) && this.isDiscussionListSortingAvailable(site);
