@@ -34,6 +34,7 @@ body { --ion-toolbar-background: rgb(${red >> 1}, ${green >> 1}, ${blue >> 1}); 
   js: ['text/javascript', () => Buffer.from('')],
   pdf: ['application/pdf', title => makePdf(title)],
   png: ['image/png', (_title, seed) => makePicture([seed[0], seed[1], seed[2]])],
+  svg: ['image/svg+xml', () => Buffer.from('<svg xmlns="http://www.w3.org/2000/svg"/>')],
   txt: ['text/plain', title => Buffer.from(`${title}\n`)],
   wav: ['audio/wav', (_title, seed) => makeTone(220 + seed[0])],
   zip: [

@@ -1,4 +1,5 @@
 import { escape } from '../escape';
+import { DRAGGING } from './dragging';
 import {
   drawCheckboxes,
   drawClearChoice,
@@ -174,6 +175,7 @@ export const QUESTIONS: Readonly<Record<string, SchoolQuestion>> = {
         : `<div class="attachments"><div id="filemanager-1"></div>${drawHidden(fields, 'attachments', '1234')}</div>`),
     sample: '<p>It has cells.</p>',
   },
+  ...DRAGGING,
   Information: {
     type: 'description',
     text: () => '<p>The next questions are about <b>salt</b>.</p>',

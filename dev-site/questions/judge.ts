@@ -1,8 +1,12 @@
 import type { SchoolAnswers, SchoolQuestion } from './question';
 
 /** In these, a field holds 0 while nothing is chosen. */
-const PAIRS = ['match', 'randomsamatch'];
+const PAIRS = ['match', 'randomsamatch', 'ddwtos'];
+/** A part of the answer is enough. */
+const FREE = ['multichoice', 'ddmarker'];
 const NUMBERS = ['numerical', 'calculated', 'calculatedsimple'];
+/** How far a marker may be from where it belongs, in pixels. */
+const REACH = 45;
 
 /** The state of a question with these answers: while the attempt goes on, or when it has been graded. */
 export function judge(question: SchoolQuestion, answers: SchoolAnswers, isOver: boolean): string {
@@ -20,13 +24,27 @@ export function judge(question: SchoolQuestion, answers: SchoolAnswers, isOver: 
     return !names.every(isGiven) ? 'todo' : /\d/.test(answers['answer']) ? 'complete' : 'invalid';
   }
   if (!isOver) {
-    return type === 'multichoice' || names.every(isGiven) ? 'complete' : 'invalid';
+    return FREE.includes(type) || names.every(isGiven) ? 'complete' : 'invalid';
   }
   if (sample !== undefined) {
     return 'needsgrading';
   }
-  const hits = names.filter(name => answers[name]?.toLowerCase() === right[name].toLowerCase()).length;
+  const hits = names.filter(name => isRight(right[name], answers[name])).length;
   const misses = type === 'multichoice' ? Object.keys(answers).filter(isGiven).length - hits : 0;
 
   return hits - misses >= names.length ? 'gradedright' : hits > misses ? 'gradedpartial' : 'gradedwrong';
+}
+
+function isRight(right: string, answer = ''): boolean {
+  if (!right.includes(',')) {
+    return answer.toLowerCase() === right.toLowerCase();
+  }
+  const [wanted, given] = [right, answer].map(text =>
+    text.split(';').map(point => point.split(',').map(Number)),
+  );
+
+  return (
+    wanted.length === given.length &&
+    wanted.every(([x, y]) => given.some(point => Math.hypot(point[0] - x, point[1] - y) < REACH))
+  );
 }

@@ -9,6 +9,9 @@ export interface QuestionSample {
   question: DrawnQuestion;
 }
 
+/** Wrong choices for right ones. */
+const SPOILT: Record<string, string> = { 1: '2', 2: '3', 3: '2' };
+
 type Step = Partial<QuestionStep> & { isOver?: boolean };
 
 /** Every question of the school in every state that it can have. */
@@ -55,9 +58,10 @@ function makeWrong(answers: SchoolAnswers): SchoolAnswers {
   if (!others.length) {
     return { [name]: value === '1' ? '0' : '1' };
   }
+  const spoil = (right: string): string => (right.includes(',') ? '60,50' : (SPOILT[right] ?? '1'));
 
   return {
     [name]: value,
-    ...Object.fromEntries(others.map(([other, right]) => [other, right === '1' ? '2' : '1'])),
+    ...Object.fromEntries(others.map(([other, right]) => [other, spoil(right)])),
   };
 }

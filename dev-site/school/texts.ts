@@ -35,4 +35,10 @@ export const FILE_TEXTS: Record<string, string> = {
 
   '/216/mod_page/content/index.html': `<p>The cook lights the fire before sunrise.</p>
 <p><img src="galley.png" alt="The galley"></p>`,
+
+  '/120/question/bgimage/plant.svg': `<svg xmlns="http://www.w3.org/2000/svg" width="600" height="400">
+<rect width="600" height="400" fill="#eaf4fb"/><rect y="300" width="600" height="100" fill="#b98b62"/>
+<path d="M300 330V90" stroke="#3f7d3a" stroke-width="10"/><circle cx="300" cy="70" r="32" fill="#d8578b"/>
+<path d="M300 230Q215 230 130 190Q200 130 300 230M300 260Q400 270 480 200Q380 170 300 260" fill="#5da053"/>
+<path d="M300 325L240 380M300 325V390M300 325L350 380" stroke="#f1dfc3" stroke-width="5"/></svg>`,
 };

@@ -313,6 +313,7 @@ const KINDS: Record<string, () => Kind> = {
       sentWith: PROCESS_ATTEMPT,
       isSentLater: true,
       begin: async () => {
+        await useTestFiles();
         quiz = await quizzes.getQuizById(BIOLOGY, EVERY_QUESTION);
         attempt = await quizzes.startAttempt(EVERY_QUESTION, CONFIRMED);
         await quizzes.getAttemptData(attempt.id, 1, CONFIRMED);

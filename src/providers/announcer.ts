@@ -17,6 +17,7 @@ export class CoreAnnouncer {
   private timer?: ReturnType<typeof setTimeout>;
   private texts = new Set<string>();
   private outcome?: string;
+  private state?: string;
 
   constructor() {
     this.region.role = 'status';
@@ -38,15 +39,25 @@ export class CoreAnnouncer {
     this.wait();
   }
 
+  /** Tells how something is now that may change again at once: only what it comes to is told. */
+  sayState(text: string): void {
+    this.state = text;
+    this.wait();
+  }
+
   private wait(): void {
     this.timer ??= setTimeout(() => {
       this.timer = undefined;
       if (this.outcome && !document.querySelector('ion-toast')) {
         this.texts.add(this.outcome);
       }
+      if (this.state) {
+        this.texts.add(this.state);
+      }
       this.show([...this.texts].join('. '));
       this.texts.clear();
       this.outcome = undefined;
+      this.state = undefined;
     }, MOMENT);
   }
 

@@ -25,6 +25,7 @@ const CASES: Case[] = [
   ['deferredcbm', 'match', 'todo', {}, { sub0: '1', '-certainty': '2' }, 'complete'],
   ['deferredcbm', 'match', 'todo', {}, { sub0: '1', '-certainty': '' }, 'invalid'],
   ['deferredcbm', 'match', 'invalid', { sub0: '1' }, { sub0: '1', '-certainty': '2' }, 'complete'],
+  ['deferredcbm', 'ddmarker', 'todo', {}, { c1: '', '-certainty': '2' }, 'todo'],
   ['deferredcbm', 'match', 'todo', { sub0: '1' }, { sub0: '1' }, 'todo'],
   ['interactive', 'match', 'todo', {}, { sub0: '1' }, 'cannotdeterminestatus'],
   ['interactive', 'match', 'gradedright', {}, { sub0: '1' }, 'gradedright'],

@@ -49,6 +49,10 @@ describe('types of questions', () => {
     ['match', '', { sub0: '1', sub1: '0' }, 0, 1],
     ['match', '', { sub0: '0', sub1: '0' }, 0, 0],
     ['match', '', {}, 1, 0],
+    ['ddwtos', '', { p1: '1', p2: '0' }, 0, 1],
+    ['ddimageortext', '', { p1: '1', p2: '' }, 0, 1],
+    ['ddmarker', '', { c1: '', c2: '1,2' }, 1, 1],
+    ['ddmarker', '', { c1: '' }, 0, 0],
     ['multianswer', PARTS, { sub1: 'a', sub2: '0' }, 1, 1],
     ['multianswer', PARTS, { sub1: 'a' }, 0, 1],
     ['shortanswer', '', { answer: 0 }, 1, 1],
@@ -98,6 +102,16 @@ describe('types of questions', () => {
     expect(await prepare('multichoice', radio, '0')).toBe('0');
     expect(await prepare('essay', HTML_FIELD, 'a\nb')).toBe('<p>a<br>b</p>');
     expect(await prepare('essay', PLAIN_FIELD, 'a\n<b>')).toBe('a\n<b>');
+  });
+
+  it('name the pictures that only their scripts know', () => {
+    const script =
+      '<script>require(["qtype_ddmarker/question"], function(amd) {amd.init("q1", "a.png");});</script>';
+    const question = ask('ddmarker', script);
+
+    expect(delegate.getAdditionalDownloadableFiles(question, 1)).toEqual(['a.png']);
+    expect(question.html).toBe(script);
+    expect(delegate.getAdditionalDownloadableFiles(ask('ddmarker'), 1)).toEqual([]);
   });
 
   it('know what is still the same', () => {

@@ -5,6 +5,11 @@ import {
   AddonQtypeCalculatedSimpleHandler,
   AddonQtypeNumericalHandler,
 } from './calculated/handlers';
+import {
+  AddonQtypeDdImageOrTextHandler,
+  AddonQtypeDdMarkerHandler,
+  AddonQtypeDdwtosHandler,
+} from './dd/handlers';
 import { AddonQtypeDescriptionHandler } from './description/handler';
 import { AddonQtypeEssayHandler } from './essay/handler';
 import {
@@ -24,6 +29,9 @@ const HANDLERS: readonly Type<CoreQuestionHandler>[] = [
   AddonQtypeCalculatedHandler,
   AddonQtypeCalculatedMultiHandler,
   AddonQtypeCalculatedSimpleHandler,
+  AddonQtypeDdImageOrTextHandler,
+  AddonQtypeDdMarkerHandler,
+  AddonQtypeDdwtosHandler,
   AddonQtypeDescriptionHandler,
   AddonQtypeEssayHandler,
   AddonQtypeGapSelectHandler,

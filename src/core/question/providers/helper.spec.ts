@@ -37,9 +37,9 @@ describe('the HTML of a question', () => {
     ['O.qtype_ddmarker.init_question({\n"a": 1});', null, null],
     ['O.qtype_ddmarker.init_question({a: 1});', null, null],
     [
-      'require(["qtype_ddmarker/question"], function(amd) { amd.init("question-42-5", [2], true); });',
+      'require(["qtype_ddmarker/question"], function(amd) { amd.init("question-42-5", ["f(x);"], true); });',
       null,
-      ['question-42-5', [2], true],
+      ['question-42-5', ['f(x);'], true],
     ],
     ['require(["qtype_ddmarker/question"], function(amd) {amd.init("q5");});', null, ['q5']],
     ['require(["qtype_ddmarker/question"], function(amd) {amd.init("question-5");});', null, null],

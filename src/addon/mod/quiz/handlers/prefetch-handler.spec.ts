@@ -7,6 +7,7 @@ import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { fillPage } from '@testing/attempt';
+import { useTestFiles } from '@testing/files';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { AddonModQuizAccessRulesModule } from '../accessrules/accessrules.module';
@@ -31,6 +32,7 @@ describe('the download of a quiz with its course', () => {
     TestBed.inject(AddonModQuizAccessRulesModule);
     isOnline = vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline');
     isOnline.mockReturnValue(true);
+    await useTestFiles();
     server = new TestServer();
     site = await logIn('student2', server);
     quizzes = TestBed.inject(AddonModQuizProvider);

@@ -19,7 +19,7 @@ export function extractQuestionScripts(question: CoreQuestionData, usageId: numb
   const initCall = new RegExp(`O\\.qtype_${type}\\.init_question\\((.*?\\})\\);`, 'g');
   const moduleCall = new RegExp(
     `require\\(\\[["']qtype_${type}/question["']\\], ?function\\(amd\\) ?\\{ ?amd\\.init\\(` +
-      `(["'](?:q|question-${usageId}-)${question.slot}["'].*?)\\);`,
+      `(["'](?:q|question-${usageId}-)${question.slot}["'].*)`,
   );
   for (const script of scripts) {
     const object = [...script.matchAll(initCall)].at(-1);
@@ -28,7 +28,19 @@ export function extractQuestionScripts(question: CoreQuestionData, usageId: numb
       question.initObjects = parseJSON(object[1], null);
     }
     if (list) {
-      question.amdArgs = parseJSON(`[${list[1]}]`, null);
+      question.amdArgs = parseArguments(list[1]);
     }
   }
+}
+
+/** Reads the arguments at the start of some code. A text among them may look like the end of the call. */
+function parseArguments(code: string): any[] | null {
+  for (const { index } of code.matchAll(/\);/g)) {
+    const list = parseJSON(`[${code.slice(0, index)}]`, null);
+    if (list) {
+      return list;
+    }
+  }
+
+  return null;
 }
