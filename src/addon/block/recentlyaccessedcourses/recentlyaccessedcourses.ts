@@ -26,8 +26,7 @@ export class AddonBlockRecentlyAccessedCoursesComponent extends CoreCoursesListB
   }
 
   override async fetchContent(): Promise<void> {
-    const courses = await this.coursesHelper.getUserCoursesWithOptions('lastaccess', MOST_COURSES);
-    this.courses = courses.filter(({ lastaccess, hidden }) => lastaccess && !hidden);
+    this.courses = await this.coursesHelper.getUserCoursesWithOptions('lastaccess', MOST_COURSES, 'accessed');
     this.courseIds = this.courses.map(({ id }) => id);
     this.initPrefetchCoursesIcons();
   }

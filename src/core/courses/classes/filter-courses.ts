@@ -1,13 +1,14 @@
+import { foldText } from '@providers/utils/text/plain';
 import type { CoreCoursesCourseData } from '../site-functions';
 
 /** The courses in whose names a text stands. */
 export function filterCourses(courses: CoreCoursesCourseData[], text: string): CoreCoursesCourseData[] {
-  const wanted = text.trim().toLocaleLowerCase();
+  const wanted = foldText(text.trim());
   if (!wanted) {
     return courses;
   }
 
   return courses.filter(({ fullname, displayname, shortname }) =>
-    [fullname, displayname, shortname].some(name => name?.toLocaleLowerCase().includes(wanted)),
+    [fullname, displayname, shortname].some(name => foldText(name ?? '').includes(wanted)),
   );
 }

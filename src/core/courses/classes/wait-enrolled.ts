@@ -13,7 +13,6 @@ export async function waitForEnrolled(
 ): Promise<void> {
   const start = Date.now();
   while (isNeeded()) {
-    await courses.invalidateUserCourses().catch(() => undefined);
     const isEnrolled = await courses.getUserCourse(courseId).then(
       () => true,
       () => false,

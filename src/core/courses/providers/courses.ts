@@ -99,11 +99,30 @@ export class CoreCoursesProvider extends CoreCoursesCaches {
     return courses;
   }
 
-  /** Fails with nothing when the user isn't enrolled in the course. */
+  /**
+   * Fails with nothing when the user isn't enrolled in the course.
+   *
+   * @param preferCache Whether a stored list of any age will do. It doesn't know of courses that the user has got into since.
+   */
   async getUserCourse(id: number, preferCache?: boolean, siteId?: string): Promise<CoreCoursesCourseData> {
-    const courses = id ? await this.getUserCourses(preferCache, siteId) : [];
+    const find = async (): Promise<CoreCoursesCourseData | undefined> =>
+      (await this.getUserCourses(preferCache, siteId)).find(course => course.id === Number(id));
+    let course = id ? await find() : undefined;
+    if (id && !course && !preferCache) {
+      await this.invalidateUserCourses(siteId);
+      course = await find();
+    }
 
-    return existing(courses.find(course => course.id === Number(id)));
+    return existing(course);
+  }
+
+  /** Whether the user was enrolled in a course at the last look. Lists ask it for each of theirs. */
+  async wasEnrolled(courseId: number, siteId = this.sites.getCurrentSiteId()): Promise<boolean> {
+    if (!this.userCoursesIds.has(siteId)) {
+      await this.getUserCourses(true, siteId);
+    }
+
+    return !!this.userCoursesIds.get(siteId)?.has(courseId);
   }
 
   async getCourses(ids: number[], siteId?: string): Promise<CoreCoursesCourseData[]> {
@@ -202,13 +221,13 @@ export class CoreCoursesProvider extends CoreCoursesCaches {
 
   // What the site offers the user in a course.
 
-  getUserAdministrationOptions(courseIds: number[], siteId?: string): Promise<CoreCoursesOptions> {
+  getUserAdministrationOptions(courseIds: number[] = [], siteId?: string): Promise<CoreCoursesOptions> {
     const key = this.getUserAdministrationOptionsCacheKey(courseIds);
 
     return this.getOptions(GET_ADMINISTRATION_OPTIONS, courseIds, key, siteId);
   }
 
-  getUserNavigationOptions(courseIds: number[], siteId?: string): Promise<CoreCoursesOptions> {
+  getUserNavigationOptions(courseIds: number[] = [], siteId?: string): Promise<CoreCoursesOptions> {
     return this.getOptions(
       GET_NAVIGATION_OPTIONS,
       courseIds,
@@ -293,7 +312,7 @@ export class CoreCoursesProvider extends CoreCoursesCaches {
 
   private async getOptions(
     name: string,
-    courseids: number[] = [],
+    courseids: number[],
     cacheKey: string,
     siteId?: string,
   ): Promise<CoreCoursesOptions> {

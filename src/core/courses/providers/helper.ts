@@ -10,6 +10,11 @@ import { CoreCoursesCourseData, CoreCoursesProvider } from './courses';
 const ALL_COURSES = -1;
 const COLORS = 10;
 
+const FILTERS: Record<string, (course: CoreCoursesCourseData) => boolean> = {
+  isfavourite: ({ isfavourite }) => !!isfavourite,
+  accessed: ({ lastaccess, hidden }) => !!lastaccess && !hidden,
+};
+
 /** What the course picker gives back. Nothing when it was closed without a choice. */
 export interface CoreCoursesPickedCourse {
   /** -1 for all courses. */
@@ -31,7 +36,7 @@ export class CoreCoursesHelperProvider {
    *
    * @param sort "fullname", "lastaccess" or "timemodified"; anything else keeps the order of the site.
    * @param slice The most that are wanted; 0 for all.
-   * @param filter "isfavourite" for the starred ones.
+   * @param filter "isfavourite" for the starred ones, "accessed" for those that the user has opened and not hidden.
    */
   async getUserCoursesWithOptions(
     sort = 'fullname',
@@ -40,10 +45,8 @@ export class CoreCoursesHelperProvider {
     loadCategoryNames = false,
   ): Promise<CoreCoursesCourseData[]> {
     const courses = await this.courses.getUserCourses();
-    const wanted = sortCourses(
-      courses.filter(({ isfavourite }) => filter !== 'isfavourite' || isfavourite),
-      sort,
-    ).slice(0, slice || undefined);
+    const isWanted = FILTERS[filter ?? ''] ?? (() => true);
+    const wanted = sortCourses(courses.filter(isWanted), sort).slice(0, slice || undefined);
     // Asked together, the database answers them in one round.
     await Promise.all([
       this.loadOptions(courses),

@@ -1,10 +1,10 @@
-import { Component, Input, OnDestroy, OnInit, inject } from '@angular/core';
+import { Component, Input, OnChanges, OnDestroy, inject } from '@angular/core';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreCourseHelperProvider } from '@core/course/providers/helper';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreCoursesMyCoursesUpdatedData, CoreCoursesProvider } from '../../providers/courses';
+import { CoreCoursesProvider } from '../../providers/courses';
 import type { CoreCoursesCourseData } from '../../site-functions';
 
 /** How the ways into a course are shown. */
@@ -45,7 +45,7 @@ const ENROLMENTS: Record<string, { name: string; icon: string }> = {
   styles: '.core-dimmed { color: var(--core-secondary-text-color); }',
   imports: [PAGE_PARTS],
 })
-export class CoreCoursesCourseListItemComponent implements OnDestroy, OnInit {
+export class CoreCoursesCourseListItemComponent implements OnChanges, OnDestroy {
   @Input({ required: true }) course!: CoreCoursesCourseData;
 
   private readonly courseHelper = inject(CoreCourseHelperProvider);
@@ -53,16 +53,13 @@ export class CoreCoursesCourseListItemComponent implements OnDestroy, OnInit {
   private readonly navCtrl = inject(CoreNavStack, { optional: true }) ?? undefined;
   /** The user may get into the course in its preview, and come back. */
   private readonly coursesObserver = inject(CoreEventsProvider).on(
-    CoreCoursesProvider.EVENT_MY_COURSES_UPDATED,
-    ({ course }: CoreCoursesMyCoursesUpdatedData) => {
-      if (course.id === this.course.id) {
-        void this.checkEnrolled();
-      }
-    },
+    CoreCoursesProvider.EVENT_MY_COURSES_CHANGED,
+    () => void this.checkEnrolled(),
     inject(CoreSitesProvider).getCurrentSiteId(),
   );
 
-  ngOnInit(): void {
+  /** A list that is loaded anew brings new records for its rows. */
+  ngOnChanges(): void {
     const { course } = this;
     course.enrollment = (course.enrollmentmethods ?? []).flatMap(method => ENROLMENTS[method] ?? []);
     void this.checkEnrolled();
@@ -82,9 +79,6 @@ export class CoreCoursesCourseListItemComponent implements OnDestroy, OnInit {
 
   private async checkEnrolled(): Promise<void> {
     const { course } = this;
-    course.isEnrolled = await this.courses.getUserCourse(course.id, true).then(
-      () => true,
-      () => false,
-    );
+    course.isEnrolled = await this.courses.wasEnrolled(course.id).catch(() => false);
   }
 }

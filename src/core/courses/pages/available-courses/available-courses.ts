@@ -1,11 +1,12 @@
 import { Component, OnInit, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { allPromises } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
+import { CoreCoursesCourseListComponent } from '../../components/course-list/course-list';
 import { CoreCoursesProvider } from '../../providers/courses';
 import type { CoreCoursesCourseData } from '../../site-functions';
 
@@ -13,7 +14,7 @@ import type { CoreCoursesCourseData } from '../../site-functions';
 @Component({
   selector: 'page-core-courses-available-courses',
   templateUrl: 'available-courses.html',
-  imports: [CoreCoursesCourseListItemComponent, PAGE_PARTS],
+  imports: [CoreCoursesCourseListComponent, CoreLoadFailureComponent, PAGE_PARTS],
 })
 export class CoreCoursesAvailableCoursesPage implements OnInit {
   private readonly coursesProvider = inject(CoreCoursesProvider);
@@ -22,14 +23,14 @@ export class CoreCoursesAvailableCoursesPage implements OnInit {
 
   courses: CoreCoursesCourseData[] = [];
   coursesLoaded = false;
+  protected hasFailed = false;
 
   constructor() {
     reloadWhenSessionIsBack(() => this.refreshCourses());
   }
 
-  async ngOnInit(): Promise<void> {
-    await this.loadCourses();
-    this.coursesLoaded = true;
+  ngOnInit(): Promise<void> {
+    return this.loadCourses();
   }
 
   async refreshCourses(refresher?: IonRefresher): Promise<void> {
@@ -43,10 +44,18 @@ export class CoreCoursesAvailableCoursesPage implements OnInit {
 
   private async loadCourses(): Promise<void> {
     try {
-      const courses = await this.coursesProvider.getCoursesByField();
+      const [courses] = await Promise.all([
+        this.coursesProvider.getCoursesByField(),
+        // The rows say which of them are the user's own.
+        this.coursesProvider.getUserCourses().catch(() => undefined),
+      ]);
       this.courses = courses.filter(({ id }) => id !== this.siteHomeId);
+      this.hasFailed = false;
     } catch (error) {
+      this.hasFailed = true;
       void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloadcourses', true);
+    } finally {
+      this.coursesLoaded = true;
     }
   }
 }

@@ -1,12 +1,13 @@
 import { Component, OnInit, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { TranslateService } from '@ngx-translate/core';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { allPromises } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
+import { CoreCoursesCourseListComponent } from '../../components/course-list/course-list';
 import { CoreCoursesProvider } from '../../providers/courses';
 import type { CoreCoursesCategory, CoreCoursesCourseData } from '../../site-functions';
 
@@ -14,7 +15,7 @@ import type { CoreCoursesCategory, CoreCoursesCourseData } from '../../site-func
 @Component({
   selector: 'page-core-courses-categories',
   templateUrl: 'categories.html',
-  imports: [CoreCoursesCourseListItemComponent, PAGE_PARTS],
+  imports: [CoreCoursesCourseListComponent, CoreLoadFailureComponent, PAGE_PARTS],
 })
 export class CoreCoursesCategoriesPage implements OnInit {
   private readonly coursesProvider = inject(CoreCoursesProvider);
@@ -29,14 +30,15 @@ export class CoreCoursesCategoriesPage implements OnInit {
   courses: CoreCoursesCourseData[] = [];
   categoriesLoaded = false;
   searchEnabled = false;
+  /** Whether something is missing because it couldn't be loaded. */
+  protected hasFailed = false;
 
   constructor() {
     reloadWhenSessionIsBack(() => this.refreshCategories());
   }
 
-  async ngOnInit(): Promise<void> {
-    await this.fetchCategories();
-    this.categoriesLoaded = true;
+  ngOnInit(): Promise<void> {
+    return this.fetchCategories();
   }
 
   async refreshCategories(refresher?: IonRefresher): Promise<void> {
@@ -56,20 +58,40 @@ export class CoreCoursesCategoriesPage implements OnInit {
   private async fetchCategories(): Promise<void> {
     const { categoryId } = this;
     this.searchEnabled = !this.coursesProvider.isSearchCoursesDisabledInSite();
+    const [areCategoriesThere, areCoursesThere] = await Promise.all([
+      this.fetch(this.loadCategories(), 'core.courses.errorloadcategories'),
+      categoryId ? this.fetch(this.loadCourses(), 'core.courses.errorloadcourses') : true,
+    ]);
+    this.hasFailed =
+      (!areCategoriesThere && !this.categories.length) || (!areCoursesThere && !this.courses.length);
+    this.categoriesLoaded = true;
+  }
+
+  private async loadCategories(): Promise<void> {
+    const categories = await this.coursesProvider.getCategories(this.categoryId, true);
+    this.currentCategory = categories.find(({ id }) => id === this.categoryId);
+    this.title = this.currentCategory?.name ?? this.title;
+    this.categories = categories.filter(({ parent }) => parent === this.categoryId);
+  }
+
+  private async loadCourses(): Promise<void> {
+    [this.courses] = await Promise.all([
+      this.coursesProvider.getCoursesByField('category', this.categoryId),
+      // The rows say which of them are the user's own.
+      this.coursesProvider.getUserCourses().catch(() => undefined),
+    ]);
+  }
+
+  /** Answers whether it has worked. */
+  private async fetch(work: Promise<void>, defaultError: string): Promise<boolean> {
     try {
-      const categories = await this.coursesProvider.getCategories(categoryId, true);
-      this.currentCategory = categories.find(({ id }) => id === categoryId);
-      this.title = this.currentCategory?.name ?? this.title;
-      this.categories = categories.filter(({ parent }) => parent === categoryId);
+      await work;
+
+      return true;
     } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloadcategories', true);
-    }
-    if (categoryId) {
-      try {
-        this.courses = await this.coursesProvider.getCoursesByField('category', categoryId);
-      } catch (error) {
-        void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloadcourses', true);
-      }
+      void this.domUtils.showErrorModalDefault(error, defaultError, true);
+
+      return false;
     }
   }
 }
