@@ -54,6 +54,8 @@ export interface Controls {
   clockAhead: number;
   /** Course modules that have changed since whenever they were downloaded. */
   changedModules: number[];
+  /** The blocks on everybody's dashboard, by the site's names for them. The usual ones while this is absent. */
+  dashboard?: string[];
   /** The plugins that extend the app, by their names in `school/plugins`; "all" stands for every one. */
   plugins: string[];
 }

@@ -34,7 +34,7 @@ const block = (instanceid: number, name: string, more: Partial<CoreBlockRecord> 
 
 export const DASHBOARD_FUNCTIONS: UserFunctions = {
   [GET_DASHBOARD_BLOCKS]: (_params, { state }): CoreBlocksAnswer => ({
-    blocks: [
+    blocks: state.controls.dashboard?.map((name, i) => block(550 + i, name)) ?? [
       block(501, 'recentlyaccesseditems'),
       block(502, 'timeline'),
       block(503, 'myoverview', {

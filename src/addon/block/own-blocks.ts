@@ -7,7 +7,6 @@ import { AddonBlockTimelineProvider } from './timeline/timeline-provider';
 
 /** Blocks that the app draws itself. Their components are loaded when the first of them is shown. */
 abstract class OwnBlockHandler extends CoreBlockBaseHandler {
-  protected abstract readonly folder: string;
   /** Translation key. */
   protected abstract readonly title: string;
 
@@ -16,7 +15,8 @@ abstract class OwnBlockHandler extends CoreBlockBaseHandler {
   override async getDisplayData(): Promise<CoreBlockHandlerData> {
     return {
       title: this.title,
-      class: `addon-block-${this.folder}`,
+      // The words of the name joined by hyphens, as style sheets of sites have it.
+      class: this.name.replace(/\B[A-Z]/g, '-$&').toLowerCase(),
       component: await this.load(),
     };
   }
@@ -26,7 +26,6 @@ abstract class OwnBlockHandler extends CoreBlockBaseHandler {
 export class AddonBlockTimelineHandler extends OwnBlockHandler {
   override name = 'AddonBlockTimeline';
   override blockName = 'timeline';
-  protected override readonly folder = 'timeline';
   protected override readonly title = 'addon.block_timeline.pluginname';
 
   private readonly courses = inject(CoreCoursesProvider);
@@ -54,7 +53,6 @@ export class AddonBlockTimelineHandler extends OwnBlockHandler {
 export class AddonBlockMyOverviewHandler extends OwnBlockHandler {
   override name = 'AddonBlockMyOverview';
   override blockName = 'myoverview';
-  protected override readonly folder = 'myoverview';
   protected override readonly title = 'addon.block_myoverview.pluginname';
 
   private readonly courses = inject(CoreCoursesProvider);
@@ -76,7 +74,6 @@ export class AddonBlockMyOverviewHandler extends OwnBlockHandler {
 export class AddonBlockRecentlyAccessedCoursesHandler extends OwnBlockHandler {
   override name = 'AddonBlockRecentlyAccessedCourses';
   override blockName = 'recentlyaccessedcourses';
-  protected override readonly folder = 'recentlyaccessedcourses';
   protected override readonly title = 'addon.block_recentlyaccessedcourses.pluginname';
 
   protected async load(): Promise<Type<unknown>> {
@@ -89,7 +86,6 @@ export class AddonBlockRecentlyAccessedCoursesHandler extends OwnBlockHandler {
 export class AddonBlockStarredCoursesHandler extends OwnBlockHandler {
   override name = 'AddonBlockStarredCourses';
   override blockName = 'starredcourses';
-  protected override readonly folder = 'starredcourses';
   protected override readonly title = 'addon.block_starredcourses.pluginname';
 
   protected async load(): Promise<Type<unknown>> {
@@ -101,7 +97,6 @@ export class AddonBlockStarredCoursesHandler extends OwnBlockHandler {
 export class AddonBlockRecentlyAccessedItemsHandler extends OwnBlockHandler {
   override name = 'AddonBlockRecentlyAccessedItems';
   override blockName = 'recentlyaccesseditems';
-  protected override readonly folder = 'recentlyaccesseditems';
   protected override readonly title = 'addon.block_recentlyaccesseditems.pluginname';
 
   protected async load(): Promise<Type<unknown>> {
@@ -114,7 +109,6 @@ export class AddonBlockRecentlyAccessedItemsHandler extends OwnBlockHandler {
 export class AddonBlockSiteMainMenuHandler extends OwnBlockHandler {
   override name = 'AddonBlockSiteMainMenu';
   override blockName = 'site_main_menu';
-  protected override readonly folder = 'sitemainmenu';
   protected override readonly title = 'addon.block_sitemainmenu.pluginname';
 
   protected async load(): Promise<Type<unknown>> {
@@ -126,7 +120,6 @@ export class AddonBlockSiteMainMenuHandler extends OwnBlockHandler {
 export class AddonBlockActivityModulesHandler extends OwnBlockHandler {
   override name = 'AddonBlockActivityModules';
   override blockName = 'activity_modules';
-  protected override readonly folder = 'activitymodules';
   protected override readonly title = 'addon.block_activitymodules.pluginname';
 
   protected async load(): Promise<Type<unknown>> {

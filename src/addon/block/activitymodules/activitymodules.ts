@@ -1,4 +1,5 @@
 import { Component, Injector, inject } from '@angular/core';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { injectPageStack } from '@components/split-view/page-stack';
 import { CoreBlockBaseComponent } from '@core/block/classes/base-block-component';
@@ -18,7 +19,7 @@ export interface AddonBlockActivityModulesEntry {
 @Component({
   selector: 'addon-block-activitymodules',
   templateUrl: 'activitymodules.html',
-  imports: [CoreExternalContentDirective, PAGE_PARTS],
+  imports: [CoreExternalContentDirective, CoreLoadFailureComponent, PAGE_PARTS],
 })
 export class AddonBlockActivityModulesComponent extends CoreBlockBaseComponent {
   entries: AddonBlockActivityModulesEntry[] = [];

@@ -5,6 +5,7 @@ import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import type { CoreCoursePrefetchCoursesData } from '@core/course/providers/helper';
 import { CoreCoursesListDownload } from '@core/courses/classes/courses-download';
@@ -41,6 +42,7 @@ const MANY_COURSES = 5;
     CoreContextMenuItemComponent,
     CoreCoursesDownloadAllComponent,
     CoreCoursesGridComponent,
+    CoreLoadFailureComponent,
     FormsModule,
     IonSearchbar,
     IonSelect,

@@ -1,4 +1,5 @@
 import { Component, Injector, Input, inject } from '@angular/core';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreBlockBaseComponent } from '@core/block/classes/base-block-component';
 import { reloadWhenCompletionChanges } from '@core/course/classes/completion-signal';
@@ -6,16 +7,14 @@ import { CoreCourseModuleComponent } from '@core/course/components/module/module
 import { CoreCourseContentsProvider } from '@core/course/providers/contents';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import type { CoreCourseSectionData } from '@core/course/site-functions';
+import { CoreSiteHomeProvider } from '@core/sitehome/providers/sitehome';
 import { CoreSitesProvider } from '@providers/sites';
-
-/** The main menu of a site stands in the first section of its home. */
-const MAIN_MENU_SECTION = 0;
 
 /** The activities that belong to the whole site. */
 @Component({
   selector: 'addon-block-sitemainmenu',
   templateUrl: 'sitemainmenu.html',
-  imports: [CoreCourseModuleComponent, PAGE_PARTS],
+  imports: [CoreCourseModuleComponent, CoreLoadFailureComponent, PAGE_PARTS],
 })
 export class AddonBlockSiteMainMenuComponent extends CoreBlockBaseComponent {
   @Input() downloadEnabled?: boolean;
@@ -40,6 +39,6 @@ export class AddonBlockSiteMainMenuComponent extends CoreBlockBaseComponent {
 
   override async fetchContent(): Promise<void> {
     const sections = await this.contents.getSections({ id: this.siteHomeId });
-    this.mainMenuBlock = sections.find(({ section }) => section === MAIN_MENU_SECTION);
+    this.mainMenuBlock = sections.find(({ section }) => section === CoreSiteHomeProvider.MAIN_MENU_SECTION);
   }
 }

@@ -4,6 +4,7 @@ import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreBlockBaseComponent } from '@core/block/classes/base-block-component';
 import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
@@ -18,6 +19,12 @@ import { AddonBlockTimelineEventsComponent } from './events/events';
 import { AddonBlockTimelineEventsResult, AddonBlockTimelineProvider } from './timeline-provider';
 
 type TimelineCourse = CoreCoursesCourseData & Partial<AddonBlockTimelineEventsResult>;
+
+/** How the load of one of the two views has ended. */
+interface LoadState {
+  loaded: boolean;
+  hasFailed?: boolean;
+}
 
 const FILTER = 'AddonBlockTimelineFilter';
 const SORT = 'AddonBlockTimelineSort';
@@ -41,6 +48,7 @@ const WINDOWS: Record<string, [from: number, to?: number]> = {
     CoreContextMenuComponent,
     CoreContextMenuItemComponent,
     CoreCoursesCourseProgressComponent,
+    CoreLoadFailureComponent,
     FormsModule,
     IonSelect,
     IonSelectOption,
@@ -52,8 +60,8 @@ export class AddonBlockTimelineComponent extends CoreBlockBaseComponent implemen
   filter = 'next30days';
   dataFrom = 0;
   dataTo?: number;
-  readonly timeline: AddonBlockTimelineEventsResult & { loaded: boolean } = { events: [], loaded: false };
-  readonly timelineCourses: { courses: TimelineCourse[]; loaded: boolean } = { courses: [], loaded: false };
+  readonly timeline: AddonBlockTimelineEventsResult & LoadState = { events: [], loaded: false };
+  readonly timelineCourses: { courses: TimelineCourse[] } & LoadState = { courses: [], loaded: false };
 
   protected override fetchContentDefaultError = 'Error getting timeline data.';
   protected courseIds: number[] = [];
@@ -67,6 +75,10 @@ export class AddonBlockTimelineComponent extends CoreBlockBaseComponent implemen
 
   constructor() {
     super(inject(Injector), 'AddonBlockTimelineComponent');
+  }
+
+  private get view(): LoadState {
+    return this.sort === 'sortbydates' ? this.timeline : this.timelineCourses;
   }
 
   override async ngOnInit(): Promise<void> {
@@ -86,19 +98,30 @@ export class AddonBlockTimelineComponent extends CoreBlockBaseComponent implemen
   switchSort(sort: string): void {
     this.sort = sort;
     void this.currentSite.setLocalSiteConfig(SORT, sort).catch(() => undefined);
-    const { loaded } = sort === 'sortbydates' ? this.timeline : this.timelineCourses;
-    if (!loaded) {
+    const { loaded, hasFailed } = this.view;
+    if (!loaded || hasFailed) {
       void this.fetchContent().catch(() => undefined);
     }
   }
 
   override async fetchContent(): Promise<void> {
-    const isByDates = this.sort === 'sortbydates';
+    const { view } = this;
     try {
-      await (isByDates ? this.fetchMyOverviewTimeline() : this.fetchMyOverviewTimelineByCourses());
+      await (view === this.timeline
+        ? this.fetchMyOverviewTimeline()
+        : this.fetchMyOverviewTimelineByCourses());
+      view.hasFailed = false;
+    } catch (error) {
+      view.hasFailed = true;
+      throw error;
     } finally {
-      (isByDates ? this.timeline : this.timelineCourses).loaded = true;
+      view.loaded = true;
     }
+  }
+
+  override retry(): void {
+    this.view.loaded = false;
+    void this.refreshContent();
   }
 
   override async invalidateContent(): Promise<void> {

@@ -26,6 +26,8 @@ export class CoreBlockBaseComponent implements OnInit {
 
   /** Whether the first load has ended. */
   loaded = false;
+  /** Whether the last load failed: where nothing is shown then, that doesn't mean that there is nothing. */
+  hasFailed = false;
 
   /** Shown when a load fails with nothing to say. */
   protected fetchContentDefaultError = '';
@@ -45,12 +47,6 @@ export class CoreBlockBaseComponent implements OnInit {
 
   ngOnInit(): void {
     this.loaded = false;
-    const configs = this.block?.configs;
-    if (Array.isArray(configs) && configs.length) {
-      this.block!.configs = Object.fromEntries(
-        configs.map(config => [config.name, { ...config, value: this.decode(config.value) }]),
-      );
-    }
     void this.loadContent();
   }
 
@@ -68,6 +64,12 @@ export class CoreBlockBaseComponent implements OnInit {
     await this.loadContent(true, showErrors);
   }
 
+  /** For the button where the content couldn't be loaded. */
+  retry(): void {
+    this.loaded = false;
+    void this.refreshContent();
+  }
+
   /** Has everything asked anew that the block shows. */
   async invalidateContent(): Promise<unknown> {
     return undefined;
@@ -75,9 +77,12 @@ export class CoreBlockBaseComponent implements OnInit {
 
   /** Never fails. */
   async loadContent(refresh?: boolean, _showErrors = false): Promise<void> {
+    this.decodeConfigs();
     try {
       await this.run(() => this.fetchContent(refresh));
+      this.hasFailed = false;
     } catch (error) {
+      this.hasFailed = true;
       void this.domUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
     } finally {
       this.loaded = true;
@@ -90,12 +95,24 @@ export class CoreBlockBaseComponent implements OnInit {
 
   /** The value of a setting of the block. */
   protected getConfig(name: string): unknown {
+    this.decodeConfigs();
+
     return (this.block?.configs as Record<string, CoreBlockConfig> | undefined)?.[name]?.value;
   }
 
   /** Whether a setting says 1. */
   protected isConfigOn(name: string): boolean {
     return this.getConfig(name) === true || String(this.getConfig(name)) === '1';
+  }
+
+  /** A refreshed list of blocks brings new settings, in the form in which the site sends them. */
+  private decodeConfigs(): void {
+    const configs = this.block?.configs;
+    if (Array.isArray(configs) && configs.length) {
+      this.block!.configs = Object.fromEntries(
+        configs.map(config => [config.name, { ...config, value: this.decode(config.value) }]),
+      );
+    }
   }
 
   private decode(value: unknown): unknown {

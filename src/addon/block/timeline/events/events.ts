@@ -41,6 +41,8 @@ export class AddonBlockTimelineEventsComponent implements OnChanges {
   filteredEvents: AddonBlockTimelineDayEvents[] = [];
   empty = true;
   loadingMore = false;
+  /** Whether further events may lie in the days that are shown. */
+  protected canShowMore = false;
   protected readonly shownDays = new CoreGradualList();
 
   private readonly linkHelper = inject(CoreContentLinksHelperProvider);
@@ -69,6 +71,7 @@ export class AddonBlockTimelineEventsComponent implements OnChanges {
       entry.events.push(event);
       days.set(day, entry);
     }
+    this.canShowMore = !!this.canLoadMore && (this.events?.at(-1)?.timesort ?? 0) < end;
     this.filteredEvents = [...days.values()];
     this.empty = !days.size;
     void this.shownDays.drawUpTo(days.size);

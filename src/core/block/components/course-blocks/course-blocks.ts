@@ -2,6 +2,7 @@ import { Component, Input, OnDestroy, OnInit, QueryList, ViewChildren, inject } 
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLoggerProvider } from '@providers/logger';
 import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
+import { renewBlocks } from '../../classes/renew-blocks';
 import { CoreBlockDelegate } from '../../providers/delegate';
 import { CoreBlockHelperProvider } from '../../providers/helper';
 import type { CoreBlockRecord } from '../../site-functions';
@@ -55,13 +56,7 @@ export class CoreBlockCourseBlocksComponent implements OnInit, OnDestroy {
 
   private async loadContent(): Promise<void> {
     try {
-      const blocks = await this.helper.getCourseBlocks(this.courseId);
-      // Blocks that are shown already keep their record, and so their place and state.
-      this.blocks = blocks.map(block => {
-        const shown = this.blocks.find(({ instanceid }) => instanceid === block.instanceid);
-
-        return shown ? Object.assign(shown, { visible: block.visible, contents: block.contents }) : block;
-      });
+      this.blocks = renewBlocks(this.blocks, await this.helper.getCourseBlocks(this.courseId));
     } catch (error) {
       // The content counts more than what is beside it.
       this.logger.error('The blocks of the course could not be loaded', error);

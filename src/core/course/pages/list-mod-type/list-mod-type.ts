@@ -30,6 +30,8 @@ export class CoreCourseListModTypePage implements OnInit {
   protected hasFailed = false;
 
   private readonly modName: string = this.params.get('modName');
+  /** Only the newest load counts. */
+  private lastLoad = 0;
 
   constructor() {
     reloadWhenSessionIsBack(() => this.refreshData());
@@ -47,10 +49,14 @@ export class CoreCourseListModTypePage implements OnInit {
   }
 
   private async fetchData(): Promise<void> {
+    const load = ++this.lastLoad;
     try {
       const isWanted = ({ modname, visibleoncoursepage }: CoreCourseModuleData): boolean =>
         modname === this.modName && visibleoncoursepage !== 0;
       const sections = await this.contents.getSections({ id: this.courseId });
+      if (load !== this.lastLoad) {
+        return;
+      }
       this.sections = sections
         .filter(({ hiddenbynumsections }) => !hiddenbynumsections)
         .map(section => ({ ...section, modules: section.modules?.filter(isWanted) }))

@@ -5,6 +5,7 @@ import { CoreContextMenuItemComponent } from '@components/context-menu/context-m
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreTabComponent } from '@components/tabs/tab';
 import { CoreTabsComponent } from '@components/tabs/tabs';
+import { renewBlocks } from '@core/block/classes/renew-blocks';
 import { CoreBlockComponent } from '@core/block/components/block/block';
 import { CoreBlockDelegate } from '@core/block/providers/delegate';
 import type { CoreBlockRecord } from '@core/block/site-functions';
@@ -22,6 +23,9 @@ import { CoreCoursesDashboardProvider } from '../../providers/dashboard';
 
 const SITE_HOME_TAB = 0;
 const DASHBOARD_TAB = 1;
+
+/** The block with the user's courses. */
+const OVERVIEW: Readonly<CoreBlockRecord> = { instanceid: -1, name: 'myoverview', visible: true };
 
 /** What users see first: the site's front page and their own, or their courses where there is neither. */
 @Component({
@@ -80,8 +84,12 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
   );
   /** All that is on the dashboard may come from site plugins, which are loaded later. */
   private readonly blocksObserver = this.blockDelegate.blocksUpdateObservable.subscribe(() => {
-    this.dashboardEnabled ||= this.blockDelegate.hasSupportedBlock(this.blocks);
+    if (this.siteBlocks) {
+      this.showBlocks(this.siteBlocks);
+    }
   });
+  /** What the site has put on the dashboard. */
+  private siteBlocks?: CoreBlockRecord[];
   private isDestroyed = false;
 
   constructor() {
@@ -163,14 +171,14 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
     this.userId = this.sites.getCurrentSiteUserId();
     try {
       if (this.dashboard.isDisabledInSite() || this.blockDelegate.areBlocksDisabledInSite()) {
+        this.siteBlocks = undefined;
         this.dashboardEnabled = false;
       } else if (await this.dashboard.isAvailable()) {
-        const [blocks] = await Promise.all([
+        [this.siteBlocks] = await Promise.all([
           this.dashboard.getDashboardBlocks(),
           this.blockDelegate.handlersInitPromise,
         ]);
-        this.dashboardEnabled = this.blockDelegate.hasSupportedBlock(blocks);
-        this.showBlocks(blocks);
+        this.showBlocks(this.siteBlocks);
       } else {
         this.loadFallbackBlocks();
       }
@@ -191,18 +199,13 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
   /** Older sites don't tell what is on the dashboard. */
   private loadFallbackBlocks(): void {
     this.dashboardEnabled = true;
-    this.showBlocks([
-      { instanceid: -1, name: 'myoverview', visible: true },
-      { instanceid: -2, name: 'timeline', visible: true },
-    ]);
+    this.blocks = renewBlocks(this.blocks, [OVERVIEW, { instanceid: -2, name: 'timeline', visible: true }]);
   }
 
-  /** Blocks that are shown already keep their record, and so their place and state. */
+  /** Users who have taken all blocks away, or have only some that the app can't show, still find their courses. */
   private showBlocks(blocks: CoreBlockRecord[]): void {
-    this.blocks = blocks.map(block => {
-      const shown = this.blocks.find(({ instanceid }) => instanceid === block.instanceid);
-
-      return shown ? Object.assign(shown, { visible: block.visible, contents: block.contents }) : block;
-    });
+    const isAnyShown = this.blockDelegate.hasSupportedBlock(blocks.filter(({ visible }) => visible));
+    this.blocks = renewBlocks(this.blocks, isAnyShown ? blocks : [OVERVIEW]);
+    this.dashboardEnabled = isAnyShown || this.blockDelegate.hasSupportedBlock([OVERVIEW]);
   }
 }

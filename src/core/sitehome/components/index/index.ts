@@ -1,8 +1,11 @@
 import { Component, Input, OnInit, ViewChild, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreBlockCourseBlocksComponent } from '@core/block/components/course-blocks/course-blocks';
 import { reloadWhenCompletionChanges } from '@core/course/classes/completion-signal';
+import { CoreBlockDelegate } from '@core/block/providers/delegate';
+import { CoreBlockHelperProvider } from '@core/block/providers/helper';
 import { CoreCourseModuleComponent } from '@core/course/components/module/module';
 import { CoreCourseContentsProvider } from '@core/course/providers/contents';
 import { CoreCourseProvider } from '@core/course/providers/course';
@@ -35,6 +38,7 @@ const FRONT_PAGE_ITEMS: Record<string, string> = {
   imports: [
     CoreBlockCourseBlocksComponent,
     CoreCourseModuleComponent,
+    CoreLoadFailureComponent,
     CoreSiteHomeAllCourseListComponent,
     CoreSiteHomeCategoriesComponent,
     CoreSiteHomeCourseSearchComponent,
@@ -52,22 +56,26 @@ export class CoreSiteHomeIndexComponent implements OnInit {
   section?: CoreCourseSectionData;
   items: string[] = [];
   hasContent = false;
+  protected hasFailed = false;
 
   @ViewChild(CoreBlockCourseBlocksComponent) courseBlocksComponent?: CoreBlockCourseBlocksComponent;
 
+  private readonly blockHelper = inject(CoreBlockHelperProvider);
+  private readonly blocks = inject(CoreBlockDelegate);
   private readonly contents = inject(CoreCourseContentsProvider);
   private readonly course = inject(CoreCourseProvider);
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly siteHome = inject(CoreSiteHomeProvider);
+  /** Only the newest load counts. */
+  private lastLoad = 0;
 
   constructor() {
     reloadWhenSessionIsBack(() => this.doRefresh());
     reloadWhenCompletionChanges(this, this.siteHomeId, () => this.loadContent());
   }
 
-  async ngOnInit(): Promise<void> {
-    await this.loadContent();
-    this.dataLoaded = true;
+  ngOnInit(): Promise<void> {
+    return this.loadContent();
   }
 
   async doRefresh(refresher?: IonRefresher): Promise<void> {
@@ -81,18 +89,36 @@ export class CoreSiteHomeIndexComponent implements OnInit {
   }
 
   private async loadContent(): Promise<void> {
+    const load = ++this.lastLoad;
     const config = await this.currentSite.getConfig().catch(() => undefined);
     const codes = String(config?.['frontpageloggedin'] ?? this.siteHome.getFrontPage()).split(',');
     this.items = [...new Set(codes.flatMap(code => FRONT_PAGE_ITEMS[code.trim()] ?? []))];
     try {
       const sections = await this.contents.getSections({ id: this.siteHomeId });
-      this.section = sections.find(({ summary, modules }) => !!summary || !!modules?.length);
-      if (this.section) {
-        this.section.hasContent = true;
+      const filled = sections.filter(({ summary, modules }) => !!summary || !!modules?.length);
+      const own = filled.find(({ section }) => section !== CoreSiteHomeProvider.MAIN_MENU_SECTION);
+      // What belongs to the main menu stands here only where it would be missing otherwise.
+      const shown = own ?? ((await this.hasMainMenu()) ? undefined : filled[0]);
+      if (load !== this.lastLoad) {
+        return;
       }
+      this.section = shown && { ...shown, hasContent: true };
+      this.hasContent = filled.length > 0;
+      this.hasFailed = false;
     } catch (error) {
+      this.hasFailed = true;
       void this.domUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
     }
-    this.hasContent = !!this.section || this.items.length > 0;
+    this.hasContent ||= this.items.length > 0;
+    this.dataLoaded = true;
+  }
+
+  /** Whether the main menu of the site stands beside its home. */
+  private async hasMainMenu(): Promise<boolean> {
+    const blocks = await this.blockHelper.getCourseBlocks(this.siteHomeId).catch(() => []);
+
+    return this.blocks.hasSupportedBlock(
+      blocks.filter(({ name, visible }) => visible && name === 'site_main_menu'),
+    );
   }
 }
