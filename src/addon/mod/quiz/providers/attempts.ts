@@ -138,7 +138,7 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
     const page: AnsweredPage = { quiz, attempt, answers, preflightData, siteId };
     const save = async (): Promise<void> => {
       if (offline) {
-        return this.keepOffline(page, false);
+        return this.processAttemptOffline(page, false);
       }
       await this.send(page, false, async data => {
         const site = await this.sites.getSite(siteId);
@@ -175,7 +175,7 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
     const page: AnsweredPage = { quiz, attempt, answers: data, preflightData, siteId };
     const process = async (): Promise<void> => {
       if (offline) {
-        return this.keepOffline(page, finish || timeUp);
+        return this.processAttemptOffline(page, finish || timeUp);
       }
       await this.send(page, true, async ready => {
         try {
@@ -214,19 +214,7 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
     await this.forgetStoredPages(attemptId, siteId);
   }
 
-  /** @param data As the form has them. */
-  processAttemptOffline(
-    quiz: AddonModQuizQuizData,
-    attempt: AddonModQuizAttemptRecord,
-    data: CoreQuestionAnswers,
-    preflightData: AddonModQuizPreflightData,
-    finish = false,
-    siteId = this.sites.getCurrentSiteId(),
-  ): Promise<void> {
-    return this.keepOffline({ quiz, attempt, answers: data, preflightData, siteId }, finish);
-  }
-
-  private async keepOffline(page: AnsweredPage, finish: boolean): Promise<void> {
+  private async processAttemptOffline(page: AnsweredPage, finish: boolean): Promise<void> {
     const { quiz, attempt, answers, siteId } = page;
     const questions = await this.getQuestions(page);
     await this.offlineStore.saveAttemptAnswers(

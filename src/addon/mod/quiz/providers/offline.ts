@@ -2,10 +2,10 @@ import { Injectable, inject } from '@angular/core';
 import { getSqlInsertQuery } from '@classes/sqlitedb/statements';
 import { CoreQuestionOfflineAnswers } from '@core/question/providers/offline-answers';
 import { CoreQuestionAnswerRecord, CoreQuestionProvider } from '@core/question/providers/question';
-import { makeAttemptDeletions } from '@core/question/providers/rows';
 import type { CoreQuestionAnswers, CoreQuestionData } from '@core/question/types';
 import { CoreSiteSchema, CoreSitesProvider } from '@providers/sites';
 import type { AddonModQuizAttemptRecord, AddonModQuizQuizData } from '../site-functions';
+import { AddonModQuizStoredAnswers } from './stored-answers';
 
 /** An attempt of which the site doesn't know everything yet. */
 export interface AddonModQuizOfflineAttemptRecord {
@@ -34,7 +34,7 @@ export interface AddonModQuizQuestionWithAnswers {
   answers: CoreQuestionAnswers;
 }
 
-const COMPONENT = 'zqaModQuiz';
+const { COMPONENT } = AddonModQuizStoredAnswers;
 const TABLE = 'addon_mod_quiz_attempts';
 
 const SITE_SCHEMA: CoreSiteSchema = {
@@ -191,14 +191,6 @@ export class AddonModQuizOfflineProvider {
       },
       siteId,
     );
-  }
-
-  async deleteLocalAttempt(attemptId: number, siteId?: string): Promise<void> {
-    const db = await this.sites.getSiteDb(siteId);
-    await db.executeBatch([
-      [`DELETE FROM ${TABLE} WHERE id = ?`, [attemptId]],
-      ...makeAttemptDeletions(COMPONENT, attemptId),
-    ]);
   }
 
   private async findAttempt(
