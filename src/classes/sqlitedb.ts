@@ -108,6 +108,13 @@ export class SQLiteDB {
     await this.db!.sqlBatch(statements);
   }
 
+  /** Gives the device back the room that deleted rows have left. It needs some itself, for all that is still there. */
+  async compact(): Promise<void> {
+    await this.execute('VACUUM');
+    // Only this makes the file shorter.
+    await this.execute('PRAGMA wal_checkpoint(TRUNCATE)');
+  }
+
   // Tables.
 
   /** Gives nothing for a foreign key without columns. */

@@ -17,6 +17,8 @@ let removals = 0;
 
 /** Heads the name of a copy that isn't whole yet. */
 const UNFINISHED = '.unfinished-';
+/** The names of those that are being made. */
+const copies = new Set<string>();
 /** What Chromium calls the new content of a file while it is written. A crash leaves it behind. */
 const NEW_CONTENT = '.crswap';
 
@@ -67,7 +69,12 @@ export async function findStored(path: string[]): Promise<StoredHandle | undefin
 export async function listStored(folder: FileSystemDirectoryHandle): Promise<StoredHandle[]> {
   const entries: StoredHandle[] = [];
   for await (const entry of folder.values()) {
-    if (!entry.name.startsWith(UNFINISHED) && !entry.name.endsWith(NEW_CONTENT)) {
+    if (entry.name.startsWith(UNFINISHED)) {
+      if (!copies.has(entry.name)) {
+        // The app was closed in its middle. Nothing else would ever remove it.
+        await folder.removeEntry(entry.name).catch(() => undefined);
+      }
+    } else if (!entry.name.endsWith(NEW_CONTENT)) {
       entries.push(entry as StoredHandle);
     }
   }
@@ -90,13 +97,17 @@ export async function removeStored(path: string[], recursive: boolean): Promise<
 export async function copyStored(from: string[], to: string[]): Promise<void> {
   await transfer(from, to, async (file, folder, name) => {
     // It gets its name last: an empty file would stay there if the app were closed meanwhile.
-    const copy = await folder.getFileHandle(UNFINISHED + crypto.randomUUID(), { create: true });
+    const copyName = UNFINISHED + crypto.randomUUID();
+    copies.add(copyName);
     try {
+      const copy = await folder.getFileHandle(copyName, { create: true });
       await (await file.getFile()).stream().pipeTo(await copy.createWritable());
       await (copy as MovableFile).move(folder, name);
     } catch (error) {
-      await folder.removeEntry(copy.name).catch(() => undefined);
+      await folder.removeEntry(copyName).catch(() => undefined);
       throw error;
+    } finally {
+      copies.delete(copyName);
     }
   });
 }

@@ -1,3 +1,4 @@
+import { Subject } from 'rxjs';
 import { promiseDefer, CorePromiseDefer } from '@providers/utils/async';
 import {
   IN_MEMORY,
@@ -31,6 +32,8 @@ export class SqliteClient {
   private readonly opening = promiseDefer();
   /** Completes with the first answer, and fails with the `SqlProblem` that keeps this window from the databases. */
   readonly opened = this.opening.promise;
+  /** Tells that the last room on the disk was needed to write something. */
+  readonly shortage = new Subject<void>();
 
   private readonly worker: Worker;
   private readonly window = 1 + Math.floor(Math.random() * (2 ** 31 - 1));
@@ -66,6 +69,10 @@ export class SqliteClient {
 
   async remove(db: string): Promise<void> {
     await this.request({ db, remove: true });
+  }
+
+  async compact(db: string): Promise<void> {
+    await this.request({ db, compact: true });
   }
 
   /** Ends the worker. Only tests need it: the app's own lives as long as its window. */
@@ -131,6 +138,8 @@ export class SqliteClient {
     } else if (data === 'leftovers done') {
       this.leftovers = [];
       this.keepUnfinished();
+    } else if (data === 'room is short') {
+      this.shortage.next();
     } else if ('problem' in data) {
       this.giveUp(data);
     } else {

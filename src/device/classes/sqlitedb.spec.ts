@@ -1,3 +1,4 @@
+import { giveBackSpace } from '@classes/sqlitedb/space';
 import { openTestDatabase } from '@testing/database';
 import { SqliteClient } from './sqlite-client';
 import { SQLiteDBMock } from './sqlitedb';
@@ -51,6 +52,27 @@ it('what was written is there when the window closes at once, and a second windo
   await reopened.remove();
   await expect(new SQLiteDBMock(name, later).tableExists('notes')).rejects.toBeNull();
   later.close();
+});
+
+it('the room of deleted rows goes back to the device, while others use their databases', async () => {
+  const client = new SqliteClient(true);
+  const [db, other] = ['emptied', 'beside'].map(name => new SQLiteDBMock(name, client));
+  const getUsage = async () => (await navigator.storage.estimate()).usage!;
+  await Promise.all([db.execute('CREATE TABLE notes (value)'), other.execute('CREATE TABLE notes (value)')]);
+  await db.insertRecord('notes', { value: new Uint8Array(3_000_000) });
+  const before = await getUsage();
+  await db.deleteRecords('notes');
+  const writes = [db, other].map(async (each, value) => {
+    await each.insertRecord('notes', { value });
+
+    return each.getAllRecords('notes');
+  });
+  await giveBackSpace(db);
+
+  expect(await Promise.all(writes)).toEqual([[{ value: 0 }], [{ value: 1 }]]);
+  expect(before - (await getUsage())).toBeGreaterThan(2_000_000);
+  await Promise.all([db.remove(), other.remove()]);
+  client.close();
 });
 
 it.each([

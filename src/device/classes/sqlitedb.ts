@@ -31,6 +31,10 @@ export class SQLiteDBMock extends SQLiteDB {
     );
   }
 
+  override async compact(): Promise<void> {
+    await this.getClient().compact(this.name);
+  }
+
   /** Deletes the database. This object is of no use afterwards. */
   async remove(): Promise<void> {
     this.isRemoved = true;

@@ -19,6 +19,8 @@ export type SqlRequest = Numbered &
     /** All statements take effect or none. */
     | { batch: SqlStatement[] }
     | { remove: true }
+    /** Gives back the room that deleted rows have left. */
+    | { compact: true }
   );
 
 /**
@@ -31,10 +33,11 @@ export interface SqlLeftovers {
 
 /** Whether something would be lost if the request weren't carried out. */
 export function isWrite(request: SqlRequest): boolean {
-  return (
-    'remove' in request ||
-    ('batch' in request ? request.batch : [request.statement]).some(([sql]) => WRITES.test(sql))
-  );
+  if ('remove' in request || 'compact' in request) {
+    return 'remove' in request;
+  }
+
+  return ('batch' in request ? request.batch : [request.statement]).some(([sql]) => WRITES.test(sql));
 }
 
 const WRITES = /^\s*(INSERT|REPLACE|UPDATE|DELETE|CREATE|DROP|ALTER)\b/i;
@@ -48,10 +51,10 @@ export interface SqlResult {
 export type SqlAnswer = { id: number; result?: SqlResult } | { id: number; error: string };
 
 /**
- * What the worker says of leftovers: that they are done, or that the window should look for them again, because another
- * window was still open when it looked.
+ * What the worker says unasked. Of leftovers: that they are done, or that the window should look for them again, because
+ * another window was still open when it looked. Of the disk: that the last room was needed to write something.
  */
-export type SqlNews = 'leftovers done' | 'look for leftovers';
+export type SqlNews = 'leftovers done' | 'look for leftovers' | 'room is short';
 
 /** The name of a worker that doesn't keep its databases, for tests. Any other keeps them: nothing gets lost by mistake. */
 export const IN_MEMORY = 'memory';

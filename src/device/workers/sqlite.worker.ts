@@ -5,6 +5,8 @@ import sqlite3InitModule, {
   Sqlite3Static,
 } from '@sqlite.org/sqlite-wasm';
 import engineAddress from '@sqlite.org/sqlite-wasm/sqlite3.wasm';
+import { OPEN_ELSEWHERE, holdLock } from './lock';
+import { keepReserve, withReserve } from './reserve';
 import {
   FOLDER,
   IN_MEMORY,
@@ -19,15 +21,16 @@ import {
   isWrite,
 } from './sqlite-protocol';
 
-/** How long the window before a reload may take to let the databases go, in milliseconds. */
-const RELEASE_TIME = 3000;
 /** With these codes a statement will fail for ever. With all others, such as a full disk, it may succeed later. */
 const FINAL_CODES = [1, 18, 19, 20, 25];
-const OPEN_ELSEWHERE = new Error('The databases are open in another window');
 /** Itself, its journal, and another one that the engine needs while it changes the kind of the journal. */
 const FILES_OF_DATABASE = 3;
 /** How many prepared statements each database keeps. */
 const PREPARED_LIMIT = 100;
+/** Bytes of a journal that stay on the disk when its content is in the database. */
+const JOURNAL_SIZE = 1_000_000;
+/** Milliseconds. The start goes first, and what fills the disk needs time to go. */
+const RESERVE_DELAY = 10_000;
 
 // Its types don't know the options.
 const initEngine = sqlite3InitModule as (options: object) => Promise<Sqlite3Static>;
@@ -70,8 +73,11 @@ async function answer(requests: SqlRequest[]): Promise<void> {
     return;
   }
   try {
-    await makeRoom(requests);
-    answers = answerAll(requests);
+    await withRoom(() => makeRoom(requests));
+    answers = await answerAll(requests);
+    if (pool && standsAlone(...requests)) {
+      await reopenFiles(pool);
+    }
   } catch (error) {
     answers = requests.map(({ id }) => ({ id, error: errorText(error) }));
   }
@@ -94,6 +100,7 @@ async function start(isLasting: boolean): Promise<void> {
     initialCapacity: FILES_OF_DATABASE,
   });
   await finishLeftovers(hadToWait);
+  renewReserveLater();
 }
 
 function waitForLeftovers(): Promise<SqlRequest[]> {
@@ -111,10 +118,10 @@ async function finishLeftovers(isAskingAgain: boolean): Promise<void> {
   if (!requests.length) {
     return;
   }
-  await makeRoom(requests);
+  await withRoom(() => makeRoom(requests));
   for (const request of dropFinished(requests)) {
     try {
-      runAlone(request);
+      await withRoom(() => runAlone(request));
     } catch (error) {
       if (!isFinal(error)) {
         throw error;
@@ -152,38 +159,14 @@ async function loadEngine(): Promise<Sqlite3Static> {
   return loading;
 }
 
-/** Only one window may use the files. The lock ends with the worker. Tells whether another window had it. */
-async function holdLock(name: string): Promise<boolean> {
-  if (await takeLock(name, { ifAvailable: true })) {
-    return false;
-  }
-  try {
-    await takeLock(name, { signal: AbortSignal.timeout(RELEASE_TIME) });
-  } catch (error) {
-    // A browser that keeps nothing refuses locks too.
-    throw (error as Error).name === 'TimeoutError' ? OPEN_ELSEWHERE : error;
-  }
-
-  return true;
-}
-
-/** Tells whether the lock was to be had. */
-function takeLock(name: string, options: LockOptions): Promise<boolean> {
-  return new Promise((resolve, reject) => {
-    navigator.locks
-      .request(name, options, lock => {
-        resolve(!!lock);
-
-        return lock ? new Promise(() => {}) : undefined;
-      })
-      .catch(reject);
-  });
-}
-
 /** Making a file cannot wait for room in the pool, so the room comes first. */
 async function makeRoom(requests: SqlRequest[]): Promise<void> {
   if (!pool) {
     return;
+  }
+  if (pool.isPaused()) {
+    // They could not be opened again.
+    await pool.unpauseVfs();
   }
   const files = pool.getFileNames();
   const fresh = new Set(requests.map(({ db }) => `/${db}`).filter(file => !files.includes(file)));
@@ -192,30 +175,51 @@ async function makeRoom(requests: SqlRequest[]): Promise<void> {
   }
 }
 
-function answerAll(requests: SqlRequest[]): SqlAnswer[] {
+/** Does something for which the disk may have no room. The last of it is kept for that. */
+function withRoom<T>(work: () => T | Promise<T>): Promise<T> {
+  return withReserve(work, () => {
+    tell('room is short');
+    renewReserveLater();
+  });
+}
+
+function renewReserveLater(): void {
+  setTimeout(async () => {
+    if (!(await keepReserve())) {
+      renewReserveLater();
+    }
+  }, RESERVE_DELAY);
+}
+
+async function answerAll(requests: SqlRequest[]): Promise<SqlAnswer[]> {
   const answers: SqlAnswer[] = [];
   for (let index = 0; index < requests.length;) {
     const { db } = requests[index];
     let end = index + 1;
-    while (end < requests.length && requests[end].db === db && !isRemoval(requests[end - 1], requests[end])) {
+    while (
+      end < requests.length &&
+      requests[end].db === db &&
+      !standsAlone(requests[end - 1], requests[end])
+    ) {
       end++;
     }
-    answers.push(...answerTogether(db, requests.slice(index, end)));
+    answers.push(...(await answerTogether(db, requests.slice(index, end))));
     index = end;
   }
 
   return answers;
 }
 
-function isRemoval(...requests: SqlRequest[]): boolean {
-  return requests.some(request => 'remove' in request);
+/** Whether one of them changes the files, and can't be part of a transaction. */
+function standsAlone(...requests: SqlRequest[]): boolean {
+  return requests.some(request => 'remove' in request || 'compact' in request);
 }
 
 /**
  * Requests that came together and belong to one database share a transaction: writing to disk is what takes time.
  * Nobody is told of a success before it is there.
  */
-function answerTogether(name: string, requests: SqlRequest[]): SqlAnswer[] {
+async function answerTogether(name: string, requests: SqlRequest[]): Promise<SqlAnswer[]> {
   if (requests.length > 1) {
     try {
       return runTogether(open(name), requests);
@@ -224,12 +228,22 @@ function answerTogether(name: string, requests: SqlRequest[]): SqlAnswer[] {
     }
   }
 
-  return requests.map(request => attempt(request.id, () => runAlone(request)));
+  const answers: SqlAnswer[] = [];
+  for (const request of requests) {
+    answers.push(
+      await withRoom(() => runAlone(request)).then(
+        result => ({ id: request.id, result }),
+        error => ({ id: request.id, error: errorText(error) }),
+      ),
+    );
+  }
+
+  return answers;
 }
 
 /** A write leaves its mark in the same breath, or it leaves nothing. */
 function runAlone(request: SqlRequest): SqlResult | undefined {
-  if ('remove' in request || !isWrite(request)) {
+  if (standsAlone(request) || !isWrite(request)) {
     return runRequest(request.db, request);
   }
   const database = open(request.db);
@@ -288,6 +302,11 @@ function runRequest(name: string, request: SqlRequest): SqlResult | undefined {
     return undefined;
   }
   const database = open(name);
+  if ('compact' in request) {
+    compact(database);
+
+    return undefined;
+  }
   if ('statement' in request) {
     return run(database, request.statement);
   }
@@ -377,7 +396,7 @@ function openFile(files: SAHPoolUtil, name: string): Database {
     // The fastest journal of those that lose nothing when the power fails. Here it needs the exclusive lock first.
     db.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL');
     // The next start has to read it, so it stays short.
-    db.exec('PRAGMA wal_autocheckpoint = 200');
+    db.exec(`PRAGMA wal_autocheckpoint = 200; PRAGMA journal_size_limit = ${JOURNAL_SIZE}`);
   } catch (error) {
     // Its lock would keep out the next attempt, for which there may be room on the disk again.
     db.close();
@@ -388,15 +407,39 @@ function openFile(files: SAHPoolUtil, name: string): Database {
 }
 
 function remove(name: string): void {
+  close(name);
+  pool?.unlink(`/${name}`);
+  // One that was never closed leaves its journal, which must not meet a new database of the name.
+  pool?.unlink(`/${name}-wal`);
+}
+
+function compact({ db }: OpenDatabase): void {
+  try {
+    db.exec('VACUUM');
+  } finally {
+    // Only this makes the file shorter, and takes away what a failure has left.
+    db.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+  }
+}
+
+/** Browsers count a file for as large as it has been since it was opened. Never fails: `makeRoom` tries again. */
+async function reopenFiles(files: SAHPoolUtil): Promise<void> {
+  try {
+    [...databases.keys()].forEach(close);
+    files.pauseVfs();
+    await files.unpauseVfs();
+  } catch {
+    // What was asked for is done all the same.
+  }
+}
+
+function close(name: string): void {
   const database = databases.get(name);
   if (database) {
     database.statements.forEach(statement => statement.finalize());
     database.db.close();
     databases.delete(name);
   }
-  pool?.unlink(`/${name}`);
-  // One that was never closed leaves its journal, which must not meet a new database of the name.
-  pool?.unlink(`/${name}-wal`);
 }
 
 function errorText(error: unknown): string {

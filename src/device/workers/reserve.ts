@@ -1,0 +1,60 @@
+/** In the browser's private file system, beside the databases. */
+const NAME = '.orvane-reserve';
+/** Bytes: more than people write until old data is gone. */
+const SIZE = 4_000_000;
+/** What the databases call a failure to write. */
+const UNWRITTEN_CODES = [10, 13];
+
+/** Takes some room of the disk for the moment in which a write finds none. Gives false where there is hardly any now. */
+export async function keepReserve(): Promise<boolean> {
+  try {
+    const folder = await navigator.storage.getDirectory();
+    if (await folder.getFileHandle(NAME).catch(() => undefined)) {
+      return true;
+    }
+    const { quota = 0, usage = 0 } = await navigator.storage.estimate();
+    if (quota - usage < 2 * SIZE) {
+      return false;
+    }
+    const file = await (await folder.getFileHandle(NAME, { create: true })).createWritable();
+    // Only what is written takes room on every disk.
+    await file.write(new Uint8Array(SIZE));
+    await file.close();
+
+    return true;
+  } catch {
+    await giveUpReserve();
+
+    return false;
+  }
+}
+
+/** Does something again that the disk had no room for, if there is a reserve to be given up for it. */
+export async function withReserve<T>(work: () => T | Promise<T>, givenUp: () => void): Promise<T> {
+  try {
+    return await work();
+  } catch (error) {
+    if (!isUnwritten(error) || !(await giveUpReserve())) {
+      throw error;
+    }
+    givenUp();
+
+    return work();
+  }
+}
+
+async function giveUpReserve(): Promise<boolean> {
+  try {
+    await (await navigator.storage.getDirectory()).removeEntry(NAME);
+
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function isUnwritten(error: unknown): boolean {
+  const { name, resultCode = 0 } = error as { name?: string; resultCode?: number };
+
+  return name === 'QuotaExceededError' || UNWRITTEN_CODES.includes(resultCode & 0xff);
+}
