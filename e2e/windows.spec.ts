@@ -1,15 +1,7 @@
-import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
 import { logIn, openMore, typeCredentials } from './app';
+import { controlDisk } from './disk';
 import { expect, test } from './fixtures';
-
-/** Gives a function that leaves the app a disk of some bytes, or without a number the real one. */
-async function controlDisk(page: Page, baseURL = ''): Promise<(bytes?: number) => Promise<unknown>> {
-  const browser = await page.context().newCDPSession(page);
-  const { origin } = new URL(baseURL);
-
-  return quotaSize => browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize });
-}
 
 test('a second window waits for the first, and then goes on with its session', async ({ context, page }) => {
   await logIn(page, 'student');

@@ -15,7 +15,7 @@ import { CoreSettingsModule } from '@core/settings/settings.module';
  *
  * Each feature has its place, also one that comes later. Core: emulator, login, main menu, courses, file uploader,
  * shared files, course, site home, content links, user, grades, settings, site plugins, compile, question, comments,
- * block, rating, push notifications, tag, filter, H5P, search, editor.
+ * block, rating, push notifications, tag, filter, H5P, search, editor, tidying.
  *
  * Add-ons: badges, blog, calendar, competency, course completion, user profile fields, files.
  *

@@ -20,6 +20,7 @@ import { CoreSiteConfig, CoreSiteRecord } from './site/record';
 import { CoreSiteRequests } from './site/requests';
 import { CONFIG_TABLE, WS_CACHE_TABLE } from './site/schema';
 import type { SQLiteDB } from './sqlitedb';
+import { getDatabaseSize } from './sqlitedb/space';
 
 export type { CoreSiteInfo, CoreSitePublicConfig } from '@providers/site-functions';
 export type { CoreLocalMobileResponse } from './site/configuration';
@@ -132,13 +133,24 @@ export class CoreSite extends CoreSiteRecord {
     }
   }
 
-  /** Bytes of the site's folder. Never fails. */
-  async getSpaceUsage(): Promise<number> {
-    if (!this.file.isAvailable()) {
-      return 0;
-    }
+  /**
+   * Bytes of the site's folder and of its database. Never fails.
+   *
+   * @param known Sizes of folders in that folder, by their names. To measure one, each file in it has to be opened.
+   */
+  async getSpaceUsage(known: Record<string, number | undefined> = {}): Promise<number> {
+    const measureFiles = async (): Promise<number> => {
+      const entries = await this.file.getDirectoryContents(this.file.getSiteFolder(this.id!));
+      const sizes = await Promise.all(entries.map(entry => known[entry.name] ?? this.file.getSize(entry)));
 
-    return this.file.getDirectorySize(this.file.getSiteFolder(this.id!)).catch(() => 0);
+      return sizes.reduce((sum, size) => sum + size, 0);
+    };
+    const [files, database] = await Promise.all([
+      this.file.isAvailable() ? measureFiles().catch(() => 0) : 0,
+      getDatabaseSize(this.getDb()).catch(() => 0),
+    ]);
+
+    return files + database;
   }
 
   /** Asks the site, or gives a stored answer that is fresh enough, or any stored one when the site can't be reached. */
@@ -191,6 +203,11 @@ export class CoreSite extends CoreSiteRecord {
 
   invalidateWsCache(): Promise<void> {
     return this.cache.invalidateWsCache();
+  }
+
+  /** Deletes the oldest stored answers, but none that a download needs: see `CoreSiteCache`. */
+  deleteOldAnswers(kept: number, keptRoots: string[]): Promise<void> {
+    return this.cache.deleteOldAnswers(kept, keptRoots);
   }
 
   invalidateWsCacheForKey(key: string | undefined): Promise<void> {

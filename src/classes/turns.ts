@@ -1,9 +1,11 @@
 /** Lets whoever changes the same thing do so one after the other. */
 export class Turns {
   private readonly last = new Map<string, Promise<unknown>>();
+  /** The end of the last turn that belonged to everything. */
+  private whole: Promise<unknown> = Promise.resolve();
 
   async take<T>(key: string, work: () => Promise<T>): Promise<T> {
-    const turn = Promise.resolve(this.last.get(key)).then(work);
+    const turn = Promise.all([this.whole, this.last.get(key)]).then(work);
     const end = turn.catch(() => undefined);
     this.last.set(key, end);
     try {
@@ -13,5 +15,13 @@ export class Turns {
         this.last.delete(key);
       }
     }
+  }
+
+  /** Waits until nobody changes anything, and keeps all others waiting. */
+  takeAll<T>(work: () => Promise<T>): Promise<T> {
+    const turn = Promise.all([this.whole, ...this.last.values()]).then(work);
+    this.whole = turn.catch(() => undefined);
+
+    return turn;
   }
 }

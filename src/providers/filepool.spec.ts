@@ -270,6 +270,33 @@ it('a database that cannot be read makes nothing look missing', async () => {
   });
 });
 
+it('a synchronisation has only those files fetched again whose changes nobody would notice', async () => {
+  await download('notes.txt', 100);
+  await download('a.txt');
+  await pool.invalidateAllFiles(siteId, true);
+
+  expect(await pool.getFileStateByUrl(siteId, addressOf('notes.txt'), 100)).toBe('downloaded');
+  expect(await pool.getFileStateByUrl(siteId, addressOf('a.txt'))).toBe('outdated');
+});
+
+it('nothing claims to be downloaded when the device has removed the files, unless it only hides them', async () => {
+  const getStatus = async () =>
+    (await pool.getPackageData(siteId, COMPONENT, 5).catch(() => undefined))?.status;
+  await pool.downloadPackage(siteId, [{ fileurl: addressOf('notes.txt') }], COMPONENT, 5);
+  await pool.forgetLostFiles(siteId);
+  expect(await getStatus()).toBe('downloaded');
+
+  const folder = files.getBasePathInstant();
+  files.setHTMLBasePath(`${folder}memory-card`);
+  await expect(pool.forgetLostFiles(siteId)).rejects.toMatchObject({ code: 1 });
+  files.setHTMLBasePath(folder);
+  expect(await getStatus()).toBe('downloaded');
+
+  await files.removeDir(files.getSiteFolder(siteId));
+  await pool.forgetLostFiles(siteId);
+  expect(await getStatus()).toBeUndefined();
+});
+
 it('a file that comes when its user has left opens for nobody else', async () => {
   const open = vi.spyOn(TestBed.inject(CoreUtilsProvider), 'openFile').mockResolvedValue();
   const openFile = () =>

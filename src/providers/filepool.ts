@@ -1,11 +1,20 @@
 import { Injectable } from '@angular/core';
 import { changeDownloadState, restoreDownloadState } from '@classes/download-state';
+import type { SQLiteDB } from '@classes/sqlitedb';
+import { readForPackage } from '@classes/site/package-reads';
+import { WS_CACHE_USES_TABLE } from '@classes/site/schema';
 import { CoreConstants, CoreDownloadStatus } from '@constants';
 import { ignoreMissing } from '@device/classes/file-error';
 import { CoreEventsProvider } from './events';
 import { CoreFilepoolQueue } from './filepool/queue';
 import { CoreComponentId } from './filepool/records';
-import { CoreFilepoolPackageRecord, FILES_TABLE, LINKS_TABLE, PACKAGES_TABLE } from './filepool/tables';
+import {
+  CoreFilepoolFileRecord,
+  CoreFilepoolPackageRecord,
+  FILES_TABLE,
+  LINKS_TABLE,
+  PACKAGES_TABLE,
+} from './filepool/tables';
 import type { CoreFilepoolOnProgress } from './filepool/transfers';
 import { allPromises } from './utils/async';
 import { extractUrlsFromCSS } from './utils/dom/html';
@@ -62,6 +71,7 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
       ...changeDownloadState(before, status),
       extra: extra ?? before?.extra ?? null,
     } satisfies CoreFilepoolPackageRecord);
+    await releaseAnswers(db, id, status);
     this.triggerPackageStatusChanged(siteId, status, component, componentId);
   }
 
@@ -76,6 +86,7 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
 
     const db = await this.sites.getSiteDb(siteId);
     await db.updateRecords(PACKAGES_TABLE, restored, { id: record.id });
+    await releaseAnswers(db, record.id, restored.status);
     this.triggerPackageStatusChanged(siteId, restored.status, component, componentId);
 
     return restored.status;
@@ -185,7 +196,7 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
     const download = async (): Promise<void> => {
       await this.storePackageStatus(siteId, CoreConstants.DOWNLOADING, component, componentId);
       try {
-        const extra = await fetch();
+        const extra = await readForPackage(id, fetch);
         if (!this.removedPackages.has(key)) {
           await this.storePackageStatus(siteId, CoreConstants.DOWNLOADED, component, componentId, extra);
         }
@@ -250,22 +261,48 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
 
   /** Deletes every copy of a site, with all that was derived from them. Nothing claims to be downloaded afterwards. */
   async clearFilepool(siteId: string): Promise<void> {
-    Object.keys(this.packagesPromises[siteId] ?? {}).forEach(id =>
-      this.removedPackages.add(`${siteId} ${id}`),
-    );
-    await this.forgetQueueOfSite(siteId);
-    const db = await this.sites.getSiteDb(siteId);
-    const files = await db.getAllRecords<{ fileId: string }>(FILES_TABLE);
-    for (const { fileId } of files) {
-      await this.removeFileById(siteId, fileId);
-    }
-    await this.file.removeDir(this.getFilepoolFolderPath(siteId)).catch(ignoreMissing);
-    await db.deleteRecords(LINKS_TABLE);
+    const { files, packages } = await this.takeWholeTurn(siteId, async () => {
+      const db = await this.sites.getSiteDb(siteId);
+      const [files, packages] = await Promise.all([
+        db.getAllRecords<CoreFilepoolFileRecord>(FILES_TABLE),
+        db.getAllRecords<CoreFilepoolPackageRecord>(PACKAGES_TABLE),
+      ]);
+      Object.keys(this.packagesPromises[siteId] ?? {}).forEach(id =>
+        this.removedPackages.add(`${siteId} ${id}`),
+      );
+      // On a full disk nothing can be written before this, not even that a row is gone.
+      await this.file.removeDir(this.getFilepoolFolderPath(siteId)).catch(ignoreMissing);
+      await this.forgetQueueOfSite(siteId);
+      await db.executeBatch(
+        [FILES_TABLE, LINKS_TABLE, PACKAGES_TABLE, WS_CACHE_USES_TABLE].map(table => `DELETE FROM ${table}`),
+      );
 
-    const packages = await db.getAllRecords<CoreFilepoolPackageRecord>(PACKAGES_TABLE);
-    await db.deleteRecords(PACKAGES_TABLE);
+      return { files, packages };
+    });
+
     for (const { component, componentId } of packages) {
       this.triggerPackageStatusChanged(siteId, CoreConstants.NOT_DOWNLOADED, component, componentId);
+    }
+    files.forEach(({ fileId }) => this.notifyFileDeleted(siteId, fileId));
+    await allPromises(
+      files.map(file =>
+        this.pluginFile.fileDeleted(file.url, this.pathOfRecord(siteId, file.fileId, file), siteId),
+      ),
+    );
+  }
+
+  /**
+   * Where the device has removed the files of a site and kept its databases, nothing may claim to be downloaded. Does
+   * nothing where no files can be reached, as without a memory card.
+   */
+  async forgetLostFiles(siteId: string): Promise<void> {
+    const db = await this.sites.getSiteDb(siteId);
+    const [hasFiles] = await db.getRecords(FILES_TABLE, null, '', 'fileId', 0, 1);
+    if (hasFiles && (await this.file.getDir(''))) {
+      const folder = await this.file.getDir(this.getFilepoolFolderPath(siteId)).catch(ignoreMissing);
+      if (!folder) {
+        await this.clearFilepool(siteId);
+      }
     }
   }
 
@@ -324,6 +361,13 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
 
       return extra;
     });
+  }
+}
+
+/** What only a removed package needed may go when a site has too many stored answers. */
+async function releaseAnswers(db: SQLiteDB, packageId: string, status: string): Promise<void> {
+  if (status === CoreConstants.NOT_DOWNLOADED) {
+    await db.deleteRecords(WS_CACHE_USES_TABLE, { packageId });
   }
 }
 

@@ -9,7 +9,8 @@ import type { CoreSite } from '../site';
 import type { SQLiteDB } from '../sqlitedb';
 import { CoreSiteRequestPreSets } from './presets';
 import type { CoreSiteCall } from './queue';
-import { WS_CACHE_TABLE } from './schema';
+import { getReadingPackage } from './package-reads';
+import { WS_CACHE_TABLE, WS_CACHE_USES_TABLE } from './schema';
 import { CoreStartAnswers } from './start-answers';
 
 // The first half of the condition finds the rows by the index of the table, the second one is exact.
@@ -25,6 +26,9 @@ const UPDATE_FREQUENCIES = [
   CoreConfigConstants.cache_update_frequency_sometimes || 3600000,
   CoreConfigConstants.cache_update_frequency_rarely || 43200000,
 ];
+
+/** Answers. Other work on the database gets its turn after each such number. */
+const DELETED_TOGETHER = 500;
 
 /** Milliseconds. What claims to stay fresh for longer was stored before the clock was set back. */
 const LONGEST_FRESHNESS = Math.max(...UPDATE_FREQUENCIES) * LIMITED_CONNECTION_FACTOR;
@@ -106,11 +110,11 @@ export class CoreSiteCache {
     if (isOutdated) {
       // Without a connection it is better than none, but it takes no other answer's place, nor that under its only key.
       const hasOtherRow =
-        uniqueCacheKey && cacheKey ? `EXISTS (SELECT 1 FROM ${WS_CACHE_TABLE} WHERE key = ?)` : '?';
+        uniqueCacheKey && cacheKey ? `EXISTS (SELECT 1 FROM ${WS_CACHE_TABLE} WHERE ${HAS_KEY})` : '0';
       await db.execute(
         `INSERT OR IGNORE INTO ${WS_CACHE_TABLE} (id, key, expirationTime, data)
           SELECT ?, ?, 0, ? WHERE NOT ${hasOtherRow}`,
-        [cacheId, cacheKey ?? null, data, uniqueCacheKey && cacheKey ? cacheKey : 0],
+        [cacheId, cacheKey ?? null, data, ...(uniqueCacheKey && cacheKey ? [cacheKey, cacheKey] : [])],
       );
 
       return;
@@ -142,6 +146,15 @@ export class CoreSiteCache {
     }
   }
 
+  /** Notes that the package that is being downloaded, if any, needs the answer to a call. */
+  async noteUse({ cacheId, preSets }: CoreSiteCall): Promise<void> {
+    const packageId = getReadingPackage();
+    if (packageId && this.isAvailable()) {
+      const answer = preSets.cacheKey ?? cacheId;
+      await this.getDb().insertRecord(WS_CACHE_USES_TABLE, { answer, packageId });
+    }
+  }
+
   /** Milliseconds that an answer stays fresh. */
   getExpirationDelay(updateFrequency = 0): number {
     const delay = UPDATE_FREQUENCIES[updateFrequency] ?? UPDATE_FREQUENCIES[0];
@@ -154,9 +167,33 @@ export class CoreSiteCache {
     this.logger.debug(`Invalidate all the cache for site: ${this.site.id}`);
 
     try {
-      await this.expire(db, () => true, 'expirationTime <> 0', []);
+      // What is old anyway stays as it is, unless the clock might be set back to when it was fresh: there may be a lot.
+      const since = Date.now() - LONGEST_FRESHNESS;
+      await this.expire(db, () => true, 'expirationTime > ?', [since]);
     } finally {
       this.events.trigger(CoreEventsProvider.WS_CACHE_INVALIDATED, {}, this.site.id);
+    }
+  }
+
+  /**
+   * Deletes the oldest answers, but none that a download needs.
+   *
+   * @param kept How many of the newest stay.
+   * @param keptRoots Beginnings of keys whose answers all stay.
+   */
+  async deleteOldAnswers(kept: number, keptRoots: string[]): Promise<void> {
+    const db = this.getDb();
+    // Rows are numbered in the order in which answers were stored.
+    const old = await db.getRecordsSql<{ rowid: number }>(
+      `SELECT rowid FROM ${WS_CACHE_TABLE}
+        WHERE rowid <= (SELECT rowid FROM ${WS_CACHE_TABLE} ORDER BY rowid DESC LIMIT 1 OFFSET ?)
+        AND COALESCE(key, id) NOT IN (SELECT answer FROM ${WS_CACHE_USES_TABLE})
+        ${keptRoots.map(() => "AND COALESCE(key, '') NOT LIKE ?").join(' ')}`,
+      [kept, ...keptRoots.map(root => `${root}%`)],
+    );
+    for (let start = 0; start < old.length; start += DELETED_TOGETHER) {
+      const rows = old.slice(start, start + DELETED_TOGETHER).map(({ rowid }) => rowid);
+      await db.deleteRecordsList(WS_CACHE_TABLE, 'rowid', rows);
     }
   }
 
@@ -184,7 +221,7 @@ export class CoreSiteCache {
     db: SQLiteDB,
     isMeant: (key: string) => boolean,
     where: string,
-    params: string[],
+    params: (string | number)[],
   ): Promise<void> {
     this.startAnswers = undefined;
     for (const [cacheId, { call }] of this.ongoing) {

@@ -97,6 +97,9 @@ export class CoreSiteRequests {
     retrying = false,
   ): Promise<any> {
     const call = this.prepare(method, data, preSets);
+    if (call.preSets.saveToCache) {
+      this.runBehind(this.cache.noteUse(call));
+    }
     if (call.preSets.forceOffline) {
       return this.answer(call, retrying);
     }

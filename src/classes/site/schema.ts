@@ -1,12 +1,13 @@
 import type { CoreSiteSchema } from '@providers/sites';
 
 export const WS_CACHE_TABLE = 'wscache';
+export const WS_CACHE_USES_TABLE = 'wscache_uses';
 export const CONFIG_TABLE = 'core_site_config';
 
 /** The tables that a site object itself needs in its database. */
 export const CORE_SITE_SCHEMA: CoreSiteSchema = {
   name: 'CoreSitesProvider',
-  version: 1,
+  version: 2,
   canBeCleared: [WS_CACHE_TABLE],
   tables: [
     {
@@ -18,6 +19,16 @@ export const CORE_SITE_SCHEMA: CoreSiteSchema = {
         // The answer as JSON text. Being last, it is not read when only the others are.
         { name: 'data', type: 'TEXT' },
       ],
+    },
+    {
+      // Which answers a download needs.
+      name: WS_CACHE_USES_TABLE,
+      columns: [
+        { name: 'packageId', type: 'TEXT' },
+        // The key of the answers or, where there is none, the id of the one.
+        { name: 'answer', type: 'TEXT' },
+      ],
+      primaryKeys: ['packageId', 'answer'],
     },
     {
       name: CONFIG_TABLE,

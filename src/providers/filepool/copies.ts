@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { ignoreMissing } from '@device/classes/file-error';
 import { allPromises } from '../utils/async';
-import { CoreComponentId } from './records';
+import { CoreComponentId, linkId } from './records';
 import { CoreFilepoolFileRecord, CoreFilepoolLinkRecord, FILES_TABLE, LINKS_TABLE } from './tables';
 import { CoreFilepoolTransfers } from './transfers';
 
@@ -20,18 +20,14 @@ export abstract class CoreFilepoolCopies extends CoreFilepoolTransfers {
     onlyUnknown?: boolean,
   ): Promise<void> {
     const records = await this.getRecordsByComponent(siteId, component, componentId);
-    const outdated = onlyUnknown ? records.filter(record => this.isFileUpdateUnknown(record)) : records;
-    await this.markStale(
-      siteId,
-      outdated.map(record => record.fileId),
-    );
+    await this.markStale(siteId, this.leaveOutKnown(records, onlyUnknown));
   }
 
-  async invalidateAllFiles(siteId: string): Promise<void> {
+  /** @param onlyUnknown Whether to leave out the files whose changes are noticed anyway. */
+  async invalidateAllFiles(siteId: string, onlyUnknown?: boolean): Promise<void> {
     const db = await this.sites.getSiteDb(siteId);
     const records = await db.getRecords<CoreFilepoolFileRecord>(FILES_TABLE, { stale: 0 });
-    await db.updateRecords(FILES_TABLE, { stale: 1 }, { stale: 0 });
-    records.forEach(record => this.notifyFileOutdated(siteId, record.fileId));
+    await this.markStale(siteId, this.leaveOutKnown(records, onlyUnknown));
   }
 
   async removeFileByUrl(siteId: string, fileUrl: string): Promise<void> {
@@ -57,12 +53,24 @@ export abstract class CoreFilepoolCopies extends CoreFilepoolTransfers {
   ): Promise<number> {
     const records = await this.getRecordsByComponent(siteId, component, componentId);
     const sizes = await Promise.all(
-      records.map(record =>
-        this.file.getFileSize(this.pathOfRecord(siteId, record.fileId, record)).catch(() => 0),
+      records.map(
+        record =>
+          record.size ??
+          this.file.getFileSize(this.pathOfRecord(siteId, record.fileId, record)).catch(() => 0),
       ),
     );
 
     return sizes.reduce((sum, size) => sum + size, 0);
+  }
+
+  /** Bytes of all copies of a site. Nothing when the pool doesn't know those of each. */
+  async getPoolSize(siteId: string): Promise<number | undefined> {
+    const db = await this.sites.getSiteDb(siteId);
+    const [{ size }] = await db.getRecordsSql(
+      `SELECT CASE WHEN COUNT(*) = COUNT(size) THEN TOTAL(size) END AS size FROM ${FILES_TABLE}`,
+    );
+
+    return size ?? undefined;
   }
 
   /** @param link The use that ends. A copy with other uses stays. Without it, all uses end. */
@@ -102,22 +110,25 @@ export abstract class CoreFilepoolCopies extends CoreFilepoolTransfers {
     componentId?: CoreComponentId,
   ): Promise<CoreFilepoolFileRecord[]> {
     const db = await this.sites.getSiteDb(siteId);
-    const links = await this.getComponentFiles(db, component, componentId);
 
-    return links.length
-      ? db.getRecordsList<CoreFilepoolFileRecord>(
-          FILES_TABLE,
-          'fileId',
-          links.map(link => link.fileId),
-        )
-      : [];
+    return db.getRecordsSql(
+      `SELECT ${FILES_TABLE}.* FROM ${LINKS_TABLE} JOIN ${FILES_TABLE} USING (fileId)
+        WHERE component = ? AND componentId = ?`,
+      [component, linkId(componentId)],
+    );
+  }
+
+  private leaveOutKnown(records: CoreFilepoolFileRecord[], onlyUnknown?: boolean): string[] {
+    return records
+      .filter(record => !onlyUnknown || this.isFileUpdateUnknown(record))
+      .map(({ fileId }) => fileId);
   }
 
   private async markStale(siteId: string, fileIds: string[]): Promise<void> {
     const db = await this.sites.getSiteDb(siteId);
-    for (const fileId of fileIds) {
-      await db.updateRecords(FILES_TABLE, { stale: 1 }, { fileId });
-      this.notifyFileOutdated(siteId, fileId);
-    }
+    await db.executeBatch(
+      fileIds.map(fileId => [`UPDATE ${FILES_TABLE} SET stale = 1 WHERE fileId = ?`, [fileId]]),
+    );
+    fileIds.forEach(fileId => this.notifyFileOutdated(siteId, fileId));
   }
 }

@@ -253,6 +253,7 @@ function highest(numbers: number[]): number {
   return Math.max(0, ...numbers);
 }
 
-function linkId(componentId?: CoreComponentId): string {
+/** How the uses of a file write the id of an instance. */
+export function linkId(componentId?: CoreComponentId): string {
   return componentId ? String(componentId) : '';
 }

@@ -36,7 +36,8 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
 
   /** Site to download id to the running transfer. */
   private readonly filePromises: Record<string, Record<string, Promise<string>>> = {};
-  private readonly turns = new Turns();
+  /** By site. */
+  private readonly turns: Record<string, Turns> = {};
 
   async getInternalSrcById(siteId: string, fileId: string): Promise<string> {
     if (!this.file.isAvailable()) {
@@ -113,11 +114,20 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
 
   /** Whoever changes a stored file, or its entry in the queue, does so alone. */
   protected takeTurn<T>(siteId: string, fileId: string, work: () => Promise<T>): Promise<T> {
-    return this.turns.take(`${siteId} ${fileId}`, work);
+    return this.getTurns(siteId).take(fileId, work);
+  }
+
+  /** Whoever changes all files of a site does so alone. */
+  protected takeWholeTurn<T>(siteId: string, work: () => Promise<T>): Promise<T> {
+    return this.getTurns(siteId).takeAll(work);
   }
 
   protected isTransferRunning(siteId: string, fileId: string, fileUrl: string, filePath?: string): boolean {
     return this.getTransferId(siteId, fileId, fileUrl, filePath) in (this.filePromises[siteId] ?? {});
+  }
+
+  private getTurns(siteId: string): Turns {
+    return (this.turns[siteId] ??= new Turns());
   }
 
   private getTransferId(siteId: string, fileId: string, fileUrl: string, filePath?: string): string {
@@ -145,9 +155,10 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
     const arrived = (await this.ws.downloadFile(fileUrl, temporary, onProgress)) as CoreFileFileEntry;
     let entry: CoreFileFileEntry;
     try {
-      await this.throwIfNotTheFile(fileUrl, await this.file.getFileObjectFromFileEntry(arrived));
+      const content = await this.file.getFileObjectFromFileEntry(arrived);
+      await this.throwIfNotTheFile(fileUrl, content);
       entry = await this.takeTurn(siteId, fileId, () =>
-        this.store(arrived, siteId, fileId, fileUrl, options, filePath),
+        this.store(arrived, content.size, siteId, fileId, fileUrl, options, filePath),
       );
     } catch (error) {
       await this.file.removeFile(temporary).catch(() => undefined);
@@ -161,6 +172,7 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
   /** Puts a file that has come in the place of the copy before it. */
   private async store(
     arrived: CoreFileFileEntry,
+    size: number,
     siteId: string,
     fileId: string,
     fileUrl: string,
@@ -189,6 +201,7 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
         repositorytype: options.repositorytype ?? null,
         path: ownPath,
         extension: path.match(/\.([^./]+)$/)?.[1] ?? null,
+        size,
       });
     } catch (error) {
       if (path !== oldPath) {

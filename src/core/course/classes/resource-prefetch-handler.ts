@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { readForPackage } from '@classes/site/package-reads';
 import type { CoreWSFile } from '@providers/ws';
 import type { CoreCourseModuleData } from '../site-functions';
 import { CoreCourseModulePrefetchHandlerBase } from './module-prefetch-handler';
@@ -45,7 +46,9 @@ export class CoreCourseResourcePrefetchHandlerBase extends CoreCourseModulePrefe
 
     return this.addOngoingDownload(
       module.id,
-      this.fetchFiles(module, courseId ?? module.course, !!prefetch, dirPath, siteId),
+      readForPackage(this.filepoolProvider.getPackageId(this.component, module.id), () =>
+        this.fetchFiles(module, courseId ?? module.course, !!prefetch, dirPath, siteId),
+      ),
       siteId,
     );
   }

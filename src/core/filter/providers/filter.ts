@@ -79,9 +79,14 @@ export class CoreFilterProvider {
     return prepareForDisplay(result, options);
   }
 
+  /**
+   * @param courseId The course, if the contexts are all of its modules. That list changes with time, and the answer to a
+   *                 newer one takes the place of the one before.
+   */
   async getAvailableInContexts(
     contexts: readonly CoreFilterContext[],
     siteId?: string,
+    courseId?: number,
   ): Promise<CoreFilterClassified> {
     const site = await this.sites.getSite(siteId);
     const kept = this.getFromMemoryCache(contexts, site);
@@ -91,7 +96,10 @@ export class CoreFilterProvider {
 
     const params: CoreFilterGetAvailableParams = { contexts: this.toSiteContexts(contexts, site) };
     const { filters } = await site.read<CoreFilterGetAvailableAnswer>(GET_AVAILABLE_IN_CONTEXT, params, {
-      cacheKey: this.getAvailableInContextsCacheKey(params.contexts),
+      cacheKey: courseId
+        ? `${this.getAvailableInContextsPrefixCacheKey()}modulesOfCourse:${courseId}`
+        : this.getAvailableInContextsCacheKey(params.contexts),
+      uniqueCacheKey: !!courseId,
       updateFrequency: CoreSite.FREQUENCY_RARELY,
     });
     const classified = classify(filters, contexts, site.getSiteHomeId());

@@ -84,6 +84,7 @@ export class CoreFilterHelperProvider {
       ? this.filter.getAvailableInContexts(
           modules.map(({ id }) => ({ contextlevel: 'module', instanceid: id })),
           siteId,
+          courseId,
         )
       : {};
   }
