@@ -21,6 +21,7 @@ import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { GET_USER_GROUPS_IN_COURSE } from '@providers/site-functions';
 import { CoreSitesProvider } from '@providers/sites';
 import { LARGE_COURSE } from '../dev-site/school/courses';
+import { measureOldDevice } from './semester';
 
 const TIMES = 1000;
 const MANY_ANSWERS = 10_000;
@@ -34,7 +35,7 @@ const SHOWN_POSTS = 10;
 class Services {}
 
 /** `scripts/bench.mjs` calls it. */
-Object.assign(window, { measure });
+Object.assign(window, { measure, measureSemester });
 
 /** Measures a site with its real database. Gives milliseconds, or a text, by what was done. */
 async function measure(): Promise<Record<string, number | string>> {
@@ -69,6 +70,12 @@ async function measure(): Promise<Record<string, number | string>> {
   await measureDiscussion(app, results);
 
   return results;
+}
+
+async function measureSemester(): Promise<Record<string, number | string>> {
+  const { injector } = await startServices();
+
+  return measureOldDevice(injector, await openSite(injector), time);
 }
 
 /** How long the page of a large course waits for how far everything in it is downloaded. */

@@ -69,6 +69,14 @@ await step('Stored data', async () => {
   });
   table.push(...Object.entries(results));
 });
+await step('A device after a semester', async () => {
+  const results = await inProfile(async page => {
+    await page.goto(measures);
+
+    return page.evaluate('measureSemester()');
+  });
+  table.push(['after a semester'], ...Object.entries(results).map(([name, value]) => [`  ${name}`, value]));
+});
 
 console.log(`\n${line('', 'app', 'empty page')}`);
 table.forEach(row => console.log(line(...row)));
