@@ -14,7 +14,8 @@ test('tick activities off, also without a connection', async ({ page, context, s
 
   const quiz = row('Check yourself: membranes');
   await expect(quiz).toContainText('Not available unless');
-  await box('Reading: membranes').click();
+  // A worn mouse button clicks twice.
+  await box('Reading: membranes').dblclick();
   await expect(quiz).not.toContainText('Not available unless');
   await expect(quiz.getByRole('button').first()).toBeVisible();
 

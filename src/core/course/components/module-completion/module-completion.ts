@@ -48,6 +48,7 @@ export class CoreCourseModuleCompletionComponent implements OnChanges {
   private readonly filterHelper = inject(CoreFilterHelperProvider);
   private readonly translate = inject(TranslateService);
   private readonly users = inject(CoreUserProvider);
+  private isSending = false;
 
   protected get isManual(): boolean {
     return (
@@ -73,7 +74,12 @@ export class CoreCourseModuleCompletionComponent implements OnChanges {
     }
     event.preventDefault();
     event.stopPropagation();
+    if (this.isSending) {
+      // The second tap of two would take the tick back.
+      return;
+    }
 
+    this.isSending = true;
     const modal = this.domUtils.showModalLoading();
     const before = completion.state;
     completion.state = this.isComplete
@@ -101,6 +107,7 @@ export class CoreCourseModuleCompletionComponent implements OnChanges {
       completion.state = before;
       void this.domUtils.showErrorModalDefault(error, 'core.errorchangecompletion', true);
     } finally {
+      this.isSending = false;
       void modal.dismiss();
     }
   }
