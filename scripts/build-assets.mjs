@@ -6,6 +6,7 @@ import { basename } from 'node:path';
 import { countryTexts } from './lib/countries.mjs';
 import { findFiles } from './lib/files.mjs';
 import { collectLicenses } from './lib/licenses.mjs';
+import { makeUpTexts } from './lib/made-up-languages.mjs';
 import { mimeTables } from './lib/mime-tables.mjs';
 import { ensurePackages } from './lib/packages.mjs';
 import { isMainFile } from './lib/steps.mjs';
@@ -86,6 +87,11 @@ export async function writeTexts() {
     files.map(async file => ({ file, texts: JSON.parse(await readFile(file, 'utf8')) })),
   );
   const languages = mergeTexts(parts);
+  const { ORVANE_TEXTS: madeUp } = process.env;
+  if (madeUp) {
+    const texts = { ...countryTexts('en'), ...languages.get('en') };
+    languages.forEach((_texts, language) => languages.set(language, makeUpTexts(texts, madeUp)));
+  }
   for (const language of await editionLanguages()) {
     const texts = languages.get(language);
     // Without texts a language speaks English, but its file is there to be asked for.

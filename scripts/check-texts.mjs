@@ -1,5 +1,5 @@
 // Finds texts that the screens ask for and nobody has written, texts that a complete language lacks, and what keeps others
-// from translating them: missing forms for numbers, and missing notes.
+// from translating them: missing forms and notes, and sentences in pieces.
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { findFiles } from './lib/files.mjs';
@@ -22,6 +22,9 @@ const MADE_BY_SITES =
 
 const PUT_TOGETHER = /[`'"]((?:core|addon|assets)\.[\w.:/-]*(?:\$\{[^`\n]*|['"] *\+))/g;
 
+/** Texts of such keys, which stand nowhere as a whole, and those that all share: templates of sites use them too. */
+const UNNAMED = /^assets\.|\.tagarea_|^core\.[^.]+$/;
+
 /** A colon behind a text of the app: other languages write it in another way. */
 const COLON = /}}(?:<\/\w+>)?:/;
 
@@ -34,6 +37,7 @@ export async function checkTexts() {
   ]);
   const problems = [
     ...missingKeys(sources, texts.en),
+    ...unusedKeys(sources, texts.en),
     ...piecesOfTexts(sources),
     ...differences(texts),
     ...missingForms(texts),
@@ -60,6 +64,18 @@ function missingKeys(sources, texts) {
       .filter(key => !(key in texts) && !NO_KEYS.test(key))
       .map(key => `${file} uses "${key}", which has no text`),
   );
+}
+
+function unusedKeys(sources, texts) {
+  const words = new Set(
+    Object.values(sources)
+      .join('\n')
+      .match(/[\w.:/+-]+/g),
+  );
+
+  return Object.keys(texts)
+    .filter(key => !UNNAMED.test(key) && !words.has(key))
+    .map(key => `"${key}" is used nowhere`);
 }
 
 function piecesOfTexts(sources) {

@@ -1,0 +1,65 @@
+/** What must stay as it is in every language: gaps, markup, entities and the parts of dates. */
+const FIXED = /({{[^}]*}}|<[^>]*>|&\w+;|%[A-Za-z]|https?:\S+)/;
+
+/** The tokens of a date format. */
+const DATE_FORMAT = /^core\.df/;
+
+const HEBREW = 'אבגדהוזחטיכלמנסעפצקרשת';
+
+/**
+ * Made-up languages, in which everybody can see what others will do to a screen. Each text stands in brackets, so that one
+ * which isn't from a language file stands out, and a sentence put together from pieces has several.
+ */
+const LANGUAGES = {
+  /** 40 % longer, as Greek or Finnish may be. */
+  longer: { direction: 'ltr', change: text => text, padding: 0.4 },
+  /** In foreign letters, from right to left. */
+  turned: { direction: 'rtl', change: text => text.replace(/[a-z]/gi, toHebrew), padding: 0 },
+};
+
+/**
+ * Turns the English texts into those of a made-up language.
+ *
+ * @param name "longer" or "turned".
+ */
+export function makeUpTexts(texts, name) {
+  const language = LANGUAGES[name];
+  if (!language) {
+    throw new Error(`There is no made-up language "${name}", only: ${Object.keys(LANGUAGES).join(', ')}`);
+  }
+  const changed = Object.entries(texts).map(([key, text]) => [
+    key,
+    typeof text === 'string'
+      ? change(key, text, language)
+      : Object.fromEntries(Object.entries(text).map(([form, part]) => [form, change(key, part, language)])),
+  ]);
+
+  return { ...Object.fromEntries(changed), 'core.thisdirection': language.direction };
+}
+
+function change(key, text, { change: changeWords, padding }) {
+  const words = text
+    .split(FIXED)
+    .filter((_part, index) => index % 2 === 0)
+    .join('');
+  if (DATE_FORMAT.test(key)) {
+    return `[⟦]${text}[⟧]`;
+  }
+  // Signs between other texts have no brackets of their own.
+  if (!/[A-Za-z]/.test(text.replace(/{{[^}]*}}/g, ''))) {
+    return text;
+  }
+  const parts = text.split(FIXED).map((part, index) => (index % 2 ? part : changeWords(part)));
+  const more = /[A-Za-z]/.test(words)
+    ? 'lorem ipsum dolor sit amet '
+        .repeat(9)
+        .slice(0, Math.ceil(words.length * padding))
+        .trim()
+    : '';
+
+  return `⟦${parts.join('')}${more && ` ${more}`}⟧`;
+}
+
+function toHebrew(letter) {
+  return HEBREW[letter.toLowerCase().charCodeAt(0) % HEBREW.length];
+}
