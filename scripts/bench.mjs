@@ -33,6 +33,10 @@ const RUNS = 5;
 /** Milliseconds after which a start is over, with all that it notes for the next one. */
 const WHOLE_START = 4000;
 const MANY_COURSES = 300;
+const QUESTIONS = 'page-addon-mod-quiz-player';
+const FIRST_QUESTION = `${QUESTIONS} #addon-mod_quiz-question-1 ion-radio`;
+const LAST_QUESTION = `${QUESTIONS} #addon-mod_quiz-question-50 ion-select`;
+const SUMMARY = 'addon-mod-quiz-attempt-summary';
 
 await buildAssets();
 const site = await startDevSite();
@@ -57,6 +61,10 @@ await step('Starts', async () => {
 });
 await step('A large course', async () => {
   table.push(['from the tap to the first section', await openLargeCourse()]);
+});
+await step('A quiz', async () => {
+  table.push(['a page of 50 questions on a slow phone', await openQuestions(FIRST_QUESTION)]);
+  table.push(['  until the last one is there', await openQuestions(LAST_QUESTION)]);
 });
 await step('Home', async () => {
   table.push([`longest task among ${MANY_COURSES} courses on a slow phone`, await browseCourses()]);
@@ -129,22 +137,11 @@ function openLargeCourse() {
     await startTime(page, app);
     await logIn(page);
     const open = () =>
-      page.evaluate(`(async () => {
-        const waitFor = async find => {
-          while (!find()) {
-            await new Promise(requestAnimationFrame);
-          }
-          return find();
-        };
-        const title = await waitFor(() =>
-          [...document.querySelectorAll('addon-block-myoverview .core-course-title')]
-            .find(({ textContent }) => textContent.includes('The archive')),
-        );
-        const start = performance.now();
-        title.click();
-        await waitFor(() => document.querySelector('page-core-course-section core-course-module'));
-        return performance.now() - start;
-      })()`);
+      timeFromTap(
+        page,
+        ['addon-block-myoverview .core-course-title', 'The archive'],
+        'page-core-course-section core-course-module',
+      );
     await open();
 
     return median(async () => {
@@ -155,6 +152,50 @@ function openLargeCourse() {
       return open();
     });
   });
+}
+
+/** Goes back from the summary of an attempt to a page of 50 questions, with a processor that is four times slower. */
+function openQuestions(shown) {
+  return inProfile(async page => {
+    await startTime(page, app);
+    await logIn(page);
+    const course = ['addon-block-myoverview .core-course-title', 'Mathematics'];
+    await timeFromTap(page, course, 'core-course-module');
+    await page.locator('core-course-module').getByRole('button', { name: 'Limits', exact: true }).click();
+    await page
+      .locator('addon-mod-quiz-index')
+      .getByRole('button', { name: /attempt/i })
+      .click();
+    await page.locator(LAST_QUESTION).first().waitFor();
+    await slowDown(page);
+
+    return median(async () => {
+      await timeFromTap(page, [`${QUESTIONS} .addon-mod_quiz-page-buttons ion-button`, 'Next'], SUMMARY);
+      await page.waitForTimeout(1000);
+
+      return timeFromTap(page, [`${SUMMARY} ion-button`, 'Return'], shown);
+    });
+  });
+}
+
+/** Milliseconds from the tap on an element with some text until the page has another element. */
+function timeFromTap(page, [selector, text], shown) {
+  return page.evaluate(`(async () => {
+    const waitFor = async find => {
+      while (!find()) {
+        await new Promise(requestAnimationFrame);
+      }
+      return find();
+    };
+    const element = await waitFor(() =>
+      [...document.querySelectorAll(${JSON.stringify(selector)})]
+        .find(({ textContent }) => textContent.includes(${JSON.stringify(text)})),
+    );
+    const start = performance.now();
+    element.click();
+    await waitFor(() => document.querySelector(${JSON.stringify(shown)}));
+    return performance.now() - start;
+  })()`);
 }
 
 /**

@@ -175,7 +175,9 @@ export class AddonModQuizIndexComponent
     this.quiz = shown;
     this.attempts = attempts.map(attempt => this.results.describeAttempt(shown, attempt, best));
     this.hasOffline = hasOffline;
-    this.syncTime = syncTime ? this.syncProvider.getReadableTimeFromTimestamp(syncTime) : '';
+    // Of others there is never anything to send.
+    const isSynced = syncTime > 0 && this.quizzes.isQuizOffline(quiz);
+    this.syncTime = isSynced ? this.syncProvider.getReadableTimeFromTimestamp(syncTime) : '';
     this.accessRules = accessInfo.accessrules ?? [];
     this.checkSupport(types, accessInfo);
     this.offerAttempt(accessInfo, lastAccessInfo);

@@ -1,11 +1,15 @@
-import { Component, EventEmitter, Input, Output } from '@angular/core';
+import { Component, EventEmitter, Input, OnInit, Output } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreQuestionComponent } from '@core/question/components/question/question';
-import type { CoreQuestionBehaviourButton } from '@core/question/types';
+import type { CoreQuestionBehaviourButton, CoreQuestionData } from '@core/question/types';
 import { AddonModQuizProvider } from '../../providers/quiz';
-import type { AddonModQuizAttemptRecord } from '../../site-functions';
-import type { AddonModQuizShownQuestion } from '../../providers/page-questions';
+import { getQuestionMarkFromHtml, isQuestionBlocked } from '../../providers/rules';
+import type {
+  AddonModQuizAttemptRecord,
+  AddonModQuizQuestion,
+  AddonModQuizQuizData,
+} from '../../site-functions';
 
 /** A question of an attempt, with its number, its state and its mark. */
 @Component({
@@ -14,15 +18,29 @@ import type { AddonModQuizShownQuestion } from '../../providers/page-questions';
   styleUrl: './question-card.scss',
   imports: [CoreQuestionComponent, IonCard, PAGE_PARTS],
 })
-export class AddonModQuizQuestionCardComponent {
-  @Input({ required: true }) question!: AddonModQuizShownQuestion;
+export class AddonModQuizQuestionCardComponent implements OnInit {
+  /** As the site gave it. */
+  @Input({ required: true }) question!: AddonModQuizQuestion;
   @Input({ required: true }) attempt!: AddonModQuizAttemptRecord;
-  @Input({ required: true }) moduleId!: number;
-  @Input() courseId?: number;
+  @Input({ required: true }) quiz!: AddonModQuizQuizData;
   /** Whether it is answered on the device. */
   @Input() offline = false;
   @Output() readonly buttonClicked = new EventEmitter<CoreQuestionBehaviourButton>();
   @Output() readonly onAbort = new EventEmitter<void>();
 
   protected readonly component = AddonModQuizProvider.COMPONENT;
+  protected shown?: CoreQuestionData;
+  /** HTML. */
+  protected readableMark?: string;
+
+  ngOnInit(): void {
+    const { question, quiz } = this;
+    this.readableMark = getQuestionMarkFromHtml(question.html);
+    this.shown = {
+      ...question,
+      preferredBehaviour: quiz.preferredbehaviour,
+      // It says only what has to be answered first.
+      ...(isQuestionBlocked(question) && { type: 'description' }),
+    };
+  }
 }

@@ -25,7 +25,6 @@ import {
   AddonModQuizNavigationEntry,
   makeNavigation,
 } from '../../providers/navigation';
-import { AddonModQuizShownQuestion, makeShownQuestions } from '../../providers/page-questions';
 import { AddonModQuizAttemptFinishedData, AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizResults } from '../../providers/results';
 import { AddonModQuizSyncProvider } from '../../providers/sync';
@@ -36,7 +35,7 @@ import type {
   AddonModQuizQuestion,
   AddonModQuizQuizData,
 } from '../../site-functions';
-import { goToQuestion } from '../go-to-question';
+import { AddonModQuizPageQuestions } from '../page-questions';
 import { AddonModQuizAttemptStarter } from './attempt-starter';
 import { AddonModQuizAutoSave, AddonModQuizPlayed } from './auto-save';
 
@@ -97,7 +96,7 @@ export class AddonModQuizPlayerPage implements CoreTextContext, OnInit, OnDestro
   offline = false;
   /** Unix seconds; absent where the time isn't shown. */
   endTime?: number;
-  questions: AddonModQuizShownQuestion[] = [];
+  questions = new AddonModQuizPageQuestions();
   /** -1 for none. */
   previousPage = -1;
   /** -1 for the summary. */
@@ -245,7 +244,7 @@ export class AddonModQuizPlayerPage implements CoreTextContext, OnInit, OnDestro
     if (failure) {
       await this.tellFailure(failure);
     } else {
-      goToQuestion(this.element, slot);
+      void this.questions.goTo(this.element, slot);
     }
   }
 
@@ -261,7 +260,7 @@ export class AddonModQuizPlayerPage implements CoreTextContext, OnInit, OnDestro
     if (failure) {
       await this.tellFailure(failure);
     } else {
-      goToQuestion(this.element, getQuestionSlotFromName(name));
+      void this.questions.goTo(this.element, getQuestionSlotFromName(name));
     }
   }
 
@@ -334,7 +333,7 @@ export class AddonModQuizPlayerPage implements CoreTextContext, OnInit, OnDestro
     const { id } = this.attempt!;
     const data = await this.quizzes.getAttemptData(id, page, preflightData, offline, !offline, siteId);
     this.attempt = { ...this.attempt!, currentpage: page };
-    this.questions = makeShownQuestions(quiz!, data.questions);
+    this.questions = new AddonModQuizPageQuestions(data.questions);
     this.previousPage = this.isSequential ? -1 : page - 1;
     this.nextPage = data.nextpage;
     this.showSummary = false;
@@ -355,7 +354,7 @@ export class AddonModQuizPlayerPage implements CoreTextContext, OnInit, OnDestro
     this.navigation = makeNavigation(questions);
     this.reloadNavigation = false;
     this.showSummary = true;
-    this.questions = [];
+    this.questions = new AddonModQuizPageQuestions();
     void this.quizzes
       .logViewAttemptSummary(attempt!.id, preflightData, quiz!.id, quiz!.name, siteId)
       .catch(() => undefined);
@@ -402,15 +401,23 @@ export class AddonModQuizPlayerPage implements CoreTextContext, OnInit, OnDestro
   }
 
   /** Does one thing at a time, while the screen is covered. Gives what went wrong. */
-  private async run(work: () => Promise<void>, text?: string): Promise<{ error: unknown } | undefined> {
+  private run(work: () => Promise<void>, text?: string): Promise<{ error: unknown } | undefined> {
+    const running = this.runCovered(work, text);
+    this.running = running;
+
+    return running;
+  }
+
+  private async runCovered(
+    work: () => Promise<void>,
+    text?: string,
+  ): Promise<{ error: unknown } | undefined> {
     this.isBusy = true;
     const overlay = this.loaded ? this.domUtils.showModalLoading(text, true) : undefined;
-    const running = work().then(
+    const failure = await work().then(
       () => undefined,
       (error: unknown) => ({ error }),
     );
-    this.running = running;
-    const failure = await running;
     await overlay?.dismiss();
     this.isBusy = false;
     if (this.isPageShown && !this.forceLeave && !this.listeners.signal.aborted) {

@@ -16,15 +16,15 @@ import {
   AddonModQuizNavigationEntry,
   makeNavigation,
 } from '../../providers/navigation';
-import { AddonModQuizShownQuestion, makeShownQuestions } from '../../providers/page-questions';
 import { AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizReviewSummary, AddonModQuizSummaryLine } from '../../providers/review-summary';
 import type {
   AddonModQuizAttemptRecord,
   AddonModQuizAttemptReview,
+  AddonModQuizQuestion,
   AddonModQuizQuizData,
 } from '../../site-functions';
-import { goToQuestion } from '../go-to-question';
+import { AddonModQuizPageQuestions } from '../page-questions';
 
 const ALL = -1;
 
@@ -59,8 +59,7 @@ export class AddonModQuizReviewPage implements CoreTextContext, OnInit {
   summary: AddonModQuizSummaryLine[] = [];
   /** What else the site tells. The content is HTML. */
   additionalData: AddonModQuizAttemptReview['additionaldata'] = [];
-  /** Those on the screen. */
-  questions: AddonModQuizShownQuestion[] = [];
+  questions = new AddonModQuizPageQuestions();
   navigation: AddonModQuizNavigationEntry[] = [];
   numPages = 1;
   showAll = false;
@@ -69,7 +68,7 @@ export class AddonModQuizReviewPage implements CoreTextContext, OnInit {
   nextPage = -1;
   loaded = false;
 
-  private allQuestions: AddonModQuizShownQuestion[] = [];
+  private allQuestions: AddonModQuizQuestion[] = [];
   private isViewLogged = false;
 
   get textContext(): CoreTextPlace {
@@ -109,12 +108,12 @@ export class AddonModQuizReviewPage implements CoreTextContext, OnInit {
     if (!this.showAll) {
       this.loadPage(page);
     }
-    goToQuestion(this.element, slot);
+    void this.questions.goTo(this.element, slot);
   }
 
   switchMode(): void {
     this.loadPage(this.showAll ? 0 : ALL);
-    goToQuestion(this.element);
+    void this.questions.goTo(this.element);
   }
 
   async openNavigation(): Promise<void> {
@@ -146,7 +145,7 @@ export class AddonModQuizReviewPage implements CoreTextContext, OnInit {
         ...entry,
         content: removeElementFromHtml(entry.content, '.helptooltip'),
       }));
-      this.allQuestions = makeShownQuestions(quiz, review.questions);
+      this.allQuestions = review.questions;
       this.navigation = makeNavigation(review.questions);
       this.numPages = this.quizzes.getPagesFromLayout(review.attempt.layout).length;
       this.loadPage(page);
@@ -159,7 +158,9 @@ export class AddonModQuizReviewPage implements CoreTextContext, OnInit {
   /** @param page -1 for all questions. */
   private loadPage(page: number): void {
     this.showAll = page === ALL;
-    this.questions = this.showAll ? this.allQuestions : this.allQuestions.filter(one => one.page === page);
+    this.questions = new AddonModQuizPageQuestions(
+      this.allQuestions.filter(question => this.showAll || question.page === page),
+    );
     this.previousPage = this.showAll ? -1 : page - 1;
     this.nextPage = !this.showAll && page + 1 < this.numPages ? page + 1 : -1;
     this.attempt = { ...this.attempt!, currentpage: page };

@@ -1,0 +1,106 @@
+import { CoreLoggerProvider } from '@providers/logger';
+import type { AddonModQuizAttemptRecord, AddonModQuizQuizData } from '../../site-functions';
+import { AddonModQuizAutoSave } from './auto-save';
+
+describe('the autosave of a quiz', () => {
+  const quiz = { autosaveperiod: 10 } as AddonModQuizQuizData;
+  const attempt = {} as AddonModQuizAttemptRecord;
+  let answers: Record<string, string>;
+  let isNearlyOver: boolean;
+  let isBroken: boolean;
+  const saved = vi.fn();
+  const openPopover = vi.fn(async () => ({ dismissed: new Promise(() => undefined), dismiss: vi.fn() }));
+  let autoSave: AddonModQuizAutoSave;
+
+  beforeEach(() => {
+    vi.useFakeTimers();
+    vi.clearAllMocks();
+    answers = { name: 'a' };
+    isNearlyOver = isBroken = false;
+    const loggers = new CoreLoggerProvider();
+    loggers.enabled = false;
+    autoSave = new AddonModQuizAutoSave(
+      'answers',
+      'button',
+      loggers,
+      { openPopover } as any,
+      { getAnswersFromForm: () => ({ ...answers }) } as any,
+      {
+        isAttemptTimeNearlyOver: () => isNearlyOver,
+        saveAttempt: async (_quiz: unknown, _attempt: unknown, sent: unknown) => {
+          saved(sent);
+          if (isBroken) {
+            throw new Error('The line is broken');
+          }
+        },
+      } as any,
+    );
+    document.body.innerHTML = '<form name="answers"></form>';
+  });
+  afterEach(() => {
+    autoSave.cancelAutoSave();
+    autoSave.stopCheckChangesProcess();
+    vi.useRealTimers();
+    document.body.innerHTML = '';
+  });
+
+  const start = (record = quiz): void =>
+    autoSave.startCheckChangesProcess(record, attempt, {}, false, 'site');
+  const pass = (seconds: number): Promise<unknown> => vi.advanceTimersByTimeAsync(seconds * 1000);
+  const change = (name: string): void => void (answers = { name });
+
+  it('sends what has changed one period after it was seen, with all that was changed meanwhile', async () => {
+    start();
+    await pass(3);
+    change('b');
+    await pass(9);
+    change('c');
+    await pass(2.9);
+    expect(saved).not.toHaveBeenCalled();
+    await pass(0.1);
+    expect(saved.mock.calls).toEqual([[{ name: 'c' }]]);
+    await pass(60);
+    expect(saved).toHaveBeenCalledOnce();
+  });
+
+  it('tells once that it has failed, and tries again until it succeeds', async () => {
+    const states: boolean[] = [];
+    autoSave.onError().subscribe(state => states.push(state));
+    start();
+    await pass(3);
+    change('b');
+    isBroken = true;
+    await pass(32);
+    expect([saved.mock.calls.length, openPopover.mock.calls.length]).toEqual([3, 1]);
+    isBroken = false;
+    await pass(10);
+    expect([saved.mock.calls.length, states]).toEqual([4, [false, true, false]]);
+  });
+
+  it.each<[string, () => void]>([
+    ['the quiz has none', () => start({ ...quiz, autosaveperiod: 0 })],
+    [
+      'the time is nearly over',
+      () => {
+        isNearlyOver = true;
+        start();
+      },
+    ],
+    [
+      'the page sends its answers itself',
+      () => {
+        start();
+        setTimeout(() => {
+          autoSave.cancelAutoSave();
+          autoSave.stopCheckChangesProcess();
+        }, 12_000);
+      },
+    ],
+  ])('sends nothing when %s', async (_case, prepare) => {
+    prepare();
+    await pass(3);
+    change('b');
+    await pass(60);
+    expect(saved).not.toHaveBeenCalled();
+  });
+});
