@@ -212,3 +212,13 @@ describe('a list of modules', () => {
     });
   });
 });
+
+it('says soon how large a list is at least, however long one of its types takes to tell', async () => {
+  vi.spyOn(forums, 'getDownloadSize').mockReturnValue(new Promise(() => undefined));
+  vi.spyOn(TestBed.inject(FolderHandler), 'getDownloadSize').mockResolvedValue({ size: 7, total: true });
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+  const size = registry.getDownloadSize([find(FORUM), find(FOLDER)], BIOLOGY);
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.useRealTimers();
+  expect(await size).toEqual({ size: 7, total: false });
+});

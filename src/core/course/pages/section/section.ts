@@ -285,9 +285,10 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit, OnDestroy 
       return;
     }
     await this.courses.invalidateUserCourses();
-    const { progress } = await this.courses.getUserCourse(this.course.id);
-    if (isLatest()) {
-      this.course.progress = progress;
+    const course = (await this.courses.getUserCourses()).find(({ id }) => id === this.course.id);
+    // Guests have none.
+    if (course && isLatest()) {
+      this.course.progress = course.progress;
     }
   }
 

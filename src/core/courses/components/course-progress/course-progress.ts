@@ -14,7 +14,7 @@ import { CoreNavStack, CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
-import { CoreCoursesProvider } from '../../providers/courses';
+import { CoreCoursesMyCoursesUpdatedData, CoreCoursesProvider } from '../../providers/courses';
 import type { CoreCoursesCourseData } from '../../site-functions';
 import { CoreCoursesCourseOptionsMenuComponent } from '../course-options-menu/course-options-menu';
 
@@ -192,7 +192,7 @@ export class CoreCoursesCourseProgressComponent implements OnInit, OnDestroy {
     try {
       await send();
       Object.assign(this.course, fields);
-      const data = { course: this.course };
+      const data: CoreCoursesMyCoursesUpdatedData = { course: this.course };
       this.events.trigger(CoreCoursesProvider.EVENT_MY_COURSES_UPDATED, data, this.siteId);
     } catch (error) {
       this.tellFailure(error, defaultError);

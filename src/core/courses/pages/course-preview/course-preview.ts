@@ -22,7 +22,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { allPromises } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { waitForEnrolled } from '../../classes/wait-enrolled';
-import { CoreCoursesProvider } from '../../providers/courses';
+import { CoreCoursesMyCoursesUpdatedData, CoreCoursesProvider } from '../../providers/courses';
 import { CoreCoursesHelperProvider } from '../../providers/helper';
 import type { CoreCoursesCourseData, CoreCoursesEnrolmentMethod } from '../../site-functions';
 import { CoreCoursesPayment } from './payment';
@@ -263,7 +263,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
   private async enrolled(): Promise<void> {
     await waitForEnrolled(this.coursesProvider, this.course.id, () => !this.pageDestroyed);
     await this.refreshData().catch(() => undefined);
-    const data = { course: this.course };
+    const data: CoreCoursesMyCoursesUpdatedData = { course: this.course };
     this.events.trigger(CoreCoursesProvider.EVENT_MY_COURSES_UPDATED, data, this.site.getId());
   }
 

@@ -199,13 +199,16 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
   /** Older sites don't tell what is on the dashboard. */
   private loadFallbackBlocks(): void {
     this.dashboardEnabled = true;
-    this.blocks = renewBlocks(this.blocks, [OVERVIEW, { instanceid: -2, name: 'timeline', visible: true }]);
+    this.blocks = renewBlocks(this.blocks, [
+      { ...OVERVIEW },
+      { instanceid: -2, name: 'timeline', visible: true },
+    ]);
   }
 
   /** Users who have taken all blocks away, or have only some that the app can't show, still find their courses. */
   private showBlocks(blocks: CoreBlockRecord[]): void {
     const isAnyShown = this.blockDelegate.hasSupportedBlock(blocks.filter(({ visible }) => visible));
-    this.blocks = renewBlocks(this.blocks, isAnyShown ? blocks : [OVERVIEW]);
+    this.blocks = renewBlocks(this.blocks, isAnyShown ? blocks : [{ ...OVERVIEW }]);
     this.dashboardEnabled = isAnyShown || this.blockDelegate.hasSupportedBlock([OVERVIEW]);
   }
 }
