@@ -132,13 +132,25 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityPrefetchHandl
     preflightData: AddonModQuizPreflightData,
     siteId = this.sitesProvider.getCurrentSiteId(),
   ): Promise<void> {
+    const questions = await this.readAttemptPages(quiz, attempt, preflightData, siteId);
+    await this.addQuestionFiles(questions, attempt.uniqueid, quiz.coursemodule, siteId);
+  }
+
+  /** All that an attempt is played from on the device, but for the files, as the site has it now. */
+  async readAttemptPages(
+    quiz: AddonModQuizQuizData,
+    attempt: AddonModQuizAttemptRecord,
+    preflightData: AddonModQuizPreflightData,
+    siteId: string,
+  ): Promise<AddonModQuizQuestion[]> {
     const [questions] = await Promise.all([
       this.quizzes.getAllQuestionsData(quiz, attempt, preflightData, undefined, false, true, siteId),
       this.quizzes.getAttemptSummary(attempt.id, preflightData, false, true, false, siteId),
       this.quizzes.getAttemptAccessInformation(quiz.id, attempt.id, false, true, siteId),
       this.quizzes.getAttemptAccessInformation(quiz.id, 0, false, true, siteId),
     ]);
-    await this.addQuestionFiles(Object.values(questions), attempt.uniqueid, quiz.coursemodule, siteId);
+
+    return Object.values(questions);
   }
 
   /** A course may have hundreds of quizzes, which are all looked at together. */

@@ -312,7 +312,8 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
         undefined,
         siteId,
       );
-      await this.quizPrefetch.prefetchAttempt(quiz, attempt, preflightData, siteId);
+      // A file that can't be had is no reason to send them again.
+      await this.quizPrefetch.readAttemptPages(quiz, attempt, preflightData, siteId);
     } catch (error: any) {
       // The answers have been taken, and are only sent once more.
       throw isWebServiceError(error) ? { message: error.message } : error;
