@@ -1,6 +1,8 @@
 import { Injectable, ViewContainerRef } from '@angular/core';
+import { injectLater } from '@classes/inject-later';
 import { CoreFilterDefaultHandler } from '@core/filter/providers/default-filter';
 import type { CoreFilterFormatTextOptions, CoreFilterRecord } from '@core/filter/providers/filter';
+import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { parseInert } from '@providers/utils/text/html';
 
 const PLACE_CLASS = 'core-h5p-tmp-placeholder';
@@ -10,6 +12,8 @@ const PLACE_CLASS = 'core-h5p-tmp-placeholder';
 export class AddonFilterDisplayH5PHandler extends CoreFilterDefaultHandler {
   override name = 'AddonFilterDisplayH5PHandler';
   override filterName = 'displayh5p';
+
+  private readonly frames = injectLater(() => CoreIframeUtilsProvider);
 
   override filter(text: string): string {
     if (!text.includes('h5p-iframe')) {
@@ -40,6 +44,11 @@ export class AddonFilterDisplayH5PHandler extends CoreFilterDefaultHandler {
     }
     const { CoreH5PPlayerComponent } = await import('@core/h5p/components/h5p-player/h5p-player');
     for (const place of places.filter(({ isConnected }) => isConnected)) {
+      if (this.frames().isOfApp(place.dataset['playerSrc'] ?? '')) {
+        // Authors can write such a place themselves. A page of the app's own address would run as the app.
+        place.remove();
+        continue;
+      }
       const player = viewContainerRef.createComponent(CoreH5PPlayerComponent);
       player.setInput('src', place.dataset['playerSrc']);
       player.setInput('component', component);
