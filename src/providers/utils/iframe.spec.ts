@@ -121,6 +121,7 @@ describe('frames', () => {
       ['https://site.invalid/page', 'allow-same-origin allow-scripts'],
       [local('sites/1/filepool/paper.pdf'), undefined],
       [local('sites/1/filepool/page.html'), ''],
+      [local('sites/1/filepool/page.shtml?a=.pdf'), ''],
       [local(`${PACKAGE}/../page.html`), ''],
     ] as const) {
       iframeUtils.restrictFrame(frame, url);

@@ -46,14 +46,14 @@ const RIGHTS = [
   'allow-storage-access-by-user-activation',
 ].join(' ');
 
-/** What could be a page, by its name. */
-const PAGE_NAME = /\.(x?html?|xht|xml|svg|mht(ml)?)$/i;
+/** Browsers show these in free frames only. Under most other names, a file could be a page. */
+const PAPER = /\.pdf$/i;
 
 /** Sets what the page of a frame may do. It has to be called before the frame gets the address. */
 export function restrictFrame(frame: HTMLIFrameElement, url: string): void {
   if (!isLocalFileUrl(url)) {
     frame.setAttribute('sandbox', RIGHTS);
-  } else if (!isPackageUrl(url) && PAGE_NAME.test(url.split(/[?#]/)[0])) {
+  } else if (!isPackageUrl(url) && !PAPER.test(url.split(/[?#]/)[0])) {
     frame.setAttribute('sandbox', '');
   } else {
     frame.removeAttribute('sandbox');
