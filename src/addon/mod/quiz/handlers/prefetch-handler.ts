@@ -233,20 +233,15 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityPrefetchHandl
     }
   }
 
-  /** All of it at once, and page by page, as it can be read. */
+  /** All pages at once, as the app reads it. */
   private async prefetchReview(
     quiz: AddonModQuizQuizData,
-    { id, uniqueid, layout }: AddonModQuizAttemptRecord,
+    { id, uniqueid }: AddonModQuizAttemptRecord,
     siteId: string,
   ): Promise<void> {
     try {
       const { questions } = await this.quizzes.getAttemptReview(id, -1, true, siteId);
-      await Promise.all([
-        ...this.quizzes
-          .getPagesFromLayout(layout)
-          .map(page => this.quizzes.getAttemptReview(id, page, true, siteId)),
-        this.addQuestionFiles(questions, uniqueid, quiz.coursemodule, siteId),
-      ]);
+      await this.addQuestionFiles(questions, uniqueid, quiz.coursemodule, siteId);
     } catch (error) {
       // The site may show none.
       if (!isWebServiceError(error)) {

@@ -398,6 +398,8 @@ export class AddonModQuizPlayerPage implements CoreTextContext, OnInit, OnDestro
       offline,
       siteId,
     );
+    // The app may have gone to the background meanwhile.
+    this.forgetKept();
   }
 
   /** Does one thing at a time, while the screen is covered. Gives what went wrong. */
@@ -440,9 +442,11 @@ export class AddonModQuizPlayerPage implements CoreTextContext, OnInit, OnDestro
   private visibilityChanged(): void {
     if (document.visibilityState === 'visible') {
       this.forgetKept();
-    } else if (this.isPageShown && !this.isBusy) {
+    } else {
       this.keepAnswers();
-      void this.autoSave.save(...this.played);
+      if (this.isPageShown && !this.isBusy) {
+        void this.autoSave.save(...this.played);
+      }
     }
   }
 
