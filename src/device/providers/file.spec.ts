@@ -1,3 +1,6 @@
+import { localPath } from '@providers/file/local-path';
+import { localFilesBase } from '@providers/file/local-url';
+import { findStored } from '../classes/browser-storage';
 import { FileMock } from './file';
 
 describe('local files in a browser', () => {
@@ -41,6 +44,20 @@ describe('local files in a browser', () => {
 
     await write('notes.txt', '!', { append: true, truncate: 4 });
     expect(await read('notes.txt')).toBe('shor!');
+  });
+
+  it('removes what a window that was closed has left of a copy, but no copy that is being made', async () => {
+    const folder = (await files.createDir(base, 'copies', true)).toURL();
+    const path = localPath(folder.slice(localFilesBase().length));
+    await write('copies/.unfinished-old', 'half of it');
+    await write('large.bin', new Blob([new Uint8Array(2_000_000)]));
+    const copying = files.copyFile(base, 'large.bin', folder, 'large.bin');
+    while (!(await findStored([...path, 'large.bin']))) {
+      await files.listDir(folder, '');
+    }
+    await copying;
+
+    expect(await findStored([...path, '.unfinished-old'])).toBeUndefined();
   });
 
   it('shows a copy when it is whole, and nothing of one that failed', async () => {
