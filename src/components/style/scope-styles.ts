@@ -1,3 +1,5 @@
+import { isTooDeep } from '@providers/utils/text/deep-styles';
+
 const WHOLE_PAGE = /(^|,)\s*(?:(?:html|:root)[\s>]+)?(?:html|:root|body)(?=[\s,.:#[>+~]|$)/g;
 
 /** Properties that use what is named for the whole page. */
@@ -18,7 +20,7 @@ const ESCAPES = /\\(?:([\da-f]{1,6})\s?|(.))/gi;
  */
 export function scopeStyles(css: string, selector = ''): string {
   const sheet = new CSSStyleSheet();
-  sheet.replaceSync(css);
+  sheet.replaceSync(isTooDeep(css) ? '' : css);
   removePeeking(sheet);
   if (!selector) {
     nameApart(sheet);
@@ -42,17 +44,22 @@ function removePeeking(owner: CSSStyleSheet | CSSStyleRule | CSSGroupingRule): v
   // From the end, since the others move up.
   for (let index = owner.cssRules.length - 1; index >= 0; index--) {
     const rule = owner.cssRules[index];
-    if (rule instanceof CSSStyleRule || rule instanceof CSSGroupingRule) {
+    if ((rule instanceof CSSStyleRule || rule instanceof CSSGroupingRule) && isPeeking(rule)) {
       removePeeking(rule);
     }
-    // Browsers keep the values of variables as they were written.
-    const css = rule.cssText.replace(ESCAPES, (_escape, code?: string, sign?: string) =>
-      code ? String.fromCharCode(parseInt(code, 16)) : sign!,
-    );
-    if (PEEKING.test(css)) {
+    if (isPeeking(rule)) {
       owner.deleteRule(index);
     }
   }
+}
+
+function isPeeking({ cssText }: CSSRule): boolean {
+  // Browsers keep the values of variables as they were written.
+  const css = cssText.replace(ESCAPES, (_escape, code?: string, sign?: string) =>
+    code ? String.fromCharCode(parseInt(code, 16)) : sign!,
+  );
+
+  return PEEKING.test(css);
 }
 
 /** Animations and fonts of a text must not take the place of those that the app has by the same names. */

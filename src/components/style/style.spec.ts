@@ -56,6 +56,15 @@ describe('a style sheet of a site', () => {
     expect(color('inside') === RED || content !== 'none').toBe(applies);
   });
 
+  it.each(['a {', '@media all {', 'a { --x: "}" url(}) (}) /*}*/;'])(
+    'does not break the browser down with thousands of these: %s',
+    start => {
+      page.querySelector('style')!.textContent = scopeStyles(start.repeat(20_000));
+
+      expect(color('inside')).not.toBe(RED);
+    },
+  );
+
   it.each(['.part', undefined])('can have animations and fonts: %s', selector => {
     page.querySelector('style')!.textContent = scopeStyles(
       `@keyframes turn { to { rotate: 1turn } } @font-face { font-family: My Font; src: local(x) }

@@ -67,6 +67,13 @@ describe('texts of a site', () => {
     expect(cleaned.replace(/data-original-\S+/g, '')).not.toMatch(/microphone|popover/);
   });
 
+  it('do not break the browser down with a style sheet', () => {
+    const html = `<b>x</b><style>${'a {'.repeat(20_000)}</style>`;
+
+    expect(cleanToElement(html).innerHTML).toBe('<b>x</b>');
+    expect(cleanHtml(html)).toBe('<b>x</b>');
+  });
+
   it('take nobody out of the app from a dialog', () => {
     expect(cleanHtml('<b>x</b><form action="https://x.example"><style>b {}</style></form>')).toBe('<b>x</b>');
   });

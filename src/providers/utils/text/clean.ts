@@ -1,5 +1,6 @@
 import DOMPurify from 'dompurify';
 import { isKeptOriginal, keepOriginal } from './as-written';
+import { dropDeepStyles } from './deep-styles';
 import { nameOnPage } from './names';
 
 /** What texts of a site may hold beyond plain markup: embedded pages and players, and the marks of its filters. */
@@ -34,7 +35,7 @@ const REFERENCES = [
 /** Keeps harmless markup and links: no scripts, no handlers, no script addresses, nothing that leads out of the app. */
 export function cleanHtml(html: string): string {
   // Links into apps have schemes of their own; script and data addresses stay out all the same.
-  return DOMPurify.sanitize(html, {
+  return DOMPurify.sanitize(dropDeepStyles(html), {
     ALLOW_UNKNOWN_PROTOCOLS: true,
     ADD_ATTR: ['target'],
     FORBID_TAGS: ['form', 'style'],
@@ -73,7 +74,7 @@ textCleaner.addHook('uponSanitizeAttribute', (element, attribute) => {
 /** Holds the cleaned elements of a site's text with its media and frames, outside the page: nothing loads yet. */
 export function cleanToElement(html: string): HTMLElement {
   // A page made of frames has no body in which the text could stand.
-  return textCleaner.sanitize(html.replace(/<\/?frameset\b[^>]*(?:>|$)/gi, ''), {
+  return textCleaner.sanitize(dropDeepStyles(html.replace(/<\/?frameset\b[^>]*(?:>|$)/gi, '')), {
     ALLOW_UNKNOWN_PROTOCOLS: true,
     ADD_TAGS: EMBEDDED,
     ADD_ATTR: EMBEDDED_ATTRIBUTES,

@@ -1,0 +1,36 @@
+import { parseInert } from './html';
+
+/** Browsers break down, with the whole app, over thousands of rules inside each other. */
+const DEEPEST = 30;
+const PARTS =
+  /\\[^]|\/\*[^]*?(?:\*\/|$)|"(?:\\[^]|[^"\\\n])*"?|'(?:\\[^]|[^'\\\n])*'?|(?<![\w-])url\(\s*(?!["'\s])(?:\\[^]|[^)\\])*\)?|[()[\]{}]/gi;
+const ENDS: Record<string, string | undefined> = { '(': ')', '[': ']', '{': '}' };
+
+/** Takes such style sheets out of a text. It has to happen before a document reads it, even one that is on no page. */
+export function dropDeepStyles(html: string): string {
+  if (!/<style/i.test(html)) {
+    return html;
+  }
+  const template = parseInert(html);
+  const sheets = [...template.content.querySelectorAll('style')];
+  const deep = sheets.filter(({ textContent }) => isTooDeep(textContent ?? ''));
+  deep.forEach(sheet => sheet.remove());
+
+  return deep.length ? template.innerHTML : html;
+}
+
+export function isTooDeep(css: string): boolean {
+  const open: (string | undefined)[] = [];
+  for (const [part] of css.matchAll(PARTS)) {
+    if (part in ENDS) {
+      open.push(ENDS[part]);
+    } else if (part === open.at(-1)) {
+      open.pop();
+    }
+    if (open.length > DEEPEST) {
+      return true;
+    }
+  }
+
+  return false;
+}
