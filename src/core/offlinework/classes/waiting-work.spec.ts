@@ -195,6 +195,48 @@ it('puts nothing over what somebody has changed meanwhile, but knows its own', a
   ]);
 });
 
+describe('two quick changes that the site refuses', () => {
+  const changes = [note(1, 'A red leaf'), note(1, 'A green leaf')];
+  let isHeard: boolean;
+  let tries: number;
+  let work: CoreWaitingWork<Note, Post>;
+
+  beforeEach(async () => {
+    isHeard = true;
+    tries = 0;
+    work = createWork({
+      send: async () => {
+        tries++;
+        await vi.waitUntil(() => isHeard);
+        throw REFUSAL;
+      },
+    });
+    isOnline.mockReturnValue(false);
+    await work.add(note(1, 'A leaf'), siteId);
+    isOnline.mockReturnValue(true);
+  });
+
+  const expectRefused = async (outcomes: PromiseSettledResult<unknown>[]): Promise<void> => {
+    expect(outcomes.map(({ status }) => status)).toEqual(['rejected', 'rejected']);
+    expect(await getWaiting()).toEqual([expect.objectContaining({ words: 'A leaf' })]);
+  };
+
+  it('both fail, and leave what waited before, when they go together', async () => {
+    await expectRefused(await work.addAll(changes, siteId));
+    expect(tries).toBe(1);
+  });
+
+  it('both fail, and leave what waited before, when the first was on its way already', async () => {
+    isHeard = false;
+    const first = work.add(changes[0], siteId);
+    await vi.waitUntil(() => tries);
+    const outcomes = Promise.allSettled([first, work.add(changes[1], siteId)]);
+    await vi.waitUntil(async () => (await getWaiting())[0].words === 'A green leaf');
+    isHeard = true;
+    await expectRefused(await outcomes);
+  });
+});
+
 it('is silent about what is nobody’s work', async () => {
   const work = createWork({ describe: () => undefined });
   isOnline.mockReturnValue(false);
