@@ -71,3 +71,13 @@ it.each([
   useSchool();
   expect(TestBed.inject(AddonRemoteThemesProvider).get35Styles(sheet)).toBe(part);
 });
+
+it('leaves the app as it is for a site that only a link has brought', async () => {
+  useSchool();
+  await useTestFiles();
+  const usual = getColour();
+  const site = await logIn('student', await makeSite('red.css'));
+  vi.spyOn(site, 'mayRunCode').mockReturnValue(false);
+  await TestBed.inject(AddonRemoteThemesProvider).enterSite(site.id!);
+  expect(getColour()).toBe(usual);
+});

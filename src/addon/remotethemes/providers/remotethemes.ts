@@ -181,6 +181,10 @@ export class AddonRemoteThemesProvider {
 
   /** The address that the site gives, or gave last. */
   private async getSheetUrl(site: CoreSite, renew?: boolean): Promise<string> {
+    if (!site.mayRunCode()) {
+      // With a sheet it could hide whose address a question names.
+      return '';
+    }
     const known = await site.getLocalSiteConfig<string>(SHEET_SETTING).catch(() => undefined);
     if (known !== undefined && !renew) {
       return known;

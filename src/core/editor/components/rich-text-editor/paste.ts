@@ -31,6 +31,8 @@ export function readPasted(html: string): PastedText {
 function cleanPasted(html: string): PastedText {
   const pasted = parseInert(html);
   const { content } = pasted;
+  // The purifier's document would read them, and browsers break down over some.
+  content.querySelectorAll('style').forEach(sheet => sheet.remove());
   makeLists(content);
   content.querySelectorAll<HTMLElement>('[style]').forEach(readFormats);
   content.querySelectorAll('div').forEach(div => {
