@@ -157,6 +157,8 @@ export class CoreCommentsViewerPage implements OnInit {
     const load = ++this.lastLoad;
     try {
       const answer = await this.commentsProvider.getComments(...this.target, 0, this.siteId);
+      // First what waits: a comment that has just been sent would stand there twice.
+      await this.loadOfflineWork();
       if (load === this.lastLoad) {
         this.comments = [];
         this.nextPage = 0;
@@ -166,8 +168,8 @@ export class CoreCommentsViewerPage implements OnInit {
     } catch (error) {
       this.hasFailed ||= load === this.lastLoad;
       void this.domUtils.showErrorModalDefault(error, 'core.comments.commentsnotworking', true);
+      await this.loadOfflineWork();
     }
-    await this.loadOfflineWork();
     if (load === this.lastLoad) {
       this.commentsLoaded = true;
       this.refreshIcon = 'refresh';
