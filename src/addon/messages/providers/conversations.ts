@@ -1,0 +1,366 @@
+import { inject } from '@angular/core';
+import { CoreSite, CoreSiteRequestPreSets } from '@classes/site';
+import { getCachePreSets } from '@classes/site/presets';
+import { CoreUserProvider } from '@core/user/providers/user';
+import type {
+  AddonMessagesConversationCounts,
+  AddonMessagesConversationMember,
+  AddonMessagesConversationsPage,
+  AddonMessagesMembersPage,
+  AddonMessagesMessagesPage,
+  AddonMessagesSiteConversation,
+} from '../records';
+import {
+  AddonMessagesConversationData,
+  AddonMessagesConversationOptions,
+  AddonMessagesCountsAnswer,
+  AddonMessagesGetConversationBetweenUsersParams,
+  AddonMessagesGetConversationMessagesAnswer,
+  AddonMessagesGetConversationMessagesParams,
+  AddonMessagesGetConversationParams,
+  AddonMessagesGetConversationsAnswer,
+  AddonMessagesGetConversationsParams,
+  AddonMessagesGetMembersParams,
+  AddonMessagesGetSelfConversationParams,
+  CONVERSATION_TYPES,
+  COUNT_CONVERSATIONS,
+  GET_CONVERSATION,
+  GET_CONVERSATIONS,
+  GET_CONVERSATION_BETWEEN_USERS,
+  GET_CONVERSATION_MEMBERS,
+  GET_CONVERSATION_MESSAGES,
+  GET_SELF_CONVERSATION,
+} from '../site-functions';
+import { AddonMessagesAbilities } from './abilities';
+import { formatConversation, sortMessages } from './display';
+
+export const ROOT_CACHE_KEY = 'zqaMessages:';
+
+/** How many messages or conversations a page has. */
+export const LIMIT_MESSAGES = 50;
+
+/** The refusal of a site that has no conversation of two users. */
+export const NO_CONVERSATION = 'errorconversationdoesnotexist';
+
+/** What comes with a single conversation: its last message, and how the user stands towards the others. */
+const WITH_LAST_MESSAGE: AddonMessagesConversationOptions = {
+  includecontactrequests: true,
+  includeprivacyinfo: true,
+  memberlimit: 0,
+  memberoffset: 0,
+  messagelimit: 1,
+  messageoffset: 0,
+  newestmessagesfirst: true,
+};
+
+/**
+ * Reads conversations, on sites that have them. Without a site id, it means the current site, and without a user id the
+ * site's user.
+ */
+export abstract class AddonMessagesConversations extends AddonMessagesAbilities {
+  protected readonly users = inject(CoreUserProvider);
+
+  readonly ROOT_CACHE_KEY = ROOT_CACHE_KEY;
+  readonly LIMIT_MESSAGES = LIMIT_MESSAGES;
+
+  /**
+   * @param type One of the `MESSAGE_CONVERSATION_TYPE_…` constants. Conversations with oneself come with those of two users.
+   * @param limitFrom How many are known already.
+   * @param forceCache Whether a stored answer of any age serves.
+   * @param ignoreCache Whether only what the site says now will do.
+   */
+  async getConversations(
+    type?: number,
+    favourites?: boolean,
+    limitFrom = 0,
+    siteId?: string,
+    userId?: number,
+    forceCache = false,
+    ignoreCache = false,
+  ): Promise<AddonMessagesConversationsPage> {
+    const site = await this.sites.getSite(siteId);
+    const userid = userId ?? site.getUserId()!;
+    const params: AddonMessagesGetConversationsParams = {
+      userid,
+      limitfrom: limitFrom,
+      // One more tells whether others follow.
+      limitnum: LIMIT_MESSAGES + 1,
+      ...(type !== undefined && { type }),
+      ...(favourites !== undefined && { favourites }),
+      ...(type === CONVERSATION_TYPES.individual && { mergeself: true }),
+    };
+    const { conversations } = await site.read<AddonMessagesGetConversationsAnswer>(
+      GET_CONVERSATIONS,
+      params,
+      {
+        cacheKey: this.getCacheKeyForConversations(userid, type, favourites),
+        ...getCachePreSets(forceCache, ignoreCache),
+      },
+    );
+    const page = conversations.slice(0, LIMIT_MESSAGES).map(one => formatConversation(one, userid));
+    this.keepUsers(
+      page.flatMap(({ members }) => members),
+      site,
+    );
+
+    return { conversations: page, canLoadMore: conversations.length > LIMIT_MESSAGES };
+  }
+
+  async getConversation(
+    conversationId: number,
+    siteId?: string,
+    userId?: number,
+    preSets?: CoreSiteRequestPreSets,
+  ): Promise<AddonMessagesSiteConversation> {
+    const site = await this.sites.getSite(siteId);
+    const userid = userId ?? site.getUserId()!;
+    const params: AddonMessagesGetConversationParams = {
+      userid,
+      conversationid: conversationId,
+      ...WITH_LAST_MESSAGE,
+    };
+
+    return this.readConversation(GET_CONVERSATION, params, site, {
+      cacheKey: this.getCacheKeyForConversation(userid, conversationId),
+      ...preSets,
+    });
+  }
+
+  /** Gives nothing where the two have never written to each other. */
+  async getConversationBetweenUsers(
+    otherUserId: number,
+    siteId?: string,
+    userId?: number,
+    preSets?: CoreSiteRequestPreSets,
+  ): Promise<AddonMessagesSiteConversation | undefined> {
+    const site = await this.sites.getSite(siteId);
+    const userid = userId ?? site.getUserId()!;
+    const params: AddonMessagesGetConversationBetweenUsersParams = {
+      userid,
+      otheruserid: otherUserId,
+      ...WITH_LAST_MESSAGE,
+    };
+    try {
+      return await this.readConversation(GET_CONVERSATION_BETWEEN_USERS, params, site, {
+        cacheKey: this.getCacheKeyForConversationBetweenUsers(userid, otherUserId),
+        cacheErrors: [NO_CONVERSATION],
+        ...preSets,
+      });
+    } catch (error: any) {
+      if (error?.errorcode === NO_CONVERSATION) {
+        return undefined;
+      }
+      throw error;
+    }
+  }
+
+  async getSelfConversation(
+    siteId?: string,
+    userId?: number,
+    preSets?: CoreSiteRequestPreSets,
+  ): Promise<AddonMessagesSiteConversation> {
+    const site = await this.sites.getSite(siteId);
+    const userid = userId ?? site.getUserId()!;
+    const params: AddonMessagesGetSelfConversationParams = {
+      userid,
+      messagelimit: 1,
+      messageoffset: 0,
+      newestmessagesfirst: true,
+    };
+
+    return this.readConversation(GET_SELF_CONVERSATION, params, site, {
+      cacheKey: this.getCacheKeyForSelfConversation(userid),
+      ...preSets,
+    });
+  }
+
+  /** @param limitFrom How many are known already. */
+  async getConversationMembers(
+    conversationId: number,
+    limitFrom = 0,
+    siteId?: string,
+    userId?: number,
+    preSets?: CoreSiteRequestPreSets,
+  ): Promise<AddonMessagesMembersPage> {
+    const site = await this.sites.getSite(siteId);
+    const userid = userId ?? site.getUserId()!;
+    const params: AddonMessagesGetMembersParams = {
+      userid,
+      conversationid: conversationId,
+      includecontactrequests: true,
+      includeprivacyinfo: true,
+      limitfrom: limitFrom,
+      limitnum: LIMIT_MESSAGES + 1,
+    };
+    const members = await site.read<AddonMessagesConversationMember[]>(GET_CONVERSATION_MEMBERS, params, {
+      cacheKey: this.getCacheKeyForConversationMembers(userid, conversationId),
+      updateFrequency: CoreSite.FREQUENCY_RARELY,
+      ...preSets,
+    });
+    this.keepUsers(members, site);
+
+    return { members: members.slice(0, LIMIT_MESSAGES), canLoadMore: members.length > LIMIT_MESSAGES };
+  }
+
+  /**
+   * @param limitFrom How many of the newest to leave out.
+   * @param preSets `FRESH` for what has come this moment. Without it, the answer may be some minutes old.
+   */
+  async getConversationMessages(
+    conversationId: number,
+    limitFrom = 0,
+    siteId?: string,
+    userId?: number,
+    preSets?: CoreSiteRequestPreSets,
+  ): Promise<AddonMessagesMessagesPage> {
+    const site = await this.sites.getSite(siteId);
+    const userid = userId ?? site.getUserId()!;
+    const params: AddonMessagesGetConversationMessagesParams = {
+      currentuserid: userid,
+      convid: conversationId,
+      limitfrom: limitFrom,
+      limitnum: LIMIT_MESSAGES + 1,
+      newest: true,
+    };
+    const { members, messages } = await site.read<AddonMessagesGetConversationMessagesAnswer>(
+      GET_CONVERSATION_MESSAGES,
+      params,
+      { cacheKey: this.getCacheKeyForConversationMessages(userid, conversationId), ...preSets },
+    );
+    this.keepUsers(members, site);
+
+    return {
+      members,
+      messages: sortMessages(messages.slice(0, LIMIT_MESSAGES)),
+      canLoadMore: messages.length > LIMIT_MESSAGES,
+    };
+  }
+
+  async getConversationCounts(siteId?: string): Promise<AddonMessagesConversationCounts> {
+    const site = await this.sites.getSite(siteId);
+    const answer = await site.read<AddonMessagesCountsAnswer>(
+      COUNT_CONVERSATIONS,
+      { userid: site.getUserId() },
+      { cacheKey: this.getCacheKeyForConversationCounts() },
+    );
+
+    return toCounts(answer);
+  }
+
+  async invalidateConversation(conversationId: number, siteId?: string, userId?: number): Promise<void> {
+    await this.invalidateKey(own => this.getCacheKeyForConversation(userId ?? own, conversationId), siteId);
+  }
+
+  async invalidateConversationBetweenUsers(
+    otherUserId: number,
+    siteId?: string,
+    userId?: number,
+  ): Promise<void> {
+    await this.invalidateKey(
+      own => this.getCacheKeyForConversationBetweenUsers(userId ?? own, otherUserId),
+      siteId,
+    );
+  }
+
+  async invalidateSelfConversation(siteId?: string, userId?: number): Promise<void> {
+    await this.invalidateKey(own => this.getCacheKeyForSelfConversation(userId ?? own), siteId);
+  }
+
+  async invalidateConversationMembers(
+    conversationId: number,
+    siteId?: string,
+    userId?: number,
+  ): Promise<void> {
+    await this.invalidateKey(
+      own => this.getCacheKeyForConversationMembers(userId ?? own, conversationId),
+      siteId,
+    );
+  }
+
+  async invalidateConversationMessages(
+    conversationId: number,
+    siteId?: string,
+    userId?: number,
+  ): Promise<void> {
+    await this.invalidateKey(
+      own => this.getCacheKeyForConversationMessages(userId ?? own, conversationId),
+      siteId,
+    );
+  }
+
+  /** Every list of conversations of a user. */
+  async invalidateConversations(siteId?: string, userId?: number): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    const prefix = this.getCommonCacheKeyForUserConversations(userId ?? site.getUserId()!);
+    await site.invalidateWsCacheForKeyStartingWith(`${prefix}:`);
+  }
+
+  async invalidateConversationCounts(siteId?: string): Promise<void> {
+    await this.invalidateKey(() => this.getCacheKeyForConversationCounts(), siteId);
+  }
+
+  getRootCacheKeyForConversations(): string {
+    return `${ROOT_CACHE_KEY}conversations:`;
+  }
+
+  getCommonCacheKeyForUserConversations(userId: number): string {
+    return `${this.getRootCacheKeyForConversations()}${userId}`;
+  }
+
+  getCacheKeyForConversations(userId: number, type?: number, favourites?: boolean): string {
+    return `${this.getCommonCacheKeyForUserConversations(userId)}:${type ?? 'any'}:${favourites ?? 'any'}`;
+  }
+
+  getCacheKeyForConversation(userId: number, conversationId: number): string {
+    return `${ROOT_CACHE_KEY}conversation:${userId}:${conversationId}`;
+  }
+
+  getCacheKeyForConversationBetweenUsers(userId: number, otherUserId: number): string {
+    return `${ROOT_CACHE_KEY}conversationBetweenUsers:${userId}:${otherUserId}`;
+  }
+
+  getCacheKeyForSelfConversation(userId: number): string {
+    return `${ROOT_CACHE_KEY}selfconversation:${userId}`;
+  }
+
+  getCacheKeyForConversationMembers(userId: number, conversationId: number): string {
+    return `${ROOT_CACHE_KEY}conversationMembers:${userId}:${conversationId}`;
+  }
+
+  getCacheKeyForConversationMessages(userId: number, conversationId: number): string {
+    return `${ROOT_CACHE_KEY}conversationMessages:${userId}:${conversationId}`;
+  }
+
+  getCacheKeyForConversationCounts(): string {
+    return `${ROOT_CACHE_KEY}conversationCounts`;
+  }
+
+  /** @param getKey Gets the id of the site's user. */
+  protected async invalidateKey(getKey: (userId: number) => string, siteId?: string): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    await site.invalidateWsCacheForKey(getKey(site.getUserId()!));
+  }
+
+  /** Names and pictures that may be needed offline. */
+  protected keepUsers(members: AddonMessagesConversationMember[], site: CoreSite): void {
+    void this.users.storeUsers(members, site.getId()).catch(() => undefined);
+  }
+
+  private async readConversation(
+    name: string,
+    params: { userid: number },
+    site: CoreSite,
+    preSets: CoreSiteRequestPreSets,
+  ): Promise<AddonMessagesSiteConversation> {
+    const conversation = await site.read<AddonMessagesConversationData>(name, params, preSets);
+    this.keepUsers(conversation.members, site);
+
+    return formatConversation(conversation, params.userid);
+  }
+}
+
+export function toCounts({ favourites, types }: AddonMessagesCountsAnswer): AddonMessagesConversationCounts {
+  const count = (name: keyof typeof CONVERSATION_TYPES): number => types[CONVERSATION_TYPES[name]] ?? 0;
+
+  return { favourites, individual: count('individual'), group: count('group'), self: count('self') };
+}

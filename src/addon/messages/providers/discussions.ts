@@ -1,0 +1,253 @@
+import { inject } from '@angular/core';
+import { CoreSite, CoreSiteRequestPreSets } from '@classes/site';
+import { getCachePreSets } from '@classes/site/presets';
+import { CoreEventsProvider } from '@providers/events';
+import { AddonMessagesUnreadCounts, tellMessagesEvent } from '../events';
+import type {
+  AddonMessagesDiscussion,
+  AddonMessagesMessagesPage,
+  AddonMessagesReceivedMessage,
+} from '../records';
+import {
+  AddonMessagesCountsAnswer,
+  AddonMessagesGetMessagesAnswer,
+  AddonMessagesGetMessagesParams,
+  AddonMessagesMessageData,
+  COUNT_UNREAD_CONVERSATIONS,
+  COUNT_UNREAD_DISCUSSIONS,
+  GET_CONVERSATIONS,
+  GET_MESSAGES,
+} from '../site-functions';
+import { AddonMessagesConversations, LIMIT_MESSAGES, ROOT_CACHE_KEY, toCounts } from './conversations';
+import { sortMessages } from './display';
+
+/** Any user, in a question about messages to or from the current one. */
+const ANYBODY = 0;
+
+/**
+ * Reads what users of sites without conversations have written to each other, and counts what is unread on any site. Without
+ * a site id, it means the current site.
+ */
+export abstract class AddonMessagesDiscussions extends AddonMessagesConversations {
+  protected readonly events = inject(CoreEventsProvider);
+
+  /** The last message exchanged with each user, the newest first. */
+  async getDiscussions(
+    siteId?: string,
+    preSets?: CoreSiteRequestPreSets,
+  ): Promise<AddonMessagesDiscussion[]> {
+    const site = await this.sites.getSite(siteId);
+    const userId = site.getUserId()!;
+    const { messages } = await this.readExchange(ANYBODY, LIMIT_MESSAGES, site, {
+      cacheKey: this.getCacheKeyForDiscussions(),
+      ...preSets,
+    });
+    const discussions = new Map<number, AddonMessagesDiscussion>();
+    for (const message of messages) {
+      const isOwn = message.useridfrom === userId;
+      const id = isOwn ? message.useridto : message.useridfrom;
+      const known = discussions.get(id);
+      const isUnread = !isOwn && !message.timeread;
+      if (known) {
+        known.unread ||= isUnread;
+      } else {
+        discussions.set(id, {
+          id,
+          fullname: isOwn ? message.usertofullname : message.userfromfullname,
+          unread: isUnread,
+          message: { user: id, message: message.text, timecreated: message.timecreated * 1000 },
+        });
+      }
+    }
+    await Promise.all(
+      Array.from(discussions.values(), async discussion => {
+        const profile = await this.users
+          .getProfile(discussion.id, undefined, true, site.getId())
+          .catch(() => undefined);
+        discussion.profileimageurl = profile?.profileimageurl;
+      }),
+    );
+
+    return [...discussions.values()];
+  }
+
+  /**
+   * What the user has exchanged with another one.
+   *
+   * @param limitFrom How many of the newest to leave out.
+   */
+  async getDiscussion(
+    userId: number,
+    limitFrom = 0,
+    siteId?: string,
+    preSets?: CoreSiteRequestPreSets,
+  ): Promise<AddonMessagesMessagesPage> {
+    const site = await this.sites.getSite(siteId);
+    const { messages, hasMore } = await this.readExchange(userId, limitFrom + LIMIT_MESSAGES, site, {
+      cacheKey: this.getCacheKeyForDiscussion(userId),
+      ...preSets,
+    });
+
+    return { messages: sortMessages(messages.slice(limitFrom)), members: [], canLoadMore: hasMore };
+  }
+
+  /**
+   * Messages that others have sent, and the user hasn't read.
+   *
+   * @param _toDisplay Whether they will be shown. Sites make no difference.
+   */
+  async getUnreadReceivedMessages(
+    _toDisplay = true,
+    forceCache = false,
+    ignoreCache = false,
+    siteId?: string,
+  ): Promise<{ messages: AddonMessagesReceivedMessage[] }> {
+    const site = await this.sites.getSite(siteId);
+    const messages = await this.readUnread(site, LIMIT_MESSAGES, getCachePreSets(forceCache, ignoreCache));
+
+    return {
+      messages: messages.map(message => ({
+        ...message,
+        read: 0,
+        timecreated: message.timecreated * 1000,
+        timeread: message.timeread * 1000,
+      })),
+    };
+  }
+
+  /** Counts those who have written something unread, on a site that can count them. */
+  async getUnreadConversationsCount(siteId?: string): Promise<number> {
+    const site = await this.sites.getSite(siteId);
+
+    return site.read(
+      COUNT_UNREAD_DISCUSSIONS,
+      { useridto: site.getUserId() },
+      { cacheKey: this.getCacheKeyForMessageCount(site.getUserId()!), typeExpected: 'number' },
+    );
+  }
+
+  /** Also tells everybody who shows them. */
+  async getUnreadConversationCounts(siteId?: string): Promise<AddonMessagesUnreadCounts> {
+    const site = await this.sites.getSite(siteId);
+    const counts = await this.countUnread(site);
+    tellMessagesEvent(this.events, 'unreadConversationCounts', { ...counts }, site.getId()!);
+
+    return counts;
+  }
+
+  /** Counts anew, and tells everybody who shows them. */
+  async refreshUnreadConversationCounts(
+    siteId = this.sites.getCurrentSiteId(),
+  ): Promise<AddonMessagesUnreadCounts> {
+    await this.invalidateUnreadConversationCounts(siteId);
+
+    return this.getUnreadConversationCounts(siteId);
+  }
+
+  async invalidateUnreadConversationCounts(siteId?: string): Promise<void> {
+    await this.invalidateKey(() => this.getCacheKeyForUnreadConversationCounts(), siteId);
+    await this.invalidateKey(own => this.getCacheKeyForMessageCount(own), siteId);
+  }
+
+  async invalidateDiscussionsCache(siteId?: string): Promise<void> {
+    await this.invalidateKey(() => this.getCacheKeyForDiscussions(), siteId);
+  }
+
+  async invalidateDiscussionCache(userId: number, siteId?: string): Promise<void> {
+    await this.invalidateKey(() => this.getCacheKeyForDiscussion(userId), siteId);
+  }
+
+  getCacheKeyForUnreadConversationCounts(): string {
+    return `${ROOT_CACHE_KEY}unreadConversationCounts`;
+  }
+
+  getCacheKeyForMessageCount(userId: number): string {
+    return `${ROOT_CACHE_KEY}count:${userId}`;
+  }
+
+  getCacheKeyForDiscussions(): string {
+    return `${ROOT_CACHE_KEY}discussions`;
+  }
+
+  /** @param userId The other user. */
+  getCacheKeyForDiscussion(userId: number): string {
+    return `${ROOT_CACHE_KEY}discussion:${userId}`;
+  }
+
+  private async countUnread(site: CoreSite): Promise<AddonMessagesUnreadCounts> {
+    if (site.wsAvailable(GET_CONVERSATIONS)) {
+      const answer = await site.read<AddonMessagesCountsAnswer>(
+        COUNT_UNREAD_CONVERSATIONS,
+        { userid: site.getUserId() },
+        { cacheKey: this.getCacheKeyForUnreadConversationCounts() },
+      );
+
+      return { ...toCounts(answer), orMore: false };
+    }
+    const nobody = { favourites: 0, group: 0, self: 0, orMore: false };
+    if (site.wsAvailable(COUNT_UNREAD_DISCUSSIONS)) {
+      return { ...nobody, individual: await this.getUnreadConversationsCount(site.getId()) };
+    }
+    const messages = await this.readUnread(site, LIMIT_MESSAGES + 1, {
+      cacheKey: this.getCacheKeyForUnreadConversationCounts(),
+    });
+
+    return {
+      ...nobody,
+      individual: new Set(messages.map(({ useridfrom }) => useridfrom)).size,
+      orMore: messages.length > LIMIT_MESSAGES,
+    };
+  }
+
+  /** The newest messages between the current user and another one, the newest first. */
+  private async readExchange(
+    userId: number,
+    limit: number,
+    site: CoreSite,
+    preSets: CoreSiteRequestPreSets,
+  ): Promise<{ messages: AddonMessagesMessageData[]; hasMore: boolean }> {
+    const ownId = site.getUserId()!;
+    const directions = [
+      { useridto: ownId, useridfrom: userId },
+      { useridto: userId, useridfrom: ownId },
+    ];
+    // Sites keep what has been read apart. Any of the four lists may hold all of the newest.
+    const lists = await Promise.all(
+      directions.flatMap(direction =>
+        [false, true].map(read =>
+          this.readMessages({ ...direction, read, limitnum: limit + 1 }, site, preSets),
+        ),
+      ),
+    );
+    const messages = sortMessages(lists.flat()).reverse();
+
+    return { messages: messages.slice(0, limit), hasMore: messages.length > limit };
+  }
+
+  private readUnread(
+    site: CoreSite,
+    limitnum: number,
+    preSets: CoreSiteRequestPreSets,
+  ): Promise<AddonMessagesMessageData[]> {
+    return this.readMessages(
+      { useridto: site.getUserId()!, useridfrom: ANYBODY, read: false, limitnum },
+      site,
+      preSets,
+    );
+  }
+
+  private async readMessages(
+    which: Pick<AddonMessagesGetMessagesParams, 'useridto' | 'useridfrom' | 'read' | 'limitnum'>,
+    site: CoreSite,
+    preSets: CoreSiteRequestPreSets,
+  ): Promise<AddonMessagesMessageData[]> {
+    const params: AddonMessagesGetMessagesParams = {
+      ...which,
+      type: 'conversations',
+      newestfirst: true,
+      limitfrom: 0,
+    };
+
+    return (await site.read<AddonMessagesGetMessagesAnswer>(GET_MESSAGES, params, preSets)).messages;
+  }
+}

@@ -1,0 +1,396 @@
+import type { CoreSite, CoreSiteRequestPreSets } from '@classes/site';
+import { allPromises } from '@providers/utils/async';
+import { AddonMessagesEventData, tellMessagesEvent } from '../events';
+import type {
+  AddonMessagesContacts,
+  AddonMessagesConversationMember,
+  AddonMessagesMembersPage,
+  AddonMessagesMessageResults,
+  AddonMessagesUserResult,
+  AddonMessagesUserResults,
+} from '../records';
+import {
+  AddonMessagesBlockedUsersAnswer,
+  AddonMessagesContactsAnswer,
+  AddonMessagesSearchMessagesAnswer,
+  AddonMessagesSearchParams,
+  AddonMessagesSearchUsersAnswer,
+  AddonMessagesUserFound,
+  BLOCK_CONTACTS,
+  BLOCK_USER,
+  CONFIRM_CONTACT_REQUEST,
+  CONVERSATION_TYPES,
+  COUNT_CONTACT_REQUESTS,
+  CREATE_CONTACTS,
+  CREATE_CONTACT_REQUEST,
+  DECLINE_CONTACT_REQUEST,
+  DELETE_CONTACTS,
+  GET_BLOCKED_USERS,
+  GET_CONTACTS,
+  GET_CONTACT_REQUESTS,
+  GET_MEMBER_INFO,
+  GET_USER_CONTACTS,
+  SEARCH_CONTACTS,
+  SEARCH_MESSAGES,
+  SEARCH_USERS,
+  UNBLOCK_CONTACTS,
+  UNBLOCK_USER,
+} from '../site-functions';
+import { ROOT_CACHE_KEY } from './conversations';
+import { AddonMessagesSending } from './sending';
+
+const LIMIT_CONTACTS = 50;
+const LIMIT_SEARCH = 50;
+/** How many users of each kind the first search for everything gives. */
+const LIMIT_INITIAL_USER_SEARCH = 3;
+
+/**
+ * The people around conversations: contacts, those who would like to be one, those who are blocked, and those who are
+ * searched for. A change fails when the site can't be reached: who may write to whom isn't left for later.
+ */
+export abstract class AddonMessagesPeople extends AddonMessagesSending {
+  static readonly LIMIT_CONTACTS = LIMIT_CONTACTS;
+  static readonly LIMIT_SEARCH = LIMIT_SEARCH;
+  static readonly LIMIT_INITIAL_USER_SEARCH = LIMIT_INITIAL_USER_SEARCH;
+
+  // Contacts of sites without conversations.
+
+  /** Who is blocked stands in no other group. */
+  async getAllContacts(siteId?: string): Promise<AddonMessagesContacts> {
+    const site = await this.sites.getSite(siteId);
+    const [{ online, offline, strangers }, blocked] = await Promise.all([
+      site.read<AddonMessagesContactsAnswer>(GET_CONTACTS, {}, { cacheKey: this.getCacheKeyForContacts() }),
+      this.getBlockedContacts(siteId),
+    ]);
+    const isFree = ({ id }: AddonMessagesConversationMember): boolean =>
+      blocked.every(user => user.id !== id);
+    const contacts: AddonMessagesContacts = {
+      online: online.filter(isFree),
+      offline: offline.filter(isFree),
+      strangers: strangers.filter(isFree),
+      blocked,
+    };
+    this.storeUsersFromAllContacts(contacts, site.getId());
+
+    return contacts;
+  }
+
+  /** Keeps names and pictures for screens that show them offline. Doesn't wait for that. */
+  storeUsersFromAllContacts(contacts: Partial<AddonMessagesContacts>, siteId?: string): void {
+    Object.values(contacts).forEach(
+      users => void this.users.storeUsers(users, siteId).catch(() => undefined),
+    );
+  }
+
+  /** Searches the names of everybody to whom the user may write. */
+  async searchContacts(text: string, siteId?: string): Promise<AddonMessagesConversationMember[]> {
+    const site = await this.sites.getSite(siteId);
+
+    return site.read(SEARCH_CONTACTS, { searchtext: text, onlymycourses: 0 }, { getFromCache: false });
+  }
+
+  async invalidateAllContactsCache(userId: number, siteId?: string): Promise<void> {
+    await allPromises([
+      this.invalidateContactsCache(siteId),
+      this.invalidateBlockedContactsCache(userId, siteId),
+    ]);
+  }
+
+  async addContact(userId: number, siteId?: string): Promise<void> {
+    await this.change(
+      CREATE_CONTACTS,
+      { userids: [userId] },
+      { userId, contactRequestConfirmed: true },
+      siteId,
+    );
+  }
+
+  // Contacts of sites with conversations.
+
+  /** @param limitFrom How many are known already. */
+  getUserContacts(limitFrom = 0, siteId?: string): Promise<AddonMessagesMembersPage> {
+    return this.readPeople(GET_USER_CONTACTS, limitFrom, this.getCacheKeyForUserContacts(), siteId);
+  }
+
+  /**
+   * Who would like to be a contact of the user.
+   *
+   * @param limitFrom How many are known already.
+   */
+  getContactRequests(limitFrom = 0, siteId?: string): Promise<AddonMessagesMembersPage> {
+    return this.readPeople(GET_CONTACT_REQUESTS, limitFrom, this.getCacheKeyForContactRequests(), siteId);
+  }
+
+  /** Also tells everybody who shows the number. */
+  async getContactRequestsCount(siteId?: string): Promise<number> {
+    const site = await this.sites.getSite(siteId);
+    const count = await site.read<number>(
+      COUNT_CONTACT_REQUESTS,
+      { userid: site.getUserId() },
+      { cacheKey: this.getCacheKeyForContactRequestsCount(), typeExpected: 'number' },
+    );
+    tellMessagesEvent(this.events, 'contactRequestsCount', { count }, site.getId()!);
+
+    return count;
+  }
+
+  /** Counts anew, and tells everybody who shows the number. */
+  async refreshContactRequestsCount(siteId = this.sites.getCurrentSiteId()): Promise<number> {
+    await this.invalidateContactRequestsCountCache(siteId);
+
+    return this.getContactRequestsCount(siteId);
+  }
+
+  /** Asks somebody to become a contact. */
+  async createContactRequest(userId: number, siteId?: string): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    const params = { userid: site.getUserId(), requesteduserid: userId };
+    await this.change(CREATE_CONTACT_REQUEST, params, { userId, contactRequestCreated: true }, site.getId());
+  }
+
+  /** Says yes to somebody who has asked. */
+  async confirmContactRequest(userId: number, siteId?: string): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    const params = { userid: userId, requesteduserid: site.getUserId() };
+    await this.change(
+      CONFIRM_CONTACT_REQUEST,
+      params,
+      { userId, contactRequestConfirmed: true },
+      site.getId(),
+    );
+    await this.refreshContactRequestsCount(site.getId()).catch(() => undefined);
+  }
+
+  /** Says no to somebody who has asked. */
+  async declineContactRequest(userId: number, siteId?: string): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    const params = { userid: userId, requesteduserid: site.getUserId() };
+    await this.change(
+      DECLINE_CONTACT_REQUEST,
+      params,
+      { userId, contactRequestDeclined: true },
+      site.getId(),
+    );
+    await this.refreshContactRequestsCount(site.getId()).catch(() => undefined);
+  }
+
+  // People on any site.
+
+  async removeContact(userId: number, siteId?: string): Promise<void> {
+    await this.change(DELETE_CONTACTS, { userids: [userId] }, { userId, contactRemoved: true }, siteId);
+  }
+
+  async blockContact(userId: number, siteId?: string): Promise<void> {
+    await this.setBlocked(userId, true, siteId);
+  }
+
+  async unblockContact(userId: number, siteId?: string): Promise<void> {
+    await this.setBlocked(userId, false, siteId);
+  }
+
+  async getBlockedContacts(siteId?: string): Promise<AddonMessagesConversationMember[]> {
+    const site = await this.sites.getSite(siteId);
+    const userId = site.getUserId()!;
+    const { users } = await site.read<AddonMessagesBlockedUsersAnswer>(
+      GET_BLOCKED_USERS,
+      { userid: userId },
+      { cacheKey: this.getCacheKeyForBlockedContacts(userId) },
+    );
+
+    return users;
+  }
+
+  /** How the current user and another one stand to each other, on a site with conversations. */
+  async getMemberInfo(
+    otherUserId: number,
+    siteId?: string,
+    preSets?: CoreSiteRequestPreSets,
+  ): Promise<AddonMessagesConversationMember> {
+    const site = await this.sites.getSite(siteId);
+    const userId = site.getUserId()!;
+    const params = {
+      referenceuserid: userId,
+      userids: [otherUserId],
+      includecontactrequests: true,
+      includeprivacyinfo: true,
+    };
+    const [member] = await site.read<AddonMessagesConversationMember[]>(GET_MEMBER_INFO, params, {
+      cacheKey: this.getCacheKeyForMemberInfo(userId, otherUserId),
+      ...preSets,
+    });
+    if (!member) {
+      throw undefined;
+    }
+
+    return member;
+  }
+
+  /** @param limitFrom How many of each kind are known already. */
+  async searchUsers(
+    text: string,
+    limitFrom = 0,
+    limitNum = LIMIT_SEARCH,
+    siteId?: string,
+  ): Promise<AddonMessagesUserResults> {
+    const site = await this.sites.getSite(siteId);
+    const { contacts, noncontacts } = await this.search<AddonMessagesSearchUsersAnswer>(
+      SEARCH_USERS,
+      text,
+      limitFrom,
+      limitNum,
+      site,
+    );
+    this.keepUsers([...contacts, ...noncontacts], site);
+
+    return {
+      contacts: contacts.slice(0, limitNum).map(toUserResult),
+      nonContacts: noncontacts.slice(0, limitNum).map(toUserResult),
+      canLoadMoreContacts: contacts.length > limitNum,
+      canLoadMoreNonContacts: noncontacts.length > limitNum,
+    };
+  }
+
+  /** @param limitFrom How many are known already. */
+  async searchMessages(
+    text: string,
+    limitFrom = 0,
+    limitNum = LIMIT_SEARCH,
+    siteId?: string,
+  ): Promise<AddonMessagesMessageResults> {
+    const site = await this.sites.getSite(siteId);
+    const { contacts } = await this.search<AddonMessagesSearchMessagesAnswer>(
+      SEARCH_MESSAGES,
+      text,
+      limitFrom,
+      limitNum,
+      site,
+    );
+
+    return { messages: contacts.slice(0, limitNum), canLoadMore: contacts.length > limitNum };
+  }
+
+  async invalidateContactsCache(siteId?: string): Promise<void> {
+    await this.invalidateKey(() => this.getCacheKeyForContacts(), siteId);
+  }
+
+  async invalidateBlockedContactsCache(userId: number, siteId?: string): Promise<void> {
+    await this.invalidateKey(() => this.getCacheKeyForBlockedContacts(userId), siteId);
+  }
+
+  async invalidateUserContacts(siteId?: string): Promise<void> {
+    await this.invalidateKey(() => this.getCacheKeyForUserContacts(), siteId);
+  }
+
+  async invalidateContactRequestsCache(siteId?: string): Promise<void> {
+    await this.invalidateKey(() => this.getCacheKeyForContactRequests(), siteId);
+  }
+
+  async invalidateContactRequestsCountCache(siteId?: string): Promise<void> {
+    await this.invalidateKey(() => this.getCacheKeyForContactRequestsCount(), siteId);
+  }
+
+  async invalidateMemberInfo(otherUserId: number, siteId?: string): Promise<void> {
+    await this.invalidateKey(own => this.getCacheKeyForMemberInfo(own, otherUserId), siteId);
+  }
+
+  getCacheKeyForContacts(): string {
+    return `${ROOT_CACHE_KEY}contacts`;
+  }
+
+  getCacheKeyForBlockedContacts(userId: number): string {
+    return `${ROOT_CACHE_KEY}blockedContacts:${userId}`;
+  }
+
+  getCacheKeyForUserContacts(): string {
+    return `${ROOT_CACHE_KEY}userContacts`;
+  }
+
+  getCacheKeyForContactRequests(): string {
+    return `${ROOT_CACHE_KEY}contactRequests`;
+  }
+
+  getCacheKeyForContactRequestsCount(): string {
+    return `${ROOT_CACHE_KEY}contactRequestsCount`;
+  }
+
+  getCacheKeyForMemberInfo(userId: number, otherUserId: number): string {
+    return `${ROOT_CACHE_KEY}memberInfo:${userId}:${otherUserId}`;
+  }
+
+  private async setBlocked(userId: number, isBlocked: boolean, siteId?: string): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    const [name, olderName] = isBlocked ? [BLOCK_USER, BLOCK_CONTACTS] : [UNBLOCK_USER, UNBLOCK_CONTACTS];
+    const change = { userId, ...(isBlocked ? { userBlocked: true } : { userUnblocked: true }) };
+    await (site.wsAvailable(name)
+      ? this.change(
+          name,
+          { userid: site.getUserId(), [isBlocked ? 'blockeduserid' : 'unblockeduserid']: userId },
+          change,
+          site.getId(),
+        )
+      : this.change(olderName, { userids: [userId] }, change, site.getId()));
+  }
+
+  /** Changes how the user stands to somebody, and tells everybody who shows it. */
+  private async change(
+    name: string,
+    params: object,
+    change: AddonMessagesEventData['memberInfoChanged'],
+    siteId?: string,
+  ): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    const id = site.getId()!;
+    await site.write(name, params, { responseExpected: false });
+    await Promise.allSettled([
+      this.invalidateMemberInfo(change.userId, id),
+      this.invalidateAllContactsCache(site.getUserId()!, id),
+      this.invalidateUserContacts(id),
+      this.invalidateContactRequestsCache(id),
+      this.invalidateContactRequestsCountCache(id),
+      this.forgetMessages({ userId: change.userId }, id),
+    ]);
+    tellMessagesEvent(this.events, 'memberInfoChanged', change, id);
+  }
+
+  private async readPeople(
+    name: string,
+    limitFrom: number,
+    cacheKey: string,
+    siteId?: string,
+  ): Promise<AddonMessagesMembersPage> {
+    const site = await this.sites.getSite(siteId);
+    const members = await site.read<AddonMessagesConversationMember[]>(
+      name,
+      { userid: site.getUserId(), limitfrom: limitFrom, limitnum: LIMIT_CONTACTS + 1 },
+      // Others change it too.
+      { cacheKey, getFromCache: false },
+    );
+    this.keepUsers(members, site);
+
+    return { members: members.slice(0, LIMIT_CONTACTS), canLoadMore: members.length > LIMIT_CONTACTS };
+  }
+
+  /** Asks for one more than wanted, which tells whether others follow. */
+  private search<Answer>(
+    name: string,
+    text: string,
+    limitFrom: number,
+    limitNum: number,
+    site: CoreSite,
+  ): Promise<Answer> {
+    const params: AddonMessagesSearchParams = {
+      userid: site.getUserId()!,
+      search: text,
+      limitfrom: limitFrom,
+      limitnum: limitNum + 1,
+    };
+
+    return site.read(name, params, { getFromCache: false });
+  }
+}
+
+function toUserResult(user: AddonMessagesUserFound): AddonMessagesUserResult {
+  const shared = user.conversations?.find(({ type }) => type === CONVERSATION_TYPES.individual);
+
+  return { ...user, conversationid: shared?.id };
+}

@@ -1,0 +1,358 @@
+import type { CoreWSWarning } from '@providers/site-functions';
+
+/** What the app and a site say to each other about messages. All times are Unix seconds. */
+
+export const GET_CONVERSATIONS = 'core_message_get_conversations';
+export const MUTE_CONVERSATIONS = 'core_message_mute_conversations';
+export const UNMUTE_CONVERSATIONS = 'core_message_unmute_conversations';
+export const MARK_CONVERSATION_READ = 'core_message_mark_all_conversation_messages_as_read';
+export const MARK_ALL_READ = 'core_message_mark_all_messages_as_read';
+export const COUNT_UNREAD_DISCUSSIONS = 'core_message_get_unread_conversations_count';
+export const SEND_TO_USERS = 'core_message_send_instant_messages';
+export const DELETE_MESSAGE = 'core_message_delete_message';
+export const DELETE_MESSAGE_FOR_ALL = 'core_message_delete_message_for_all_users';
+export const SEARCH_MESSAGES = 'core_message_data_for_messagearea_search_messages';
+export const GET_MESSAGE_PREFERENCES = 'core_message_get_user_message_preferences';
+
+// The names below are chosen, and not verified with a site. So are the parameters and answers of all of them.
+
+export const GET_CONVERSATION = 'core_message_get_conversation';
+export const GET_CONVERSATION_BETWEEN_USERS = 'core_message_get_conversation_between_users';
+export const GET_SELF_CONVERSATION = 'core_message_get_self_conversation';
+export const GET_CONVERSATION_MEMBERS = 'core_message_get_conversation_members';
+export const GET_CONVERSATION_MESSAGES = 'core_message_get_conversation_messages';
+export const COUNT_CONVERSATIONS = 'core_message_get_conversation_counts';
+export const COUNT_UNREAD_CONVERSATIONS = 'core_message_get_unread_conversation_counts';
+export const SEND_TO_CONVERSATION = 'core_message_send_messages_to_conversation';
+export const SET_FAVOURITES = 'core_message_set_favourite_conversations';
+export const UNSET_FAVOURITES = 'core_message_unset_favourite_conversations';
+export const DELETE_CONVERSATIONS = 'core_message_delete_conversations_by_id';
+
+/** Messages to and from users, on any site. */
+export const GET_MESSAGES = 'core_message_get_messages';
+export const MARK_MESSAGE_READ = 'core_message_mark_message_read';
+
+export const GET_MEMBER_INFO = 'core_message_get_member_info';
+export const GET_USER_CONTACTS = 'core_message_get_user_contacts';
+export const GET_CONTACT_REQUESTS = 'core_message_get_contact_requests';
+export const COUNT_CONTACT_REQUESTS = 'core_message_get_received_contact_requests_count';
+export const CREATE_CONTACT_REQUEST = 'core_message_create_contact_request';
+export const CONFIRM_CONTACT_REQUEST = 'core_message_confirm_contact_request';
+export const DECLINE_CONTACT_REQUEST = 'core_message_decline_contact_request';
+export const BLOCK_USER = 'core_message_block_user';
+export const UNBLOCK_USER = 'core_message_unblock_user';
+export const SEARCH_USERS = 'core_message_message_search_users';
+
+export const GET_BLOCKED_USERS = 'core_message_get_blocked_users';
+export const DELETE_CONTACTS = 'core_message_delete_contacts';
+
+/** What only sites without conversations need. */
+export const GET_CONTACTS = 'core_message_get_contacts';
+export const CREATE_CONTACTS = 'core_message_create_contacts';
+export const BLOCK_CONTACTS = 'core_message_block_contacts';
+export const UNBLOCK_CONTACTS = 'core_message_unblock_contacts';
+export const SEARCH_CONTACTS = 'core_message_search_contacts';
+
+/** The kinds of conversation: of two people, of a group, and of a user with themselves. */
+export const CONVERSATION_TYPES = { individual: 1, group: 2, self: 3 } as const;
+
+/** A text that is HTML. */
+export const HTML_FORMAT = 1;
+
+/** What the site says of one user to another. */
+export interface AddonMessagesConversationMember {
+  id: number;
+  fullname: string;
+  profileimageurl?: string;
+  profileimageurlsmall?: string;
+  /** Missing where the user doesn't show it. */
+  isonline?: boolean | null;
+  showonlinestatus?: boolean;
+  /** Whether the current user has blocked them. */
+  isblocked?: boolean;
+  iscontact?: boolean;
+  isdeleted?: boolean;
+  /** Whether the current user may write to them now. Only there where it was asked for. */
+  canmessage?: boolean | null;
+  /** Whether only their contacts may write to them. Only there where it was asked for. */
+  requirescontact?: boolean | null;
+  /** Pending ones between the two. Only there where they were asked for. */
+  contactrequests?: AddonMessagesContactRequest[];
+}
+
+export interface AddonMessagesContactRequest {
+  id?: number;
+  /** Who asks. */
+  userid: number;
+  /** Who is asked. */
+  requesteduserid: number;
+}
+
+export interface AddonMessagesConversationMessage {
+  id: number;
+  useridfrom: number;
+  /** HTML. */
+  text: string;
+  /** The same as plain text, from some sites. */
+  smallmessage?: string;
+  timecreated: number;
+}
+
+export interface AddonMessagesConversationData {
+  id: number;
+  /** One of `CONVERSATION_TYPES`. */
+  type: number;
+  /** Of a group. May be empty for the other types. */
+  name?: string | null;
+  subname?: string | null;
+  imageurl?: string | null;
+  membercount: number;
+  isfavourite: boolean;
+  ismuted?: boolean;
+  isread: boolean;
+  unreadcount?: number | null;
+  /** Only some of a group: those who wrote the messages. */
+  members: AddonMessagesConversationMember[];
+  /** The newest first. In a list, only the newest. */
+  messages: AddonMessagesConversationMessage[];
+  /** Whether the user may delete messages here for everybody. */
+  candeletemessagesforallusers?: boolean;
+}
+
+export interface AddonMessagesGetConversationsParams {
+  userid: number;
+  limitfrom: number;
+  limitnum: number;
+  type?: number;
+  favourites?: boolean;
+  /** Whether conversations of users with themselves come with those of two people. */
+  mergeself?: boolean;
+}
+
+export interface AddonMessagesGetConversationsAnswer {
+  conversations: AddonMessagesConversationData[];
+}
+
+/** What comes with a single conversation. */
+export interface AddonMessagesConversationOptions {
+  includecontactrequests: boolean;
+  includeprivacyinfo: boolean;
+  /** 0 for all. */
+  memberlimit: number;
+  memberoffset: number;
+  messagelimit: number;
+  messageoffset: number;
+  newestmessagesfirst: boolean;
+}
+
+export interface AddonMessagesGetConversationParams extends AddonMessagesConversationOptions {
+  userid: number;
+  conversationid: number;
+}
+
+export interface AddonMessagesGetConversationBetweenUsersParams extends AddonMessagesConversationOptions {
+  userid: number;
+  otheruserid: number;
+}
+
+export interface AddonMessagesGetSelfConversationParams {
+  userid: number;
+  messagelimit: number;
+  messageoffset: number;
+  newestmessagesfirst: boolean;
+}
+
+export interface AddonMessagesGetMembersParams {
+  userid: number;
+  conversationid: number;
+  includecontactrequests: boolean;
+  includeprivacyinfo: boolean;
+  limitfrom: number;
+  limitnum: number;
+}
+
+export interface AddonMessagesGetConversationMessagesParams {
+  currentuserid: number;
+  convid: number;
+  limitfrom: number;
+  limitnum: number;
+  /** Whether the newest come first. */
+  newest: boolean;
+}
+
+export interface AddonMessagesGetConversationMessagesAnswer {
+  id: number;
+  /** Those who wrote the messages. */
+  members: AddonMessagesConversationMember[];
+  messages: AddonMessagesConversationMessage[];
+}
+
+export interface AddonMessagesCountsAnswer {
+  favourites: number;
+  /** By `CONVERSATION_TYPES`. Favourites don't count again. */
+  types: Record<number, number>;
+}
+
+export interface AddonMessagesNewMessageParams {
+  text: string;
+  textformat: number;
+}
+
+export interface AddonMessagesSendToConversationParams {
+  conversationid: number;
+  messages: AddonMessagesNewMessageParams[];
+}
+
+export interface AddonMessagesSendToUsersParams {
+  messages: (AddonMessagesNewMessageParams & { touserid: number })[];
+}
+
+/** What has become of one message to a user. */
+export interface AddonMessagesSendToUsersResult {
+  /** -1 where the site has refused it. */
+  msgid: number;
+  errormessage?: string;
+  text?: string;
+  timecreated?: number;
+  /** Only from sites with conversations. */
+  conversationid?: number;
+  useridfrom?: number;
+}
+
+export interface AddonMessagesStatusAnswer {
+  status: boolean;
+  warnings?: CoreWSWarning[];
+}
+
+/** A message to or from a user, as sites without conversations keep them. */
+export interface AddonMessagesMessageData {
+  id: number;
+  useridfrom: number;
+  useridto: number;
+  userfromfullname: string;
+  usertofullname: string;
+  subject: string;
+  /** HTML. */
+  text: string;
+  fullmessage: string;
+  fullmessageformat: number;
+  fullmessagehtml: string;
+  smallmessage: string;
+  /** 1 for a notification. */
+  notification: number;
+  contexturl: string | null;
+  contexturlname: string | null;
+  timecreated: number;
+  /** 0 while it is unread. */
+  timeread: number;
+}
+
+export interface AddonMessagesGetMessagesParams {
+  /** 0 for anybody, where the other one is the current user. */
+  useridto: number;
+  useridfrom: number;
+  type: 'conversations' | 'notifications' | 'both';
+  read: boolean;
+  newestfirst: boolean;
+  limitfrom: number;
+  limitnum: number;
+}
+
+export interface AddonMessagesGetMessagesAnswer {
+  messages: AddonMessagesMessageData[];
+  warnings?: CoreWSWarning[];
+}
+
+/** The contacts of a user on a site without conversations. */
+export interface AddonMessagesContactsAnswer {
+  online: AddonMessagesConversationMember[];
+  offline: AddonMessagesConversationMember[];
+  /** Who isn't a contact, and has written to the user. */
+  strangers: AddonMessagesConversationMember[];
+}
+
+export interface AddonMessagesBlockedUsersAnswer {
+  users: AddonMessagesConversationMember[];
+  warnings?: CoreWSWarning[];
+}
+
+export interface AddonMessagesSearchParams {
+  userid: number;
+  search: string;
+  limitfrom: number;
+  limitnum: number;
+}
+
+/** Somebody who was found by name. */
+export interface AddonMessagesUserFound extends AddonMessagesConversationMember {
+  /** Those that the two share. */
+  conversations?: { id: number; type: number }[];
+}
+
+export interface AddonMessagesSearchUsersAnswer {
+  contacts: AddonMessagesUserFound[];
+  noncontacts: AddonMessagesUserFound[];
+}
+
+/** A message that was found, with whom it was exchanged. */
+export interface AddonMessagesMessageFound {
+  userid: number;
+  fullname: string;
+  profileimageurl?: string;
+  profileimageurlsmall?: string;
+  messageid: number;
+  /** HTML. */
+  lastmessage: string;
+  lastmessagedate?: number;
+  sentfromcurrentuser: boolean;
+  showonlinestatus?: boolean;
+  isonline?: boolean | null;
+  isblocked: boolean;
+  ismessaging: boolean;
+  /** Only from sites with conversations. */
+  conversationid?: number;
+}
+
+export interface AddonMessagesSearchMessagesAnswer {
+  contacts: AddonMessagesMessageFound[];
+}
+
+export interface AddonMessagesPreferencesAnswer {
+  preferences: {
+    userid: number;
+    /** Whether all notifications are off. */
+    disableall: boolean | number;
+    processors?: unknown[];
+    components: AddonMessagesPreferencesComponent[];
+  };
+  /** Who may write to the user: one of the `MESSAGE_PRIVACY_…` values, and on older sites yes or no. */
+  blocknoncontacts: number | boolean;
+}
+
+export interface AddonMessagesPreferencesComponent {
+  displayname: string;
+  notifications: AddonMessagesPreferencesNotification[];
+}
+
+export interface AddonMessagesPreferencesNotification {
+  displayname: string;
+  preferencekey: string;
+  processors: AddonMessagesPreferencesProcessor[];
+}
+
+/** One way in which notifications reach the user, such as mail. */
+export interface AddonMessagesPreferencesProcessor {
+  displayname: string;
+  name: string;
+  locked: boolean;
+  lockedmessage?: string;
+  userconfigured?: number;
+  loggedin: AddonMessagesPreferencesState;
+  loggedoff: AddonMessagesPreferencesState;
+}
+
+export interface AddonMessagesPreferencesState {
+  name: string;
+  displayname: string;
+  checked: boolean;
+}
