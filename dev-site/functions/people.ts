@@ -140,7 +140,7 @@ function describeUser(user: SchoolUser, context: UserCallContext): CoreUserProfi
 }
 
 /** Who searches for "irem" finds "İrem" too. */
-function fold(text: string): string {
+export function fold(text: string): string {
   return text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().replaceAll('ı', 'i');
 }
 
