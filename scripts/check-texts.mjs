@@ -16,14 +16,17 @@ const KEY = /(['"`])((?:core|addon|assets)\.[A-Za-z0-9_.:/+-]*[A-Za-z0-9_])\1/g;
 /** Texts that look like a key and are none. */
 const NO_KEYS = /\.(?:html|js|json|png|scss|svg|ts)$/;
 
-/** Keys that sites make, as the code begins them: of countries, types of files, roles, and what can have a tag. */
+/**
+ * Keys that sites make, as the code begins them: of countries, types of files, roles, what can have a tag, plugins of
+ * assignments, and the states of their grades.
+ */
 const MADE_BY_SITES =
-  /^(?:assets\.(?:countries|mimetypes)\.|core\.user\.\$\{shortname\}|(?:core\.tag|addon\.\$\{component\})\.tagarea_)/;
+  /^(?:assets\.(?:countries|mimetypes)\.|core\.user\.\$\{shortname\}|(?:core\.tag|addon\.\$\{component\})\.tagarea_|addon\.mod_assign(?:_\$\{kind\}_|\.markingworkflowstate)\$\{)/;
 
 const PUT_TOGETHER = /[`'"]((?:core|addon|assets)\.[\w.:/-]*(?:\$\{[^`\n]*|['"] *\+))/g;
 
 /** Texts of such keys, which stand nowhere as a whole, and those that all share: templates of sites use them too. */
-const UNNAMED = /^assets\.|\.tagarea_|^core\.[^.]+$/;
+const UNNAMED = /^assets\.|\.tagarea_|^addon\.mod_assign_\w+\.pluginname$|^core\.[^.]+$/;
 
 /** A colon behind a text of the app: other languages write it in another way. */
 const COLON = /}}(?:<\/\w+>)?:/;

@@ -21,12 +21,16 @@ export interface CoreCourseActivityRecord {
   introfiles?: CoreWSFile[];
 }
 
+type Lists<Activity> = Record<string, Activity[] | undefined>;
+
 /** Where the functions of a type depart from what most are like. */
 export interface CoreCourseActivityRecordsOptions {
   /** The field of the answer that holds the records. The name of the type with an "s" when absent. */
   list?: string;
   /** The field that holds the id of the course module. */
   moduleKey?: string;
+  /** What stored answers are called. The name of the type when absent. */
+  cacheName?: string;
 }
 
 /**
@@ -52,18 +56,18 @@ export class CoreCourseActivityRecords<Activity extends CoreCourseActivityRecord
   }
 
   getCacheKey(courseId: number): string {
-    return `${this.component}:${this.type}:${courseId}`;
+    return `${this.component}:${this.options.cacheName ?? this.type}:${courseId}`;
   }
 
   /** Fails without a message when the site gives no list. */
   async getAll(courseId: number, siteId?: string, preSets?: CoreSiteRequestPreSets): Promise<Activity[]> {
     const site = await this.sites.getSite(siteId);
-    const answer = await site.read<Activity[] | Record<string, Activity[] | undefined> | undefined>(
+    const answer = await site.read<Activity[] | Lists<Activity> | { courses: Lists<Activity>[] } | undefined>(
       this.getFunction,
       { courseids: [courseId] },
       { cacheKey: this.getCacheKey(courseId), updateFrequency: CoreSite.FREQUENCY_RARELY, ...preSets },
     );
-    const records = Array.isArray(answer) ? answer : answer?.[this.options.list ?? `${this.type}s`];
+    const records = Array.isArray(answer) ? answer : this.findList(answer);
     if (!records) {
       throw null;
     }
@@ -139,5 +143,13 @@ export class CoreCourseActivityRecords<Activity extends CoreCourseActivityRecord
       details,
       siteId,
     );
+  }
+
+  /** Some functions answer for each course. */
+  private findList(answer?: Lists<Activity> | { courses: Lists<Activity>[] }): Activity[] | undefined {
+    const name = this.options.list ?? `${this.type}s`;
+    const lists = answer && 'courses' in answer ? (answer.courses as Lists<Activity>[])[0] : answer;
+
+    return (lists as Lists<Activity> | undefined)?.[name];
   }
 }

@@ -28,10 +28,11 @@ export class CoreWorkSender<Row extends object, Answer> {
     let delivered: { answer: Answer } | undefined = lost && { answer: lost };
     if (!lost) {
       await this.lookForChange(row, siteId);
-      const drafts = await this.upload(piece, siteId);
+      const prepared = await kind.prepare?.(row, siteId);
+      const drafts = prepared ? {} : await this.upload(piece, siteId);
       const delivery: CoreWorkDelivery<Answer> = {
         begin: lastId => this.store.begin(piece, siteId, lastId),
-        send: () => kind.send(row, siteId, drafts[''], drafts),
+        send: () => kind.send(prepared ?? row, siteId, drafts[''], drafts),
         change: copy => kind.copies!.change(copy, row, siteId, drafts[''], drafts),
       };
       delivered = await (this.copies?.deliver(key, row, siteId, delivery) ?? deliver(delivery));

@@ -1,0 +1,139 @@
+import type { Injector, Type } from '@angular/core';
+import type { TranslateService } from '@ngx-translate/core';
+import type { CoreWSFile } from '@providers/ws';
+import type { AddonModAssignOfflineSubmissionRecord } from '../providers/offline';
+import type { AddonModAssignSubmissionHandler } from '../providers/submission-delegate';
+import type {
+  AddonModAssignAssignmentRecord,
+  AddonModAssignPluginData,
+  AddonModAssignSavePluginData,
+  AddonModAssignSubmissionRecord,
+} from '../site-functions';
+import { getPluginName } from './plugin-name';
+
+/**
+ * Answers for a submission plugin that holds nothing and can't be edited. Scripts of sites derive from it too, so it takes
+ * its collaborator as an argument.
+ */
+export class AddonModAssignBaseSubmissionHandler implements Required<AddonModAssignSubmissionHandler> {
+  name = 'AddonModAssignBaseSubmissionHandler';
+  type = 'base';
+
+  constructor(protected readonly translate: TranslateService) {}
+
+  canEditOffline(
+    _assign: AddonModAssignAssignmentRecord,
+    _submission: AddonModAssignSubmissionRecord,
+    _plugin: AddonModAssignPluginData,
+  ): boolean | Promise<boolean> {
+    return false;
+  }
+
+  isEmpty(_assign: AddonModAssignAssignmentRecord, _plugin: AddonModAssignPluginData): boolean {
+    return true;
+  }
+
+  clearTmpData(
+    _assign: AddonModAssignAssignmentRecord,
+    _submission: AddonModAssignSubmissionRecord,
+    _plugin: AddonModAssignPluginData,
+    _inputData: Record<string, any>,
+  ): void {}
+
+  copySubmissionData(
+    _assign: AddonModAssignAssignmentRecord,
+    _plugin: AddonModAssignPluginData,
+    _pluginData: AddonModAssignSavePluginData,
+    _userId?: number,
+    _siteId?: string,
+  ): void | Promise<void> {}
+
+  deleteOfflineData(
+    _assign: AddonModAssignAssignmentRecord,
+    _submission: AddonModAssignSubmissionRecord,
+    _plugin: AddonModAssignPluginData,
+    _offlineData: AddonModAssignOfflineSubmissionRecord,
+    _siteId?: string,
+  ): void | Promise<void> {}
+
+  getComponent(
+    _injector: Injector,
+    _plugin: AddonModAssignPluginData,
+    _edit?: boolean,
+  ): Type<unknown> | undefined | Promise<Type<unknown> | undefined> {
+    return undefined;
+  }
+
+  getPluginFiles(
+    _assign: AddonModAssignAssignmentRecord,
+    _submission: AddonModAssignSubmissionRecord,
+    _plugin: AddonModAssignPluginData,
+    _siteId?: string,
+  ): CoreWSFile[] | Promise<CoreWSFile[]> {
+    return [];
+  }
+
+  getPluginName(plugin: AddonModAssignPluginData): string | undefined {
+    return getPluginName(this.translate, 'submission', plugin);
+  }
+
+  getSizeForCopy(
+    _assign: AddonModAssignAssignmentRecord,
+    _plugin: AddonModAssignPluginData,
+  ): number | Promise<number> {
+    return 0;
+  }
+
+  getSizeForEdit(
+    _assign: AddonModAssignAssignmentRecord,
+    _submission: AddonModAssignSubmissionRecord,
+    _plugin: AddonModAssignPluginData,
+    _inputData: Record<string, any>,
+  ): number | Promise<number> {
+    return 0;
+  }
+
+  hasDataChanged(
+    _assign: AddonModAssignAssignmentRecord,
+    _submission: AddonModAssignSubmissionRecord,
+    _plugin: AddonModAssignPluginData,
+    _inputData: Record<string, any>,
+  ): boolean | Promise<boolean> {
+    return false;
+  }
+
+  isEnabled(): boolean | Promise<boolean> {
+    return true;
+  }
+
+  isEnabledForEdit(): boolean | Promise<boolean> {
+    return false;
+  }
+
+  prefetch(
+    _assign: AddonModAssignAssignmentRecord,
+    _submission: AddonModAssignSubmissionRecord,
+    _plugin: AddonModAssignPluginData,
+    _siteId?: string,
+  ): void | Promise<void> {}
+
+  prepareSubmissionData(
+    _assign: AddonModAssignAssignmentRecord,
+    _submission: AddonModAssignSubmissionRecord,
+    _plugin: AddonModAssignPluginData,
+    _inputData: Record<string, any>,
+    _pluginData: AddonModAssignSavePluginData,
+    _offline?: boolean,
+    _userId?: number,
+    _siteId?: string,
+  ): void | Promise<void> {}
+
+  prepareSyncData(
+    _assign: AddonModAssignAssignmentRecord,
+    _submission: AddonModAssignSubmissionRecord,
+    _plugin: AddonModAssignPluginData,
+    _offlineData: AddonModAssignOfflineSubmissionRecord,
+    _pluginData: AddonModAssignSavePluginData,
+    _siteId?: string,
+  ): void | Promise<void> {}
+}

@@ -1,0 +1,14 @@
+import { CoreInterceptor } from '@classes/interceptor';
+import type { AddonModAssignSaveGradeParams } from '../site-functions';
+
+/** What the page of the site's own form for grades would send, as JSON text. */
+export function writeGradingForm(
+  { assignmentid: _id, userid, plugindata, ...fields }: AddonModAssignSaveGradeParams,
+  outcomes: Record<string, number>,
+): string {
+  const chosen = Object.entries(outcomes).map(([id, value]) => [`outcome_${id}`, { [userid]: value }]);
+
+  return JSON.stringify(
+    CoreInterceptor.serialize({ ...fields, ...plugindata, ...Object.fromEntries(chosen) }),
+  );
+}
