@@ -1,0 +1,31 @@
+import { Component, Directive, OnInit } from '@angular/core';
+import { CoreFilesComponent } from '@components/files/files';
+import { PAGE_PARTS } from '@components/page-parts';
+import type { CoreWSFile } from '@providers/ws';
+import { AddonModAssignFeedbackPluginComponentBase } from '../../classes/feedback-plugin-component';
+import { AddonModAssignProvider } from '../../providers/assign';
+import { getSubmissionPluginAttachments } from '../../providers/rules';
+
+@Directive()
+abstract class FilesComponent extends AddonModAssignFeedbackPluginComponentBase implements OnInit {
+  readonly component = AddonModAssignProvider.COMPONENT;
+  files: CoreWSFile[] = [];
+
+  ngOnInit(): void {
+    this.files = getSubmissionPluginAttachments(this.plugin);
+  }
+}
+
+@Component({
+  selector: 'addon-mod-assign-feedback-edit-pdf',
+  templateUrl: './files.html',
+  imports: [CoreFilesComponent, PAGE_PARTS],
+})
+export class AddonModAssignFeedbackEditPdfComponent extends FilesComponent {}
+
+@Component({
+  selector: 'addon-mod-assign-feedback-file',
+  templateUrl: './files.html',
+  imports: [CoreFilesComponent, PAGE_PARTS],
+})
+export class AddonModAssignFeedbackFileComponent extends FilesComponent {}

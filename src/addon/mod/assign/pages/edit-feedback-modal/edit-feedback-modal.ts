@@ -1,0 +1,71 @@
+import { Component, ElementRef, ViewChild, inject } from '@angular/core';
+import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreModalRef, CoreNavParams } from '@providers/navigator';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { AddonModAssignFeedbackPluginComponent } from '../../components/feedback-plugin/feedback-plugin';
+import { AddonModAssignFeedbackDelegate } from '../../providers/feedback-delegate';
+import type {
+  AddonModAssignAssignmentRecord,
+  AddonModAssignPluginData,
+  AddonModAssignSubmissionRecord,
+} from '../../site-functions';
+
+/** The form for one part of a feedback. It closes with the fields of the form, by their names. */
+@Component({
+  selector: 'page-addon-mod-assign-edit-feedback-modal',
+  templateUrl: './edit-feedback-modal.html',
+  imports: [AddonModAssignFeedbackPluginComponent, CoreModalHeaderComponent, PAGE_PARTS],
+})
+export class AddonModAssignEditFeedbackModalPage {
+  private readonly params = inject(CoreNavParams);
+  readonly assign: AddonModAssignAssignmentRecord = this.params.get('assign');
+  readonly submission: AddonModAssignSubmissionRecord = this.params.get('submission');
+  readonly plugin?: AddonModAssignPluginData = this.params.get('plugin');
+  /** Whose submission is graded. */
+  readonly userId?: number = this.params.get('userId');
+
+  @ViewChild('editFeedbackForm') private readonly formElement?: ElementRef<HTMLFormElement>;
+  @ViewChild(AddonModAssignFeedbackPluginComponent)
+  private readonly pluginComponent?: AddonModAssignFeedbackPluginComponent;
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly modal = inject<CoreModalRef<Record<string, any>>>(CoreModalRef);
+  private readonly plugins = inject(AddonModAssignFeedbackDelegate);
+  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private forceLeave = false;
+
+  done(event: Event): void {
+    event.preventDefault();
+    event.stopPropagation();
+    if (!this.pluginComponent?.isReady) {
+      return;
+    }
+    const data = this.getInputData();
+    this.domUtils.triggerFormSubmittedEvent(this.formElement, false, this.siteId);
+    this.forceLeave = true;
+    void this.modal.dismiss(data);
+  }
+
+  async ionViewCanLeave(): Promise<void> {
+    if (this.forceLeave) {
+      return;
+    }
+    if (this.pluginComponent?.isReady && (await this.hasDataChanged())) {
+      await this.domUtils.showConfirm({ key: 'core.confirmcanceledit' });
+    }
+    this.domUtils.triggerFormCancelledEvent(this.formElement, this.siteId);
+  }
+
+  private hasDataChanged(): Promise<boolean> {
+    const { assign, submission, plugin, userId } = this;
+
+    return this.plugins
+      .hasPluginDataChanged(assign, submission, plugin!, this.getInputData(), userId!)
+      .catch(() => true);
+  }
+
+  private getInputData(): Record<string, any> {
+    return this.domUtils.getDataFromForm(this.formElement?.nativeElement);
+  }
+}
