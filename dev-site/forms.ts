@@ -30,7 +30,7 @@ export async function readForm(request: IncomingMessage): Promise<Form> {
 }
 
 /** Turns `requests[0][methodname]=x` into lists and records. */
-function nestFields(entries: Iterable<[string, string]>): Record<string, any> {
+export function nestFields(entries: Iterable<[string, string]>): Record<string, any> {
   const fields: Record<string, any> = {};
   for (const [name, value] of entries) {
     const keys = name.split(/[[\]]+/).filter(key => key);

@@ -18,6 +18,7 @@ import {
 } from '../../src/core/courses/site-functions';
 import { CallContext, Refusal, UserCallContext, Sent, UserFunctions } from '../call';
 import { getFileType } from '../files/content';
+import { getGradeInfo } from '../school/assignments';
 import { CATEGORIES, SchoolCourse, SchoolModule, SchoolTocItem } from '../school/courses';
 import { TEACHERS, USERS } from '../school/people';
 import { TAGS } from '../school/tags';
@@ -208,7 +209,7 @@ function describeToc(toc: SchoolTocItem[], userId: number): string {
 }
 
 function findModule(
-  { state }: CallContext,
+  { state, user }: UserCallContext,
   isWanted: (module: SchoolModule) => boolean,
 ): CoreCourseModuleAnswer {
   for (const course of state.courses) {
@@ -217,7 +218,17 @@ function findModule(
       if (module) {
         const { cmid, instance, name, modname } = module;
 
-        return { cm: { id: cmid, course: course.id, section: section.id, instance, name, modname } };
+        return {
+          cm: {
+            id: cmid,
+            course: course.id,
+            section: section.id,
+            instance,
+            name,
+            modname,
+            ...(course.teachers.includes(user.id) && getGradeInfo(module)),
+          },
+        };
       }
     }
   }

@@ -16,6 +16,7 @@ import {
 } from '../../src/core/grades/site-functions';
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
 import { escape } from '../escape';
+import { getGradeInfo } from '../school/assignments';
 import type { SchoolCourse, SchoolModule } from '../school/courses';
 import { SiteState, featureState } from '../state';
 
@@ -26,9 +27,12 @@ const DEPTH = 3;
 const FIGURES = 7;
 
 interface Grade {
+  /** Or the place in the scale; negative for none. */
   points: number;
   /** HTML. */
   feedback: string;
+  /** Unix seconds. */
+  time?: number;
 }
 
 /** What users have got: "user:module". A few have a grade from the start, so that there is something to see. */
@@ -56,8 +60,26 @@ export function setGrade(
   cmid: number,
   points: number,
   feedback = '',
+  time?: number,
 ): void {
-  getGrades(state).set(`${userId}:${cmid}`, { points, feedback });
+  if (points < 0) {
+    getGrades(state).delete(`${userId}:${cmid}`);
+  } else {
+    getGrades(state).set(`${userId}:${cmid}`, { points, feedback, time });
+  }
+}
+
+/** The places in the scales that users have reached: "user:module:outcome". */
+const getOutcomes = featureState(() => new Map([['3:134:71', 2]]));
+
+export function setOutcome(
+  state: SiteState,
+  userId: number,
+  cmid: number,
+  outcomeId: string,
+  value: number,
+): void {
+  getOutcomes(state).set(`${userId}:${cmid}:${outcomeId}`, value);
 }
 
 export const GRADE_FUNCTIONS: UserFunctions = {
@@ -84,7 +106,10 @@ export const GRADE_FUNCTIONS: UserFunctions = {
         {
           courseid: course.id,
           userid: userId,
-          gradeitems: getGradedModules(course).map(module => describeItem(module, userId, context)),
+          gradeitems: getGradedModules(course).flatMap(module => [
+            describeItem(module, userId, context),
+            ...describeOutcomes(module, userId, context),
+          ]),
         },
       ],
       warnings: [],
@@ -200,6 +225,7 @@ function makeFigures(
 function describeItem(module: SchoolModule, userId: number, { state }: UserCallContext): CoreGradesGradeItem {
   const { cmid, instance, modname, name, isHidden } = module;
   const grade = getGrades(state).get(`${userId}:${cmid}`);
+  const names = getGradeInfo(module)?.scale?.split(', ');
 
   return {
     id: cmid + 5000,
@@ -210,7 +236,8 @@ function describeItem(module: SchoolModule, userId: number, { state }: UserCallC
     itemnumber: 0,
     cmid,
     graderaw: grade?.points,
-    gradeformatted: grade ? grade.points.toFixed(2) : '-',
+    gradedategraded: grade?.time,
+    gradeformatted: grade ? (names?.[grade.points - 1] ?? grade.points.toFixed(2)) : '-',
     gradeishidden: !!isHidden,
     grademin: 0,
     grademax: MAX_GRADE,
@@ -218,6 +245,29 @@ function describeItem(module: SchoolModule, userId: number, { state }: UserCallC
     percentageformatted: grade ? `${(100 * grade.points) / MAX_GRADE} %` : '-',
     feedback: grade?.feedback ?? '',
   };
+}
+
+function describeOutcomes(
+  module: SchoolModule,
+  userId: number,
+  { state }: UserCallContext,
+): CoreGradesGradeItem[] {
+  return (getGradeInfo(module)?.outcomes ?? []).map(({ id, name, scale }, index) => {
+    const value = getOutcomes(state).get(`${userId}:${module.cmid}:${id}`);
+
+    return {
+      id: module.cmid * 100 + index,
+      itemname: name,
+      itemtype: 'mod',
+      itemmodule: module.modname,
+      iteminstance: module.instance,
+      itemnumber: 1000 + index,
+      cmid: module.cmid,
+      outcomeid: Number(id),
+      graderaw: value,
+      gradeformatted: (value && scale.split(', ')[value - 1]) || '-',
+    };
+  });
 }
 
 /** Of 100. Missing while nothing has a grade. */

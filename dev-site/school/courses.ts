@@ -149,6 +149,17 @@ export const COURSES: SchoolCourse[] = [
         module(119, 'quiz', 'Exam: the cell', { completion: 2 }),
         module(121, 'quiz', 'Try until it is right'),
       ]),
+      section(23, 'What you hand in', '', [
+        module(130, 'assign', 'In your own words', {
+          description: '<p>What is a cell? Use no more than 50 words.</p>',
+        }),
+        module(131, 'assign', 'Drawings'),
+        module(132, 'assign', 'Report of the group', { groupmode: 1 }),
+        module(133, 'assign', 'Essay in several attempts'),
+        module(134, 'assign', 'Your talk'),
+        module(135, 'assign', 'Experiment at home'),
+        module(136, 'assign', 'Test without names'),
+      ]),
     ],
   },
   {
@@ -219,13 +230,10 @@ export const COURSES: SchoolCourse[] = [
     ],
   },
   {
-    ...course(
-      4,
-      'MAT-3',
-      'Mathematics: functions and limits',
-      'Weekly exercises, \\(\\lim_{x\\to0}\\).',
-      [3],
-    ),
+    ...course(4, 'MAT-3', 'Mathematics: functions and limits', 'Weekly exercises, \\(\\lim_{x\\to0}\\).', [
+      3,
+      ...CROWD.slice(0, 499).map(({ id }) => id),
+    ]),
     sections: [
       section(40, 'General', '', [
         module(301, 'assign', 'Weekly exercises', { files: ['exercises.zip'] }),
