@@ -9,6 +9,8 @@ export const FAULTY: SchoolPlugin = {
       registry: 'CoreMainMenuDelegate',
       displaydata: { title: 'template' },
       method: 'broken_template',
+      // The others stand among "More".
+      priority: 750,
     },
     expression: {
       registry: 'CoreMainMenuDelegate',

@@ -225,6 +225,21 @@ export abstract class AddonMessagesPeople extends AddonMessagesSending {
     return member;
   }
 
+  /** Whether somebody is a contact of the user, and whether the user has blocked them, on any site. */
+  async getStanding(
+    userId: number,
+    siteId?: string,
+  ): Promise<Pick<AddonMessagesConversationMember, 'isblocked' | 'iscontact'>> {
+    if (await this.isGroupMessagingEnabledInSite(siteId)) {
+      return this.getMemberInfo(userId, siteId);
+    }
+    const { online, offline, blocked } = await this.getAllContacts(siteId);
+    const isAmong = (users: AddonMessagesConversationMember[]): boolean =>
+      users.some(({ id }) => id === userId);
+
+    return { iscontact: isAmong([...online, ...offline]), isblocked: isAmong(blocked) };
+  }
+
   /** @param limitFrom How many of each kind are known already. */
   async searchUsers(
     text: string,

@@ -17,6 +17,10 @@ export interface CorePushNotificationData {
   savedmessageid?: number;
   usertoid?: number | string;
   courseid?: number | string;
+  /** Of a private message: its conversation, and who has sent it. */
+  convid?: number | string;
+  useridfrom?: number | string;
+  userfromid?: number | string;
   contexturl?: string;
   customdata?: Record<string, any>;
 }

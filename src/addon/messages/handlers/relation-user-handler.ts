@@ -1,0 +1,123 @@
+import { Injectable, OnDestroy, inject } from '@angular/core';
+import {
+  CoreUserDelegate,
+  CoreUserProfileHandler,
+  CoreUserProfileHandlerData,
+  CoreUserUpdateHandlerData,
+} from '@core/user/providers/user-delegate';
+import type { CoreUserProfile } from '@core/user/providers/user';
+import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { AddonMessagesEventData, onMessagesEvent } from '../events';
+import type { AddonMessagesConversationMember } from '../records';
+import { AddonMessagesContactChanges } from '../providers/contact-changes';
+import { AddonMessagesProvider } from '../providers/messages';
+
+/** The two buttons that change how the user stands to somebody, by the events with which each says that it did. */
+export const RELATION_EVENTS = {
+  contact: 'AddonMessagesAddContactUserHandler_updated_event',
+  block: 'AddonMessagesBlockContactUserHandler_updated_event',
+} as const;
+
+type Standing = Pick<AddonMessagesConversationMember, 'isblocked' | 'iscontact'>;
+
+/**
+ * A button that changes how the user stands to somebody. It shows once that is known, and follows what the other button and
+ * other screens change.
+ */
+@Injectable()
+export abstract class AddonMessagesRelationUserHandler implements CoreUserProfileHandler, OnDestroy {
+  abstract readonly name: string;
+  abstract readonly priority: number;
+  readonly type = CoreUserDelegate.TYPE_ACTION;
+  /** Whether it is just changing something. */
+  disabled = false;
+
+  protected readonly changes = inject(AddonMessagesContactChanges);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly messages = inject(AddonMessagesProvider);
+  private readonly sites = inject(CoreSitesProvider);
+  private readonly observers: CoreEventObserver[];
+
+  constructor(ownEvent: string, otherEvent: string) {
+    this.observers = [
+      onMessagesEvent(this.events, 'memberInfoChanged', change => {
+        if (this.isConcerned(change) && this.sites.isCurrentSite(change.siteId)) {
+          void this.checkButton(change.userId);
+          this.events.trigger(ownEvent, { userId: change.userId });
+        }
+      }),
+      this.events.on<{ userId: number }>(otherEvent, ({ userId }) => void this.checkButton(userId)),
+    ];
+  }
+
+  ngOnDestroy(): void {
+    this.observers.forEach(observer => observer.off());
+  }
+
+  isEnabled(): Promise<boolean> {
+    return this.messages.isPluginEnabled();
+  }
+
+  isEnabledForUser({ id }: CoreUserProfile): boolean {
+    return id !== this.sites.getCurrentSiteUserId();
+  }
+
+  getDisplayData({ id }: CoreUserProfile): CoreUserProfileHandlerData {
+    void this.checkButton(id);
+
+    return {
+      ...this.describe({}),
+      hidden: true,
+      action: (event, _navCtrl, user) => {
+        event.preventDefault();
+        event.stopPropagation();
+        void this.change(user);
+      },
+    };
+  }
+
+  /** Finds out what the button does for somebody now. */
+  async checkButton(userId: number): Promise<void> {
+    try {
+      const standing = await this.messages.getStanding(userId);
+      this.updateButton(userId, { ...this.describe(standing), hidden: false, spinner: false });
+    } catch {
+      // What nobody knows can't be changed either.
+      this.updateButton(userId, { hidden: true, spinner: false });
+    }
+  }
+
+  updateButton(userId: number, data: Partial<CoreUserProfileHandlerData>): void {
+    const update: CoreUserUpdateHandlerData = { handler: this.name, data, userId };
+    this.events.trigger(CoreUserDelegate.UPDATE_HANDLER_EVENT, update);
+  }
+
+  /** Whether the button shows something else after a change. */
+  protected abstract isConcerned(change: AddonMessagesEventData['memberInfoChanged']): boolean;
+
+  protected abstract describe(
+    standing: Standing,
+  ): Pick<CoreUserProfileHandlerData, 'class' | 'icon' | 'title'>;
+
+  /** Does the opposite of what holds now. */
+  protected abstract toggle(user: CoreUserProfile, standing: Standing): Promise<void>;
+
+  private async change(user: CoreUserProfile): Promise<void> {
+    if (this.disabled) {
+      return;
+    }
+    this.disabled = true;
+    this.updateButton(user.id, { spinner: true });
+    try {
+      await this.toggle(user, await this.messages.getStanding(user.id));
+    } catch (error: any) {
+      void this.domUtils.showErrorModalDefault(error, 'core.error', true);
+    } finally {
+      this.disabled = false;
+      await this.checkButton(user.id);
+    }
+  }
+}
