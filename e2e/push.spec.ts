@@ -8,6 +8,8 @@ import { PHONES, onPhone, readPhoneLog, runInPhone } from './phone';
 
 const ENABLE_DEVICE = 'message_airnotifier_enable_device';
 const DISCUSSION = 'page-addon-mod-forum-discussion';
+/** Unread conversations and contact requests of the student. */
+const WAITING = 5;
 
 test.use(PHONES.android);
 
@@ -23,10 +25,12 @@ test('messages are shown and counted, and open in the account that they are for'
     await onPhone(page, 'push', aboutPost(page, 'student'));
     await expect
       .poll(() => readPhoneLog(page))
-      .toMatchObject({ badge: 1, notifications: [{ title: 'Maren has posted' }] });
+      .toMatchObject({ badge: WAITING + 1, notifications: [{ title: 'Maren has posted' }] });
     await openAccounts(page);
     const accounts = page.locator('page-core-login-sites ion-item');
-    await expect(accounts.filter({ hasText: 'Deniz Aydın' }).locator('ion-badge')).toHaveText('1');
+    await expect(accounts.filter({ hasText: 'Deniz Aydın' }).locator('ion-badge')).toHaveText(
+      `${WAITING + 1}`,
+    );
     await expect(accounts.filter({ hasText: 'Maren Holt' }).locator('ion-badge')).toHaveCount(0);
     await page.getByText('Maren Holt').click();
     await openMore(page);
@@ -36,7 +40,7 @@ test('messages are shown and counted, and open in the account that they are for'
   await test.step('it is tapped', async () => {
     await onPhone(page, 'tapNotification', notifications[0]);
     await expectDiscussionOf(page, 'Deniz Aydın');
-    await expect.poll(() => readPhoneLog(page)).toMatchObject({ badge: 0 });
+    await expect.poll(() => readPhoneLog(page)).toMatchObject({ badge: WAITING });
   });
 
   await test.step('the app is closed, and one for the other account starts it', async () => {

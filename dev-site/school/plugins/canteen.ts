@@ -7,7 +7,7 @@ export const CANTEEN: SchoolPlugin = {
   component: 'local_canteen',
   addon: 'local_canteen',
   handlers: {
-    menu: { registry: 'CoreMainMenuDelegate', displaydata, method: 'mobile_today', priority: 50 },
+    menu: { registry: 'CoreMainMenuDelegate', displaydata, method: 'mobile_today', priority: 750 },
     settings: { registry: 'CoreSettingsDelegate', displaydata, method: 'mobile_settings' },
     course: {
       registry: 'CoreCourseOptionsDelegate',
