@@ -1,0 +1,67 @@
+import type {
+  AddonModAssignAssignmentRecord,
+  AddonModAssignAttemptRecord,
+  AddonModAssignSubmissionRecord,
+} from '../site-functions';
+import { canSubmitOffline, getSelectedScaleId, isSubmissionOpen } from './rules';
+
+const NOW = 1_800_000_000;
+const DRAFT = { status: 'draft' } as AddonModAssignSubmissionRecord;
+const SUBMITTED = { status: 'submitted' } as AddonModAssignSubmissionRecord;
+
+beforeEach(() => vi.useFakeTimers({ toFake: ['Date'], now: NOW * 1000 }));
+afterEach(() => vi.useRealTimers());
+
+it.each<
+  [
+    string,
+    Partial<AddonModAssignAssignmentRecord>,
+    Partial<AddonModAssignAttemptRecord>,
+    isOpen: boolean,
+    canSubmit: boolean,
+  ]
+>([
+  ['has no end', {}, { submission: DRAFT, extensionduedate: NOW - 9 }, true, true],
+  ['hasn’t begun', { allowsubmissionsfromdate: NOW + 1 }, { submission: DRAFT }, false, false],
+  ['ends now', { cutoffdate: NOW }, { submission: DRAFT }, true, true],
+  ['ended a second ago', { cutoffdate: NOW - 1 }, { submission: DRAFT }, false, false],
+  [
+    'ended for all but the user',
+    { cutoffdate: NOW - 9 },
+    { submission: DRAFT, extensionduedate: NOW },
+    true,
+    true,
+  ],
+  ['is locked', {}, { submission: DRAFT, locked: true }, false, false],
+  ['has been submitted for grading', {}, { submission: SUBMITTED }, false, false],
+  ['knows no drafts', { submissiondrafts: 0 }, { submission: SUBMITTED }, true, false],
+  ['has nothing yet', {}, {}, true, false],
+  [
+    'waits for others of the team',
+    { teamsubmission: 1 },
+    { submission: SUBMITTED, teamsubmission: DRAFT, submissiongroup: 3 },
+    true,
+    false,
+  ],
+  [
+    'needs a team',
+    { teamsubmission: 1, preventsubmissionnotingroup: 1 },
+    { teamsubmission: DRAFT, submissiongroup: 0 },
+    true,
+    false,
+  ],
+])('an assignment that %s is open as on the site', (_name, settings, attempt, isOpen, canSubmit) => {
+  const assign = {
+    allowsubmissionsfromdate: NOW - 100,
+    cutoffdate: 0,
+    submissiondrafts: 1,
+    ...settings,
+  } as AddonModAssignAssignmentRecord;
+  const status = { lastattempt: attempt as AddonModAssignAttemptRecord };
+  expect([isSubmissionOpen(assign, status), canSubmitOffline(assign, status)]).toEqual([isOpen, canSubmit]);
+});
+
+it('the options of a scale count from 1', () => {
+  const values = ['Bad', 'Good', 'Excellent', ''].map(name => getSelectedScaleId('Bad, Average, Good', name));
+  expect(values).toEqual([1, 3, 0, 0]);
+});
