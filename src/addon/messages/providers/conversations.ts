@@ -288,6 +288,12 @@ export abstract class AddonMessagesConversations extends AddonMessagesAbilities 
     );
   }
 
+  /** Each conversation of the site's user that was read by itself. */
+  async invalidateSingleConversations(siteId?: string): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    await site.invalidateWsCacheForKeyStartingWith(`${ROOT_CACHE_KEY}conversation:${site.getUserId()}:`);
+  }
+
   /** Every list of conversations of a user. */
   async invalidateConversations(siteId?: string, userId?: number): Promise<void> {
     const site = await this.sites.getSite(siteId);

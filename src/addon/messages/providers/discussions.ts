@@ -20,6 +20,7 @@ import {
 } from '../site-functions';
 import { AddonMessagesConversations, LIMIT_MESSAGES, ROOT_CACHE_KEY, toCounts } from './conversations';
 import { sortMessages } from './display';
+import { AddonMessagesOfflineProvider } from './offline';
 
 /** Any user, in a question about messages to or from the current one. */
 const ANYBODY = 0;
@@ -30,34 +31,31 @@ const ANYBODY = 0;
  */
 export abstract class AddonMessagesDiscussions extends AddonMessagesConversations {
   protected readonly events = inject(CoreEventsProvider);
+  protected readonly offline = inject(AddonMessagesOfflineProvider);
 
-  /** The last message exchanged with each user, the newest first. */
+  /** The last message exchanged with each user, the newest first. What waits on the device counts too. */
   async getDiscussions(
     siteId?: string,
     preSets?: CoreSiteRequestPreSets,
   ): Promise<AddonMessagesDiscussion[]> {
     const site = await this.sites.getSite(siteId);
-    const userId = site.getUserId()!;
     const { messages } = await this.readExchange(ANYBODY, LIMIT_MESSAGES, site, {
       cacheKey: this.getCacheKeyForDiscussions(),
       ...preSets,
     });
     const discussions = new Map<number, AddonMessagesDiscussion>();
     for (const message of messages) {
-      const isOwn = message.useridfrom === userId;
-      const id = isOwn ? message.useridto : message.useridfrom;
-      const known = discussions.get(id);
-      const isUnread = !isOwn && !message.timeread;
-      if (known) {
-        known.unread ||= isUnread;
-      } else {
-        discussions.set(id, {
-          id,
-          fullname: isOwn ? message.usertofullname : message.userfromfullname,
-          unread: isUnread,
-          message: { user: id, message: message.text, timecreated: message.timecreated * 1000 },
-        });
-      }
+      const discussion = toDiscussion(message, site.getUserId()!);
+      const newest = discussions.get(discussion.id) ?? discussion;
+      newest.unread ||= discussion.unread;
+      discussions.set(discussion.id, newest);
+    }
+    for (const { touserid, smallmessage, timecreated } of await this.offline.getMessagesToUsers(
+      site.getId(),
+    )) {
+      const message = { user: touserid, message: smallmessage, timecreated, pending: true };
+      const known = discussions.get(touserid);
+      discussions.set(touserid, { id: touserid, fullname: '', unread: false, ...known, message });
     }
     await Promise.all(
       Array.from(discussions.values(), async discussion => {
@@ -65,10 +63,11 @@ export abstract class AddonMessagesDiscussions extends AddonMessagesConversation
           .getProfile(discussion.id, undefined, true, site.getId())
           .catch(() => undefined);
         discussion.profileimageurl = profile?.profileimageurl;
+        discussion.fullname ||= profile?.fullname ?? String(discussion.id);
       }),
     );
 
-    return [...discussions.values()];
+    return [...discussions.values()].sort((a, b) => b.message.timecreated - a.message.timecreated);
   }
 
   /**
@@ -250,4 +249,17 @@ export abstract class AddonMessagesDiscussions extends AddonMessagesConversation
 
     return (await site.read<AddonMessagesGetMessagesAnswer>(GET_MESSAGES, params, preSets)).messages;
   }
+}
+
+function toDiscussion(message: AddonMessagesMessageData, userId: number): AddonMessagesDiscussion {
+  const { text, timecreated, timeread, useridfrom, useridto, userfromfullname, usertofullname } = message;
+  const isOwn = useridfrom === userId;
+  const id = isOwn ? useridto : useridfrom;
+
+  return {
+    id,
+    fullname: isOwn ? usertofullname : userfromfullname,
+    unread: !isOwn && !timeread,
+    message: { user: id, message: text, timecreated: timecreated * 1000 },
+  };
 }

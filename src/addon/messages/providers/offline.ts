@@ -107,10 +107,17 @@ export class AddonMessagesOfflineProvider {
     ).map(parseRow);
   }
 
+  /** To all users. */
+  async getMessagesToUsers(siteId?: string): Promise<AddonMessagesOfflineMessage[]> {
+    const db = await this.sites.getSiteDb(siteId);
+
+    return db.getRecords(MESSAGES_TABLE, null, 'timecreated');
+  }
+
   async getAllMessages(siteId?: string): Promise<AddonMessagesAnyOfflineMessage[]> {
     const db = await this.sites.getSiteDb(siteId);
     const [toUsers, toConversations] = await Promise.all([
-      db.getRecords<AddonMessagesOfflineMessage>(MESSAGES_TABLE, null, 'timecreated'),
+      this.getMessagesToUsers(siteId),
       db.getRecords<AddonMessagesConversationRow>(CONVERSATION_MESSAGES_TABLE, null, 'timecreated'),
     ]);
 

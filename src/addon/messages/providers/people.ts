@@ -1,25 +1,17 @@
-import type { CoreSite, CoreSiteRequestPreSets } from '@classes/site';
+import type { CoreSiteRequestPreSets } from '@classes/site';
 import { allPromises } from '@providers/utils/async';
 import { AddonMessagesEventData, tellMessagesEvent } from '../events';
 import type {
   AddonMessagesContacts,
   AddonMessagesConversationMember,
   AddonMessagesMembersPage,
-  AddonMessagesMessageResults,
-  AddonMessagesUserResult,
-  AddonMessagesUserResults,
 } from '../records';
 import {
   AddonMessagesBlockedUsersAnswer,
   AddonMessagesContactsAnswer,
-  AddonMessagesSearchMessagesAnswer,
-  AddonMessagesSearchParams,
-  AddonMessagesSearchUsersAnswer,
-  AddonMessagesUserFound,
   BLOCK_CONTACTS,
   BLOCK_USER,
   CONFIRM_CONTACT_REQUEST,
-  CONVERSATION_TYPES,
   COUNT_CONTACT_REQUESTS,
   CREATE_CONTACTS,
   CREATE_CONTACT_REQUEST,
@@ -30,9 +22,6 @@ import {
   GET_CONTACT_REQUESTS,
   GET_MEMBER_INFO,
   GET_USER_CONTACTS,
-  SEARCH_CONTACTS,
-  SEARCH_MESSAGES,
-  SEARCH_USERS,
   UNBLOCK_CONTACTS,
   UNBLOCK_USER,
 } from '../site-functions';
@@ -40,18 +29,13 @@ import { ROOT_CACHE_KEY } from './conversations';
 import { AddonMessagesSending } from './sending';
 
 const LIMIT_CONTACTS = 50;
-const LIMIT_SEARCH = 50;
-/** How many users of each kind the first search for everything gives. */
-const LIMIT_INITIAL_USER_SEARCH = 3;
 
 /**
- * The people around conversations: contacts, those who would like to be one, those who are blocked, and those who are
- * searched for. A change fails when the site can't be reached: who may write to whom isn't left for later.
+ * The people around conversations: contacts, those who would like to be one, and those who are blocked. A change fails when
+ * the site can't be reached: who may write to whom isn't left for later.
  */
 export abstract class AddonMessagesPeople extends AddonMessagesSending {
   static readonly LIMIT_CONTACTS = LIMIT_CONTACTS;
-  static readonly LIMIT_SEARCH = LIMIT_SEARCH;
-  static readonly LIMIT_INITIAL_USER_SEARCH = LIMIT_INITIAL_USER_SEARCH;
 
   // Contacts of sites without conversations.
 
@@ -80,13 +64,6 @@ export abstract class AddonMessagesPeople extends AddonMessagesSending {
     Object.values(contacts).forEach(
       users => void this.users.storeUsers(users, siteId).catch(() => undefined),
     );
-  }
-
-  /** Searches the names of everybody to whom the user may write. */
-  async searchContacts(text: string, siteId?: string): Promise<AddonMessagesConversationMember[]> {
-    const site = await this.sites.getSite(siteId);
-
-    return site.read(SEARCH_CONTACTS, { searchtext: text, onlymycourses: 0 }, { getFromCache: false });
   }
 
   async invalidateAllContactsCache(userId: number, siteId?: string): Promise<void> {
@@ -240,50 +217,6 @@ export abstract class AddonMessagesPeople extends AddonMessagesSending {
     return { iscontact: isAmong([...online, ...offline]), isblocked: isAmong(blocked) };
   }
 
-  /** @param limitFrom How many of each kind are known already. */
-  async searchUsers(
-    text: string,
-    limitFrom = 0,
-    limitNum = LIMIT_SEARCH,
-    siteId?: string,
-  ): Promise<AddonMessagesUserResults> {
-    const site = await this.sites.getSite(siteId);
-    const { contacts, noncontacts } = await this.search<AddonMessagesSearchUsersAnswer>(
-      SEARCH_USERS,
-      text,
-      limitFrom,
-      limitNum,
-      site,
-    );
-    this.keepUsers([...contacts, ...noncontacts], site);
-
-    return {
-      contacts: contacts.slice(0, limitNum).map(toUserResult),
-      nonContacts: noncontacts.slice(0, limitNum).map(toUserResult),
-      canLoadMoreContacts: contacts.length > limitNum,
-      canLoadMoreNonContacts: noncontacts.length > limitNum,
-    };
-  }
-
-  /** @param limitFrom How many are known already. */
-  async searchMessages(
-    text: string,
-    limitFrom = 0,
-    limitNum = LIMIT_SEARCH,
-    siteId?: string,
-  ): Promise<AddonMessagesMessageResults> {
-    const site = await this.sites.getSite(siteId);
-    const { contacts } = await this.search<AddonMessagesSearchMessagesAnswer>(
-      SEARCH_MESSAGES,
-      text,
-      limitFrom,
-      limitNum,
-      site,
-    );
-
-    return { messages: contacts.slice(0, limitNum), canLoadMore: contacts.length > limitNum };
-  }
-
   async invalidateContactsCache(siteId?: string): Promise<void> {
     await this.invalidateKey(() => this.getCacheKeyForContacts(), siteId);
   }
@@ -363,6 +296,8 @@ export abstract class AddonMessagesPeople extends AddonMessagesSending {
       this.invalidateContactRequestsCache(id),
       this.invalidateContactRequestsCountCache(id),
       this.forgetMessages({ userId: change.userId }, id),
+      // They say the same of their members.
+      this.invalidateSingleConversations(id),
     ]);
     tellMessagesEvent(this.events, 'memberInfoChanged', change, id);
   }
@@ -384,28 +319,4 @@ export abstract class AddonMessagesPeople extends AddonMessagesSending {
 
     return { members: members.slice(0, LIMIT_CONTACTS), canLoadMore: members.length > LIMIT_CONTACTS };
   }
-
-  /** Asks for one more than wanted, which tells whether others follow. */
-  private search<Answer>(
-    name: string,
-    text: string,
-    limitFrom: number,
-    limitNum: number,
-    site: CoreSite,
-  ): Promise<Answer> {
-    const params: AddonMessagesSearchParams = {
-      userid: site.getUserId()!,
-      search: text,
-      limitfrom: limitFrom,
-      limitnum: limitNum + 1,
-    };
-
-    return site.read(name, params, { getFromCache: false });
-  }
-}
-
-function toUserResult(user: AddonMessagesUserFound): AddonMessagesUserResult {
-  const shared = user.conversations?.find(({ type }) => type === CONVERSATION_TYPES.individual);
-
-  return { ...user, conversationid: shared?.id };
 }

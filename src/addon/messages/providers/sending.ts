@@ -20,15 +20,13 @@ import {
   AddonMessagesSendToConversationParams,
   AddonMessagesSendToUsersParams,
   AddonMessagesSendToUsersResult,
-  AddonMessagesStatusAnswer,
-  DELETE_MESSAGE,
   DELETE_MESSAGE_FOR_ALL,
   GET_CONVERSATIONS,
   HTML_FORMAT,
   SEND_TO_CONVERSATION,
   SEND_TO_USERS,
 } from '../site-functions';
-import { AddonMessagesDiscussions } from './discussions';
+import { AddonMessagesDeletions, IMPOSSIBLE } from './deletions';
 import {
   AddonMessagesAnyOfflineMessage,
   AddonMessagesConversationRow,
@@ -37,9 +35,6 @@ import {
   parseRow,
 } from './offline';
 
-/** Stands for the refusal of a site that can't do something at all. */
-const IMPOSSIBLE = { errorcode: 'unavailable' };
-
 /** Reads the newest messages of a place, without so many of the newest. */
 type ReadPage = (limitFrom: number, preSets: CoreSiteRequestPreSets) => Promise<AddonMessagesMessagesPage>;
 
@@ -47,8 +42,7 @@ type ReadPage = (limitFrom: number, preSets: CoreSiteRequestPreSets) => Promise<
  * Sends messages, at once or when the site can be reached. What two users write to each other may go to a user or to a
  * conversation. As long as some of it waits, the rest waits in the same table, and so all of it arrives in its order.
  */
-export abstract class AddonMessagesSending extends AddonMessagesDiscussions {
-  protected readonly offline = inject(AddonMessagesOfflineProvider);
+export abstract class AddonMessagesSending extends AddonMessagesDeletions {
   private readonly translate = inject(TranslateService);
 
   /** Messages to users. */
@@ -179,68 +173,6 @@ export abstract class AddonMessagesSending extends AddonMessagesDiscussions {
     return (await this.sites.getSite(siteId)).write(SEND_TO_USERS, params);
   }
 
-  /**
-   * Deletes a message for one user.
-   *
-   * @param read Whether it has been read, as 0 or 1, for sites that keep the two apart.
-   * @param userId Who loses it.
-   * @param place Where it stands.
-   */
-  deleteMessageOnline(
-    id: number,
-    read?: number,
-    userId?: number,
-    place?: AddonMessagesPlace,
-    siteId?: string,
-  ): Promise<void> {
-    return this.requestDeletion(
-      DELETE_MESSAGE,
-      { messageid: id, ...(read !== undefined && { read }) },
-      userId,
-      place,
-      siteId,
-    );
-  }
-
-  /**
-   * Deletes a message for everybody.
-   *
-   * @param userId Who deletes it.
-   * @param place Where it stands.
-   */
-  deleteMessageForAllOnline(
-    id: number,
-    userId?: number,
-    place?: AddonMessagesPlace,
-    siteId?: string,
-  ): Promise<void> {
-    return this.requestDeletion(DELETE_MESSAGE_FOR_ALL, { messageid: id }, userId, place, siteId);
-  }
-
-  /** What is stored of a conversation, or of the exchange with a user, is no longer true. Never fails. */
-  protected async forgetMessages(
-    { conversationId, userId }: AddonMessagesPlace,
-    siteId: string,
-  ): Promise<void> {
-    await Promise.allSettled([
-      ...(conversationId
-        ? [
-            this.invalidateConversation(conversationId, siteId),
-            this.invalidateConversationMessages(conversationId, siteId),
-          ]
-        : []),
-      ...(userId
-        ? [
-            this.invalidateConversationBetweenUsers(userId, siteId),
-            this.invalidateDiscussionCache(userId, siteId),
-          ]
-        : []),
-      this.invalidateConversations(siteId),
-      this.invalidateConversationCounts(siteId),
-      this.invalidateDiscussionsCache(siteId),
-    ]);
-  }
-
   private async addToUser(userId: number, text: string, siteId: string): Promise<AddonMessagesSendResult> {
     const site = await this.sites.getSite(siteId);
     const row = this.offline.makeMessage(userId, text, site.getUserId()!);
@@ -329,28 +261,6 @@ export abstract class AddonMessagesSending extends AddonMessagesDiscussions {
     await this.forgetMessages(place, siteId);
     const data = { ...place, text, timecreated, isFromCurrentUser: true };
     tellMessagesEvent(this.events, 'newMessage', data, siteId);
-  }
-
-  private async requestDeletion(
-    name: string,
-    params: { messageid: number; read?: number },
-    userId: number | undefined,
-    place: AddonMessagesPlace = {},
-    siteId?: string,
-  ): Promise<void> {
-    const site = await this.sites.getSite(siteId);
-    const { status, warnings } = await site.write<AddonMessagesStatusAnswer>(name, {
-      ...params,
-      userid: userId ?? site.getUserId(),
-    });
-    if (!status) {
-      throw warnings?.[0] ?? IMPOSSIBLE;
-    }
-    await this.forgetMessages(place, site.getId()!);
-    if (place.conversationId) {
-      const data = { conversationIds: [place.conversationId] };
-      tellMessagesEvent(this.events, 'updateConversationList', data, site.getId()!);
-    }
   }
 
   private describe(name: string, text: string): CoreWorkName {

@@ -1,0 +1,93 @@
+import { AddonMessagesPlace, tellMessagesEvent } from '../events';
+import { AddonMessagesStatusAnswer, DELETE_MESSAGE, DELETE_MESSAGE_FOR_ALL } from '../site-functions';
+import { AddonMessagesDiscussions } from './discussions';
+
+/** Stands for the refusal of a site that can't do something at all. */
+export const IMPOSSIBLE = { errorcode: 'unavailable' };
+
+/** Deletes messages that the site has, and what is stored of their places. */
+export abstract class AddonMessagesDeletions extends AddonMessagesDiscussions {
+  /**
+   * Deletes a message for one user.
+   *
+   * @param read Whether it has been read, as 0 or 1, for sites that keep the two apart.
+   * @param userId Who loses it.
+   * @param place Where it stands.
+   */
+  deleteMessageOnline(
+    id: number,
+    read?: number,
+    userId?: number,
+    place?: AddonMessagesPlace,
+    siteId?: string,
+  ): Promise<void> {
+    return this.requestDeletion(
+      DELETE_MESSAGE,
+      { messageid: id, ...(read !== undefined && { read }) },
+      userId,
+      place,
+      siteId,
+    );
+  }
+
+  /**
+   * Deletes a message for everybody.
+   *
+   * @param userId Who deletes it.
+   * @param place Where it stands.
+   */
+  deleteMessageForAllOnline(
+    id: number,
+    userId?: number,
+    place?: AddonMessagesPlace,
+    siteId?: string,
+  ): Promise<void> {
+    return this.requestDeletion(DELETE_MESSAGE_FOR_ALL, { messageid: id }, userId, place, siteId);
+  }
+
+  /** What is stored of a conversation, or of the exchange with a user, is no longer true. Never fails. */
+  protected async forgetMessages(
+    { conversationId, userId }: AddonMessagesPlace,
+    siteId: string,
+  ): Promise<void> {
+    await Promise.allSettled([
+      ...(conversationId
+        ? [
+            this.invalidateConversation(conversationId, siteId),
+            this.invalidateConversationMessages(conversationId, siteId),
+          ]
+        : []),
+      ...(userId
+        ? [
+            this.invalidateConversationBetweenUsers(userId, siteId),
+            this.invalidateDiscussionCache(userId, siteId),
+          ]
+        : []),
+      this.invalidateConversations(siteId),
+      this.invalidateConversationCounts(siteId),
+      this.invalidateDiscussionsCache(siteId),
+    ]);
+  }
+
+  private async requestDeletion(
+    name: string,
+    params: { messageid: number; read?: number },
+    userId: number | undefined,
+    place: AddonMessagesPlace = {},
+    siteId?: string,
+  ): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    const { status, warnings } = await site.write<AddonMessagesStatusAnswer>(name, {
+      ...params,
+      userid: userId ?? site.getUserId(),
+    });
+    if (!status) {
+      throw warnings?.[0] ?? IMPOSSIBLE;
+    }
+    await this.forgetMessages(place, site.getId()!);
+    if (place.conversationId) {
+      const data = { conversationIds: [place.conversationId] };
+      tellMessagesEvent(this.events, 'updateConversationList', data, site.getId()!);
+    }
+  }
+}
