@@ -3,7 +3,7 @@ import { getCachePreSets } from '@classes/site/presets';
 import { getQuestionSlotFromName } from '@core/question/providers/answer-names';
 import { CoreQuestionHelperProvider } from '@core/question/providers/helper';
 import type { CoreQuestionAnswers } from '@core/question/types';
-import { getQuestionSequenceCheckFromHtml } from '@core/question/providers/helper/fields';
+import { getQuestionSequenceCheckFromHtml, hasAnswers } from '@core/question/providers/helper/fields';
 import { allPromises } from '@providers/utils/async';
 import { convertToElement } from '@providers/utils/text/html';
 import { isWebServiceError } from '@providers/utils/utils/errors';
@@ -235,16 +235,31 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
   ): Promise<void> {
     const { attempt, answers, siteId } = page;
     const data = await this.makeReady(page);
-    // Before: the app may be closed while it waits for the site.
-    const steps = isStep ? await this.steps.note(attempt.id, getSlots(answers), siteId) : [];
+    if (isStep) {
+      // Before: the app may be closed while it waits for the site.
+      await this.steps.note(attempt.id, getSlots(answers), siteId);
+    }
     try {
       await write(data);
     } catch (error) {
-      if (isWebServiceError(error)) {
-        await this.steps.forget(attempt.id, steps, siteId);
+      if (!isStep || !isWebServiceError(error) || !(await this.hasArrived(page, data))) {
+        // After a refusal too, the next try follows the step that the site is at then.
+        throw error;
       }
-      throw error;
     }
+  }
+
+  /** Whether the site refuses answers because it has just got them: browsers repeat what breaks off. */
+  private async hasArrived(page: AnsweredPage, data: CoreQuestionAnswers): Promise<boolean> {
+    const now = await this.readAnswered(page).catch((): Record<number, AddonModQuizQuestion> => ({}));
+    const questions = getSlots(page.answers).map((slot): AddonModQuizQuestion | undefined => now[slot]);
+    const isStep = (question?: AddonModQuizQuestion): boolean => {
+      const check = question && getQuestionSequenceCheckFromHtml(question.html);
+
+      return !!check && data[check.name] !== check.value;
+    };
+
+    return questions.every(question => question && hasAnswers(question.html, data)) && questions.some(isStep);
   }
 
   private async readPage(
@@ -289,19 +304,30 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
 
   /** Makes the answers of a form into what the site takes, at the step that it is at. */
   private async makeReady(page: AnsweredPage): Promise<CoreQuestionAnswers> {
-    const { quiz, attempt, answers, preflightData, siteId } = page;
-    const slots = getSlots(answers);
+    const { attempt, answers, siteId } = page;
     const questions = await this.getQuestions(page);
     const ready = await this.questionHelper.prepareAnswers(questions, { ...answers }, false, siteId);
-    if (await this.steps.hasAny(attempt.id, slots, siteId)) {
-      const pages = getPagesOfSlots(attempt.layout, slots);
-      const now = await this.getAllQuestionsData(quiz, attempt, preflightData, pages, false, true, siteId);
+    if (await this.steps.hasAny(attempt.id, getSlots(answers), siteId)) {
+      const now = await this.readAnswered(page);
       for (const question of questions) {
         catchUp(ready, question, now[question.slot]);
       }
     }
 
     return ready;
+  }
+
+  /** The questions that were answered, as the site has them now. */
+  private readAnswered({
+    quiz,
+    attempt,
+    answers,
+    preflightData,
+    siteId,
+  }: AnsweredPage): Promise<Record<number, AddonModQuizQuestion>> {
+    const pages = getPagesOfSlots(attempt.layout, getSlots(answers));
+
+    return this.getAllQuestionsData(quiz, attempt, preflightData, pages, false, true, siteId);
   }
 
   private async isOver(

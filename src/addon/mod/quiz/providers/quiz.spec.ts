@@ -104,11 +104,25 @@ describe('an attempt that is played online', () => {
     expect((await readAttempt()).questions[1]).toMatchObject({ sequence: 2, isChecked: true });
   });
 
-  it('does not take what somebody else has answered meanwhile for its own', async () => {
+  it('has an answer checked once, also when the browser has sent it twice', async () => {
+    quiz = await quizzes.getQuizById(BIOLOGY, CHECKED);
+    attempt = await quizzes.startAttempt(CHECKED);
+    const shown = await answer(0, { '1_answer': '0', '2_answer': 'wrong', '2_-submit': 'Check' });
+    await server.control({ closeAfter: [PROCESS_ATTEMPT] });
+    await process(shown);
+    const { calls } = await server.control();
+    expect(calls.filter(name => name === PROCESS_ATTEMPT)).toHaveLength(2);
+    expect((await readAttempt()).questions[1]).toMatchObject({ sequence: 2, isChecked: true });
+  });
+
+  it('does not take what somebody else has answered meanwhile for its own, unless its user insists', async () => {
     const shown = await answer(0, { '2_answer': 'old' });
     await quizzes.processAttemptOnline(attempt.id, await answer(0, { '2_answer': 'new' }), {});
     await expect(process(shown)).rejects.toMatchObject({ errorcode: 'submissionoutofsequence' });
     expect(await readWord()).toBe('new');
+
+    await process(shown);
+    expect(await readWord()).toBe('old');
   });
 
   it('sends one thing at a time, and no autosave that something newer has overtaken', async () => {

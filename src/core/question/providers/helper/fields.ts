@@ -28,6 +28,13 @@ export function getAnswersFromForm(form: HTMLFormElement): Record<string, string
   return answers;
 }
 
+/** What the questions of a form came with. */
+export function getGivenAnswers(form: HTMLFormElement): Record<string, string> {
+  const fields = form.querySelectorAll<HTMLInputElement>('.core-question-given');
+
+  return Object.fromEntries(Array.from(fields, ({ name, value }) => [name, value]));
+}
+
 /** What the site's own page would send of a question that nobody touches. */
 export function getAnswersFromHtml(html: string): Record<string, string> {
   const form = parseInert(`<form>${html}</form>`).content.querySelector('form')!;
@@ -80,6 +87,24 @@ export function fillFields(html: string, answers: CoreQuestionAnswers): string {
   }
 
   return element.innerHTML;
+}
+
+/**
+ * Whether a question, as the site shows it, has these answers already.
+ *
+ * @param answers With prefixes. What tells about the attempt doesn't count.
+ */
+export function hasAnswers(html: string, answers: CoreQuestionAnswers): boolean {
+  const own = Object.entries(answers).filter(([name]) => !removeQuestionPrefix(name).startsWith(':'));
+
+  return readFields(fillFields(html, Object.fromEntries(own))) === readFields(html);
+}
+
+/** What stands in the fields, also in those that can't be changed any more. */
+function readFields(html: string): string {
+  const fields = findFields(convertToElement(html)) as HTMLInputElement[];
+
+  return JSON.stringify(fields.map(({ name, value, checked }) => [name, value, checked]));
 }
 
 function findFields(element: Element): Field[] {
