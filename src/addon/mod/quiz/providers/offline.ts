@@ -106,6 +106,10 @@ export class AddonModQuizOfflineProvider {
     return db.getRecords(TABLE, null, 'timecreated');
   }
 
+  async findAttempt(id: number, siteId?: string): Promise<AddonModQuizOfflineAttemptRecord | undefined> {
+    return (await this.sites.getSiteDb(siteId)).findRecord(TABLE, { id });
+  }
+
   /** Fails without a message when there is none. */
   async getAttemptById(attemptId: number, siteId?: string): Promise<AddonModQuizOfflineAttemptRecord> {
     const attempt = await this.findAttempt(attemptId, siteId);
@@ -191,12 +195,5 @@ export class AddonModQuizOfflineProvider {
       },
       siteId,
     );
-  }
-
-  private async findAttempt(
-    id: number,
-    siteId?: string,
-  ): Promise<AddonModQuizOfflineAttemptRecord | undefined> {
-    return (await this.sites.getSiteDb(siteId)).findRecord(TABLE, { id });
   }
 }

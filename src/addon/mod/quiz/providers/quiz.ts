@@ -114,22 +114,20 @@ export class AddonModQuizProvider extends AddonModQuizAttempts {
     return this.isQuizOffline(quiz) || this.isLastAttemptOfflineUnfinished(quiz, siteId);
   }
 
-  /** Never fails. */
+  /** Fails when the device can't tell: answers may wait there. */
   async isLastAttemptOfflineUnfinished(
     { id }: AddonModQuizQuizData,
     siteId?: string,
     userId?: number,
   ): Promise<boolean> {
-    const attempts = await this.offlineStore.getQuizAttempts(id, siteId, userId).catch(() => []);
+    const attempts = await this.offlineStore.getQuizAttempts(id, siteId, userId);
 
     return attempts.at(-1)?.finished === 0;
   }
 
-  /** Whether an attempt was handed in on the device, and the site doesn't know it yet. Never fails. */
+  /** Whether an attempt was handed in on the device, and the site doesn't know it yet. Fails when the device can't tell. */
   async isAttemptFinishedOffline(attemptId: number, siteId?: string): Promise<boolean> {
-    const attempt = await this.offlineStore.getAttemptById(attemptId, siteId).catch(() => undefined);
-
-    return !!attempt?.finished;
+    return !!(await this.offlineStore.findAttempt(attemptId, siteId))?.finished;
   }
 
   /** Notes in the last of a user's attempts whether it was handed in on the device. */
