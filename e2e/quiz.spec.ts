@@ -172,6 +172,27 @@ test('the line breaks on a page that is answered online', async ({ page, context
   });
 });
 
+test('one attempt stands above another, and each keeps its answers', async ({ page }) => {
+  await logIn(page, 'student');
+  await openSection(page, BIOLOGY);
+  await openActivity(page, 'Try until it is right');
+  await page.getByRole('button', { name: /^Attempt quiz/ }).click();
+  await question(page, 2).getByRole('textbox').fill('below');
+  const params = { courseId: 6, quizId: 4420 };
+  await page.evaluate(
+    quiz => (window as any).appProvider.getRootNavController().push('AddonModQuizPlayerPage', quiz),
+    params,
+  );
+  await page.getByRole('button', { name: 'Start attempt' }).last().click();
+  const above = page.locator('page-addon-mod-quiz-player').last();
+  await above.getByRole('radio', { name: 'True' }).click();
+  await next(above);
+  await above.getByRole('button', { name: 'Previous' }).last().click();
+  await expect(above.getByRole('radio', { name: 'True' })).toBeChecked();
+  await goBack(page);
+  await expect(question(page, 2).getByRole('textbox')).toHaveValue('below');
+});
+
 test('a student checks answers, hands them in and looks at the review', async ({ page }) => {
   await logIn(page, 'student');
   await openSection(page, BIOLOGY);
@@ -226,8 +247,9 @@ function question(page: Page, slot: number): Locator {
   return page.locator(`#addon-mod_quiz-question-${slot}`);
 }
 
-async function next(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Next' }).last().click();
+async function next(player: Page | Locator): Promise<void> {
+  await player.getByRole('button', { name: 'Next' }).last().click();
+  const page = 'page' in player ? player.page() : player;
   await expect(page.locator('ion-loading')).toHaveCount(0);
 }
 

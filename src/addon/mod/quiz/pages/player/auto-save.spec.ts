@@ -7,8 +7,9 @@ describe('the autosave of a quiz', () => {
   const attempt = {} as AddonModQuizAttemptRecord;
   let answers: Record<string, string>;
   let isNearlyOver: boolean;
-  let isBroken: boolean;
+  let failure: unknown;
   const saved = vi.fn();
+  const refused = vi.fn();
   const openPopover = vi.fn(async () => ({ dismissed: new Promise(() => undefined), dismiss: vi.fn() }));
   let autoSave: AddonModQuizAutoSave;
 
@@ -16,11 +17,12 @@ describe('the autosave of a quiz', () => {
     vi.useFakeTimers();
     vi.clearAllMocks();
     answers = { name: 'a' };
-    isNearlyOver = isBroken = false;
+    isNearlyOver = false;
+    failure = undefined;
     const loggers = new CoreLoggerProvider();
     loggers.enabled = false;
     autoSave = new AddonModQuizAutoSave(
-      'answers',
+      { element: document.body, saved: () => undefined, refused },
       'button',
       loggers,
       { openPopover } as any,
@@ -29,13 +31,13 @@ describe('the autosave of a quiz', () => {
         isAttemptTimeNearlyOver: () => isNearlyOver,
         saveAttempt: async (_quiz: unknown, _attempt: unknown, sent: unknown) => {
           saved(sent);
-          if (isBroken) {
-            throw new Error('The line is broken');
+          if (failure) {
+            throw failure;
           }
         },
       } as any,
     );
-    document.body.innerHTML = '<form name="answers"></form>';
+    document.body.innerHTML = '<form></form>';
   });
   afterEach(() => {
     autoSave.cancelAutoSave();
@@ -69,12 +71,27 @@ describe('the autosave of a quiz', () => {
     start();
     await pass(3);
     change('b');
-    isBroken = true;
+    failure = new Error('The line is broken');
     await pass(32);
     expect([saved.mock.calls.length, openPopover.mock.calls.length]).toEqual([3, 1]);
-    isBroken = false;
+    failure = undefined;
     await pass(10);
     expect([saved.mock.calls.length, states]).toEqual([4, [false, true, false]]);
+  });
+
+  it('tells of a refusal in the words of the site, once, and does not try again', async () => {
+    start();
+    await pass(3);
+    change('b');
+    failure = { errorcode: 'attemptalreadyclosed', message: 'It is over' };
+    await pass(12);
+    change('c');
+    await pass(60);
+    expect([saved.mock.calls.length, refused.mock.calls, openPopover.mock.calls]).toEqual([
+      1,
+      [[failure]],
+      [],
+    ]);
   });
 
   it.each<[string, () => void]>([

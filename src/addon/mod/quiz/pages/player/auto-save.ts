@@ -3,6 +3,7 @@ import type { CoreQuestionHelperProvider } from '@core/question/providers/helper
 import type { CoreQuestionAnswers } from '@core/question/types';
 import type { CoreLoggerProvider } from '@providers/logger';
 import type { CoreModalRef, CoreNavigator } from '@providers/navigator';
+import { isWebServiceError } from '@providers/utils/utils/errors';
 import { AddonModQuizConnectionErrorComponent } from '../../components/connection-error/connection-error';
 import type { AddonModQuizProvider } from '../../providers/quiz';
 import type {
@@ -19,6 +20,16 @@ export type AddonModQuizPlayed = [
   offline: boolean,
   siteId: string,
 ];
+
+/** The page whose answers are saved. */
+export interface AddonModQuizAutoSavePage {
+  /** Other pages may have a form and a button like its own. */
+  readonly element: HTMLElement;
+  /** They have got where they belong. */
+  saved(answers: CoreQuestionAnswers): void;
+  /** The site doesn't take them. Nothing more is saved until the process is started anew. */
+  refused(error: unknown): void;
+}
 
 /**
  * Saves the answers of the page that is shown while somebody works on it: a while after a change, and once more when that
@@ -37,12 +48,9 @@ export class AddonModQuizAutoSave {
   private loadPreviousAnswersTimeout?: ReturnType<typeof setTimeout>;
   private popover?: Promise<CoreModalRef>;
 
-  /**
-   * @param formName The form that holds the answers.
-   * @param buttonSelector What the notice of a failure points at.
-   */
+  /** @param buttonSelector What the notice of a failure points at. */
   constructor(
-    private readonly formName: string,
+    private readonly page: AddonModQuizAutoSavePage,
     private readonly buttonSelector: string,
     loggers: CoreLoggerProvider,
     private readonly navigator: CoreNavigator,
@@ -112,10 +120,18 @@ export class AddonModQuizAutoSave {
     try {
       await this.quizzes.saveAttempt(quiz, attempt, answers, preflightData, offline, siteId);
       this.hideAutoSaveError();
+      this.page.saved(answers);
     } catch (error) {
       this.logger.warn('Error auto-saving data.', error);
       if (!this.checkChangesInterval) {
         // The page has gone, or sends its answers itself.
+        return;
+      }
+      if (isWebServiceError(error)) {
+        this.stopCheckChangesProcess();
+        this.hideAutoSaveError();
+        this.page.refused(error);
+
         return;
       }
       if (!this.errors.value) {
@@ -127,7 +143,7 @@ export class AddonModQuizAutoSave {
   }
 
   getAnswers(): CoreQuestionAnswers {
-    const form = document.forms.namedItem(this.formName);
+    const form = this.page.element.querySelector('form');
 
     return form ? this.questionHelper.getAnswersFromForm(form) : {};
   }
@@ -152,7 +168,7 @@ export class AddonModQuizAutoSave {
 
   private pointAtButton(): Event {
     const event = new CustomEvent('autosaveerror');
-    document.querySelector(this.buttonSelector)?.dispatchEvent(event);
+    this.page.element.querySelector(this.buttonSelector)?.dispatchEvent(event);
 
     return event;
   }

@@ -37,8 +37,9 @@ import type {
 } from '../../site-functions';
 import { AddonModQuizPageQuestions } from '../page-questions';
 import { AddonModQuizPage } from '../quiz-page';
-import { AddonModQuizAttemptStarter } from './attempt-starter';
+import { AddonModQuizAttemptStarter, AddonModQuizPlay } from './attempt-starter';
 import { AddonModQuizAutoSave, AddonModQuizPlayed } from './auto-save';
+import { AddonModQuizUnsavedAnswers } from './unsaved-answers';
 
 /** Among what holds back the synchronisation of a quiz. */
 const BLOCK = 'player';
@@ -83,7 +84,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
   private readonly starter = inject(AddonModQuizAttemptStarter);
   private readonly sync = inject(CoreSyncProvider);
   private readonly translate = inject(TranslateService);
-  private readonly unsent = inject(AddonModQuizUnsentAnswers);
+  private readonly unsentAnswers = inject(AddonModQuizUnsentAnswers);
 
   readonly moduleUrl: string = this.params.get('moduleUrl');
 
@@ -113,7 +114,14 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
   autoSaveError = false;
 
   private readonly autoSave = new AddonModQuizAutoSave(
-    'addon-mod_quiz-player-form',
+    {
+      element: this.element,
+      saved: answers => {
+        this.unsaved.noteSaved(answers);
+        this.keepAnswers();
+      },
+      refused: error => void this.tellFailure({ error }),
+    },
     '#addon-mod_quiz-connection-error-button',
     inject(CoreLoggerProvider),
     this.navigator,
@@ -124,6 +132,14 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     .onError()
     .subscribe(hasFailed => (this.autoSaveError = hasFailed));
   private readonly listeners = new AbortController();
+  private readonly unsaved = new AddonModQuizUnsavedAnswers(
+    this.element,
+    () => this.keepAnswers(),
+    this.listeners.signal,
+  );
+  private play?: AddonModQuizPlay;
+  /** Whether no other page stands above this one. */
+  private isOnTop = false;
   /** Whether the states of questions may have changed since the list of them was read. */
   private reloadNavigation = true;
   private timeUpCalled = false;
@@ -155,17 +171,28 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     this.sync.blockOperation(AddonModQuizProvider.COMPONENT, this.quizId, BLOCK, this.siteId);
     const { signal } = this.listeners;
     window.addEventListener('pagehide', () => this.keepAnswers(), { signal });
-    document.addEventListener('visibilitychange', () => this.visibilityChanged(), { signal });
+    document.addEventListener('visibilitychange', () => this.saveAtOnce(), { signal });
     await this.quizSync.waitForSync(this.quizId, this.siteId).catch(() => undefined);
     await this.start();
   }
 
   ionViewDidEnter(): void {
-    this.forgetKept();
+    this.isOnTop = true;
+    if (!this.isPageShown || this.isBusy) {
+      return;
+    }
+    if (this.starter.isNewest(this.play!, this.siteId)) {
+      this.autoSave.startCheckChangesProcess(...this.played);
+    } else {
+      // The attempt went on above this page.
+      void this.start();
+    }
   }
 
   ionViewWillLeave(): void {
     this.keepAnswers();
+    this.stopAutoSave();
+    this.isOnTop = false;
     void this.navigator.closeTopOverlay();
   }
 
@@ -189,17 +216,21 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     this.stopAutoSave();
     this.autoSaveErrorSubscription.unsubscribe();
     this.sync.unblockOperation(AddonModQuizProvider.COMPONENT, this.quizId, BLOCK, this.siteId);
-    if (this.offline && this.app.isOnline()) {
-      // Otherwise it would wait for the next periodic run.
+    if (this.app.isOnline()) {
+      // What is on the device would wait for the next periodic run.
       void this.quizSync.syncAllQuizzes(this.siteId, true).catch(() => undefined);
     }
   }
 
   /** Begins an attempt, or goes on with the last one. */
   async start(): Promise<void> {
+    if (this.isBusy) {
+      return;
+    }
     const failure = await this.run(async () => {
       this.quiz ??= await this.quizzes.getQuizById(this.courseId, this.quizId, false, false, this.siteId);
-      Object.assign(this, await this.starter.start(this.quiz, this.siteId));
+      this.play = await this.starter.start(this.quiz, this.siteId);
+      Object.assign(this, this.play);
       if (this.canReturn) {
         await this.loadPage(this.attempt!.currentpage);
         // The page doesn't wait for the list.
@@ -324,6 +355,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     const data = await this.quizzes.getAttemptData(id, page, preflightData, offline, !offline, siteId);
     this.attempt = { ...this.attempt!, currentpage: page };
     this.questions = new AddonModQuizPageQuestions(data.questions);
+    this.unsaved.noteSaved();
     this.previousPage = this.isSequential ? -1 : page - 1;
     this.nextPage = data.nextpage;
     this.showSummary = false;
@@ -376,20 +408,20 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     }
     // Nothing older may come after it.
     this.stopAutoSave();
-    const answers = { ...this.autoSave.getAnswers(), ...more };
+    const answers = this.autoSave.getAnswers();
     this.reloadNavigation = true;
     await this.quizzes.processAttempt(
       quiz!,
       attempt!,
-      answers,
+      { ...answers, ...more },
       preflightData,
       finish,
       timeUp,
       offline,
       siteId,
     );
-    // The app may have gone to the background meanwhile.
-    this.forgetKept();
+    this.unsaved.noteSaved(answers);
+    this.keepAnswers();
   }
 
   /** Does one thing at a time, while the screen is covered. Gives what went wrong. */
@@ -412,7 +444,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     );
     await overlay?.dismiss();
     this.isBusy = false;
-    if (this.isPageShown && !this.forceLeave && !this.listeners.signal.aborted) {
+    if (this.isPageShown && this.isOnTop && !this.forceLeave && !this.listeners.signal.aborted) {
       this.autoSave.startCheckChangesProcess(...this.played);
     }
 
@@ -429,31 +461,26 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
   }
 
   /** Phones may end an app that is in the background without telling it. */
-  private visibilityChanged(): void {
-    if (document.visibilityState === 'visible') {
-      this.forgetKept();
-    } else {
+  private saveAtOnce(): void {
+    if (document.visibilityState === 'hidden') {
       this.keepAnswers();
-      if (this.isPageShown && !this.isBusy) {
+      if (this.isOnTop && !this.isBusy && this.isPageShown && this.unsaved.find()) {
         void this.autoSave.save(...this.played);
       }
     }
   }
 
+  /** Has the device hold what is new on the page, and nothing else. */
   private keepAnswers(): void {
-    if (this.isPageShown && !this.forceLeave) {
-      this.unsent
-        .keep(this.quizId, this.attempt!.id, this.autoSave.getAnswers(), this.siteId)
-        .catch(error => this.logger.error('Answers could not be kept', error));
+    if (!this.isOnTop || !this.isPageShown) {
+      return;
     }
-  }
-
-  private forgetKept(): void {
-    if (this.isPageShown) {
-      this.unsent
-        .forget(this.quizId, this.siteId)
-        .catch(error => this.logger.error('Answers are kept that are on the screen', error));
-    }
+    const { quiz, attempt, offline, siteId } = this;
+    const answers = this.forceLeave ? undefined : this.unsaved.find();
+    const keeping = answers
+      ? this.unsentAnswers.keep(quiz!, attempt!, answers, offline, siteId)
+      : this.unsentAnswers.forget(quiz!.id, siteId);
+    keeping.catch(error => this.logger.error('Answers could not be kept', error));
   }
 
   /** The attempt may have ended on the site. */
