@@ -36,6 +36,7 @@ const MANY_COURSES = 300;
 const QUESTIONS = 'page-addon-mod-quiz-player';
 const FIRST_QUESTION = `${QUESTIONS} #addon-mod_quiz-question-1 ion-radio`;
 const LAST_QUESTION = `${QUESTIONS} #addon-mod_quiz-question-50 ion-select`;
+const SUBMISSIONS = 'addon-mod-assign-submission-row ion-avatar';
 const SUMMARY = 'addon-mod-quiz-attempt-summary';
 
 await buildAssets();
@@ -65,6 +66,9 @@ await step('A large course', async () => {
 await step('A quiz', async () => {
   table.push(['a page of 50 questions on a slow phone', await openQuestions(FIRST_QUESTION)]);
   table.push(['  until the last one is there', await openQuestions(LAST_QUESTION)]);
+});
+await step('An assignment', async () => {
+  table.push(['the submissions of a class of 500 on a slow phone', await openClass()]);
 });
 await step('Home', async () => {
   table.push([`longest task among ${MANY_COURSES} courses on a slow phone`, await browseCourses()]);
@@ -117,10 +121,10 @@ function warmStart(url, prepare, moment) {
   });
 }
 
-async function logIn(page) {
+async function logIn(page, name = 'student') {
   const [username, password] = [0, 1].map(index => page.locator('ion-input input').nth(index));
-  await username.fill('student');
-  await password.fill('student');
+  await username.fill(name);
+  await password.fill(name);
   await password.press('Enter');
   await page.locator('ion-tab-bar, core-ion-tabs').first().waitFor();
 }
@@ -174,6 +178,28 @@ function openQuestions(shown) {
       await page.waitForTimeout(1000);
 
       return timeFromTap(page, [`${SUMMARY} ion-button`, 'Return'], shown);
+    });
+  });
+}
+
+/** Opens the list of a large class, all of which is stored, with a processor that is four times slower. */
+function openClass() {
+  return inProfile(async page => {
+    await startTime(page, app);
+    await logIn(page, 'teacher');
+    const course = ['addon-block-myoverview .core-course-title', 'Mathematics'];
+    await timeFromTap(page, course, 'core-course-module');
+    await page.locator('core-course-module').getByRole('button', { name: 'Weekly exercises' }).click();
+    const participants = ['addon-mod-assign-index ion-item', 'Participants'];
+    await timeFromTap(page, participants, SUBMISSIONS);
+    await slowDown(page);
+
+    return median(async () => {
+      await page.getByRole('button', { name: 'Back' }).last().click();
+      await page.locator(SUBMISSIONS).first().waitFor({ state: 'detached' });
+      await page.waitForTimeout(1000);
+
+      return timeFromTap(page, participants, SUBMISSIONS);
     });
   });
 }

@@ -1,6 +1,7 @@
 // What only templates compiled at run time need, the compiler first of all, is loaded with this file.
 import '@angular/compiler';
 import { Component, Type } from '@angular/core';
+import { AddonModAssignComponentsModule } from '@addon/mod/assign/components/components.module';
 import { CoreComponentsModule } from '@components/components.module';
 import { CoreBlockComponentsModule } from '@core/block/components/components.module';
 import { CoreCourseComponentsModule } from '@core/course/components/components.module';
@@ -35,6 +36,7 @@ const IMPORTS: ScreenParts = [
   CoreEditorComponentsModule,
   CoreQuestionComponentsModule,
   CoreSearchComponentsModule,
+  AddonModAssignComponentsModule,
 ];
 
 /** Tells the components apart: equal templates make different ones. */

@@ -10,16 +10,18 @@ const MAX_HEIGHT = 80;
 @Component({
   selector: 'addon-mod-assign-plugin-text',
   template: `
-    <ion-item lines="none">
-      <ion-label (click)="expand()">
+    <ion-item-divider (click)="expand()">
+      <ion-label>
         <h2>{{ name }}</h2>
-        <ng-content />
-        @if (text) {
-          <core-format-text fullOnClick="true" [maxHeight]="MAX_HEIGHT" [fullTitle]="name" [text]="text" />
-        }
       </ion-label>
       <ng-content select="[slot=end]" />
-    </ion-item>
+    </ion-item-divider>
+    <div class="ion-padding-horizontal">
+      <ng-content />
+      @if (text) {
+        <core-format-text fullOnClick="true" [maxHeight]="MAX_HEIGHT" [fullTitle]="name" [text]="text" />
+      }
+    </div>
   `,
   imports: [PAGE_PARTS],
 })

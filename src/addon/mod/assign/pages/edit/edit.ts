@@ -1,0 +1,216 @@
+import { Component, ElementRef, OnInit, QueryList, ViewChild, ViewChildren, inject } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { CoreSyncHold } from '@classes/sync-hold';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/helper';
+import { CORE_WORK_OUTDATED } from '@core/offlinework/classes/work-sender';
+import { CoreTextContextDirective } from '@directives/text-context';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { AddonModAssignStatementComponent } from '../../components/statement/statement';
+import { AddonModAssignSubmissionPluginComponent } from '../../components/submission-plugin/submission-plugin';
+import { AddonModAssignProvider, AddonModAssignSubmissionEventData } from '../../providers/assign';
+import { AddonModAssignHelperProvider } from '../../providers/helper';
+import { AddonModAssignSubmissionReader } from '../../providers/submission-reader';
+import { AddonModAssignSyncProvider } from '../../providers/sync';
+import type { AddonModAssignEditView } from '../../providers/views';
+
+/** How long it may take to look for changes before the user is told to wait, in milliseconds. */
+const PATIENCE = 100;
+
+/** The form in which users put together what they hand in. */
+@Component({
+  selector: 'page-addon-mod-assign-edit',
+  templateUrl: './edit.html',
+  imports: [
+    AddonModAssignStatementComponent,
+    AddonModAssignSubmissionPluginComponent,
+    CoreLoadFailureComponent,
+    CoreTextContextDirective,
+    PAGE_PARTS,
+  ],
+})
+export class AddonModAssignEditPage implements OnInit {
+  private readonly params = inject(CoreNavParams);
+  private readonly assigns = inject(AddonModAssignProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly helper = inject(AddonModAssignHelperProvider);
+  private readonly nav = inject(CoreNavStack);
+  private readonly reader = inject(AddonModAssignSubmissionReader);
+  private readonly sites = inject(CoreSitesProvider);
+  private readonly translate = inject(TranslateService);
+  private readonly uploader = inject(CoreFileUploaderHelperProvider);
+  private readonly siteId = this.sites.getCurrentSiteId();
+  private readonly userId = this.sites.getCurrentSiteUserId();
+  private readonly syncHold = new CoreSyncHold(
+    AddonModAssignProvider.COMPONENT,
+    inject(AddonModAssignSyncProvider),
+  );
+
+  readonly moduleId: number = this.params.get('moduleId');
+  readonly courseId: number = this.params.get('courseId');
+  title: string = this.translate.instant('addon.mod_assign.editsubmission');
+  /** What the form began with. Absent while there is none. */
+  view?: AddonModAssignEditView;
+  protected readonly textContext = {
+    component: AddonModAssignProvider.COMPONENT,
+    componentId: this.moduleId,
+    contextLevel: 'module',
+    contextInstanceId: this.moduleId,
+    courseId: this.courseId,
+  };
+  submissionStatementAccepted = false;
+  loaded = false;
+
+  @ViewChild('editSubmissionForm') private readonly formElement?: ElementRef<HTMLFormElement>;
+  @ViewChildren(AddonModAssignSubmissionPluginComponent)
+  private readonly plugins!: QueryList<AddonModAssignSubmissionPluginComponent>;
+  private isSaving = false;
+  private forceLeave = false;
+
+  constructor() {
+    // What is typed has to stay.
+    reloadWhenSessionIsBack(() => !this.view && this.fetchAssignment());
+  }
+
+  ngOnInit(): void {
+    void this.fetchAssignment();
+  }
+
+  async ionViewCanLeave(): Promise<void> {
+    const { view } = this;
+    if (this.forceLeave || !view) {
+      return;
+    }
+    if (this.isReady && (await this.hasDataChanged(view).catch(() => true))) {
+      await this.domUtils.showConfirm({ key: 'core.confirmcanceledit' });
+    }
+    this.helper.clearSubmissionPluginTmpData(view.assign, view.userSubmission, this.getInputData());
+    this.domUtils.triggerFormCancelledEvent(this.formElement, this.siteId);
+  }
+
+  async fetchAssignment(): Promise<void> {
+    this.loaded = false;
+    const { courseId, moduleId, siteId } = this;
+    try {
+      const { id, name } = await this.assigns.getAssignment(courseId, moduleId, false, siteId);
+      this.title = name;
+      await this.syncHold.begin(id);
+      this.view = await this.reader.getSubmissionToEdit(courseId, moduleId, siteId);
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
+    }
+    this.loaded = true;
+  }
+
+  async save(): Promise<void> {
+    const { view } = this;
+    // Also the second tap of two.
+    if (!view || !this.isReady || this.isSaving) {
+      return;
+    }
+    this.isSaving = true;
+    try {
+      await this.saveSubmission(view);
+      this.forceLeave = true;
+      await this.nav.pop();
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'addon.mod_assign.errorsave', true);
+    } finally {
+      this.isSaving = false;
+    }
+  }
+
+  /** Whether the form has all that there was. */
+  private get isReady(): boolean {
+    return this.loaded && this.plugins.toArray().every(({ isReady }) => isReady);
+  }
+
+  private async saveSubmission({
+    assign,
+    userSubmission,
+    submissionStatement,
+    allowOffline,
+  }: AddonModAssignEditView): Promise<void> {
+    if (submissionStatement && !this.submissionStatementAccepted) {
+      throw this.translate.instant('addon.mod_assign.acceptsubmissionstatement');
+    }
+    const inputData = this.getInputData();
+    const measuring = this.domUtils.showModalLoading();
+    const size = await this.helper
+      .getSubmissionSizeForEdit(assign, userSubmission, inputData)
+      .catch(() => -1)
+      .finally(() => void measuring.dismiss());
+    await this.uploader.confirmUploadFile(size, true, allowOffline);
+
+    const modal = this.domUtils.showModalLoading('core.sending', true);
+    try {
+      const isOnSite = await this.send(inputData, userSubmission.timemodified).catch(async error => {
+        if (error?.errorcode !== CORE_WORK_OUTDATED) {
+          throw error;
+        }
+        await this.domUtils.showConfirm({ key: 'addon.mod_assign.confirmreplacesubmission' });
+
+        return this.send(inputData, Math.round(Date.now() / 1000));
+      });
+      if (isOnSite === undefined) {
+        return;
+      }
+      this.helper.clearSubmissionPluginTmpData(assign, userSubmission, inputData);
+      this.domUtils.triggerFormSubmittedEvent(this.formElement, isOnSite, this.siteId);
+    } finally {
+      void modal.dismiss();
+    }
+    const { siteId, userId } = this;
+    const data: AddonModAssignSubmissionEventData = {
+      assignmentId: assign.id,
+      submissionId: userSubmission.id,
+      userId,
+    };
+    this.events.trigger(AddonModAssignProvider.SUBMISSION_SAVED_EVENT, data, siteId);
+    if (!assign.submissiondrafts) {
+      this.events.trigger(AddonModAssignProvider.SUBMITTED_FOR_GRADING_EVENT, data, siteId);
+    }
+  }
+
+  /**
+   * @param timemodified When the submission was last changed on the site, as its author knows it.
+   * @returns Whether the site has it; nothing when there was nothing to save.
+   */
+  private send(inputData: Record<string, any>, timemodified: number): Promise<boolean | undefined> {
+    const { siteId, userId } = this;
+    const { assign, userSubmission, allowOffline } = this.view!;
+
+    return this.assigns.saveSubmission(
+      assign.id,
+      this.courseId,
+      offline =>
+        this.helper.prepareSubmissionData(assign, userSubmission, inputData, offline, userId, siteId),
+      allowOffline,
+      timemodified,
+      !!assign.submissiondrafts,
+      userId,
+      siteId,
+    );
+  }
+
+  private async hasDataChanged({ assign, userSubmission }: AddonModAssignEditView): Promise<boolean> {
+    let modal: ReturnType<CoreDomUtilsProvider['showModalLoading']> | undefined;
+    const timeout = setTimeout(() => (modal = this.domUtils.showModalLoading()), PATIENCE);
+    try {
+      return await this.helper.hasSubmissionDataChanged(assign, userSubmission, this.getInputData());
+    } finally {
+      clearTimeout(timeout);
+      void modal?.dismiss();
+    }
+  }
+
+  private getInputData(): Record<string, any> {
+    return this.domUtils.getDataFromForm(this.formElement?.nativeElement);
+  }
+}
