@@ -20,6 +20,9 @@ const activityPage =
 const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>>> } = {
   AddonMessageOutputAirnotifierDevicesPage: () =>
     import('@addon/messageoutput/airnotifier/pages/devices/devices'),
+  AddonMessagesDiscussionPage: () => import('@addon/messages/pages/discussion/discussion'),
+  AddonMessagesGroupConversationsPage: () =>
+    import('@addon/messages/pages/group-conversations/group-conversations'),
   AddonMessagesSettingsPage: () => import('@addon/messages/pages/settings/settings'),
   AddonModAssignEditFeedbackModalPage: () =>
     import('@addon/mod/assign/pages/edit-feedback-modal/edit-feedback-modal'),

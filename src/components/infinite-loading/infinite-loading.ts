@@ -4,6 +4,7 @@ import {
   ElementRef,
   EventEmitter,
   Input,
+  NgZone,
   OnChanges,
   OnDestroy,
   Output,
@@ -21,6 +22,8 @@ import { isOn } from '@providers/utils/utils/flags';
 
 /** How long a new part of a list takes to push the end out of view, in milliseconds. */
 const RENDER_TIME = 400;
+/** How long before its end a list that is read backwards asks for more, in heights of the screen. */
+const SCREENS_AHEAD = 2;
 
 /** Tells the framework that a load has ended. */
 type InfiniteScroll = Pick<HTMLIonInfiniteScrollElement, 'complete'>;
@@ -46,6 +49,11 @@ export class CoreInfiniteLoadingComponent implements OnChanges, OnDestroy {
   @Input({ transform: isOn }) error = false;
   /** "top" for a list that grows upwards. */
   @Input() position: 'top' | 'bottom' = 'bottom';
+  /**
+   * Whether the page scrolls from its end, which `flex-direction: column-reverse` does: items that come in above then move
+   * nothing, and there is no position to be held.
+   */
+  @Input({ transform: isOn }) fromEnd = false;
   /** Asks the page for more. The page calls the function when it is done, also after a failure. */
   @Output() readonly action = new EventEmitter<() => void>();
 
@@ -60,14 +68,18 @@ export class CoreInfiniteLoadingComponent implements OnChanges, OnDestroy {
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
   private readonly timers = new Set<ReturnType<typeof setTimeout>>();
+  private readonly listeners = new AbortController();
+  private watchedScroller?: HTMLElement;
+  private readonly zone = inject(NgZone);
 
   ngOnChanges(changes: SimpleChanges<CoreInfiniteLoadingComponent>): void {
-    if (changes.enabled && this.enabled && this.position === 'bottom') {
+    if (changes.enabled && this.enabled && (this.position === 'bottom' || this.fromEnd)) {
       this.later(() => this.checkScroll(), RENDER_TIME);
     }
   }
 
   ngOnDestroy(): void {
+    this.listeners.abort();
     this.timers.forEach(timer => clearTimeout(timer));
   }
 
@@ -82,7 +94,7 @@ export class CoreInfiniteLoadingComponent implements OnChanges, OnDestroy {
   }
 
   complete(): void {
-    if (this.position === 'top') {
+    if (this.position === 'top' && !this.fromEnd) {
       // The trigger is still in view and would fire again at once.
       this.later(() => this.completeLoadMore(), RENDER_TIME);
     } else {
@@ -109,7 +121,26 @@ export class CoreInfiniteLoadingComponent implements OnChanges, OnDestroy {
   /** A list that is shorter than the screen never scrolls: lets the trigger look again. */
   private async checkScroll(): Promise<void> {
     const scroller = await this.element.closest('ion-content')?.getScrollElement();
+    if (this.fromEnd && scroller) {
+      this.watch(scroller);
+    }
     scroller?.dispatchEvent(new Event('scroll'));
+  }
+
+  /** Asks for more when the beginning of a page that scrolls from its end comes near. Its positions are negative. */
+  private watch(scroller: HTMLElement): void {
+    if (scroller === this.watchedScroller) {
+      return;
+    }
+    this.watchedScroller = scroller;
+    const scrolled = (): void => {
+      const isNear = scroller.scrollHeight + scroller.scrollTop < (1 + SCREENS_AHEAD) * scroller.clientHeight;
+      if (isNear && this.enabled && !this.error && !this.loadingMore) {
+        this.zone.run(() => this.loadMore());
+      }
+    };
+    const options = { passive: true, signal: this.listeners.signal };
+    this.zone.runOutsideAngular(() => scroller.addEventListener('scroll', scrolled, options));
   }
 
   private later(action: () => unknown, time: number): void {

@@ -2,9 +2,9 @@
 export const DEFAULT_PICTURE = 'assets/img/user-avatar.png';
 
 /** For an image that couldn't be loaded. */
-export function showDefaultPicture({ target }: Event): void {
+export function showDefaultPicture({ target }: Event, picture = DEFAULT_PICTURE): void {
   const image = target as HTMLImageElement;
-  if (!image.src.endsWith(DEFAULT_PICTURE)) {
-    image.src = DEFAULT_PICTURE;
+  if (!image.src.endsWith(picture)) {
+    image.src = picture;
   }
 }

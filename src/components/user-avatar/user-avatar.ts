@@ -22,7 +22,7 @@ export interface CoreUserAvatarRecord {
   userprofileimageurl?: string;
   userpictureurl?: string;
   profileimageurlsmall?: string;
-  isonline?: boolean | number | string;
+  isonline?: boolean | number | string | null;
   /** Unix time in seconds. */
   lastaccess?: number;
 }

@@ -2,10 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { CoreFilterHelperProvider } from '@core/filter/providers/helper';
 import { CoreMainMenuHandler, CoreMainMenuHandlerData } from '@core/mainmenu/providers/delegate';
 import { MESSAGES_COUNTER } from '@core/pushnotifications/providers/counters';
-import {
-  CorePushNotificationData,
-  CorePushNotificationsDelegate,
-} from '@core/pushnotifications/providers/delegate';
+import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { CoreEmulatorHelperProvider } from '@device/providers/helper';
 import { CoreAppProvider } from '@providers/app';
@@ -13,11 +10,10 @@ import { CoreCronHandler } from '@providers/cron';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreSitesProvider } from '@providers/sites';
-import { isFalseOrZero } from '@providers/utils/utils/flags';
 import { onMessagesEvent } from '../events';
 import type { AddonMessagesReceivedMessage } from '../records';
 import { AddonMessagesProvider } from '../providers/messages';
-import { isContactRequest } from './push-click-handler';
+import { isAboutMessages } from './push-click-handler';
 
 /** What waits for the user of a site. */
 interface SiteCounts {
@@ -234,8 +230,4 @@ export class AddonMessagesMainMenuHandler implements CoreMainMenuHandler, CoreCr
     }
     void this.push.updateAddonCounter(this.name, total, siteId);
   }
-}
-
-function isAboutMessages(notification: CorePushNotificationData): boolean {
-  return isFalseOrZero(notification.notif) || isContactRequest(notification);
 }

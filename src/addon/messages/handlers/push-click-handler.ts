@@ -4,7 +4,7 @@ import {
   CorePushNotificationData,
   CorePushNotificationsClickHandler,
 } from '@core/pushnotifications/providers/delegate';
-import { isTrueOrOne } from '@providers/utils/utils/flags';
+import { isFalseOrZero, isTrueOrOne } from '@providers/utils/utils/flags';
 import { AddonMessagesProvider } from '../providers/messages';
 
 /** Opens the conversation that a push message has told of, or the requests of those who would like to be contacts. */
@@ -43,4 +43,9 @@ export class AddonMessagesPushClickHandler implements CorePushNotificationsClick
 
 export function isContactRequest({ name }: CorePushNotificationData): boolean {
   return name === 'messagecontactrequests';
+}
+
+/** Whether a message that has come changes what messaging shows. */
+export function isAboutMessages(notification: CorePushNotificationData): boolean {
+  return isFalseOrZero(notification.notif) || isContactRequest(notification);
 }

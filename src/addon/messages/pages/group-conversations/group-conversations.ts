@@ -1,0 +1,242 @@
+import { Component, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { AddonMessagesRowComponent } from '../../components/row/row';
+import { onMessagesEvent } from '../../events';
+import { followMessages } from '../../providers/follow';
+import { AddonMessagesProvider } from '../../providers/messages';
+import { AddonMessagesOfflineProvider } from '../../providers/offline';
+import type { AddonMessagesConversation } from '../../records';
+import { CONVERSATION_TYPES } from '../../site-functions';
+import { AddonMessagesConversationOption, AddonMessagesSections } from './sections';
+
+/** All conversations of the user, with one of them beside the list where there is room. */
+@Component({
+  selector: 'page-addon-messages-group-conversations',
+  templateUrl: './group-conversations.html',
+  styleUrl: './group-conversations.scss',
+  imports: [
+    AddonMessagesRowComponent,
+    CoreInfiniteLoadingComponent,
+    CoreLoadFailureComponent,
+    CoreSplitViewComponent,
+    IonSpinner,
+    PAGE_PARTS,
+  ],
+})
+export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly messagesProvider = inject(AddonMessagesProvider);
+  private readonly nav = inject(CoreNavStack);
+  private readonly offline = inject(AddonMessagesOfflineProvider);
+  private readonly params = inject(CoreNavParams);
+  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+
+  protected readonly sections = new AddonMessagesSections(inject(CoreUserProvider));
+  /** What each section says of itself, as translation keys. */
+  protected readonly shownSections = [
+    { option: this.sections.favourites, title: 'core.favourites', empty: 'addon.messages.nofavourites' },
+    {
+      option: this.sections.group,
+      title: 'addon.messages.groupconversations',
+      empty: 'addon.messages.nogroupconversations',
+    },
+    {
+      option: this.sections.individual,
+      title: 'addon.messages.individualconversations',
+      empty: 'addon.messages.noindividualconversations',
+    },
+  ];
+  loaded = false;
+  contactRequestsCount = 0;
+  selectedConversationId?: number;
+  selectedUserId?: number;
+
+  @ViewChild(CoreSplitViewComponent) private readonly splitviewCtrl?: CoreSplitViewComponent;
+  private readonly observers = [
+    onMessagesEvent(
+      this.events,
+      'contactRequestsCount',
+      ({ count }) => (this.contactRequestsCount = count),
+      this.siteId,
+    ),
+    onMessagesEvent(
+      this.events,
+      'openConversation',
+      ({ conversationId, userId, message }) => void this.gotoConversation(conversationId, userId, message),
+      this.siteId,
+    ),
+  ];
+
+  constructor() {
+    followMessages(async isOutdated => {
+      if (isOutdated) {
+        await this.forgetStored();
+      }
+      await this.countConversations();
+      await this.fetchDataForExpandedOption();
+    });
+  }
+
+  async ngOnInit(): Promise<void> {
+    this.messagesProvider.getContactRequestsCount(this.siteId).catch(() => undefined);
+    // A section that couldn't be counted opens all the same.
+    await this.countConversations().catch(() => undefined);
+    this.sections.calculateExpandedStatus();
+    const [conversationId, userId] = ['conversationId', 'userId'].map(name => Number(this.params.get(name)));
+    if (conversationId || userId) {
+      void this.gotoConversation(conversationId || undefined, userId || undefined);
+    }
+    await this.openSection(this.sections.getExpandedOption()!);
+    this.loaded = true;
+  }
+
+  ngOnDestroy(): void {
+    this.observers.forEach(observer => observer.off());
+  }
+
+  async refreshData(refresher?: IonRefresher): Promise<void> {
+    await this.forgetStored();
+    this.messagesProvider.refreshContactRequestsCount(this.siteId).catch(() => undefined);
+    const option = this.sections.getExpandedOption();
+    await Promise.all([this.countConversations().catch(() => undefined), option && this.openSection(option)]);
+    void refresher?.complete();
+  }
+
+  /** Opens a section in place of the one that is open, or closes it. */
+  async toggle(option: AddonMessagesConversationOption): Promise<void> {
+    const isOpening = !option.expanded;
+    this.sections.all.forEach(other => (other.expanded = isOpening && other === option));
+    if (isOpening) {
+      await this.openSection(option);
+    }
+  }
+
+  async fetchDataForExpandedOption(): Promise<void> {
+    const option = this.sections.getExpandedOption();
+    if (option) {
+      await this.fetchDataForOption(option);
+    }
+  }
+
+  /** Reads the list of a section again, as far as it was loaded, or one page more. */
+  async fetchDataForOption(option: AddonMessagesConversationOption, loadingMore = false): Promise<void> {
+    const fetch = ++option.lastFetch;
+    const wanted = option.fetched.length + Number(loadingMore);
+    const fetched = new Map((loadingMore ? option.fetched : []).map(one => [one.id, one]));
+    let canLoadMore: boolean;
+    do {
+      const page = await this.messagesProvider.getConversations(
+        ...this.getFilters(option),
+        fetched.size,
+        this.siteId,
+      );
+      page.conversations.forEach(one => fetched.set(one.id, one));
+      canLoadMore = page.canLoadMore;
+    } while (canLoadMore && fetched.size < wanted);
+    const waiting = await this.offline.getAllMessages(this.siteId);
+    if (fetch === option.lastFetch) {
+      option.fetched = [...fetched.values()];
+      option.conversations = [...option.fetched];
+      option.canLoadMore = canLoadMore;
+      option.loadMoreError = false;
+      await this.sections.loadOfflineMessages(option, waiting, this.siteId);
+    }
+  }
+
+  async loadMoreConversations(option: AddonMessagesConversationOption, done?: () => void): Promise<void> {
+    try {
+      await this.fetchDataForOption(option, true);
+    } catch (error) {
+      option.loadMoreError = true;
+      this.showError(error);
+    }
+    done?.();
+  }
+
+  async gotoConversation(conversationId?: number, userId?: number, messageId?: number): Promise<void> {
+    const params = { conversationId, userId, ...(messageId && { message: messageId }) };
+    if (await this.splitviewCtrl?.push('AddonMessagesDiscussionPage', params)) {
+      this.selectedConversationId = conversationId;
+      this.selectedUserId = userId;
+    }
+  }
+
+  gotoContacts(): void {
+    void this.splitviewCtrl?.getMasterNav().push('AddonMessagesContactsPage');
+  }
+
+  gotoSettings(): void {
+    void this.splitviewCtrl?.push('AddonMessagesSettingsPage');
+  }
+
+  gotoSearch(): void {
+    void this.nav.push('AddonMessagesSearchPage');
+  }
+
+  protected isSelected({ id, userid }: AddonMessagesConversation): boolean {
+    return (!!id && id === this.selectedConversationId) || (!!userid && userid === this.selectedUserId);
+  }
+
+  /** Gives the type, and whether they are favourites: those of any type have a section of their own. */
+  private getFilters(
+    option: AddonMessagesConversationOption,
+  ): [type: number | undefined, isFavourite: boolean] {
+    const { favourites, group } = this.sections;
+
+    return option === favourites
+      ? [undefined, true]
+      : [option === group ? CONVERSATION_TYPES.group : CONVERSATION_TYPES.individual, false];
+  }
+
+  private async openSection(option: AddonMessagesConversationOption): Promise<void> {
+    option.loading = !option.conversations;
+    try {
+      await this.fetchDataForOption(option);
+    } catch (error) {
+      this.showError(error);
+    }
+    option.loading = false;
+  }
+
+  private async countConversations(): Promise<void> {
+    const [counts, unread] = await Promise.all([
+      this.messagesProvider.getConversationCounts(this.siteId),
+      this.messagesProvider.getUnreadConversationCounts(this.siteId),
+    ]);
+    const { favourites, group, individual } = this.sections;
+    Object.assign(favourites, { count: counts.favourites, unread: unread.favourites });
+    Object.assign(group, { count: counts.group, unread: unread.group });
+    Object.assign(individual, {
+      count: counts.individual + counts.self,
+      unread: unread.individual + unread.self,
+    });
+  }
+
+  /** Others may have written since. */
+  private async forgetStored(): Promise<void> {
+    await Promise.allSettled([
+      this.messagesProvider.invalidateConversations(this.siteId),
+      this.messagesProvider.invalidateConversationCounts(this.siteId),
+      this.messagesProvider.invalidateUnreadConversationCounts(this.siteId),
+    ]);
+  }
+
+  private showError(error: unknown): void {
+    void this.domUtils.showErrorModalDefault(
+      error as object,
+      'addon.messages.errorwhileretrievingdiscussions',
+      true,
+    );
+  }
+}
