@@ -132,7 +132,8 @@ export class AddonModAssignProvider extends AddonModAssignReads {
    *
    * @param prepare Is asked for the destination that is chosen here and, if that fails, for the other one.
    * @param allowOffline Whether it may wait on the device.
-   * @param timemodified When the submission was last changed on the site, as its author knows it.
+   * @param timemodified When the submission was last changed on the site, as its author knows it. When absent, whatever the
+   *     site has now counts as known.
    * @param allowsDrafts Whether it is submitted for grading in a step of its own.
    * @returns Whether the site has it; nothing when there was nothing to save.
    */
@@ -141,16 +142,17 @@ export class AddonModAssignProvider extends AddonModAssignReads {
     courseId: number,
     prepare: AddonModAssignPrepareData,
     allowOffline: boolean,
-    timemodified: number,
+    timemodified: number | undefined,
     allowsDrafts: boolean,
     userId?: number,
     siteId = this.sites.getCurrentSiteId(),
   ): Promise<boolean | undefined> {
     const work = this.submissionWork();
     const place = { assignid: assignId, courseid: courseId, userid: await this.getUserId(userId, siteId) };
+    const knownTime = timemodified ?? (await work.getLastTime(place, siteId));
     if (allowOffline) {
       try {
-        return await work.save(place, prepare, timemodified, !allowsDrafts, siteId);
+        return await work.save(place, prepare, knownTime, !allowsDrafts, siteId);
       } catch (error) {
         if (isWebServiceError(error) || !this.app.isOnline()) {
           throw error;
@@ -162,7 +164,7 @@ export class AddonModAssignProvider extends AddonModAssignReads {
     if (!Object.keys(plugindata).length) {
       return undefined;
     }
-    await work.check(place, plugindata, timemodified, siteId);
+    await work.check(place, plugindata, knownTime, siteId);
     await this.saveSubmissionOnline(assignId, plugindata, siteId);
     // Sent later, an older version would take its place.
     await work.submissions.discard(place, siteId);
@@ -228,8 +230,7 @@ export class AddonModAssignProvider extends AddonModAssignReads {
    * @param applyToAll Whether all members of the team get it.
    * @param outcomes The chosen values by the ids of the outcomes.
    * @param pluginData The feedback.
-   * @param siteGraded `siteGraded` of the view from which it is given. Without it, every grade that the site had before counts
-   *     as known.
+   * @param siteGraded `siteGraded` of the view from which it is given. Without it, whatever the site has now counts as known.
    * @returns Whether the site has it.
    */
   async submitGradingForm(
@@ -245,7 +246,7 @@ export class AddonModAssignProvider extends AddonModAssignReads {
     pluginData: AddonModAssignSavePluginData,
     allowOffline: boolean,
     siteId = this.sites.getCurrentSiteId(),
-    siteGraded = Math.floor(Date.now() / 1000),
+    siteGraded?: number,
   ): Promise<boolean> {
     const grading = {
       assignid: assignId,
@@ -258,10 +259,9 @@ export class AddonModAssignProvider extends AddonModAssignReads {
       applytoall: toFlag(applyToAll),
       outcomes,
       plugindata: pluginData,
-      sitegraded: siteGraded,
     };
 
-    return this.gradeWork().save(grading, allowOffline, siteId);
+    return this.gradeWork().save(grading, siteGraded, allowOffline, siteId);
   }
 
   async submitGradingFormOnline(

@@ -23,6 +23,9 @@ import {
 } from './offline';
 import { NO_GRADE, getLastGraded, isBlind } from './rules';
 
+/** Whose grade, and for what. */
+type GradePlace = Pick<AddonModAssignGradeRow, 'assignid' | 'courseid' | 'userid'>;
+
 /** A grade as its form gives it. */
 export type AddonModAssignGrading = Omit<AddonModAssignOfflineGradeRecord, 'timemodified'>;
 
@@ -47,8 +50,17 @@ export class AddonModAssignGradeWork {
     sent: (row, siteId) => this.readAnew(row, siteId),
   });
 
-  /** @returns Whether the site has it. */
-  async save(grading: AddonModAssignGrading, allowOffline: boolean, siteId: string): Promise<boolean> {
+  /**
+   * @param siteGraded When the site got the last grade that the grader knows of; that of now when absent.
+   * @returns Whether the site has it.
+   */
+  async save(
+    given: Omit<AddonModAssignGrading, 'sitegraded'>,
+    siteGraded: number | undefined,
+    allowOffline: boolean,
+    siteId: string,
+  ): Promise<boolean> {
+    const grading = { ...given, sitegraded: siteGraded ?? (await this.getLastTime(given, siteId)) };
     if (allowOffline) {
       const row: AddonModAssignGradeRow = {
         ...grading,
@@ -68,6 +80,14 @@ export class AddonModAssignGradeWork {
     await this.grades.discard({ assignid: grading.assignid, userid: grading.userid }, siteId);
 
     return true;
+  }
+
+  /** When the site got the last grade. Without an answer, the clock of the device has to do. */
+  private getLastTime(place: GradePlace, siteId: string): Promise<number> {
+    return this.read(place, siteId).then(
+      ({ time }) => time,
+      () => Math.round(Date.now() / 1000),
+    );
   }
 
   private async findChange(
@@ -117,7 +137,7 @@ export class AddonModAssignGradeWork {
 
   /** What the site has of a grade now, and when it got that: Unix seconds, 0 for never. */
   private async read(
-    { assignid, courseid, userid }: Pick<AddonModAssignGradeRow, 'assignid' | 'courseid' | 'userid'>,
+    { assignid, courseid, userid }: GradePlace,
     siteId: string,
   ): Promise<{ feedback?: AddonModAssignFeedbackRecord; time: number }> {
     const [{ feedback }, { cmid }] = await Promise.all([

@@ -31,7 +31,12 @@ import { isGraded } from './rules';
 const COMPONENT = 'zqaModAssign';
 
 /** Texts as they were written, with the site's sign for the folder of their files. */
-const AS_WRITTEN: CoreSiteRequestPreSets = { ...FRESH, filter: false, rewriteurls: false };
+const AS_WRITTEN: CoreSiteRequestPreSets = {
+  ...FRESH,
+  saveToCache: false,
+  filter: false,
+  rewriteurls: false,
+};
 
 /**
  * Asks sites about assignments. With `ignoreCache`, only what the site says now will do. Without a user id, it means the

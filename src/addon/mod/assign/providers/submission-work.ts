@@ -125,6 +125,14 @@ export class AddonModAssignSubmissionWork {
     return !(await this.submissions.add(makeRow(place), siteId, [], { make })).isKept;
   }
 
+  /** When the submission was last changed on the site. Without an answer, the clock of the device has to do. */
+  getLastTime(place: AddonModAssignSubmissionPlace, siteId: string): Promise<number> {
+    return this.read(place, siteId).then(
+      ({ submission }) => submission?.timemodified ?? 0,
+      () => Math.round(Date.now() / 1000),
+    );
+  }
+
   /** For what isn't allowed to wait: fails when somebody has changed the submission on the site meanwhile. */
   async check(
     { assignid, courseid, userid }: AddonModAssignSubmissionPlace,
