@@ -223,17 +223,17 @@ test('questions are answered by keyboard, and their form follows', async ({ page
 
   await test.step('with words for gaps, which can be put back', async () => {
     const question = card('Words into a text');
-    await question.getByRole('button', { name: 'root', exact: true }).press('Enter');
-    await question.getByRole('button', { name: 'Place 2: empty' }).press('Enter');
+    await question.getByRole('button', { name: /^root: Question/ }).press('Enter');
+    await question.getByRole('button', { name: /^Place 2 .*: empty$/ }).press('Enter');
     await expect(held('Words into a text')).toContainText('_p2": "1"');
-    await question.getByRole('button', { name: 'Place 2: root' }).press('Enter');
+    await question.getByRole('button', { name: /^Place 2 .*: root$/ }).press('Enter');
     await question.getByRole('button', { name: 'Put back' }).press('Enter');
     await expect(held('Words into a text')).toContainText('_p2": "0"');
   });
 
   await test.step('with markers, which begin in the middle of their picture', async () => {
     const question = card('Markers on a picture');
-    await question.getByRole('button', { name: 'Flower', exact: true }).press('Enter');
+    await question.getByRole('button', { name: /^Flower: Question/ }).press('Enter');
     await question.getByRole('button', { name: 'Put on the picture' }).press('Enter');
     await page.keyboard.press('ArrowUp');
     await expect(held('Markers on a picture')).toContainText('_c1": "300,188"');

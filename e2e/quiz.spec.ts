@@ -81,6 +81,10 @@ test('every kind of question is answered without a connection, with a reload in 
     await page.getByRole('button', { name: 'Previous' }).last().click();
     await expect(question(page, 1).getByRole('radio', { name: 'Water' })).toBeChecked();
     await page.getByRole('button', { name: 'All questions' }).click();
+    await page.getByRole('button', { name: /^Question 17/ }).click();
+    await expect(page.getByRole('button', { name: 'Place 1 of question 17: empty' })).toBeVisible();
+    await expectAccessible(page);
+    await page.getByRole('button', { name: 'All questions' }).click();
     await page.getByRole('button', { name: 'Finish attempt' }).first().click();
     // One of the questions wants files.
     await expect(page.getByText("can't be submitted in the app")).toBeVisible();

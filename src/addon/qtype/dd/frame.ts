@@ -15,7 +15,7 @@ import type { AddonQtypeDdQuestion } from './question';
       <core-format-text [text]="text" (afterRender)="textRendered.emit()" />
     </div>
     <ng-content />
-    <addon-qtype-dd-items [drag]="drag" />
+    <addon-qtype-dd-items [drag]="drag" [about]="about" />
     @for (field of drag.fields; track field.name) {
       <input type="hidden" [name]="field.name" [value]="field.value" />
     }
@@ -25,5 +25,7 @@ import type { AddonQtypeDdQuestion } from './question';
 export class AddonQtypeDdFrameComponent {
   @Input({ required: true }) drag!: AddonQtypeDdQuestion;
   @Input() text?: string;
+  /** The question, as its buttons name it. */
+  @Input() about?: string;
   @Output() readonly textRendered = new EventEmitter<void>();
 }

@@ -21,6 +21,8 @@ import type { AddonQtypeDdQuestion } from './question';
 })
 export class AddonQtypeDdItemsComponent implements AfterViewInit, OnDestroy {
   @Input({ required: true }) drag!: AddonQtypeDdQuestion;
+  /** The question, as its buttons name it. */
+  @Input() about?: string;
 
   @ViewChildren('content', { read: ElementRef })
   private readonly contents!: QueryList<ElementRef<HTMLElement>>;

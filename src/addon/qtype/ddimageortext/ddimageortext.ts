@@ -29,7 +29,12 @@ interface PlaceOnPicture extends AddonQtypeDdFixedPlace {
   selector: 'addon-qtype-ddimageortext',
   template: `
     @if (drag) {
-      <addon-qtype-dd-frame class="addon-qtype-ddimageortext-container" [drag]="drag" [text]="question!.text">
+      <addon-qtype-dd-frame
+        class="addon-qtype-ddimageortext-container"
+        [drag]="drag"
+        [text]="question!.text"
+        [about]="about"
+      >
         <addon-qtype-dd-picture
           #sheet
           [picture]="picture!"
@@ -41,6 +46,7 @@ interface PlaceOnPicture extends AddonQtypeDdFixedPlace {
               class="on-picture"
               [drag]="drag"
               [place]="place"
+              [question]="question!.number"
               [style.--left.%]="(place.x / sheet.width) * 100"
               [style.--top.%]="(place.y / sheet.height) * 100"
             />

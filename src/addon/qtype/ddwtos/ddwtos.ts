@@ -17,11 +17,12 @@ import { AddonQtypeDdwtosQuestion } from './question';
         class="addon-qtype-ddwtos-container"
         [drag]="drag"
         [text]="question!.text"
+        [about]="about"
         (textRendered)="fillGaps()"
       >
         <div hidden>
           @for (place of drag.places; track place) {
-            <addon-qtype-dd-place #place [drag]="drag" [place]="place" />
+            <addon-qtype-dd-place #place [drag]="drag" [place]="place" [question]="question!.number" />
           }
         </div>
       </addon-qtype-dd-frame>

@@ -1,4 +1,5 @@
 import { Directive, ElementRef, EventEmitter, Input, inject } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 import { CoreLoggerProvider } from '@providers/logger';
 import { convertToElement } from '@providers/utils/text/html';
 import { CoreQuestionHelperProvider } from '../providers/helper';
@@ -32,10 +33,18 @@ export abstract class CoreQuestionBaseComponent {
   protected readonly element: HTMLElement = inject(ElementRef).nativeElement;
   protected readonly helper = inject(CoreQuestionHelperProvider);
   protected readonly logger;
+  protected readonly translate = inject(TranslateService);
 
   /** @param name The name of the class, for the log. */
   constructor(name: string) {
     this.logger = inject(CoreLoggerProvider).getInstance(name);
+  }
+
+  /** Tells the buttons of the question from those of others on the same page. */
+  protected get about(): string {
+    const number = this.question?.number;
+
+    return number ? this.translate.instant('core.question.questionno', { $a: number }) : '';
   }
 
   initComponent(): HTMLElement | undefined {

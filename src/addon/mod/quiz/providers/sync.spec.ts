@@ -171,6 +171,14 @@ describe('an attempt that was answered on the device', () => {
     });
   });
 
+  it('does not count as missing when the device can not read it', async () => {
+    const online = { ...quiz, allowofflineattempts: false };
+    expect(await quizzes.isPlayedOffline(online)).toBe(false);
+    await site.getDb().execute(`DROP TABLE ${AddonModQuizOfflineProvider.ATTEMPTS_TABLE}`);
+    await expect(quizzes.isPlayedOffline(online)).rejects.toBeTruthy();
+    await expect(quizzes.isAttemptFinishedOffline(attempt.id)).rejects.toBeTruthy();
+  });
+
   it('waits when the site does not let the app in, and its author knows why', async () => {
     await answer(1, { '9_answer': 'starch' });
     await server.control({ refuse: { [GET_ATTEMPT_SUMMARY]: 'preflightcheckfailed' } });

@@ -87,7 +87,11 @@ export class CoreQuestionComponent implements OnInit, CoreTextContext {
     }
   }
 
-  /** @param sequenceChecks By slot. Without one for this question, it keeps its own. */
+  /**
+   * For templates of sites that send answers themselves. Quizzes follow the steps of their questions where answers are sent.
+   *
+   * @param sequenceChecks By slot. Without one for this question, it keeps its own.
+   */
   updateSequenceCheck(sequenceChecks: Record<number, CoreQuestionHiddenInput | undefined>): void {
     const check = this.question && sequenceChecks[this.question.slot];
     if (check) {
