@@ -156,7 +156,7 @@ export class AddonModAssignEditPage implements OnInit {
         }
         await this.domUtils.showConfirm({ key: 'addon.mod_assign.confirmreplacesubmission' });
 
-        return this.send(inputData, Math.round(Date.now() / 1000));
+        return this.send(inputData);
       });
       if (isOnSite === undefined) {
         return;
@@ -179,10 +179,11 @@ export class AddonModAssignEditPage implements OnInit {
   }
 
   /**
-   * @param timemodified When the submission was last changed on the site, as its author knows it.
+   * @param timemodified When the submission was last changed on the site, as its author knows it. Without it, the form takes
+   *     the place of whatever is there.
    * @returns Whether the site has it; nothing when there was nothing to save.
    */
-  private send(inputData: Record<string, any>, timemodified: number): Promise<boolean | undefined> {
+  private send(inputData: Record<string, any>, timemodified?: number): Promise<boolean | undefined> {
     const { siteId, userId } = this;
     const { assign, userSubmission, allowOffline } = this.view!;
 
