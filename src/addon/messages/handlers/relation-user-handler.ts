@@ -20,7 +20,7 @@ export const RELATION_EVENTS = {
   block: 'AddonMessagesBlockContactUserHandler_updated_event',
 } as const;
 
-type Standing = Pick<AddonMessagesConversationMember, 'isblocked' | 'iscontact'>;
+export type Standing = Pick<AddonMessagesConversationMember, 'isblocked' | 'iscontact'>;
 
 /**
  * A button that changes how the user stands to somebody. It shows once that is known, and follows what the other button and
@@ -66,9 +66,7 @@ export abstract class AddonMessagesRelationUserHandler implements CoreUserProfil
   }
 
   getDisplayData({ id }: CoreUserProfile): CoreUserProfileHandlerData {
-    void this.checkButton(id);
-
-    return {
+    const data: CoreUserProfileHandlerData = {
       ...this.describe({}),
       hidden: true,
       action: (event, _navCtrl, user) => {
@@ -77,17 +75,24 @@ export abstract class AddonMessagesRelationUserHandler implements CoreUserProfil
         void this.change(user);
       },
     };
+    void this.checkButton(id, data);
+
+    return data;
   }
 
-  /** Finds out what the button does for somebody now. */
-  async checkButton(userId: number): Promise<void> {
-    try {
-      const standing = await this.messages.getStanding(userId);
-      this.updateButton(userId, { ...this.describe(standing), hidden: false, spinner: false });
-    } catch {
+  /**
+   * Finds out what the button does for somebody now.
+   *
+   * @param data A button that the profile doesn't show yet, and that wouldn't hear of it.
+   */
+  async checkButton(userId: number, data?: CoreUserProfileHandlerData): Promise<void> {
+    const update = await this.messages.getStanding(userId).then(
+      standing => ({ ...this.describe(standing), hidden: false, spinner: false }),
       // What nobody knows can't be changed either.
-      this.updateButton(userId, { hidden: true, spinner: false });
-    }
+      () => ({ hidden: true, spinner: false }),
+    );
+    Object.assign(data ?? {}, update);
+    this.updateButton(userId, update);
   }
 
   updateButton(userId: number, data: Partial<CoreUserProfileHandlerData>): void {
@@ -102,17 +107,22 @@ export abstract class AddonMessagesRelationUserHandler implements CoreUserProfil
     standing: Standing,
   ): Pick<CoreUserProfileHandlerData, 'class' | 'icon' | 'title'>;
 
-  /** Does the opposite of what holds now. */
-  protected abstract toggle(user: CoreUserProfile, standing: Standing): Promise<void>;
+  /**
+   * Does the opposite of what holds now.
+   *
+   * @param begin Hears that the site is being told.
+   */
+  protected abstract toggle(user: CoreUserProfile, standing: Standing, begin: () => void): Promise<void>;
 
   private async change(user: CoreUserProfile): Promise<void> {
     if (this.disabled) {
       return;
     }
     this.disabled = true;
-    this.updateButton(user.id, { spinner: true });
     try {
-      await this.toggle(user, await this.messages.getStanding(user.id));
+      await this.toggle(user, await this.messages.getStanding(user.id), () =>
+        this.updateButton(user.id, { spinner: true }),
+      );
     } catch (error: any) {
       void this.domUtils.showErrorModalDefault(error, 'core.error', true);
     } finally {
