@@ -143,8 +143,12 @@ describe('a link', () => {
 });
 
 it.each([
-  [{ notif: 0, convid: '7', useridfrom: 4 }, 'AddonMessagesDiscussionPage', { conversationId: 7, userId: 4 }],
-  [{ userfromid: '4' }, 'AddonMessagesDiscussionPage', { userId: 4 }],
+  [
+    { notif: 0, convid: '7', useridfrom: 4 },
+    'AddonMessagesGroupConversationsPage',
+    { conversationId: 7, userId: 4 },
+  ],
+  [{ userfromid: '4' }, 'AddonMessagesGroupConversationsPage', { userId: 4 }],
   [{ notif: '0' }, 'AddonMessagesGroupConversationsPage', {}],
   [{ notif: 1, name: 'messagecontactrequests', useridfrom: 4 }, 'AddonMessagesContactsPage', {}],
   [{ notif: 'true', name: 'posts' }, undefined, undefined],

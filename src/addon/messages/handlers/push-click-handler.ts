@@ -27,16 +27,18 @@ export class AddonMessagesPushClickHandler implements CorePushNotificationsClick
   async handleClick(notification: CorePushNotificationData): Promise<void> {
     const { site, convid, useridfrom, userfromid } = notification;
     const hasConversations = await this.messages.isGroupMessagingEnabledInSite(site);
-    const conversationId = hasConversations ? Number(convid) || undefined : undefined;
     const userId = Number(userfromid ?? useridfrom) || undefined;
-    if (hasConversations && isContactRequest(notification)) {
+    if (!hasConversations) {
+      await (userId
+        ? this.loginHelper.redirect('AddonMessagesDiscussionPage', { userId }, site)
+        : this.loginHelper.redirect('AddonMessagesIndexPage', {}, site));
+    } else if (isContactRequest(notification)) {
       await this.messages.invalidateContactRequestsCountCache(site).catch(() => undefined);
       await this.loginHelper.redirect('AddonMessagesContactsPage', {}, site);
-    } else if (conversationId || userId) {
-      await this.loginHelper.redirect('AddonMessagesDiscussionPage', { conversationId, userId }, site);
     } else {
-      const page = hasConversations ? 'AddonMessagesGroupConversationsPage' : 'AddonMessagesIndexPage';
-      await this.loginHelper.redirect(page, {}, site);
+      // The list opens the conversation, beside it where there is room.
+      const params = { conversationId: Number(convid) || undefined, userId };
+      await this.loginHelper.redirect('AddonMessagesGroupConversationsPage', params, site);
     }
   }
 }
