@@ -28,12 +28,16 @@ export class AddonMessagesPushClickHandler implements CorePushNotificationsClick
     const { site, convid, useridfrom, userfromid } = notification;
     const hasConversations = await this.messages.isGroupMessagingEnabledInSite(site);
     const userId = Number(userfromid ?? useridfrom) || undefined;
+    await Promise.allSettled([
+      this.messages.forgetLists(site),
+      this.messages.invalidateUnreadConversationCounts(site),
+      this.messages.invalidateContactRequestsCountCache(site),
+    ]);
     if (!hasConversations) {
       await (userId
         ? this.loginHelper.redirect('AddonMessagesDiscussionPage', { userId }, site)
         : this.loginHelper.redirect('AddonMessagesIndexPage', {}, site));
     } else if (isContactRequest(notification)) {
-      await this.messages.invalidateContactRequestsCountCache(site).catch(() => undefined);
       await this.loginHelper.redirect('AddonMessagesContactsPage', {}, site);
     } else {
       // The list opens the conversation, beside it where there is room.

@@ -63,9 +63,7 @@ export abstract class AddonMessagesDeletions extends AddonMessagesDiscussions {
             this.invalidateDiscussionCache(userId, siteId),
           ]
         : []),
-      this.invalidateConversations(siteId),
-      this.invalidateConversationCounts(siteId),
-      this.invalidateDiscussionsCache(siteId),
+      this.forgetLists(siteId),
     ]);
   }
 

@@ -152,6 +152,15 @@ export abstract class AddonMessagesDiscussions extends AddonMessagesConversation
     await this.invalidateKey(() => this.getCacheKeyForDiscussions(), siteId);
   }
 
+  /** What is stored of the lists, and of what they hold, is no longer true. Never fails. */
+  async forgetLists(siteId?: string, userId?: number): Promise<void> {
+    await Promise.allSettled([
+      this.invalidateConversations(siteId, userId),
+      this.invalidateConversationCounts(siteId),
+      this.invalidateDiscussionsCache(siteId),
+    ]);
+  }
+
   async invalidateDiscussionCache(userId: number, siteId?: string): Promise<void> {
     await this.invalidateKey(() => this.getCacheKeyForDiscussion(userId), siteId);
   }

@@ -204,8 +204,7 @@ export class AddonMessagesProvider extends AddonMessagesSearch {
         this.invalidateConversation(conversationId, id, userid),
         this.invalidateConversationMessages(conversationId, id, userid),
       ]),
-      this.invalidateConversations(id, userid),
-      this.invalidateConversationCounts(id),
+      this.forgetLists(id, userid),
       this.invalidateUnreadConversationCounts(id),
     ]);
     tellMessagesEvent(this.events, 'updateConversationList', change, id);
