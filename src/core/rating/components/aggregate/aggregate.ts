@@ -1,6 +1,6 @@
+import { NgTemplateOutlet } from '@angular/common';
 import { Component, OnChanges, OnDestroy, inject } from '@angular/core';
 import { CoreFactComponent } from '@components/fact/fact';
-import { PAGE_PARTS } from '@components/page-parts';
 import { CoreNavigator } from '@providers/navigator';
 import { CoreRatingAggregateChangedData, CoreRatingProvider } from '../../providers/rating';
 import { CoreRatingComponentBase } from '../base';
@@ -18,7 +18,7 @@ const LABELS: Record<number, string> = {
   selector: 'core-rating-aggregate',
   templateUrl: './aggregate.html',
   styleUrl: '../rating.scss',
-  imports: [CoreFactComponent, PAGE_PARTS],
+  imports: [CoreFactComponent, NgTemplateOutlet],
 })
 export class CoreRatingAggregateComponent extends CoreRatingComponentBase implements OnChanges, OnDestroy {
   /** Empty when nothing is to be shown. */
