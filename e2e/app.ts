@@ -54,6 +54,16 @@ export async function openActivity(page: Page, name: string): Promise<Locator> {
   return activity;
 }
 
+/** Opens a block of the course that is shown. On a phone it stands below the last activity. */
+export async function openBlock(page: Page, name: string): Promise<void> {
+  const block = page.locator('core-block-course-blocks').getByText(name, { exact: true });
+  await expect(async () => {
+    await page.locator('core-course-module').last().scrollIntoViewIfNeeded({ timeout: 1000 });
+    await expect(block).toBeVisible({ timeout: 1000 });
+  }).toPass();
+  await block.click();
+}
+
 /** Presses an entry of the menu of the page on top. */
 export async function chooseInMenu(page: Page, entry: string | RegExp): Promise<void> {
   await page.getByRole('button', { name: 'Options' }).last().click();

@@ -6,12 +6,16 @@ import { expect, test } from './fixtures';
 const SIZES = { phone: { width: 390, height: 844 }, tablet: { width: 1024, height: 768 } };
 
 for (const [device, viewport] of Object.entries(SIZES)) {
-  test(`grades on a ${device}, also offline, and what has a tag`, async ({ page, context }) => {
+  test(`grades on a ${device}, also offline, and what has a tag`, async ({ page, context, site }) => {
     await page.setViewportSize(viewport);
     await logIn(page, 'student');
 
-    await test.step('from all courses to a single grade', async () => {
+    await test.step('from all courses to a single grade, at the second try', async () => {
+      site.control({ refuse: { gradereport_overview_get_course_grades: 'dmlreadexception' } });
       await openTab(page, 'Grades');
+      await page.getByRole('button', { name: 'OK' }).click();
+      site.control({ refuse: {} });
+      await page.getByRole('button', { name: 'Try again' }).click();
       await page.locator('page-core-grades-courses').getByText('Biology').click();
       const table = page.getByRole('table').last();
       await expect(table.getByRole('row', { name: 'Laboratory report' })).toContainText('8.50');

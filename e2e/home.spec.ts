@@ -11,7 +11,7 @@ test('the courses at home are starred, hidden, sorted and searched, also after a
   await page.setViewportSize({ width: 390, height: 844 });
   await logIn(page, 'student');
   await expect(page.locator('addon-block-timeline')).toContainText('Exam: the cell is due');
-  await expect(page.locator('addon-block-recentlyaccesseditems')).toContainText('The phases of mitosis');
+  await expect(page.locator('addon-block-recentlyaccesseditems')).toContainText('In your own words');
   await expectAccessible(page);
 
   const overview = page.locator('addon-block-myoverview');
@@ -26,7 +26,7 @@ test('the courses at home are starred, hidden, sorted and searched, also after a
     await page.locator('ion-popover').getByText(name).click();
     await expect(page.locator('ion-popover')).toHaveCount(0);
   };
-  await inMenu('Sort by last access');
+  await inMenu('Sort by: last access');
   await expect(names.first()).toHaveText(/Biology/);
   await inMenu('Filter my courses');
   await overview.getByRole('searchbox').fill('week');

@@ -1,6 +1,6 @@
 import type { Page, Response } from '@playwright/test';
 import { makeUpTexts } from '../scripts/lib/made-up-languages.mjs';
-import { logIn, openActivity, openCourse, openMore, waitForHome } from './app';
+import { logIn, openActivity, openBlock, openCourse, openMore, waitForHome } from './app';
 import { expect, test } from './fixtures';
 
 /** Where pictures of the pages are kept, for whoever wants to see them. */
@@ -102,7 +102,7 @@ async function visitPages(
   await openActivity(page, 'Every kind of question');
   await look('quiz');
   await back();
-  await tap('addon.block_comments.pluginname');
+  await openBlock(page, texts['addon.block_comments.pluginname']!);
   await look('comments');
   await back();
 

@@ -1,6 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, Input, OnInit, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
@@ -39,7 +40,13 @@ interface Figure {
   selector: 'core-grades-course',
   templateUrl: './course.html',
   styleUrl: './course.scss',
-  imports: [CoreNavBarButtonsComponent, CoreExternalContentDirective, NgTemplateOutlet, PAGE_PARTS],
+  imports: [
+    CoreExternalContentDirective,
+    CoreLoadFailureComponent,
+    CoreNavBarButtonsComponent,
+    NgTemplateOutlet,
+    PAGE_PARTS,
+  ],
 })
 export class CoreGradesCourseComponent implements OnInit {
   @Input({ transform: toNumber }) courseId!: number;
@@ -50,6 +57,7 @@ export class CoreGradesCourseComponent implements OnInit {
 
   protected readonly titles = TITLES;
   gradesLoaded = false;
+  protected hasFailed = false;
   gradesTable?: CoreGradesFormattedTable;
   protected rows: Row[] = [];
 
@@ -97,7 +105,9 @@ export class CoreGradesCourseComponent implements OnInit {
       const table = await this.grades.getCourseGradesTable(this.courseId, this.userId);
       this.gradesTable = table && this.gradesHelper.buildGradesTable(table);
       this.rows = this.gradesTable ? makeRows(this.gradesTable) : [];
+      this.hasFailed = false;
     } catch (error) {
+      this.hasFailed = true;
       void this.domUtils.showErrorModalDefault(error, 'core.grades.errorloadinggrades', true);
     } finally {
       this.gradesLoaded = true;

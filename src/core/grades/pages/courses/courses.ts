@@ -1,5 +1,6 @@
 import { Component, OnInit, ViewChild, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
@@ -11,7 +12,7 @@ import { CoreGradesHelperProvider } from '../../providers/helper';
 @Component({
   selector: 'page-core-grades-courses',
   templateUrl: 'courses.html',
-  imports: [CoreSplitViewComponent, PAGE_PARTS],
+  imports: [CoreLoadFailureComponent, CoreSplitViewComponent, PAGE_PARTS],
 })
 export class CoreGradesCoursesPage implements OnInit {
   private readonly domUtils = inject(CoreDomUtilsProvider);
@@ -20,6 +21,7 @@ export class CoreGradesCoursesPage implements OnInit {
 
   grades: CoreGradesCourseGrade[] = [];
   gradesLoaded = false;
+  protected hasFailed = false;
   /** The course that was opened last. */
   courseId?: number;
   /** The site's user when absent. */
@@ -53,7 +55,9 @@ export class CoreGradesCoursesPage implements OnInit {
     try {
       const grades = await this.gradesProvider.getCoursesGradesData();
       this.grades = await this.gradesHelper.fillGradesCourseNames(grades);
+      this.hasFailed = false;
     } catch (error) {
+      this.hasFailed = true;
       void this.domUtils.showErrorModalDefault(error, 'core.grades.errorloadinggrades', true);
     } finally {
       this.gradesLoaded = true;

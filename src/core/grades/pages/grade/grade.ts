@@ -1,6 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, OnInit, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreNavParams } from '@providers/navigator';
@@ -15,7 +16,7 @@ import { TITLES } from '../../titles';
   selector: 'page-core-grades-grade',
   templateUrl: 'grade.html',
   styleUrl: 'grade.scss',
-  imports: [CoreExternalContentDirective, NgTemplateOutlet, PAGE_PARTS],
+  imports: [CoreExternalContentDirective, CoreLoadFailureComponent, NgTemplateOutlet, PAGE_PARTS],
 })
 export class CoreGradesGradePage implements OnInit {
   private readonly params = inject(CoreNavParams);
@@ -28,6 +29,7 @@ export class CoreGradesGradePage implements OnInit {
   readonly gradeId: number = this.params.get('gradeId');
   grade?: CoreGradesFormattedRow;
   gradeLoaded = false;
+  protected hasFailed = false;
 
   protected readonly titles = TITLES;
   /** What stands before the feedback, in its order. */
@@ -58,7 +60,9 @@ export class CoreGradesGradePage implements OnInit {
   private async fetchGrade(): Promise<void> {
     try {
       this.grade = await this.gradesHelper.getGradeItem(this.courseId, this.gradeId, this.userId);
+      this.hasFailed = false;
     } catch (error) {
+      this.hasFailed = true;
       void this.domUtils.showErrorModalDefault(error, 'core.grades.errorloadinggrades', true);
     } finally {
       this.gradeLoaded = true;

@@ -4,6 +4,7 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslateService } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
 import { CoreFactComponent } from '@components/fact/fact';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { injectPageStack } from '@components/split-view/page-stack';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
@@ -16,6 +17,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { allPromises } from '@providers/utils/async';
 import { CoreDomUtilsProvider, CoreLoadingHandle } from '@providers/utils/dom';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { isWebServiceError } from '@providers/utils/utils/errors';
 import { CoreUserHelperProvider } from '../../providers/helper';
 import {
   CoreUserProfilePictureUpdatedData,
@@ -36,7 +38,7 @@ const NO_SIZE_LIMIT = -1;
   selector: 'page-core-user-profile',
   templateUrl: 'profile.html',
   styleUrl: 'profile.scss',
-  imports: [CoreFactComponent, CoreUserAvatarComponent, IonSpinner, PAGE_PARTS],
+  imports: [CoreFactComponent, CoreLoadFailureComponent, CoreUserAvatarComponent, IonSpinner, PAGE_PARTS],
 })
 export class CoreUserProfilePage implements OnInit, OnDestroy {
   private readonly params = inject(CoreNavParams);
@@ -51,6 +53,8 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
   roles = '';
   title = '';
   userLoaded = false;
+  /** Whether the site couldn't be asked, which says nothing of what it would show. */
+  protected hasFailed = false;
   isDeleted = false;
   isEnrolled = true;
   canChangeProfilePicture = false;
@@ -176,6 +180,8 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
 
       return load === this.lastLoad;
     } catch (error) {
+      this.isDeleted = (error as { errorcode?: string } | undefined)?.errorcode === 'userdeleted';
+      this.hasFailed = !isWebServiceError(error);
       if (error) {
         void this.domUtils.showErrorModal(error);
       }
