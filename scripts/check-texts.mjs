@@ -28,6 +28,9 @@ const PUT_TOGETHER = /[`'"]((?:core|addon|assets)\.[\w.:/-]*(?:\$\{[^`\n]*|['"] 
 /** Texts of such keys, which stand nowhere as a whole, and those that all share: templates of sites use them too. */
 const UNNAMED = /^assets\.|\.tagarea_|^addon\.mod_assign_\w+\.pluginname$|^core\.[^.]+$/;
 
+/** A dialog with words that stand in no language file. */
+const WORDS_IN_DIALOG = /\.show(?:Alert|Confirm|Error|Toast)\w*\([^;]*?['"`]([A-Z][^'"`]*)/g;
+
 /** A colon behind a text of the app: other languages write it in another way. */
 const COLON = /}}(?:<\/\w+>)?:/;
 
@@ -86,6 +89,10 @@ function piecesOfTexts(sources) {
     ...Array.from(source.matchAll(PUT_TOGETHER), ([, beginning]) => beginning)
       .filter(beginning => !MADE_BY_SITES.test(beginning))
       .map(beginning => `${file} puts a key together: ${beginning}`),
+    ...Array.from(
+      source.matchAll(WORDS_IN_DIALOG),
+      ([, words]) => `${file} has words that nobody can translate: ${words}`,
+    ),
     ...(COLON.test(source) ? [`${file} writes a colon behind a text: core-fact does that`] : []),
   ]);
 }

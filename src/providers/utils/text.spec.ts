@@ -20,12 +20,16 @@ describe('texts', () => {
     language = 'es';
     android = false;
     openModal.mockReset();
-    const translations: Record<string, string> = { 'core.decsep': ',', 'core.sizeb': 'bytes' };
+    const translations: Record<string, string> = { 'core.decsep': ',', 'core.sizeb': '{{$a}} bytes' };
     TestBed.configureTestingModule({
       providers: [
         {
           provide: TranslateService,
-          useValue: { instant: (key: string) => translations[key] ?? key.slice(-2).toUpperCase() },
+          useValue: {
+            // Some sites have words of their own for the units, without a number.
+            instant: (key: string, values?: { $a: string }) =>
+              translations[key]?.replace('{{$a}}', () => String(values?.$a)) ?? key.slice(-2).toUpperCase(),
+          },
         },
         { provide: CoreLangProvider, useValue: { getCurrentLanguage: async () => language } },
         { provide: CoreAppProvider, useValue: { isAndroid: () => android } },

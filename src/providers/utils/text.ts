@@ -102,7 +102,7 @@ export class CoreTextUtilsProvider {
   }
 
   bytesToSize(bytes: number, precision = 2): string {
-    return bytesToSize(bytes, precision, key => this.translate().instant(key));
+    return bytesToSize(bytes, precision, (key, values) => this.translate().instant(key, values));
   }
 
   /** Shows a long text on a page of its own. */

@@ -24,8 +24,6 @@ export interface AddonBlockActivityModulesEntry {
 export class AddonBlockActivityModulesComponent extends CoreBlockBaseComponent {
   entries: AddonBlockActivityModulesEntry[] = [];
 
-  protected override fetchContentDefaultError = 'Error getting activity modules data.';
-
   private readonly course = inject(CoreCourseProvider);
   private readonly modules = inject(CoreCourseModuleDelegate);
   private readonly navCtrl = injectPageStack();

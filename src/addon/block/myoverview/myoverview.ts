@@ -70,8 +70,6 @@ export class AddonBlockMyOverviewComponent extends CoreCoursesListBlock implemen
   showSelectorFilter = false;
   showSortFilter = false;
 
-  protected override fetchContentDefaultError = 'Error getting my overview data.';
-
   @ViewChild(IonSearchbar) private readonly searchbar?: IonSearchbar;
   private readonly currentSite = inject(CoreSitesProvider).getCurrentSite()!;
   private readonly timeUtils = inject(CoreTimeUtilsProvider);
@@ -222,7 +220,7 @@ export class AddonBlockMyOverviewComponent extends CoreCoursesListBlock implemen
         this.filteredCourses = this.groups.allincludinghidden.filter(({ id }) => ids.has(id));
       }
     } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, this.fetchContentDefaultError);
+      void this.domUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
     } finally {
       this.loaded = true;
     }

@@ -19,8 +19,6 @@ const MOST_COURSES = 10;
   imports: [CoreCoursesRowComponent],
 })
 export class AddonBlockRecentlyAccessedCoursesComponent extends CoreCoursesListBlock {
-  protected override fetchContentDefaultError = 'Error getting recent courses data.';
-
   constructor() {
     super('AddonBlockRecentlyAccessedCoursesComponent');
   }

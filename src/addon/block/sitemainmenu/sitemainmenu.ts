@@ -23,8 +23,6 @@ export class AddonBlockSiteMainMenuComponent extends CoreBlockBaseComponent {
   readonly siteHomeId = inject(CoreSitesProvider).getCurrentSite()!.getSiteHomeId();
   mainMenuBlock?: CoreCourseSectionData;
 
-  protected override fetchContentDefaultError = 'Error getting main menu data.';
-
   private readonly contents = inject(CoreCourseContentsProvider);
   private readonly course = inject(CoreCourseProvider);
 

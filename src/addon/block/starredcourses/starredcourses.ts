@@ -17,8 +17,6 @@ import { CoreCoursesRowComponent } from '@core/courses/components/courses-row/co
   imports: [CoreCoursesRowComponent],
 })
 export class AddonBlockStarredCoursesComponent extends CoreCoursesListBlock {
-  protected override fetchContentDefaultError = 'Error getting starred courses data.';
-
   constructor() {
     super('AddonBlockStarredCoursesComponent');
   }

@@ -63,7 +63,6 @@ export class AddonBlockTimelineComponent extends CoreBlockBaseComponent implemen
   readonly timeline: AddonBlockTimelineEventsResult & LoadState = { events: [], loaded: false };
   readonly timelineCourses: { courses: TimelineCourse[] } & LoadState = { courses: [], loaded: false };
 
-  protected override fetchContentDefaultError = 'Error getting timeline data.';
   protected courseIds: number[] = [];
 
   private readonly courses = inject(CoreCoursesProvider);
@@ -172,7 +171,7 @@ export class AddonBlockTimelineComponent extends CoreBlockBaseComponent implemen
     } catch (error) {
       // Another list, so that the button comes back.
       list.events = [...(list.events ?? [])];
-      void this.domUtils.showErrorModalDefault(error, this.fetchContentDefaultError);
+      void this.domUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
     }
   }
 }

@@ -29,8 +29,8 @@ export class CoreBlockBaseComponent implements OnInit {
   /** Whether the last load failed: where nothing is shown then, that doesn't mean that there is nothing. */
   hasFailed = false;
 
-  /** Shown when a load fails with nothing to say. */
-  protected fetchContentDefaultError = '';
+  /** Translation key of what is shown when a load fails with nothing to say. */
+  protected fetchContentDefaultError = 'core.errorloadingcontent';
   protected readonly domUtils: CoreDomUtilsProvider;
   protected readonly logger: CoreLoggerInstance;
   protected readonly textUtils: CoreTextUtilsProvider;

@@ -54,7 +54,7 @@ export class CoreCoursesCourseLinkHandler extends CoreContentLinksHandlerBase {
       }
     } catch (error) {
       await modal.dismiss();
-      void this.domUtils.showErrorModalDefault(error, 'Error getting course.');
+      void this.domUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
     }
   }
 }

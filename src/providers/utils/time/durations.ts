@@ -1,4 +1,5 @@
 import { CoreConstants } from '@constants';
+import { writeCount } from '../text/numbers';
 import { dayjs } from './dates';
 
 /** In seconds, with the key of the text for so many of them. */
@@ -13,20 +14,14 @@ const UNITS: [size: number, key: string][] = [
 /** The largest unit and the next one, as in "1 hour 5 mins". Takes the lookup of translated texts. */
 export function formatTime(
   seconds: number,
-  translate: (key: string, values?: { $a: number }) => string,
+  translate: (key: string, values?: { $a: number | string }) => string,
 ): string {
   let rest = Math.abs(seconds);
   const parts = UNITS.map(([size, key]) => {
     const count = size > 1 ? Math.floor(rest / size) : rest;
     rest -= count * size;
 
-    if (count <= 0) {
-      return '';
-    }
-    const text = translate(key, { $a: count });
-
-    // A site that has a word of its own for the unit gives only that.
-    return text.includes(String(count)) ? text : `${count} ${text}`;
+    return count > 0 ? writeCount(count, key, translate) : '';
   });
   const first = parts.findIndex(part => part);
 

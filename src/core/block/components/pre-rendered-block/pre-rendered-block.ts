@@ -18,6 +18,5 @@ export class CoreBlockPreRenderedComponent extends CoreBlockBaseComponent implem
   override ngOnInit(): void {
     super.ngOnInit();
     this.courseId = this.contextLevel === 'course' ? this.instanceId : undefined;
-    this.fetchContentDefaultError = `Error getting ${this.block?.contents?.title} data.`;
   }
 }

@@ -139,18 +139,12 @@ export class CoreCoursesCourseProgressComponent implements OnInit, OnDestroy {
   protected setCourseHidden(hide: boolean): Promise<void> {
     const preference = `block_myoverview_hidden_course_${this.course.id}`;
 
-    return this.change(
-      { hidden: hide },
-      () => this.users.updateUserPreference(preference, hide ? 1 : null),
-      'Error changing course visibility.',
-    );
+    return this.change({ hidden: hide }, () => this.users.updateUserPreference(preference, hide ? 1 : null));
   }
 
   protected setCourseFavourite(favourite: boolean): Promise<void> {
-    return this.change(
-      { isfavourite: favourite },
-      () => this.courses.setFavouriteCourse(this.course.id, favourite),
-      'Error changing course favourite attribute.',
+    return this.change({ isfavourite: favourite }, () =>
+      this.courses.setFavouriteCourse(this.course.id, favourite),
     );
   }
 
@@ -183,11 +177,7 @@ export class CoreCoursesCourseProgressComponent implements OnInit, OnDestroy {
     }
   }
 
-  private async change(
-    fields: Partial<CoreCoursesCourseData>,
-    send: () => Promise<unknown>,
-    defaultError: string,
-  ): Promise<void> {
+  private async change(fields: Partial<CoreCoursesCourseData>, send: () => Promise<unknown>): Promise<void> {
     this.showSpinner = true;
     try {
       await send();
@@ -195,13 +185,13 @@ export class CoreCoursesCourseProgressComponent implements OnInit, OnDestroy {
       const data: CoreCoursesMyCoursesUpdatedData = { course: this.course };
       this.events.trigger(CoreCoursesProvider.EVENT_MY_COURSES_UPDATED, data, this.siteId);
     } catch (error) {
-      this.tellFailure(error, defaultError);
+      this.tellFailure(error, 'core.unexpectederror');
     } finally {
       this.showSpinner = false;
     }
   }
 
-  /** @param defaultError Translation key, or a text. */
+  /** @param defaultError Translation key. */
   private tellFailure(error: unknown, defaultError: string): void {
     if (!this.isDestroyed) {
       void this.domUtils.showErrorModalDefault(error, defaultError, true);

@@ -44,7 +44,7 @@ export class CoreLoginIdentityProvidersComponent {
       this.origin,
     );
     if (!opened) {
-      void this.domUtils.showErrorModal('Invalid data.');
+      void this.domUtils.showErrorModal('core.unexpectederror', true);
     }
   }
 }

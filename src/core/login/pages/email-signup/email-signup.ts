@@ -206,9 +206,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
         this.ageDigitalConsentVerification = false;
       }
     } catch {
-      void this.domUtils.showErrorModal(
-        'There was an error verifying your age, please try again using the browser.',
-      );
+      void this.domUtils.showErrorModal('core.login.errorageverification', true);
     } finally {
       void modal.dismiss();
     }

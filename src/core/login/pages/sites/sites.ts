@@ -61,7 +61,7 @@ export class CoreLoginSitesPage implements OnInit {
       }
     } catch (error) {
       this.logger.error(`Error loading site ${siteId}`, error);
-      void this.domUtils.showErrorModalDefault(error, 'Error loading site.');
+      void this.domUtils.showErrorModalDefault(error, 'core.unexpectederror', true);
     } finally {
       void modal.dismiss();
     }
@@ -91,8 +91,7 @@ export class CoreLoginSitesPage implements OnInit {
       }
     } catch (error) {
       this.logger.error(`Error deleting site ${site.id}`, error);
-      void this.domUtils.showErrorModalDefault(error, 'Delete site failed.');
-      void this.domUtils.showErrorModal('core.login.errordeletesite', true);
+      void this.domUtils.showErrorModalDefault(error, 'core.login.errordeletesite', true);
     }
   }
 }

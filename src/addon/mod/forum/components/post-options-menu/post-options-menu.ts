@@ -46,7 +46,7 @@ export class AddonForumPostOptionsMenuComponent implements OnInit {
         this.canEdit = !!post.capabilities?.edit && this.forums.isUpdatePostAvailable();
         this.wordCount = post.wordcount;
       } catch (error) {
-        void this.domUtils.showErrorModalDefault(error, 'Error getting discussion post.');
+        void this.domUtils.showErrorModalDefault(error, 'addon.mod_forum.errorgetdiscussion', true);
       }
     } else if (this.forumId) {
       this.canEdit = true;
