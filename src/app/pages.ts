@@ -20,9 +20,14 @@ const activityPage =
 const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>>> } = {
   AddonMessageOutputAirnotifierDevicesPage: () =>
     import('@addon/messageoutput/airnotifier/pages/devices/devices'),
+  AddonMessagesContactsPage: () => import('@addon/messages/pages/contacts/contacts'),
+  AddonMessagesConversationInfoPage: () =>
+    import('@addon/messages/pages/conversation-info/conversation-info'),
   AddonMessagesDiscussionPage: () => import('@addon/messages/pages/discussion/discussion'),
   AddonMessagesGroupConversationsPage: () =>
     import('@addon/messages/pages/group-conversations/group-conversations'),
+  AddonMessagesIndexPage: () => import('@addon/messages/pages/index/index'),
+  AddonMessagesSearchPage: () => import('@addon/messages/pages/search/search'),
   AddonMessagesSettingsPage: () => import('@addon/messages/pages/settings/settings'),
   AddonModAssignEditFeedbackModalPage: () =>
     import('@addon/mod/assign/pages/edit-feedback-modal/edit-feedback-modal'),

@@ -18,14 +18,14 @@ export class AddonMessagesRowComponent {
   @Input() user?: CoreUserAvatarRecord;
   @Input() picture?: string | null;
   @Input({ transform: booleanAttribute }) showOnline = false;
-  /** Whether a tap on the picture opens the profile. */
-  @Input({ transform: booleanAttribute }) linkProfile = false;
   @Input({ transform: booleanAttribute }) isSelected = false;
   @Input({ transform: booleanAttribute }) isBlocked = false;
   @Input({ transform: booleanAttribute }) isMuted = false;
   /** HTML. */
   @Input() subname?: string | null;
   @Input() unreadCount?: number | null;
+  /** Whether there is something unread, where nobody has counted it. */
+  @Input({ transform: booleanAttribute }) isUnread = false;
 
   /** HTML. */
   @Input() message?: string | null;

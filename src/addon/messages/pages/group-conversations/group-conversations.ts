@@ -95,7 +95,8 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
     this.sections.calculateExpandedStatus();
     const [conversationId, userId] = ['conversationId', 'userId'].map(name => Number(this.params.get(name)));
     if (conversationId || userId) {
-      void this.gotoConversation(conversationId || undefined, userId || undefined);
+      // In a group, a message comes from somebody with whom there may be a conversation too.
+      void this.gotoConversation(conversationId || undefined, conversationId ? undefined : userId);
     }
     await this.openSection(this.sections.getExpandedOption()!);
     this.loaded = true;
@@ -226,8 +227,7 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
   /** Others may have written since. */
   private async forgetStored(): Promise<void> {
     await Promise.allSettled([
-      this.messagesProvider.invalidateConversations(this.siteId),
-      this.messagesProvider.invalidateConversationCounts(this.siteId),
+      this.messagesProvider.forgetLists(this.siteId),
       this.messagesProvider.invalidateUnreadConversationCounts(this.siteId),
     ]);
   }

@@ -1,0 +1,129 @@
+import { Component, OnInit, inject } from '@angular/core';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { tellMessagesEvent } from '../../events';
+import { followMessages } from '../../providers/follow';
+import { AddonMessagesProvider } from '../../providers/messages';
+import { AddonMessagesOfflineProvider } from '../../providers/offline';
+import type { AddonMessagesDiscussion, AddonMessagesMessageFound } from '../../records';
+import { AddonMessagesRowComponent } from '../row/row';
+
+/** With whom the user has exchanged messages, on sites without conversations. */
+@Component({
+  selector: 'addon-messages-discussions',
+  templateUrl: './discussions.html',
+  imports: [AddonMessagesRowComponent, CoreLoadFailureComponent, CoreSearchBoxComponent, PAGE_PARTS],
+})
+export class AddonMessagesDiscussionsComponent implements OnInit {
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly messagesProvider = inject(AddonMessagesProvider);
+  private readonly offline = inject(AddonMessagesOfflineProvider);
+  private readonly users = inject(CoreUserProvider);
+  readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+
+  loaded = false;
+  /** Translation key. */
+  protected loadingMessage = 'core.loading';
+  protected hasFailed = false;
+  discussions?: AddonMessagesDiscussion[];
+  search = {
+    enabled: this.messagesProvider.isSearchMessagesEnabled(),
+    showResults: false,
+    results: [] as AddonMessagesMessageFound[],
+  };
+  discussionUserId?: number;
+
+  constructor() {
+    followMessages(async isOutdated => {
+      if (isOutdated) {
+        await this.messagesProvider.invalidateDiscussionsCache(this.siteId);
+      }
+      this.discussions = await this.readDiscussions();
+    });
+  }
+
+  async ngOnInit(): Promise<void> {
+    await this.fetchData();
+    this.loaded = true;
+  }
+
+  async refreshData(refresher?: IonRefresher, refreshUnreadCounts = true): Promise<void> {
+    await Promise.allSettled([
+      this.messagesProvider.invalidateDiscussionsCache(this.siteId),
+      refreshUnreadCounts && this.messagesProvider.invalidateUnreadConversationCounts(this.siteId),
+    ]);
+    await this.fetchData();
+    void refresher?.complete();
+  }
+
+  /** Never fails. */
+  async fetchData(): Promise<void> {
+    try {
+      this.discussions = await this.readDiscussions();
+      this.hasFailed = false;
+    } catch (error) {
+      this.hasFailed = !this.discussions;
+      this.showError(error);
+    }
+  }
+
+  async searchMessage(text: string): Promise<void> {
+    this.loaded = false;
+    this.loadingMessage = 'core.searching';
+    try {
+      const { messages } = await this.messagesProvider.searchMessages(text, 0, undefined, this.siteId);
+      this.search.results = messages;
+      this.search.showResults = true;
+    } catch (error) {
+      this.showError(error);
+    }
+    this.loaded = true;
+  }
+
+  clearSearch(): void {
+    this.search.showResults = false;
+  }
+
+  gotoDiscussion(userId: number, messageId?: number, onlyWithSplitView = false): void {
+    this.discussionUserId = userId;
+    const data = { discussion: userId, onlyWithSplitView, ...(messageId && { message: messageId }) };
+    tellMessagesEvent(this.events, 'splitViewLoad', data, this.siteId);
+  }
+
+  /** The newest first, with what waits on the device. */
+  private async readDiscussions(): Promise<AddonMessagesDiscussion[]> {
+    const discussions = await this.messagesProvider.getDiscussions(this.siteId);
+    for (const waiting of await this.offline.getAllMessages(this.siteId)) {
+      if (waiting.touserid === undefined) {
+        continue;
+      }
+      const { touserid, smallmessage, timecreated } = waiting;
+      let discussion = discussions.find(({ id }) => id === touserid);
+      if (!discussion) {
+        const profile = await this.users
+          .getProfile(touserid, undefined, true, this.siteId)
+          .catch(() => ({ id: touserid, fullname: String(touserid) }));
+        discussion = { ...profile, unread: false } as AddonMessagesDiscussion;
+        discussions.push(discussion);
+      }
+      discussion.message = { user: touserid, message: smallmessage, timecreated, pending: true };
+    }
+
+    return discussions.sort((a, b) => b.message.timecreated - a.message.timecreated);
+  }
+
+  private showError(error: unknown): void {
+    void this.domUtils.showErrorModalDefault(
+      error as object,
+      'addon.messages.errorwhileretrievingdiscussions',
+      true,
+    );
+  }
+}

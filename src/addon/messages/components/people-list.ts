@@ -1,0 +1,78 @@
+import { Directive, EventEmitter, OnDestroy, OnInit, Output, inject } from '@angular/core';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreEventsProvider } from '@providers/events';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { AddonMessagesEventData, onMessagesEvent } from '../events';
+import { AddonMessagesProvider } from '../providers/messages';
+import type { AddonMessagesConversationMember, AddonMessagesMembersPage } from '../records';
+import { AddonMessagesPeoplePages } from './people-pages';
+
+export interface AddonMessagesUserSelectedData {
+  userId: number;
+  /** Whether the list has chosen by itself, as it was loaded for the first time. */
+  onInit: boolean;
+}
+
+/** A list of people, one of whom can be chosen. */
+@Directive()
+export abstract class AddonMessagesPeopleList<T extends AddonMessagesConversationMember>
+  implements OnInit, OnDestroy
+{
+  @Output() readonly onUserSelected = new EventEmitter<AddonMessagesUserSelectedData>();
+
+  protected readonly messagesProvider = inject(AddonMessagesProvider);
+  protected readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly memberInfoObserver = onMessagesEvent(
+    inject(CoreEventsProvider),
+    'memberInfoChanged',
+    change => this.memberInfoChanged(change),
+    this.siteId,
+  );
+
+  protected readonly pages = new AddonMessagesPeoplePages<T>(
+    limitFrom => this.readPage(limitFrom),
+    error =>
+      void this.domUtils.showErrorModalDefault(
+        error as object,
+        'addon.messages.errorwhileretrievingcontacts',
+        true,
+      ),
+  );
+  loaded = false;
+  selectedUserId?: number;
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.refreshData());
+  }
+
+  async ngOnInit(): Promise<void> {
+    await this.pages.refresh();
+    const [first] = this.pages.people;
+    if (first) {
+      this.selectUser(first.id, true);
+    }
+    this.loaded = true;
+  }
+
+  ngOnDestroy(): void {
+    this.memberInfoObserver.off();
+  }
+
+  async refreshData(refresher?: IonRefresher): Promise<void> {
+    await this.pages.refresh();
+    void refresher?.complete();
+  }
+
+  selectUser(userId: number, onInit = false): void {
+    this.selectedUserId = userId;
+    this.onUserSelected.emit({ userId, onInit });
+  }
+
+  /** @param limitFrom How many are known already. */
+  protected abstract readPage(limitFrom: number): Promise<AddonMessagesMembersPage>;
+
+  protected abstract memberInfoChanged(change: AddonMessagesEventData['memberInfoChanged']): void;
+}

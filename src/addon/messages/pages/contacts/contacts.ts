@@ -1,0 +1,88 @@
+import { Component, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreTabComponent } from '@components/tabs/tab';
+import { CoreTabsComponent } from '@components/tabs/tabs';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreNavStack } from '@providers/navigator';
+import { CoreSitesProvider } from '@providers/sites';
+import { AddonMessagesConfirmedContactsComponent } from '../../components/confirmed-contacts/confirmed-contacts';
+import { AddonMessagesContactRequestsComponent } from '../../components/contact-requests/contact-requests';
+import { onMessagesEvent } from '../../events';
+import { AddonMessagesProvider } from '../../providers/messages';
+
+type Tab = 'contacts' | 'requests';
+
+/** The contacts of the user, and who would like to be one, on sites with conversations. */
+@Component({
+  selector: 'page-addon-messages-contacts',
+  templateUrl: './contacts.html',
+  imports: [
+    AddonMessagesConfirmedContactsComponent,
+    AddonMessagesContactRequestsComponent,
+    CoreSplitViewComponent,
+    CoreTabComponent,
+    CoreTabsComponent,
+    PAGE_PARTS,
+  ],
+})
+export class AddonMessagesContactsPage implements OnInit, OnDestroy {
+  private readonly messagesProvider = inject(AddonMessagesProvider);
+  private readonly nav = inject(CoreNavStack);
+  readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+
+  contactRequestsCount = 0;
+  /** Whom the user has chosen last in each tab. */
+  selectedUserId: Record<Tab, number | null> = { contacts: null, requests: null };
+  /** With whom the open conversation is. */
+  conversationUserId?: number;
+
+  @ViewChild(CoreSplitViewComponent) private readonly splitviewCtrl?: CoreSplitViewComponent;
+  @ViewChild(CoreTabsComponent) private readonly tabsComponent?: CoreTabsComponent;
+  private readonly contactRequestsCountObserver = onMessagesEvent(
+    inject(CoreEventsProvider),
+    'contactRequestsCount',
+    ({ count }) => (this.contactRequestsCount = count),
+    this.siteId,
+  );
+
+  ngOnInit(): void {
+    // The answer comes as an event.
+    this.messagesProvider.getContactRequestsCount(this.siteId).catch(() => undefined);
+  }
+
+  ionViewDidEnter(): void {
+    if (!this.splitviewCtrl?.isOn()) {
+      this.selectedUserId = { contacts: null, requests: null };
+    }
+    this.tabsComponent?.ionViewDidEnter();
+  }
+
+  ionViewDidLeave(): void {
+    this.tabsComponent?.ionViewDidLeave();
+  }
+
+  ngOnDestroy(): void {
+    this.contactRequestsCountObserver.off();
+  }
+
+  /**
+   * Opens the conversation with somebody, or with whom was chosen last in a tab.
+   *
+   * @param onInit Whether a list has chosen by itself. Then it only opens beside that.
+   */
+  async selectUser(tab: Tab, userId = this.selectedUserId[tab], onInit = false): Promise<void> {
+    const isBeside = !!this.splitviewCtrl?.isOn();
+    if (!userId || (isBeside ? userId === this.conversationUserId : onInit)) {
+      return;
+    }
+    if (await this.splitviewCtrl!.push('AddonMessagesDiscussionPage', { userId })) {
+      this.conversationUserId = userId;
+      this.selectedUserId[tab] = userId;
+    }
+  }
+
+  gotoSearch(): void {
+    void this.nav.push('AddonMessagesSearchPage');
+  }
+}

@@ -1,0 +1,74 @@
+import { Component, OnInit, inject } from '@angular/core';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
+import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreModalRef, CoreNavParams } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { AddonMessagesGroupPictureComponent } from '../../components/group-picture/group-picture';
+import { AddonMessagesPeoplePages } from '../../components/people-pages';
+import { AddonMessagesRowComponent } from '../../components/row/row';
+import { AddonMessagesProvider } from '../../providers/messages';
+import type { AddonMessagesConversation } from '../../records';
+
+/** A group and its members, in a modal. It closes with the id of the member that was chosen, or with nothing. */
+@Component({
+  selector: 'page-addon-messages-conversation-info',
+  templateUrl: './conversation-info.html',
+  styleUrl: './conversation-info.scss',
+  imports: [
+    AddonMessagesGroupPictureComponent,
+    AddonMessagesRowComponent,
+    CoreInfiniteLoadingComponent,
+    CoreLoadFailureComponent,
+    CoreModalHeaderComponent,
+    PAGE_PARTS,
+  ],
+})
+export class AddonMessagesConversationInfoPage implements OnInit {
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly messagesProvider = inject(AddonMessagesProvider);
+  private readonly modal = inject<CoreModalRef<number>>(CoreModalRef);
+  private readonly conversationId = Number(inject(CoreNavParams).get('conversationId'));
+  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+
+  conversation?: AddonMessagesConversation;
+  readonly members = new AddonMessagesPeoplePages(
+    limitFrom => this.messagesProvider.getConversationMembers(this.conversationId, limitFrom, this.siteId),
+    error => void this.domUtils.showErrorModalDefault(error as object, 'core.errorloadingcontent', true),
+  );
+  loaded = false;
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.refreshData());
+  }
+
+  async ngOnInit(): Promise<void> {
+    await this.fetchData();
+    this.loaded = true;
+  }
+
+  closeModal(userId?: number): void {
+    void this.modal.dismiss(userId);
+  }
+
+  async refreshData(refresher?: IonRefresher): Promise<void> {
+    await Promise.allSettled([
+      this.messagesProvider.invalidateConversation(this.conversationId, this.siteId),
+      this.messagesProvider.invalidateConversationMembers(this.conversationId, this.siteId),
+    ]);
+    await this.fetchData();
+    void refresher?.complete();
+  }
+
+  private async fetchData(): Promise<void> {
+    await this.members.refresh();
+    // The members, or their failure, say enough.
+    this.conversation = await this.messagesProvider
+      .getConversation(this.conversationId, this.siteId)
+      .catch(() => this.conversation);
+  }
+}

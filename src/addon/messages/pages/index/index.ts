@@ -1,0 +1,55 @@
+import { Component, OnDestroy, ViewChild, inject } from '@angular/core';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreTabComponent } from '@components/tabs/tab';
+import { CoreTabsComponent } from '@components/tabs/tabs';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { AddonMessagesContactsComponent } from '../../components/contacts/contacts';
+import { AddonMessagesDiscussionsComponent } from '../../components/discussions/discussions';
+import { onMessagesEvent } from '../../events';
+
+/** What users of a site without conversations write to each other. Its lists say what to open, and it opens it. */
+@Component({
+  selector: 'page-addon-messages-index',
+  templateUrl: './index.html',
+  imports: [
+    AddonMessagesContactsComponent,
+    AddonMessagesDiscussionsComponent,
+    CoreSplitViewComponent,
+    CoreTabComponent,
+    CoreTabsComponent,
+    PAGE_PARTS,
+  ],
+})
+export class AddonMessagesIndexPage implements OnDestroy {
+  @ViewChild(CoreSplitViewComponent) private readonly splitviewCtrl?: CoreSplitViewComponent;
+  @ViewChild(CoreTabsComponent) private readonly tabsComponent?: CoreTabsComponent;
+  private readonly loadObserver = onMessagesEvent(
+    inject(CoreEventsProvider),
+    'splitViewLoad',
+    ({ discussion, message, onlyWithSplitView }) => {
+      if (discussion && (!onlyWithSplitView || this.splitviewCtrl?.isOn())) {
+        this.gotoDiscussion(discussion, message);
+      }
+    },
+    inject(CoreSitesProvider).getCurrentSiteId(),
+  );
+
+  ionViewDidEnter(): void {
+    this.tabsComponent?.ionViewDidEnter();
+  }
+
+  ionViewDidLeave(): void {
+    this.tabsComponent?.ionViewDidLeave();
+  }
+
+  ngOnDestroy(): void {
+    this.loadObserver.off();
+  }
+
+  gotoDiscussion(userId: number, messageId?: number): void {
+    const params = { userId, ...(messageId && { message: messageId }) };
+    void this.splitviewCtrl?.push('AddonMessagesDiscussionPage', params);
+  }
+}

@@ -1,0 +1,215 @@
+import { Component, OnDestroy, ViewChild, inject } from '@angular/core';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { AddonMessagesRowComponent } from '../../components/row/row';
+import { AddonMessagesEventData, onMessagesEvent } from '../../events';
+import { AddonMessagesProvider } from '../../providers/messages';
+import type {
+  AddonMessagesMessageFound,
+  AddonMessagesUserResult,
+  AddonMessagesUserResults,
+} from '../../records';
+
+type ListType = 'contacts' | 'noncontacts' | 'messages';
+
+interface FoundPage<T> {
+  results: T[];
+  canLoadMore: boolean;
+}
+
+/** All that was found of one kind. */
+class ResultList<T> implements FoundPage<T> {
+  results: T[] = [];
+  canLoadMore = false;
+  loadingMore = false;
+  loadMoreError = false;
+
+  constructor(
+    readonly type: ListType,
+    /** Translation key. */
+    readonly titleString: string,
+    /** Is told how many are known already. */
+    readonly readMore: (limitFrom: number) => Promise<FoundPage<T>>,
+  ) {}
+
+  show(page: FoundPage<T>): void {
+    Object.assign(this, page, { loadMoreError: false });
+  }
+}
+
+/** Finds people and messages, and shows the conversation of one of them beside the results where there is room. */
+@Component({
+  selector: 'page-addon-messages-search',
+  templateUrl: './search.html',
+  imports: [
+    AddonMessagesRowComponent,
+    CoreInfiniteLoadingComponent,
+    CoreLoadFailureComponent,
+    CoreSearchBoxComponent,
+    CoreSplitViewComponent,
+    IonSpinner,
+    PAGE_PARTS,
+  ],
+})
+export class AddonMessagesSearchPage implements OnDestroy {
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly messagesProvider = inject(AddonMessagesProvider);
+  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+
+  readonly contacts = new ResultList<AddonMessagesUserResult>(
+    'contacts',
+    'addon.messages.contacts',
+    async limitFrom => toContacts(await this.searchUsers(limitFrom)),
+  );
+  readonly nonContacts = new ResultList<AddonMessagesUserResult>(
+    'noncontacts',
+    'addon.messages.noncontacts',
+    async limitFrom => toNonContacts(await this.searchUsers(limitFrom)),
+  );
+  readonly messages = new ResultList<AddonMessagesMessageFound>(
+    'messages',
+    'addon.messages.messages',
+    limitFrom => this.searchMessages(limitFrom),
+  );
+  query = '';
+  disableSearch = false;
+  displaySearching = false;
+  displayResults = false;
+  protected hasFailed = false;
+  selectedResult?: AddonMessagesUserResult | AddonMessagesMessageFound;
+
+  @ViewChild(CoreSplitViewComponent) private readonly splitviewCtrl?: CoreSplitViewComponent;
+  private readonly memberInfoObserver = onMessagesEvent(
+    inject(CoreEventsProvider),
+    'memberInfoChanged',
+    change => this.memberInfoChanged(change),
+    this.siteId,
+  );
+
+  ngOnDestroy(): void {
+    this.memberInfoObserver.off();
+  }
+
+  /**
+   * Searches for something else, or for more of one kind.
+   *
+   * @param done Ends the loading of more messages.
+   */
+  async search(query: string, type?: ListType, done?: () => void): Promise<void> {
+    const { contacts, messages, nonContacts } = this;
+    if (type === 'messages') {
+      await this.loadMore(messages);
+    } else if (type) {
+      await this.loadMore(type === 'contacts' ? contacts : nonContacts);
+    } else {
+      await this.searchAnew(query);
+    }
+    done?.();
+  }
+
+  clearSearch(): void {
+    this.query = '';
+    this.displayResults = false;
+    this.splitviewCtrl?.emptyDetails();
+  }
+
+  async openConversation(result: AddonMessagesUserResult | AddonMessagesMessageFound): Promise<void> {
+    const { conversationid: conversationId } = result;
+    const userId = 'messageid' in result ? result.userid : result.id;
+    if (
+      await this.splitviewCtrl?.push(
+        'AddonMessagesDiscussionPage',
+        conversationId ? { conversationId } : { userId },
+      )
+    ) {
+      this.selectedResult = result;
+    }
+  }
+
+  private async searchAnew(query: string): Promise<void> {
+    this.query = query;
+    this.disableSearch = this.displaySearching = true;
+    this.displayResults = this.hasFailed = false;
+    try {
+      const [users, messages] = await Promise.all([
+        this.searchUsers(0, AddonMessagesProvider.LIMIT_INITIAL_USER_SEARCH),
+        this.searchMessages(0),
+      ]);
+      this.contacts.show(toContacts(users));
+      this.nonContacts.show(toNonContacts(users));
+      this.messages.show(messages);
+      this.displayResults = true;
+    } catch (error) {
+      this.hasFailed = true;
+      this.showError(error);
+    }
+    this.disableSearch = this.displaySearching = false;
+  }
+
+  private async loadMore<T>(list: ResultList<T>): Promise<void> {
+    const { query } = this;
+    list.loadingMore = true;
+    try {
+      const { results, canLoadMore } = await list.readMore(list.results.length);
+      if (query === this.query) {
+        list.show({ results: [...list.results, ...results], canLoadMore });
+      }
+    } catch (error) {
+      list.loadMoreError = true;
+      this.showError(error);
+    }
+    list.loadingMore = false;
+  }
+
+  private searchUsers(limitFrom: number, limit?: number): Promise<AddonMessagesUserResults> {
+    return this.messagesProvider.searchUsers(this.query, limitFrom, limit, this.siteId);
+  }
+
+  private async searchMessages(limitFrom: number): Promise<FoundPage<AddonMessagesMessageFound>> {
+    const { messages, canLoadMore } = await this.messagesProvider.searchMessages(
+      this.query,
+      limitFrom,
+      undefined,
+      this.siteId,
+    );
+
+    return { results: messages, canLoadMore };
+  }
+
+  private memberInfoChanged({
+    userId,
+    userBlocked,
+    userUnblocked,
+  }: AddonMessagesEventData['memberInfoChanged']): void {
+    if (!userBlocked && !userUnblocked) {
+      return;
+    }
+    const isblocked = !!userBlocked;
+    const user = [...this.contacts.results, ...this.nonContacts.results].find(({ id }) => id === userId);
+    if (user) {
+      user.isblocked = isblocked;
+    }
+    this.messages.results
+      .filter(({ userid }) => userid === userId)
+      .forEach(message => (message.isblocked = isblocked));
+  }
+
+  private showError(error: unknown): void {
+    void this.domUtils.showErrorModalDefault(error as object, 'core.errorloadingcontent', true);
+  }
+}
+
+function toContacts(users: AddonMessagesUserResults): FoundPage<AddonMessagesUserResult> {
+  return { results: users.contacts, canLoadMore: users.canLoadMoreContacts };
+}
+
+function toNonContacts(users: AddonMessagesUserResults): FoundPage<AddonMessagesUserResult> {
+  return { results: users.nonContacts, canLoadMore: users.canLoadMoreNonContacts };
+}
