@@ -42,6 +42,9 @@ export const FRESH: Readonly<CoreSiteRequestPreSets> = { getFromCache: false, em
 /** For a read that also takes what the site has said a moment ago, but nothing outdated in its place. */
 export const CURRENT: Readonly<CoreSiteRequestPreSets> = { emergencyCache: false };
 
+/** For a read that only takes what is on the device, however old it is. */
+export const STORED: Readonly<CoreSiteRequestPreSets> = { omitExpires: true, forceOffline: true };
+
 /** Which stored answers a read leaves alone: none, all, or those that are outdated. */
 export type CoreIgnoredAnswers = boolean | 'outdated';
 

@@ -5,7 +5,7 @@ import { CoreGradesProvider } from '@core/grades/providers/grades';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import type { CoreWSWarning } from '@providers/site-functions';
-import { allPromises, promiseWorks } from '@providers/utils/async';
+import { allPromises } from '@providers/utils/async';
 import { isWebServiceError } from '@providers/utils/utils/errors';
 import {
   AddonModAssignSaveGradeParams,
@@ -200,8 +200,8 @@ export class AddonModAssignProvider extends AddonModAssignReads {
   ): Promise<boolean> {
     const work = this.submissionWork();
     const place = { assignid: assignId, courseid: courseId, userid: await this.getUserId(userId, siteId) };
-    const isWaiting = await promiseWorks(this.offline.getSubmission(assignId, place.userid, siteId));
-    if (allowOffline || isWaiting) {
+    const waiting = await this.offline.findSubmission(assignId, place.userid, siteId);
+    if (allowOffline || waiting) {
       return work.submit(place, acceptStatement, timemodified, siteId);
     }
     await work.check(place, {}, timemodified, siteId);

@@ -1,4 +1,5 @@
-import { getWords } from '@providers/utils/text/html';
+import { convertToElement, getWords } from '@providers/utils/text/html';
+import type { CoreWSFile } from '@providers/ws';
 import type {
   AddonModAssignFeedbackRecord,
   AddonModAssignSavePluginData,
@@ -15,6 +16,12 @@ import {
   getSubmissionPluginAttachments,
   getSubmissionPluginText,
 } from './rules';
+
+/** The plugins whose data the app knows, by the names under which they send it. */
+const TYPES: Readonly<Record<string, string>> = {
+  onlinetext_editor: 'onlinetext',
+  files_filemanager: 'file',
+};
 
 /** The files that the plugins of a submission keep on the device, as they stand in its data. */
 export function getStoredFiles(pluginData: AddonModAssignSavePluginData): AddonModAssignStoredFiles[] {
@@ -33,26 +40,32 @@ export function getWrittenText(pluginData: AddonModAssignSavePluginData): string
 }
 
 /**
- * Whether a submission on the site may be what was sent from here. Sites tidy up texts, and give files new dates. Where only
- * what the site has was submitted for grading, its state tells.
+ * Whether a submission on the site is what was sent from here. Where only what the site has was submitted for grading, its
+ * state tells. Of what plugins of a site hold, nobody knows.
+ *
+ * @param isExact Whether the text has to have the same markup too. Sites may tidy that up.
  */
 export function isOnSite(
   { plugindata }: Pick<AddonModAssignOfflineSubmissionRecord, 'plugindata'>,
   { plugins = [], status }: AddonModAssignSubmissionRecord,
+  isExact = false,
 ): boolean {
-  const { onlinetext_editor: editor, files_filemanager: files } = plugindata;
-  const text = plugins.find(({ type }) => type === 'onlinetext');
-  const attachments = plugins.find(({ type }) => type === 'file');
-  if (!Object.keys(plugindata).length) {
+  const entries = Object.entries(plugindata);
+  if (!entries.length) {
     return status === SUBMISSION_STATUS_SUBMITTED;
   }
+  const readText = isExact ? tidy : getWords;
 
-  return (
-    (!editor || getWords(editor.text) === getWords(text ? getSubmissionPluginText(text, true) : '')) &&
-    (!isStoredFiles(files) ||
-      files.online.length + files.offline ===
-        (attachments ? getSubmissionPluginAttachments(attachments).length : 0))
-  );
+  return entries.every(([name, value]) => {
+    const plugin = plugins.find(({ type }) => type === TYPES[name]);
+
+    return (
+      !!plugin &&
+      (isStoredFiles(value)
+        ? isSameList(value, getSubmissionPluginAttachments(plugin))
+        : readText(value.text) === readText(getSubmissionPluginText(plugin, true)))
+    );
+  });
 }
 
 /** Whether a grade on the site says the same as one from here: then nothing is lost when that is sent. */
@@ -67,4 +80,18 @@ export function isGradeOnSite(
     grade === Number(feedback?.grade?.grade ?? NO_GRADE) &&
     (!text || getWords(text) === getWords(comments ? getSubmissionPluginText(comments, true) : ''))
   );
+}
+
+function isSameList({ online = [], stored }: AddonModAssignStoredFiles, files: CoreWSFile[]): boolean {
+  const sent = [...online.map(describeFile), ...stored.map(({ name, size }) => `${name} ${size}`)];
+
+  return sent.sort().join('\n') === files.map(describeFile).sort().join('\n');
+}
+
+function describeFile({ filename, filesize }: CoreWSFile): string {
+  return `${filename} ${filesize}`;
+}
+
+function tidy(html: string): string {
+  return convertToElement(html).innerHTML.replace(/\s+/g, ' ').trim();
 }

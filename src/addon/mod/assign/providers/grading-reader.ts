@@ -63,7 +63,7 @@ export class AddonModAssignGradingReader {
     const [info, items, waiting, lang] = await Promise.all([
       this.course.getModuleBasicGradeInfo(moduleId, siteId),
       this.getItems(courseId, moduleId, userId, siteId),
-      isGrading ? this.findWaiting(id, userId, siteId) : undefined,
+      isGrading ? this.offline.findGrade(id, userId, siteId) : undefined,
       this.lang.getCurrentLanguage(),
     ]);
     const method = isGrading
@@ -163,20 +163,6 @@ export class AddonModAssignGradingReader {
         }
         throw error;
       });
-  }
-
-  private findWaiting(
-    assignId: number,
-    userId: number,
-    siteId: string,
-  ): Promise<AddonModAssignOfflineGradeRecord | undefined> {
-    return this.offline.getOfflineGrade(assignId, userId, siteId).catch(error => {
-      if (error) {
-        throw error;
-      }
-
-      return undefined;
-    });
   }
 
   private getFeedback(

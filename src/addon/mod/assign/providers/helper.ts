@@ -291,7 +291,11 @@ export class AddonModAssignHelperProvider {
   ): Promise<AddonModAssignStoredFiles> {
     const folder = await this.offline.getSubmissionPluginFolder(assignId, folderName, userId, siteId);
 
-    return { folder: folderName, ...(await this.uploader.storeFilesToUpload(folder, files)) };
+    const summary = await this.uploader.storeFilesToUpload(folder, files);
+    const entries = summary.offline ? await this.uploader.getStoredFiles(folder) : [];
+    const stored = await Promise.all(entries.map(entry => this.files.getFileObjectFromFileEntry(entry)));
+
+    return { ...summary, folder: folderName, stored: stored.map(({ name, size }) => ({ name, size })) };
   }
 
   uploadOrStoreFiles(

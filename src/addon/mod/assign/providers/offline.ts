@@ -9,6 +9,8 @@ import type { AddonModAssignSavePluginData } from '../site-functions';
 export interface AddonModAssignStoredFiles extends CoreOfflineFilesObject {
   /** The name of its folder in that of the submission. */
   folder: string;
+  /** What lies there. */
+  stored: { name: string; size: number }[];
 }
 
 /** What a user wants to hand in. Times are Unix seconds. */
@@ -120,13 +122,33 @@ export class AddonModAssignOfflineProvider {
     this.sites.registerSiteSchema(SITE_SCHEMA);
   }
 
+  async findSubmission(
+    assignId: number,
+    userId?: number,
+    siteId?: string,
+  ): Promise<AddonModAssignOfflineSubmissionRecord | undefined> {
+    const row = await this.findRow<AddonModAssignSubmissionRow>(SUBMISSIONS, assignId, userId, siteId);
+
+    return row && parseSubmission(row);
+  }
+
   /** Fails without a message when none waits. */
   async getSubmission(
     assignId: number,
     userId?: number,
     siteId?: string,
   ): Promise<AddonModAssignOfflineSubmissionRecord> {
-    return parseSubmission(await this.getRow(SUBMISSIONS, assignId, userId, siteId));
+    return orFail(await this.findSubmission(assignId, userId, siteId));
+  }
+
+  async findGrade(
+    assignId: number,
+    userId?: number,
+    siteId?: string,
+  ): Promise<AddonModAssignOfflineGradeRecord | undefined> {
+    const row = await this.findRow<AddonModAssignGradeRow>(GRADES, assignId, userId, siteId);
+
+    return row && parseGrade(row);
   }
 
   /** Fails without a message when none waits. */
@@ -135,7 +157,7 @@ export class AddonModAssignOfflineProvider {
     userId?: number,
     siteId?: string,
   ): Promise<AddonModAssignOfflineGradeRecord> {
-    return parseGrade(await this.getRow(GRADES, assignId, userId, siteId));
+    return orFail(await this.findGrade(assignId, userId, siteId));
   }
 
   /** Those of all users. */
@@ -200,19 +222,15 @@ export class AddonModAssignOfflineProvider {
     return concatenatePaths(await this.getSubmissionFolder(assignId, userId, siteId), pluginName);
   }
 
-  private async getRow<Row extends object>(
+  private async findRow<Row extends object>(
     table: string,
     assignid: number,
     userId?: number,
     siteId?: string,
-  ): Promise<Row> {
+  ): Promise<Row | undefined> {
     const site = await this.sites.getSite(siteId);
-    const row = await site.getDb().findRecord<Row>(table, { assignid, userid: userId || site.getUserId() });
-    if (!row) {
-      throw null;
-    }
 
-    return row;
+    return site.getDb().findRecord<Row>(table, { assignid, userid: userId || site.getUserId() });
   }
 }
 
@@ -226,4 +244,12 @@ export function parseGrade(row: AddonModAssignGradeRow): AddonModAssignOfflineGr
     plugindata: parseJSON(row.plugindata, {}),
     outcomes: parseJSON(row.outcomes, {}),
   };
+}
+
+function orFail<T>(record: T | undefined): T {
+  if (!record) {
+    throw null;
+  }
+
+  return record;
 }

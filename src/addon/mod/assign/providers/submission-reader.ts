@@ -72,7 +72,7 @@ export class AddonModAssignSubmissionReader {
     const assign = await this.assigns.getAssignment(courseId, moduleId, false, siteId);
     const [status, waiting] = await Promise.all([
       this.assigns.getSubmissionStatus(assign.id, submitId, undefined, !!blindId, false, siteId),
-      this.findWaiting(assign.id, userId, siteId),
+      this.offline.findSubmission(assign.id, userId, siteId),
     ]);
     const { lastattempt: lastAttempt } = status;
     const userSubmission = getSubmissionObjectFromAttempt(assign, lastAttempt) ?? undefined;
@@ -136,7 +136,7 @@ export class AddonModAssignSubmissionReader {
   ): Promise<AddonModAssignEditView> {
     const userId = (await this.sites.getSite(siteId)).getUserId()!;
     const assign = await this.assigns.getAssignment(courseId, moduleId, false, siteId);
-    const waiting = await this.findWaiting(assign.id, userId, siteId);
+    const waiting = await this.offline.findSubmission(assign.id, userId, siteId);
     const hasEdits = !!waiting && Object.keys(waiting.plugindata).length > 0;
     let failure: unknown;
     const { lastattempt } = await this.assigns
@@ -170,20 +170,6 @@ export class AddonModAssignSubmissionReader {
       allowOffline,
       hasOffline: !!waiting,
     };
-  }
-
-  private findWaiting(
-    assignId: number,
-    userId: number,
-    siteId: string,
-  ): Promise<AddonModAssignOfflineSubmissionRecord | undefined> {
-    return this.offline.getSubmission(assignId, userId, siteId).catch(error => {
-      if (error) {
-        throw error;
-      }
-
-      return undefined;
-    });
   }
 
   private canEdit(

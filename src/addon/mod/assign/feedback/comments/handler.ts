@@ -121,7 +121,7 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
     userId: number,
     plugin: AddonModAssignPluginData,
   ): Promise<{ text: string; isSent: boolean }> {
-    const waiting = await this.offline.getOfflineGrade(assignId, userId).catch(() => undefined);
+    const waiting = await this.offline.findGrade(assignId, userId);
     const draft: AddonModAssignFeedbackCommentDraft | undefined = waiting?.plugindata[FEEDBACK_COMMENT];
 
     const onSite = restorePluginfileUrls(

@@ -167,7 +167,7 @@ export class AddonModAssignSubmissionFileHandler implements AddonModAssignSubmis
   }
 
   private async getWaiting(assignId: number, userId: number): Promise<AddonModAssignStoredFiles | undefined> {
-    const waiting = await this.offline.getSubmission(assignId, userId).catch(() => undefined);
+    const waiting = await this.offline.findSubmission(assignId, userId);
 
     return waiting?.plugindata['files_filemanager'];
   }

@@ -163,7 +163,7 @@ export class AddonModAssignSubmissionOnlineTextHandler implements AddonModAssign
 
   /** What a user has written that the site doesn't have. */
   async getWaiting(assignId: number, userId: number): Promise<AddonModAssignOnlineText | undefined> {
-    const waiting = await this.offline.getSubmission(assignId, userId).catch(() => undefined);
+    const waiting = await this.offline.findSubmission(assignId, userId);
 
     return waiting?.plugindata['onlinetext_editor'];
   }
