@@ -8,6 +8,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { useTestFiles } from '@testing/files';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
+import { AddonModAssignProvider } from '../providers/assign';
 import { AddonModAssignGradingReader } from '../providers/grading-reader';
 import { AddonModAssignListReader } from '../providers/list-reader';
 import { AddonModAssignSubmissionReader } from '../providers/submission-reader';
@@ -16,6 +17,7 @@ import { AddonModAssignPrefetchHandler } from './prefetch-handler';
 
 const BIOLOGY = 2;
 const LABORATORY_REPORT = 101;
+const OWN_WORDS = 130;
 const TALK = 134;
 const BLIND = 136;
 const DENIZ = 3;
@@ -54,6 +56,25 @@ describe('an assignment that was downloaded', () => {
     });
     expect(grading).toMatchObject({ canSaveGrades: false, grade: { method: '' } });
     expect(grading.feedback!.gradefordisplay).toContain('8.50');
+  });
+
+  it('can be handed in and submitted for grading without the site having heard of it', async () => {
+    await download('student', OWN_WORDS);
+    const reader = TestBed.inject(AddonModAssignSubmissionReader);
+    expect(await reader.getSubmissionToEdit(BIOLOGY, OWN_WORDS)).toMatchObject({ allowOffline: true });
+    expect(await reader.getSubmission(BIOLOGY, OWN_WORDS)).toMatchObject({ canEdit: true, canSubmit: false });
+
+    const text = { text: 'A cell lives.', format: 1, itemid: 0 };
+    const assigns = TestBed.inject(AddonModAssignProvider);
+    const { id } = await assigns.getAssignment(BIOLOGY, OWN_WORDS);
+    await assigns.saveSubmission(id, BIOLOGY, async () => ({ onlinetext_editor: text }), true, 0, true);
+    expect(await reader.getSubmission(BIOLOGY, OWN_WORDS)).toMatchObject({ canEdit: true, canSubmit: true });
+    await assigns.submitForGrading(id, BIOLOGY, true, 0, true);
+    expect(await reader.getSubmission(BIOLOGY, OWN_WORDS)).toMatchObject({
+      canEdit: false,
+      canSubmit: false,
+      statusTranslated: 'core.notsent',
+    });
   });
 
   it('can be graded without a connection: on a scale, and by outcomes', async () => {

@@ -196,9 +196,15 @@ export class AddonModAssignSubmissionReader {
       return !!status.lastattempt?.cansubmit;
     }
 
-    return (
-      canSubmitOffline(assign, status) && (!!waiting || !this.helper.isSubmissionEmpty(assign, submission))
-    );
+    if (!waiting) {
+      return canSubmitOffline(assign, status) && !this.helper.isSubmissionEmpty(assign, submission);
+    }
+    // The site may not know of any submission yet.
+    const begun = submission ?? this.helper.createEmptySubmission();
+    const place = assign.teamsubmission ? 'teamsubmission' : 'submission';
+    const lastattempt = status.lastattempt && { ...status.lastattempt, [place]: begun };
+
+    return canSubmitOffline(assign, { ...status, lastattempt });
   }
 
   private describeTimeLeft(

@@ -16,10 +16,9 @@ let waiting: { plugindata: Record<string, unknown> } | undefined;
 
 beforeEach(() => {
   waiting = undefined;
-  const getOfflineGrade = async () => waiting ?? Promise.reject();
   TestBed.configureTestingModule({
     providers: [
-      { provide: AddonModAssignOfflineProvider, useValue: { getOfflineGrade } },
+      { provide: AddonModAssignOfflineProvider, useValue: { findGrade: async () => waiting } },
       { provide: CoreSitesProvider, useValue: { getCurrentSiteId: () => 's1' } },
     ],
   });
