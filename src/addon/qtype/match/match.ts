@@ -5,7 +5,6 @@ import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreQuestionBaseComponent } from '@core/question/classes/base-question-component';
 import { CoreQuestionMarkComponent, getMarkColor } from '@core/question/components/mark/mark';
-import type { CoreQuestionMatchRow } from '@core/question/types';
 import { cleanTags } from '@providers/utils/text/html';
 
 /** A question whose answers are put to the texts that they belong to. */
@@ -17,6 +16,8 @@ import { cleanTags } from '@providers/utils/text/html';
 })
 export class AddonQtypeMatchComponent extends CoreQuestionBaseComponent implements OnInit {
   protected readonly getMarkColor = getMarkColor;
+  /** What the answers of each row are called. */
+  protected names: string[] = [];
 
   constructor() {
     super('AddonQtypeMatchComponent');
@@ -24,10 +25,9 @@ export class AddonQtypeMatchComponent extends CoreQuestionBaseComponent implemen
 
   ngOnInit(): void {
     this.initMatchComponent();
-  }
-
-  /** What the answers of a row are called. Its text may be a picture. */
-  protected getName({ text, accessibilityLabel }: CoreQuestionMatchRow): string {
-    return cleanTags(text, true) || accessibilityLabel || '';
+    // Their texts may be pictures.
+    this.names = (this.question?.rows ?? []).map(
+      ({ text, accessibilityLabel }) => cleanTags(text, true) || accessibilityLabel || '',
+    );
   }
 }
