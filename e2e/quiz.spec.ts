@@ -168,11 +168,14 @@ test('the line breaks on a page that is answered online', async ({ page, context
     await goBack(page);
     await expect(page.getByText('They stay on this device')).toBeVisible();
     await page.getByRole('button', { name: 'OK' }).click();
+    await expect(page.getByText("haven't been sent yet")).toBeVisible();
     await context.setOffline(false);
+    await chooseInMenu(page, 'Synchronise now');
+    await expect(page.getByText("haven't been sent yet")).toHaveCount(0);
+    expect(await readAnswers(page)).toMatchObject(['inprogress', { answer: '1' }, { answer: 'kept' }, {}]);
     await page.getByRole('button', { name: 'Continue the last attempt' }).click();
     await expect(question(page, 1).getByRole('radio', { name: 'Water' })).toBeChecked();
     await expect(question(page, 2).getByRole('textbox')).toHaveValue('kept');
-    expect(await readAnswers(page)).toMatchObject(['inprogress', { answer: '1' }, { answer: 'kept' }, {}]);
   });
 });
 
