@@ -214,6 +214,30 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
     await this.forgetStoredPages(attemptId, siteId);
   }
 
+  /**
+   * Whether the site refuses answers because it has just got them: browsers repeat what breaks off.
+   *
+   * @param data What was sent.
+   */
+  async hasArrived(
+    quiz: AddonModQuizQuizData,
+    attempt: AddonModQuizAttemptRecord,
+    data: CoreQuestionAnswers,
+    preflightData: AddonModQuizPreflightData,
+    siteId: string,
+  ): Promise<boolean> {
+    const page: AnsweredPage = { quiz, attempt, answers: data, preflightData, siteId };
+    const now = await this.readAnswered(page).catch((): Record<number, AddonModQuizQuestion> => ({}));
+    const questions = getSlots(data).map((slot): AddonModQuizQuestion | undefined => now[slot]);
+    const isStep = (question?: AddonModQuizQuestion): boolean => {
+      const check = question && getQuestionSequenceCheckFromHtml(question.html);
+
+      return !!check && String(data[check.name]) !== check.value;
+    };
+
+    return questions.every(question => question && hasAnswers(question.html, data)) && questions.some(isStep);
+  }
+
   private async processAttemptOffline(page: AnsweredPage, finish: boolean): Promise<void> {
     const { quiz, attempt, answers, siteId } = page;
     const questions = await this.getQuestions(page);
@@ -233,7 +257,7 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
     isStep: boolean,
     write: (data: CoreQuestionAnswers) => Promise<void>,
   ): Promise<void> {
-    const { attempt, answers, siteId } = page;
+    const { quiz, attempt, answers, preflightData, siteId } = page;
     const data = await this.makeReady(page);
     if (isStep) {
       // Before: the app may be closed while it waits for the site.
@@ -242,24 +266,12 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
     try {
       await write(data);
     } catch (error) {
-      if (!isStep || !isWebServiceError(error) || !(await this.hasArrived(page, data))) {
+      const mayBeDone = isStep && isWebServiceError(error);
+      if (!mayBeDone || !(await this.hasArrived(quiz, attempt, data, preflightData, siteId))) {
         // After a refusal too, the next try follows the step that the site is at then.
         throw error;
       }
     }
-  }
-
-  /** Whether the site refuses answers because it has just got them: browsers repeat what breaks off. */
-  private async hasArrived(page: AnsweredPage, data: CoreQuestionAnswers): Promise<boolean> {
-    const now = await this.readAnswered(page).catch((): Record<number, AddonModQuizQuestion> => ({}));
-    const questions = getSlots(page.answers).map((slot): AddonModQuizQuestion | undefined => now[slot]);
-    const isStep = (question?: AddonModQuizQuestion): boolean => {
-      const check = question && getQuestionSequenceCheckFromHtml(question.html);
-
-      return !!check && data[check.name] !== check.value;
-    };
-
-    return questions.every(question => question && hasAnswers(question.html, data)) && questions.some(isStep);
   }
 
   private async readPage(
