@@ -13,6 +13,7 @@ import { loadPage } from './pages';
 import { CoreDbProvider } from '@providers/db';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavigator } from '@providers/navigator';
+import { hideCoveredPages } from '@providers/navigator/shown-overlays';
 import { CoreCustomURLSchemesProvider } from '@core/login/providers/urlschemes';
 import { promiseWorks } from '@providers/utils/async';
 import { CoreSessionWiring } from './session-wiring';
@@ -36,6 +37,7 @@ export class OrvaneMobileApp implements OnInit {
   hasReturned = false;
 
   @ViewChild(CoreNavComponent, { static: true }) private readonly stack!: CoreNavComponent;
+  @ViewChild('pages', { static: true, read: ElementRef }) private readonly pages!: ElementRef<HTMLElement>;
   /** Nothing behind it can have the focus any more. */
   @ViewChild('problem') protected set problem(notice: ElementRef<HTMLElement> | undefined) {
     notice?.nativeElement.focus();
@@ -59,6 +61,7 @@ export class OrvaneMobileApp implements OnInit {
 
   ngOnInit(): void {
     this.navigator.setRootStack(this.stack);
+    hideCoveredPages(this.pages.nativeElement);
     this.stack.viewDidEnter
       .pipe(
         filter(({ name }) => name !== this.rootPage),

@@ -57,7 +57,12 @@ it('returns to what is drawn anew, unless the reader has gone on', async () => {
 
 it('stays in a dialog, and leaves it with the dialog', async () => {
   find('Open: a').focus();
-  host.insertAdjacentHTML('beforeend', '<ion-modal><button>One</button><button>Two</button></ion-modal>');
+  const steps = [...'1234567890'];
+  const buttons = ['One', 'Two', ...steps].map(name => `<button>${name}</button>`).join('');
+  host.insertAdjacentHTML('beforeend', `<ion-modal>${buttons}</ion-modal>`);
+  for (const step of steps) {
+    find(step).focus();
+  }
   find('One').focus();
   find('One').remove();
   await vi.waitUntil(() => focusedName() === 'Two');

@@ -4,6 +4,7 @@ import { PopoverController } from '@ionic/angular/popover-controller';
 import { modalTransition } from '@classes/transitions';
 import { CoreNavComponent } from '@components/nav/nav';
 import { findStops, focusOn, getFocused, getLabel, isFocusLost } from '../utils/dom/focus';
+import { showTitle } from './document-title';
 import { CorePageLoader } from './page-loader';
 import { getShownOverlays } from './shown-overlays';
 import { CoreModalOptions, CoreModalRef, CoreNavParams, CorePageParams, CorePopoverOptions } from './stack';
@@ -67,6 +68,18 @@ export class CoreOverlays {
   private readonly refs = new WeakMap<Element, OverlayRef>();
   /** The modal on its way: people who tap twice want it once. */
   private opening?: { page: string | Type<unknown>; params: CorePageParams; modal: Promise<CoreModalRef> };
+
+  constructor() {
+    // Lists of choices are opened by the framework, which gives them a name only where they have a heading.
+    document.addEventListener('ionActionSheetWillPresent', ({ target }) => {
+      const select = document
+        .querySelector('ion-select.select-expanded')
+        ?.shadowRoot?.querySelector('button');
+      if (select) {
+        nameDialog(target as HTMLElement, getLabel(select));
+      }
+    });
+  }
 
   openModal(
     page: string | Type<unknown>,
@@ -223,6 +236,8 @@ export class CoreOverlays {
     const opener = isFocusLost() ? '' : getLabel(getFocused()!);
     await ref.present(element);
     nameDialog(element, opener);
+    showTitle();
+    void ref.dismissed.then(showTitle);
     const { activeElement } = document;
     if (activeElement === element || !element.contains(activeElement)) {
       const target = element.querySelector<HTMLElement>('ion-title') ?? findStops(element)[0];

@@ -30,10 +30,14 @@ export function focusOn(element: HTMLElement): void {
 
 /** An element and what it holds, as far as the keyboard stops there and it can be used now. Fields are left out. */
 export function findStops(element: Element): HTMLElement[] {
-  return [element as HTMLElement, ...element.querySelectorAll<HTMLElement>(STOPS)]
-    .filter(stop => stop.matches(STOPS))
-    .filter(canHaveFocus)
-    .map(stop => stop.shadowRoot?.querySelector<HTMLElement>('button, a') ?? stop);
+  return (
+    [element as HTMLElement, ...element.querySelectorAll<HTMLElement>(STOPS)]
+      .filter(stop => stop.matches(STOPS))
+      .filter(canHaveFocus)
+      .map(stop => stop.shadowRoot?.querySelector<HTMLElement>('button, a') ?? stop)
+      // The framework also calls rows so that only hold a button.
+      .filter(stop => stop.localName !== 'ion-item')
+  );
 }
 
 export function canHaveFocus(element: HTMLElement): boolean {
