@@ -100,6 +100,15 @@ async function visitPages(
   await openActivity(page, 'Which day suits you for the laboratory?');
   await look('choice');
   await back();
+  await openActivity(page, 'Laboratory report');
+  await look('assignment');
+  await tap('addon.mod_assign.editsubmission');
+  // What the student has written is no text of the app.
+  await page.locator('core-rich-text-editor [contenteditable]').fill('');
+  await look('submission');
+  await back();
+  await tap('core.ok');
+  await back();
   await openActivity(page, 'Every kind of question');
   await look('quiz');
   await back();
@@ -165,7 +174,8 @@ function findFaults(): { fault: string; text: string }[] {
     }
     if (!text.includes('⟦')) {
       faults.push({ fault: 'not from a language file', text });
-    } else if (/⟧[^⟧]*⟦/.test(text)) {
+    } else if (/⟧[^⟧]*⟦/.test(text.replace(/⟧ ⟦(?=\d)/g, ' '))) {
+      // Amounts in a row are one period, such as "7 days 23 hours".
       faults.push({ fault: 'put together', text });
     }
     if (parent.closest('[role=tab]')) {

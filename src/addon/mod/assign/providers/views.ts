@@ -130,6 +130,8 @@ export interface AddonModAssignGradingView {
   moduleName: string;
 
   // What `submitGradingForm` is told besides.
+  /** The grade as it was, which the form may show rounded; -1 for none. */
+  points: number;
   /** Counted from 0. */
   attemptNumber: number;
   workflowState: string;

@@ -10,8 +10,8 @@ const MAX_HEIGHT = 80;
 @Component({
   selector: 'addon-mod-assign-plugin-text',
   template: `
-    <ion-item-divider (click)="expand()">
-      <ion-label>
+    <ion-item-divider>
+      <ion-label (click)="expand()">
         <h2>{{ name }}</h2>
       </ion-label>
       <ng-content select="[slot=end]" />
