@@ -305,7 +305,7 @@ function getGradingStatus(assignment: Assignment, userId: number): string {
     return 'notgraded';
   }
 
-  return getLast(assignment, userId)!.modified > given.time ? 'gradedfollowupsubmit' : 'graded';
+  return (getLast(assignment, userId)?.modified ?? 0) > given.time ? 'gradedfollowupsubmit' : 'graded';
 }
 
 function describeGrade(

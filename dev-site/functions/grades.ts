@@ -70,7 +70,7 @@ export function setGrade(
 }
 
 /** The places in the scales that users have reached: "user:module:outcome". */
-const getOutcomes = featureState(() => new Map([['3:134:71', 2]]));
+const getOutcomes = featureState(() => new Map([['3:134:71', { value: 2, time: 0 }]]));
 
 export function setOutcome(
   state: SiteState,
@@ -79,7 +79,7 @@ export function setOutcome(
   outcomeId: string,
   value: number,
 ): void {
-  getOutcomes(state).set(`${userId}:${cmid}:${outcomeId}`, value);
+  getOutcomes(state).set(`${userId}:${cmid}:${outcomeId}`, { value, time: state.now() });
 }
 
 export const GRADE_FUNCTIONS: UserFunctions = {
@@ -253,7 +253,7 @@ function describeOutcomes(
   { state }: UserCallContext,
 ): CoreGradesGradeItem[] {
   return (getGradeInfo(module)?.outcomes ?? []).map(({ id, name, scale }, index) => {
-    const value = getOutcomes(state).get(`${userId}:${module.cmid}:${id}`);
+    const { value, time } = getOutcomes(state).get(`${userId}:${module.cmid}:${id}`) ?? {};
 
     return {
       id: module.cmid * 100 + index,
@@ -265,6 +265,7 @@ function describeOutcomes(
       cmid: module.cmid,
       outcomeid: Number(id),
       graderaw: value,
+      gradedategraded: time,
       gradeformatted: (value && scale.split(', ')[value - 1]) || '-',
     };
   });

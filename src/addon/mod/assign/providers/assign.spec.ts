@@ -20,6 +20,7 @@ const OWN_WORDS = 4130;
 const DRAWINGS = 4131;
 const GROUP_REPORT = 4132;
 const LABORATORY_REPORT = 4101;
+const DENIZ = 3;
 const IREM = 9;
 
 let server: TestServer;
@@ -237,5 +238,31 @@ describe('a grade', () => {
     // Whoever was asked knows of it.
     expect(await grade(6, teacher)).toBe(true);
     expect(await readGrade(teacher)).toBe(6);
+  });
+
+  it('for a whole team isn’t put over what a colleague has given to one of it', async () => {
+    const give = (userId: number, points: number, isForAll: boolean, user: CoreSite, siteGraded?: number) =>
+      assigns.submitGradingForm(
+        GROUP_REPORT,
+        userId,
+        BIOLOGY,
+        points,
+        0,
+        false,
+        '',
+        isForAll,
+        {},
+        {},
+        true,
+        user.getId(),
+        siteGraded,
+      );
+    await give(IREM, 9, false, await logIn('kemal', server));
+    const teacher = await logIn('teacher', server);
+    await expect(give(DENIZ, 4, true, teacher, 0)).rejects.toMatchObject({ errorcode: CORE_WORK_OUTDATED });
+    expect(await give(DENIZ, 4, false, teacher, 0)).toBe(true);
+    expect(await give(DENIZ, 5, true, teacher)).toBe(true);
+    const grades = await assigns.getAssignmentGrades(GROUP_REPORT, true);
+    expect(grades.find(({ userid }) => userid === IREM)!.grade).toBe('5.00000');
   });
 });

@@ -68,17 +68,23 @@ export function isOnSite(
   });
 }
 
-/** Whether a grade on the site says the same as one from here: then nothing is lost when that is sent. */
+/**
+ * Whether a grade on the site says the same as one from here: then nothing is lost when that is sent.
+ *
+ * @param outcomes Values by the ids of the outcomes. Absent where the site doesn't tell.
+ */
 export function isGradeOnSite(
-  { grade, plugindata }: Pick<AddonModAssignOfflineGradeRecord, 'grade' | 'plugindata'>,
+  grading: Pick<AddonModAssignOfflineGradeRecord, 'grade' | 'outcomes' | 'plugindata'>,
   feedback?: AddonModAssignFeedbackRecord,
+  outcomes?: Record<string, number>,
 ): boolean {
   const comments = feedback?.plugins?.find(({ type }) => type === 'comments');
-  const text = getWrittenText(plugindata);
+  const text = getWrittenText(grading.plugindata);
 
   return (
-    grade === Number(feedback?.grade?.grade ?? NO_GRADE) &&
-    (!text || getWords(text) === getWords(comments ? getSubmissionPluginText(comments, true) : ''))
+    grading.grade === Number(feedback?.grade?.grade ?? NO_GRADE) &&
+    (!text || getWords(text) === getWords(comments ? getSubmissionPluginText(comments, true) : '')) &&
+    (!outcomes || Object.entries(grading.outcomes).every(([id, value]) => value === (outcomes[id] ?? 0)))
   );
 }
 

@@ -87,6 +87,7 @@ export class AddonModAssignGradingReader {
           )
         : undefined,
       grade: scale ? Math.max(0, points) : this.writePoints(points),
+      points,
       disabled: !!own?.gradeislocked || !!own?.gradeisoverridden,
       lang,
       gradebookGrade: getGradebookGrade(own, scale),
@@ -134,9 +135,12 @@ export class AddonModAssignGradingReader {
   }
 
   /** What a form says of the grade, as `submitGradingForm` takes it. Fails when it is no number, or none that can be given. */
-  readGrade({ scale, grade }: AddonModAssignGradeForm, maxGrade: number): number {
+  readGrade({ scale, grade, points: before }: AddonModAssignGradeForm, maxGrade: number): number {
     if (scale) {
       return Number(grade) || NO_GRADE;
+    }
+    if (grade === this.writePoints(before)) {
+      return before;
     }
     const points = this.utils.unformatFloat(grade, true);
     if (points === '') {

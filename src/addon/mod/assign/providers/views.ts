@@ -146,6 +146,8 @@ export interface AddonModAssignGradeForm {
   scale?: CoreGradesMenuItem[];
   /** What is typed, in the user's way of writing numbers, or the value of the item of the scale. */
   grade: string | number;
+  /** What it began with, which may have more decimals than are shown. */
+  points: number;
   /** Whether the grade is locked or overridden in the gradebook. */
   disabled: boolean;
   lang: string;
