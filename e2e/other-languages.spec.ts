@@ -120,6 +120,11 @@ async function visitPages(
   await look('more');
   await tap('core.settings.preferences');
   await look('preferences');
+  await page.locator('.addon-messages-settings-handler').click();
+  await look('message settings');
+  if (isPhone) {
+    await back();
+  }
   await back();
   await tap('core.settings.appsettings');
   await tap('core.settings.general');
