@@ -33,6 +33,7 @@ const RUNS = 5;
 /** Milliseconds after which a start is over, with all that it notes for the next one. */
 const WHOLE_START = 4000;
 const MANY_COURSES = 300;
+const MANY_REPLIES = 500;
 const QUESTIONS = 'page-addon-mod-quiz-player';
 const FIRST_QUESTION = `${QUESTIONS} #addon-mod_quiz-question-1 ion-radio`;
 const LAST_QUESTION = `${QUESTIONS} #addon-mod_quiz-question-50 ion-select`;
@@ -72,6 +73,9 @@ await step('An assignment', async () => {
 });
 await step('Home', async () => {
   table.push([`longest task among ${MANY_COURSES} courses on a slow phone`, await browseCourses()]);
+});
+await step('A discussion', async () => {
+  table.push([`longest task among ${MANY_REPLIES} replies on a slow phone`, await readReplies()]);
 });
 await step('Stored data', async () => {
   const results = await inProfile(async page => {
@@ -245,25 +249,54 @@ async function browseCourses() {
 
     return median(async () => {
       await startTime(page, app);
-      await page.evaluate(`
-        longestTask = 0;
-        new PerformanceObserver(list => {
-          longestTask = Math.max(longestTask, ...list.getEntries().map(({ duration }) => duration));
-        }).observe({ type: 'longtask' });
-      `);
-      const cards = page.locator('addon-block-myoverview core-courses-course-progress');
-      while ((await cards.count()) < MANY_COURSES) {
-        await page.mouse.move(200, 400);
-        await page.mouse.wheel(0, 2000);
-        await page.waitForTimeout(100);
-      }
 
-      return page.evaluate('longestTask');
+      return scrollThrough(page, 'addon-block-myoverview core-courses-course-progress', MANY_COURSES);
     });
   });
   site.state.reset();
 
   return longest;
+}
+
+/** Reads through a long discussion, which draws its posts little by little, with such a processor. */
+function readReplies() {
+  return inProfile(async page => {
+    await page.setViewportSize({ width: 390, height: 844 });
+    await startTime(page, app);
+    await logIn(page);
+    const tap = (selector, text, shown) => timeFromTap(page, [selector, text], shown);
+    await tap('addon-block-myoverview .core-course-title', 'Biology', 'core-course-module');
+    await page.locator('core-course-module').getByRole('button', { name: 'Questions & answers' }).click();
+    const discussion = page.locator('addon-mod-forum-index').getByText('Everybody introduces themselves');
+    await discussion.waitFor();
+    await slowDown(page);
+
+    return median(async () => {
+      await discussion.click();
+      const longest = await scrollThrough(page, 'addon-mod-forum-post', MANY_REPLIES);
+      await page.getByRole('button', { name: 'Back' }).last().click();
+      await page.locator('addon-mod-forum-post').first().waitFor({ state: 'detached' });
+
+      return longest;
+    });
+  });
+}
+
+/** Scrolls until a list has so many entries, and gives the milliseconds of the longest task meanwhile. */
+async function scrollThrough(page, entries, count) {
+  await page.evaluate(`
+    longestTask = 0;
+    new PerformanceObserver(list => {
+      longestTask = Math.max(longestTask, ...list.getEntries().map(({ duration }) => duration));
+    }).observe({ type: 'longtask' });
+  `);
+  while ((await page.locator(entries).count()) < count) {
+    await page.mouse.move(200, 400);
+    await page.mouse.wheel(0, 2000);
+    await page.waitForTimeout(100);
+  }
+
+  return page.evaluate('longestTask');
 }
 
 /** Milliseconds from the navigation to a moment, which is a promise in the page. */

@@ -62,6 +62,7 @@ export class OrvaneMobileApp implements OnInit {
   ngOnInit(): void {
     this.navigator.setRootStack(this.stack);
     hideCoveredPages(this.pages.nativeElement);
+    this.stack.viewDidEnter.pipe(take(1)).subscribe(() => document.getElementById('start-wait')?.remove());
     this.stack.viewDidEnter
       .pipe(
         filter(({ name }) => name !== this.rootPage),
