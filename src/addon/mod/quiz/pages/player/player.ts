@@ -228,8 +228,9 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
       return;
     }
     const failure = await this.run(async () => {
-      this.quiz ??= await this.quizzes.getQuizById(this.courseId, this.quizId, false, false, this.siteId);
-      this.play = await this.starter.start(this.quiz, this.siteId);
+      const quiz = await this.quizzes.getQuizById(this.courseId, this.quizId, false, false, this.siteId);
+      this.quiz ??= quiz;
+      this.play = await this.starter.start(quiz, this.siteId);
       Object.assign(this, this.play);
       if (this.canReturn) {
         await this.loadPage(this.attempt!.currentpage);
