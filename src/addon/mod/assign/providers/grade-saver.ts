@@ -79,11 +79,8 @@ export class AddonModAssignGradeSaver {
     siteGraded?: number,
   ): Promise<void> {
     const { userid } = submission;
-    const { grade, addAttempt, applyToAll, outcomes } = readGradeForm(grading);
-    const points =
-      grade === grading.originalGrades.grade
-        ? grading.points
-        : this.reader.readGrade(grading.grade, grading.gradeInfo.grade);
+    const { addAttempt, applyToAll, outcomes } = readGradeForm(grading);
+    const points = this.reader.readGrade(grading.grade, grading.gradeInfo.grade);
     const pluginData: AddonModAssignSavePluginData = {};
     for (const plugin of grading.feedback?.plugins ?? []) {
       await this.plugins.preparePluginFeedbackData(assign.id, userid, plugin, pluginData, siteId);

@@ -127,7 +127,6 @@ export class AddonModAssignGradingReader {
         : undefined,
       gradeUrl: `${site.getURL()}/mod/assign/view.php?id=${moduleId}&action=grader&userid=${userId}`,
       moduleName: this.course.translateModuleName('assign'),
-      points,
       attemptNumber: userSubmission?.attemptnumber ?? -1,
       workflowState: (assign.markingworkflow && lastAttempt?.gradingstatus) || '',
       siteGraded: waiting?.sitegraded ?? getLastGraded(status.feedback, items),

@@ -130,8 +130,6 @@ export interface AddonModAssignGradingView {
   moduleName: string;
 
   // What `submitGradingForm` is told besides.
-  /** The grade as it was, which the form may show rounded; -1 for none. */
-  points: number;
   /** Counted from 0. */
   attemptNumber: number;
   workflowState: string;
@@ -146,7 +144,7 @@ export interface AddonModAssignGradeForm {
   scale?: CoreGradesMenuItem[];
   /** What is typed, in the user's way of writing numbers, or the value of the item of the scale. */
   grade: string | number;
-  /** What it began with, which may have more decimals than are shown. */
+  /** What it began with, which may have more decimals than are shown; -1 for none. */
   points: number;
   /** Whether the grade is locked or overridden in the gradebook. */
   disabled: boolean;
