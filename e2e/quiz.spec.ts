@@ -191,6 +191,22 @@ test('the line breaks on a page that is answered online', async ({ page, context
   });
 });
 
+test('whoever writes on after the end gets the text back', async ({ page, site }) => {
+  await logIn(page, 'student');
+  await openSection(page, BIOLOGY);
+  await openActivity(page, 'Exam: the cell');
+  await page.getByRole('button', { name: 'Attempt quiz now' }).click();
+  await page.getByRole('textbox', { name: 'Quiz password' }).fill('membrane');
+  await page.getByRole('button', { name: 'Start attempt' }).last().click();
+  await expect(question(page, 1)).toBeVisible();
+  await next(page);
+  await question(page, 3).getByRole('textbox').fill('Cells divide');
+  site.control({ clockAhead: 3000 });
+  await page.getByRole('button', { name: 'Next' }).last().click();
+  await expect(page.getByText('It was submitted with the answers')).toBeVisible();
+  await expect(page.locator('ion-modal').getByText('Cells divide')).toBeVisible();
+});
+
 test('one attempt stands above another, and each keeps its answers', async ({ page }) => {
   await logIn(page, 'student');
   await openSection(page, BIOLOGY);

@@ -143,7 +143,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
   /** Whether the states of questions may have changed since the list of them was read. */
   private reloadNavigation = true;
   private timeUpCalled = false;
-  /** Whether nothing that stands on the page has to be kept any more. */
+  /** Whether the page goes without a question. */
   private forceLeave = false;
   private isBusy = false;
   /** What the page does at the moment, or has done last. */
@@ -477,7 +477,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
       return;
     }
     const { quiz, attempt, offline, siteId } = this;
-    const answers = this.forceLeave ? undefined : this.unsaved.find();
+    const answers = this.unsaved.find();
     const keeping = answers
       ? this.unsentAnswers.keep(quiz!, attempt!, answers, offline, siteId)
       : this.unsentAnswers.forget(quiz!.id, siteId);
