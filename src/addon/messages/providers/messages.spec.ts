@@ -123,6 +123,20 @@ describe('on a site', () => {
     expect(after.map(({ id }) => id)).toEqual(before.slice(1).map(({ id }) => id));
   });
 
+  it('what was read on the desktop needs no notification there', async () => {
+    site = await logIn('student', server);
+    vi.spyOn(TestBed.inject(CoreAppProvider), 'isDesktop').mockReturnValue(true);
+    const helper = TestBed.inject(CoreEmulatorHelperProvider);
+    const component = AddonMessagesProvider.PUSH_SIMULATION_COMPONENT;
+    await helper.storeLastReceivedNotification(component, { timecreated: 1 });
+    const { messages: read } = await messages.getConversationMessages(TALK_WITH_TEACHER);
+    await messages.markAllConversationMessagesRead(TALK_WITH_TEACHER);
+    expect(await helper.getLastReceivedNotification(component)).toEqual({
+      id: read.at(-1)!.id,
+      timecreated: read.at(-1)!.timecreated * 1000,
+    });
+  });
+
   it('2,000 messages come page by page, each once', async () => {
     site = await logIn('student', server);
     const found: number[] = [];

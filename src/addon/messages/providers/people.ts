@@ -126,29 +126,13 @@ export abstract class AddonMessagesPeople extends AddonMessagesSending {
   }
 
   /** Says yes to somebody who has asked. */
-  async confirmContactRequest(userId: number, siteId?: string): Promise<void> {
-    const site = await this.sites.getSite(siteId);
-    const params = { userid: userId, requesteduserid: site.getUserId() };
-    await this.change(
-      CONFIRM_CONTACT_REQUEST,
-      params,
-      { userId, contactRequestConfirmed: true },
-      site.getId(),
-    );
-    await this.refreshContactRequestsCount(site.getId()).catch(() => undefined);
+  confirmContactRequest(userId: number, siteId?: string): Promise<void> {
+    return this.answerRequest(CONFIRM_CONTACT_REQUEST, { userId, contactRequestConfirmed: true }, siteId);
   }
 
   /** Says no to somebody who has asked. */
-  async declineContactRequest(userId: number, siteId?: string): Promise<void> {
-    const site = await this.sites.getSite(siteId);
-    const params = { userid: userId, requesteduserid: site.getUserId() };
-    await this.change(
-      DECLINE_CONTACT_REQUEST,
-      params,
-      { userId, contactRequestDeclined: true },
-      site.getId(),
-    );
-    await this.refreshContactRequestsCount(site.getId()).catch(() => undefined);
+  declineContactRequest(userId: number, siteId?: string): Promise<void> {
+    return this.answerRequest(DECLINE_CONTACT_REQUEST, { userId, contactRequestDeclined: true }, siteId);
   }
 
   // People on any site.
@@ -263,6 +247,17 @@ export abstract class AddonMessagesPeople extends AddonMessagesSending {
 
   getCacheKeyForMemberInfo(userId: number, otherUserId: number): string {
     return `${ROOT_CACHE_KEY}memberInfo:${userId}:${otherUserId}`;
+  }
+
+  private async answerRequest(
+    name: string,
+    change: AddonMessagesEventData['memberInfoChanged'],
+    siteId?: string,
+  ): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    const params = { userid: change.userId, requesteduserid: site.getUserId() };
+    await this.change(name, params, change, site.getId());
+    await this.refreshContactRequestsCount(site.getId()).catch(() => undefined);
   }
 
   private async setBlocked(userId: number, isBlocked: boolean, siteId?: string): Promise<void> {

@@ -105,7 +105,8 @@ export abstract class AddonMessagesSending extends AddonMessagesDeletions {
     text: string,
     siteId = this.sites.getCurrentSiteId(),
   ): Promise<AddonMessagesSendResult> {
-    const waiting = await this.offline.getAllMessages(siteId);
+    // What the device can't read or store is sent all the same.
+    const waiting = await this.offline.getAllMessages(siteId).catch(() => []);
     const earlier = waiting.find(({ conversation }) => conversation?.userid === Number(toUserId));
 
     return earlier
@@ -125,7 +126,7 @@ export abstract class AddonMessagesSending extends AddonMessagesDeletions {
   ): Promise<AddonMessagesSendResult> {
     const { userid } = conversation;
 
-    return userid && (await this.offline.hasMessages(userid, siteId))
+    return userid && (await this.offline.hasMessages(userid, siteId).catch(() => false))
       ? this.addToUser(userid, text, siteId)
       : this.addToConversation(conversation, text, siteId);
   }
