@@ -9,6 +9,9 @@ import { CorePageLoader } from './page-loader';
 import { getShownOverlays } from './shown-overlays';
 import { CoreModalOptions, CoreModalRef, CoreNavParams, CorePageParams, CorePopoverOptions } from './stack';
 
+/** What shows a list of choices just now. */
+const OPENERS = 'ion-select.select-expanded, [aria-haspopup="dialog"][aria-expanded="true"]';
+
 interface OverlayElement extends HTMLElement {
   backdropDismiss?: boolean;
   dismiss(data?: unknown, role?: string): Promise<boolean>;
@@ -70,13 +73,11 @@ export class CoreOverlays {
   private opening?: { page: string | Type<unknown>; params: CorePageParams; modal: Promise<CoreModalRef> };
 
   constructor() {
-    // Lists of choices are opened by the framework, which gives them a name only where they have a heading.
+    // The framework names a list of choices only where it has a heading.
     document.addEventListener('ionActionSheetWillPresent', ({ target }) => {
-      const select = document
-        .querySelector('ion-select.select-expanded')
-        ?.shadowRoot?.querySelector('button');
-      if (select) {
-        nameDialog(target as HTMLElement, getLabel(select));
+      const opener = document.querySelector<HTMLElement>(OPENERS);
+      if (opener) {
+        nameDialog(target as HTMLElement, getLabel(opener.shadowRoot?.querySelector('button') ?? opener));
       }
     });
   }
