@@ -114,8 +114,8 @@ export const POLL: SchoolPlugin = {
       course: 2,
       section: 21,
       module: {
-        cmid: 130,
-        instance: 130,
+        cmid: 190,
+        instance: 190,
         modname: 'poll',
         name: 'Which cells shall we look at?',
         description: '<p>We take the winner to the microscope.</p>',
