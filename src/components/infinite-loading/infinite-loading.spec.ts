@@ -57,6 +57,23 @@ describe('core-infinite-loading', () => {
     expect(asked).toHaveLength(2);
   });
 
+  it('asks for more before the beginning of a page is reached that scrolls from its end', async () => {
+    const { asked, fixture, set } = create('top');
+    const scroller: HTMLElement = await fixture.nativeElement.closest('ion-content').getScrollElement();
+    const size = { clientHeight: 100, scrollHeight: 1000, scrollTop: -600 };
+    Object.entries(size).forEach(([name, value]) =>
+      Object.defineProperty(scroller, name, { value, writable: true }),
+    );
+    set('fromEnd', true);
+    set('enabled', false);
+    set('enabled', true);
+    await vi.advanceTimersByTimeAsync(400);
+    expect(asked).toHaveLength(0);
+    scroller.scrollTop = -750;
+    scroller.dispatchEvent(new Event('scroll'));
+    expect(asked).toHaveLength(1);
+  });
+
   it('leaves it to the user to try again after a failure', () => {
     const { fixture, asked, set, button } = create('bottom');
     const trigger = () => fixture.nativeElement.querySelector('ion-infinite-scroll').disabled;

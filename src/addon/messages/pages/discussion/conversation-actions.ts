@@ -6,12 +6,15 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreNavParams, CoreNavStack, CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { decodeHTMLEntities } from '@providers/utils/text/html';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { AddonMessagesWayOut } from '../../components/relation-notice/relation-notice';
 import { tellMessagesEvent } from '../../events';
 import { AddonMessagesContactChanges } from '../../providers/contact-changes';
 import { AddonMessagesProvider } from '../../providers/messages';
 import type { AddonMessagesConversation, AddonMessagesConversationMember } from '../../records';
 import { CONVERSATION_TYPES } from '../../site-functions';
+import type { AddonMessagesMessageEntry } from './message-list';
 import { AddonMessagesRelation } from './relation';
 import { AddonMessagesThread } from './thread';
 
@@ -28,6 +31,7 @@ export abstract class AddonMessagesConversationActions {
   private readonly nav = inject(CoreNavStack);
   private readonly pageStack = injectPageStack();
   private readonly sites = inject(CoreSitesProvider);
+  private readonly utils = inject(CoreUtilsProvider);
   private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
 
   readonly siteId = this.sites.getCurrentSiteId();
@@ -48,6 +52,16 @@ export abstract class AddonMessagesConversationActions {
   muteIcon = 'volume-off';
   deleteIcon = 'trash';
   protected isChangingRelation = false;
+  /** Whether each message has a button that deletes it. */
+  showDelete = false;
+
+  get messages(): AddonMessagesMessageEntry[] {
+    return this.thread.list.messages;
+  }
+
+  get canDelete(): boolean {
+    return this.messages.some(({ sending }) => !sending);
+  }
 
   get isGroup(): boolean {
     return this.thread.conversation?.type === CONVERSATION_TYPES.group;
@@ -73,8 +87,9 @@ export abstract class AddonMessagesConversationActions {
       conversationId: this.thread.conversation!.id,
     });
     const { data: userId } = await modal.dismissed;
-    if (userId && this.splitView?.isOn()) {
-      // The list beside it marks the new one.
+    const list = this.splitView?.isOn() ? this.splitView.getMasterNav().getActive()?.name : undefined;
+    if (userId && list === 'AddonMessagesGroupConversationsPage') {
+      // It marks whom it shows beside it.
       tellMessagesEvent(this.events, 'openConversation', { userId }, this.siteId);
     } else if (userId) {
       await this.nav.push('AddonMessagesDiscussionPage', { userId });
@@ -115,6 +130,30 @@ export abstract class AddonMessagesConversationActions {
       await this.close();
     });
     this.deleteIcon = 'trash';
+  }
+
+  toggleDelete(): void {
+    this.showDelete = !this.showDelete;
+  }
+
+  copyMessage({ text }: AddonMessagesMessageEntry): void {
+    void this.utils.copyToClipboard(toPlainText(text));
+  }
+
+  async deleteMessage(message: AddonMessagesMessageEntry): Promise<void> {
+    const canDeleteForAll = !!message.id && !!this.thread.conversation?.candeletemessagesforallusers;
+    const label = this.translate.instant('addon.messages.deleteforeveryone');
+    try {
+      const choices: unknown[] | undefined = await this.domUtils.showDeleteConfirm(
+        'addon.messages.deletemessageconfirmation',
+        {},
+        { inputs: canDeleteForAll ? [{ type: 'checkbox', value: true, label }] : [] },
+      );
+      await this.thread.deleteMessage(message, !!choices?.length, this);
+      this.showDelete &&= this.canDelete;
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error as object, 'core.unexpectederror', true);
+    }
   }
 
   takeWayOut(way: AddonMessagesWayOut): Promise<void> {
@@ -181,4 +220,9 @@ export abstract class AddonMessagesConversationActions {
       await this.nav.pop();
     }
   }
+}
+
+/** A message as it was typed. */
+export function toPlainText(html: string): string {
+  return decodeHTMLEntities(html.replace(/<br\s*\/?>/gi, '\n')).trim();
 }

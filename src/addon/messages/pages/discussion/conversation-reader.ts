@@ -1,0 +1,83 @@
+import type { CoreSiteRequestPreSets } from '@classes/site';
+import { isWebServiceError } from '@providers/utils/utils/errors';
+import type { AddonMessagesPlace } from '../../events';
+import type { AddonMessagesProvider } from '../../providers/messages';
+import type {
+  AddonMessagesConversation,
+  AddonMessagesConversationMember,
+  AddonMessagesSiteConversation,
+} from '../../records';
+import { CONVERSATION_TYPES } from '../../site-functions';
+
+/** With whom a conversation is. */
+export interface AddonMessagesReadConversation {
+  /** Missing where the two have never written to each other. */
+  conversation?: AddonMessagesConversation;
+  /** How the user stands to the other one. Missing in groups, with oneself, and where it isn't known. */
+  otherMember?: AddonMessagesConversationMember;
+}
+
+/** Reads a conversation, on sites that have them. */
+export class AddonMessagesConversationReader {
+  constructor(
+    private readonly provider: AddonMessagesProvider,
+    private readonly siteId: string,
+    private readonly currentUserId: number,
+  ) {}
+
+  async read(
+    place: AddonMessagesPlace,
+    preSets: CoreSiteRequestPreSets,
+  ): Promise<AddonMessagesReadConversation> {
+    try {
+      const conversation = await this.readFromSite(place, preSets);
+      const isWithOther = conversation?.type === CONVERSATION_TYPES.individual;
+      if (conversation || place.userId === this.currentUserId) {
+        return { conversation, otherMember: isWithOther ? conversation.otherUser : undefined };
+      }
+
+      return { otherMember: await this.provider.getMemberInfo(place.userId!, this.siteId, preSets) };
+    } catch (error) {
+      const conversation = isWebServiceError(error) ? undefined : await this.findInLists(place);
+      if (!conversation) {
+        throw error;
+      }
+
+      return { conversation };
+    }
+  }
+
+  private readFromSite(
+    { conversationId, userId }: AddonMessagesPlace,
+    preSets: CoreSiteRequestPreSets,
+  ): Promise<AddonMessagesSiteConversation | undefined> {
+    if (conversationId) {
+      return this.provider.getConversation(conversationId, this.siteId, undefined, preSets);
+    }
+
+    return userId === this.currentUserId
+      ? this.provider.getSelfConversation(this.siteId, undefined, preSets)
+      : this.provider.getConversationBetweenUsers(userId!, this.siteId, undefined, preSets);
+  }
+
+  /** Without a connection, the lists know those too that were never opened here. */
+  private async findInLists({
+    conversationId,
+    userId,
+  }: AddonMessagesPlace): Promise<AddonMessagesConversation | undefined> {
+    const filters = [
+      [undefined, true],
+      [CONVERSATION_TYPES.group, false],
+      [CONVERSATION_TYPES.individual, false],
+    ] as const;
+    const lists = await Promise.allSettled(
+      filters.map(([type, isFavourite]) =>
+        this.provider.getConversations(type, isFavourite, 0, this.siteId, undefined, true),
+      ),
+    );
+
+    return lists
+      .flatMap(list => (list.status === 'fulfilled' ? list.value.conversations : []))
+      .find(({ id, userid }) => (conversationId ? id === conversationId : userid === userId));
+  }
+}
