@@ -52,8 +52,10 @@ test('a student hands in a text and a file, alone and for a team, and sees the g
     await goBack(page);
   });
 
-  await test.step('and submits for grading, with a statement', async () => {
+  await test.step('and submits for grading, with a statement, before the site has heard of it', async () => {
     const view = await openActivity(page, 'In your own words');
+    await expect(view.getByRole('button', { name: 'Add submission' })).toBeVisible();
+    await goOffline(page);
     await press(page, 'Add submission');
     await type(page, 'word '.repeat(51));
     await press(page, 'Save');
@@ -61,14 +63,15 @@ test('a student hands in a text and a file, alone and for a team, and sees the g
     await press(page, 'OK');
     await type(page, 'The smallest thing that lives.');
     await save(page);
-    await expect(view.getByText('Draft (not submitted)')).toBeVisible();
-
     await press(page, 'Submit for grading');
     await expect(page.locator('ion-alert')).toContainText('Accept the statement');
     await press(page, 'OK');
     await view.getByRole('checkbox').click();
     await press(page, 'Submit for grading');
     await press(page, 'OK');
+    await expect(view.getByRole('button', { name: 'Submit for grading' })).toHaveCount(0);
+    await context.setOffline(false);
+    await chooseInMenu(page, 'Synchronise now');
     await expect(view.getByText('Editing: No longer possible')).toBeVisible();
     await goBack(page);
   });

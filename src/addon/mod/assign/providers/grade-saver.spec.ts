@@ -12,6 +12,7 @@ const KNOWN = 100;
 /** What the site was told of each grade: the points, and the last one that its grader knew. */
 let sent: { points: number; siteGraded?: number }[];
 let wantsToReplace: boolean;
+let isBusy: boolean;
 let graded: AddonModAssignGraded;
 
 beforeEach(() => {
@@ -40,14 +41,24 @@ beforeEach(() => {
     hasFeedbackDataChanged: async () => false,
     discardFeedbackPluginData: async () => undefined,
   };
-  const showConfirm = () => (wantsToReplace ? Promise.resolve() : Promise.reject({ coreCanceled: true }));
+  const showConfirm = async () => {
+    expect(isBusy, 'Nobody can answer a question behind another dialog').toBe(false);
+    if (!wantsToReplace) {
+      throw { coreCanceled: true };
+    }
+  };
+  const showModalLoading = () => {
+    isBusy = true;
+
+    return { dismiss: () => (isBusy = false) };
+  };
   TestBed.configureTestingModule({
     providers: [
       { provide: AddonModAssignProvider, useValue: assigns },
       { provide: AddonModAssignFeedbackDelegate, useValue: {} },
       { provide: AddonModAssignGradingReader, useValue: { readGrade: ({ grade }: any) => Number(grade) } },
       { provide: AddonModAssignHelperProvider, useValue: helper },
-      { provide: CoreDomUtilsProvider, useValue: { showConfirm } },
+      { provide: CoreDomUtilsProvider, useValue: { showConfirm, showModalLoading } },
     ],
   });
 });

@@ -85,20 +85,26 @@ export class AddonModAssignGradeSaver {
     for (const plugin of grading.feedback?.plugins ?? []) {
       await this.plugins.preparePluginFeedbackData(assign.id, userid, plugin, pluginData, siteId);
     }
-    await this.assigns.submitGradingForm(
-      assign.id,
-      userid,
-      assign.course,
-      points,
-      grading.attemptNumber,
-      addAttempt,
-      grading.workflowState,
-      applyToAll,
-      outcomes,
-      pluginData,
-      await this.assigns.isGradingOfflineEnabled(siteId),
-      siteId,
-      siteGraded,
-    );
+    const allowOffline = await this.assigns.isGradingOfflineEnabled(siteId);
+    const modal = this.domUtils.showModalLoading('core.sending', true);
+    try {
+      await this.assigns.submitGradingForm(
+        assign.id,
+        userid,
+        assign.course,
+        points,
+        grading.attemptNumber,
+        addAttempt,
+        grading.workflowState,
+        applyToAll,
+        outcomes,
+        pluginData,
+        allowOffline,
+        siteId,
+        siteGraded,
+      );
+    } finally {
+      void modal.dismiss();
+    }
   }
 }

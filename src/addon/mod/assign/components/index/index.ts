@@ -60,6 +60,8 @@ export class AddonModAssignIndexComponent
   private readonly reader = inject(AddonModAssignListReader);
   private readonly refusedWork = inject(CoreRefusedWork);
   private observers: CoreEventObserver[] = [];
+  /** What is saved and submitted at once is told twice. */
+  private lastChange = 0;
   /** Only the numbers that were asked for last are shown. */
   private lastOverview = 0;
 
@@ -188,7 +190,9 @@ export class AddonModAssignIndexComponent
   }
 
   private async submissionChanged({ assignmentId }: AddonModAssignSubmissionEventData): Promise<void> {
-    if (assignmentId === this.assign?.id) {
+    const change = ++this.lastChange;
+    await Promise.resolve();
+    if (change === this.lastChange && assignmentId === this.assign?.id) {
       await this.showLoadingAndRefresh();
       await this.courseProvider.checkModuleCompletion(this.courseId!, this.module?.completiondata);
     }

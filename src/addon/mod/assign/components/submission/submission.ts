@@ -232,7 +232,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
   }
 
   async submitForGrading(acceptsStatement: boolean): Promise<void> {
-    const { assign, status, submissionStatement, userSubmission } = this.view!;
+    const { assign, submissionStatement, userSubmission } = this.view!;
     if (submissionStatement && !acceptsStatement) {
       void this.domUtils.showErrorModal('addon.mod_assign.acceptsubmissionstatement', true);
 
@@ -247,7 +247,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
           this.courseId,
           acceptsStatement,
           userSubmission?.timemodified ?? 0,
-          this.assigns.canSubmitOffline(assign, status),
+          true,
           this.userId,
           this.siteId,
         );
@@ -262,7 +262,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
   async hasDataToSave(): Promise<boolean> {
     const { graded } = this;
 
-    return !!graded && this.loaded && this.gradeSaver.hasChanged(graded);
+    return !!graded && this.gradeSaver.hasChanged(graded);
   }
 
   /** Fails when the grader wants to stay. */
@@ -287,7 +287,6 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
       return;
     }
     this.isWorking = true;
-    const modal = this.domUtils.showModalLoading('core.sending', true);
     try {
       if (await this.gradeSaver.save(graded, siteId)) {
         this.announce(AddonModAssignProvider.GRADED_EVENT);
@@ -295,7 +294,6 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
       }
     } finally {
       this.isWorking = false;
-      void modal.dismiss();
     }
   }
 

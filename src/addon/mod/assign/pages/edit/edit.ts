@@ -148,25 +148,20 @@ export class AddonModAssignEditPage implements OnInit {
       .finally(() => void measuring.dismiss());
     await this.uploader.confirmUploadFile(size, true, allowOffline);
 
-    const modal = this.domUtils.showModalLoading('core.sending', true);
-    try {
-      const isOnSite = await this.send(inputData, userSubmission.timemodified).catch(async error => {
-        if (error?.errorcode !== CORE_WORK_OUTDATED) {
-          throw error;
-        }
-        await this.domUtils.showConfirm({ key: 'addon.mod_assign.confirmreplacesubmission' });
-
-        return this.send(inputData);
-      });
-      if (isOnSite === undefined) {
-        return;
+    const isOnSite = await this.send(inputData, userSubmission.timemodified).catch(async error => {
+      if (error?.errorcode !== CORE_WORK_OUTDATED) {
+        throw error;
       }
-      this.helper.clearSubmissionPluginTmpData(assign, userSubmission, inputData);
-      this.domUtils.triggerFormSubmittedEvent(this.formElement, isOnSite, this.siteId);
-    } finally {
-      void modal.dismiss();
+      await this.domUtils.showConfirm({ key: 'addon.mod_assign.confirmreplacesubmission' });
+
+      return this.send(inputData);
+    });
+    if (isOnSite === undefined) {
+      return;
     }
     const { siteId, userId } = this;
+    this.helper.clearSubmissionPluginTmpData(assign, userSubmission, inputData);
+    this.domUtils.triggerFormSubmittedEvent(this.formElement, isOnSite, siteId);
     const data: AddonModAssignSubmissionEventData = {
       assignmentId: assign.id,
       submissionId: userSubmission.id,
@@ -183,21 +178,25 @@ export class AddonModAssignEditPage implements OnInit {
    *     the place of whatever is there.
    * @returns Whether the site has it; nothing when there was nothing to save.
    */
-  private send(inputData: Record<string, any>, timemodified?: number): Promise<boolean | undefined> {
+  private async send(inputData: Record<string, any>, timemodified?: number): Promise<boolean | undefined> {
     const { siteId, userId } = this;
     const { assign, userSubmission, allowOffline } = this.view!;
-
-    return this.assigns.saveSubmission(
-      assign.id,
-      this.courseId,
-      offline =>
-        this.helper.prepareSubmissionData(assign, userSubmission, inputData, offline, userId, siteId),
-      allowOffline,
-      timemodified,
-      !!assign.submissiondrafts,
-      userId,
-      siteId,
-    );
+    const modal = this.domUtils.showModalLoading('core.sending', true);
+    try {
+      return await this.assigns.saveSubmission(
+        assign.id,
+        this.courseId,
+        offline =>
+          this.helper.prepareSubmissionData(assign, userSubmission, inputData, offline, userId, siteId),
+        allowOffline,
+        timemodified,
+        !!assign.submissiondrafts,
+        userId,
+        siteId,
+      );
+    } finally {
+      void modal.dismiss();
+    }
   }
 
   private async hasDataChanged({ assign, userSubmission }: AddonModAssignEditView): Promise<boolean> {

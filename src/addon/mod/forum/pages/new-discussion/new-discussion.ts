@@ -5,6 +5,7 @@ import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { TranslateService } from '@ngx-translate/core';
+import { CoreSyncHold } from '@classes/sync-hold';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
@@ -15,9 +16,7 @@ import { CoreGroup } from '@providers/groups';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreSyncProvider } from '@providers/sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { CoreUtilsProvider } from '@providers/utils/utils';
 import { AddonModForumPostFieldsComponent } from '../../components/post-fields/post-fields';
 import {
   AddonModForumAccessInformation,
@@ -64,11 +63,10 @@ export class AddonModForumNewDiscussionPage implements OnInit, OnDestroy {
   private readonly offline = inject(AddonModForumOfflineProvider);
   private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
   private readonly sync = inject(AddonModForumSyncProvider);
-  private readonly syncBlocks = inject(CoreSyncProvider);
   private readonly translate = inject(TranslateService);
   private readonly uploader = inject(CoreFileUploaderProvider);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
-  private readonly blockName = `form-${inject(CoreUtilsProvider).getUniqueId('AddonModForumNewDiscussionPage')}`;
+  private readonly syncHold = new CoreSyncHold(AddonModForumProvider.COMPONENT, this.sync);
 
   readonly courseId: number = this.params.get('courseId');
   readonly cmId: number = this.params.get('cmId');
@@ -106,8 +104,6 @@ export class AddonModForumNewDiscussionPage implements OnInit, OnDestroy {
   private isSending = false;
   private forceLeave = false;
   private isDestroyed = false;
-  /** While it is set, the stored discussions of the forum stay on the device. */
-  private syncId?: string;
 
   constructor() {
     reloadWhenSessionIsBack(() => this.refreshGroups());
@@ -131,10 +127,6 @@ export class AddonModForumNewDiscussionPage implements OnInit, OnDestroy {
 
   ngOnDestroy(): void {
     this.isDestroyed = true;
-    if (this.syncId) {
-      const { COMPONENT } = AddonModForumProvider;
-      this.syncBlocks.unblockOperation(COMPONENT, this.syncId, this.blockName, this.siteId);
-    }
   }
 
   async refreshGroups(refresher?: IonRefresher): Promise<void> {
@@ -229,7 +221,7 @@ export class AddonModForumNewDiscussionPage implements OnInit, OnDestroy {
       ]);
       Object.assign(this, { forum, accessInfo, ...choice });
       if (!this.originalData) {
-        await this.holdSync();
+        await this.syncHold.begin(this.sync.getForumSyncId(this.forumId));
         if (this.timeCreated) {
           await this.fillFromDevice(this.timeCreated);
         }
@@ -275,16 +267,6 @@ export class AddonModForumNewDiscussionPage implements OnInit, OnDestroy {
         data.groupId = groups[0]?.id ?? defaultGroupId;
       }
     }
-  }
-
-  /** Keeps the forum's stored discussions on the device, and waits for what is just being sent. */
-  private async holdSync(): Promise<void> {
-    if (this.isDestroyed) {
-      return;
-    }
-    this.syncId = this.sync.getForumSyncId(this.forumId);
-    this.syncBlocks.blockOperation(this.component, this.syncId, this.blockName, this.siteId);
-    await this.sync.waitForSync(this.syncId, this.siteId);
   }
 
   private hasChanged(): boolean {
