@@ -41,6 +41,8 @@ interface AnsweredPage {
 /** The attempts of users: their questions, and what is answered. */
 export abstract class AddonModQuizAttempts extends AddonModQuizReads {
   private readonly questionHelper = inject(CoreQuestionHelperProvider);
+  /** Attempts of which the site has refused a page, as their users know: they may insist. */
+  private readonly refused = new Set<string>();
   private readonly shown = new AddonModQuizShownQuestions();
   private readonly steps = new AddonModQuizSentSteps();
   private readonly writes = new AddonModQuizAttemptWrites();
@@ -258,17 +260,19 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
     write: (data: CoreQuestionAnswers) => Promise<void>,
   ): Promise<void> {
     const { quiz, attempt, answers, preflightData, siteId } = page;
-    const data = await this.makeReady(page);
-    if (isStep) {
-      // Before: the app may be closed while it waits for the site.
-      await this.steps.note(attempt.id, getSlots(answers), siteId);
-    }
+    const name = nameAttempt(attempt.id, siteId);
+    const data = await this.makeReady(page, isStep && this.refused.delete(name));
+    // Before: the app may be closed while it waits for the site.
+    const steps = isStep ? await this.steps.note(attempt.id, getSlots(answers), siteId) : [];
     try {
       await write(data);
     } catch (error) {
-      const mayBeDone = isStep && isWebServiceError(error);
-      if (!mayBeDone || !(await this.hasArrived(quiz, attempt, data, preflightData, siteId))) {
-        // After a refusal too, the next try follows the step that the site is at then.
+      if (!isStep || !isWebServiceError(error)) {
+        throw error;
+      }
+      if (!(await this.hasArrived(quiz, attempt, data, preflightData, siteId))) {
+        await this.steps.forget(attempt.id, steps, siteId);
+        this.refused.add(name);
         throw error;
       }
     }
@@ -314,12 +318,16 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
     );
   }
 
-  /** Makes the answers of a form into what the site takes, at the step that it is at. */
-  private async makeReady(page: AnsweredPage): Promise<CoreQuestionAnswers> {
+  /**
+   * Makes the answers of a form into what the site takes, at the step that it is at.
+   *
+   * @param insists Whether they take the place of what was answered elsewhere meanwhile.
+   */
+  private async makeReady(page: AnsweredPage, insists: boolean): Promise<CoreQuestionAnswers> {
     const { attempt, answers, siteId } = page;
     const questions = await this.getQuestions(page);
     const ready = await this.questionHelper.prepareAnswers(questions, { ...answers }, false, siteId);
-    if (await this.steps.hasAny(attempt.id, getSlots(answers), siteId)) {
+    if (insists || (await this.steps.hasAny(attempt.id, getSlots(answers), siteId))) {
       const now = await this.readAnswered(page);
       for (const question of questions) {
         catchUp(ready, question, now[question.slot]);

@@ -119,6 +119,7 @@ describe('an attempt that is played online', () => {
     const shown = await answer(0, { '2_answer': 'old' });
     await quizzes.processAttemptOnline(attempt.id, await answer(0, { '2_answer': 'new' }), {});
     await expect(process(shown)).rejects.toMatchObject({ errorcode: 'submissionoutofsequence' });
+    await expect(save(shown)).rejects.toMatchObject({ errorcode: 'submissionoutofsequence' });
     expect(await readWord()).toBe('new');
 
     await process(shown);
