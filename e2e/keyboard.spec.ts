@@ -99,7 +99,7 @@ test('a teacher looks after a course by keyboard alone', async ({ page }) => {
     await press(page, 'Questions & answers');
     await expect(page).toHaveTitle(/^Questions/);
     await press(page, OSMOSIS);
-    await expect(page.locator('.core-split-detail ion-title:visible')).toBeFocused();
+    await expect(page.locator('.core-split-detail ion-title').filter({ hasText: OSMOSIS })).toBeFocused();
     await expect(page).toHaveTitle(/^What is/);
     await page.keyboard.press('Escape');
     await expect(page.locator('addon-mod-forum-index .core-row-button').first()).toBeFocused();
