@@ -1,6 +1,4 @@
 import type { Injector, Type } from '@angular/core';
-import type { TranslateService } from '@ngx-translate/core';
-import type { CoreWSFile } from '@providers/ws';
 import type { AddonModAssignFeedbackHandler } from '../providers/feedback-delegate';
 import type {
   AddonModAssignAssignmentRecord,
@@ -8,17 +6,18 @@ import type {
   AddonModAssignSavePluginData,
   AddonModAssignSubmissionRecord,
 } from '../site-functions';
-import { getPluginName } from './plugin-name';
+import { AddonModAssignBasePluginHandler } from './base-plugin-handler';
 
 /**
  * Answers for a feedback plugin that can't be edited. Scripts of sites derive from it too, so it takes its collaborator as
  * an argument.
  */
-export class AddonModAssignBaseFeedbackHandler implements Required<AddonModAssignFeedbackHandler> {
+export class AddonModAssignBaseFeedbackHandler
+  extends AddonModAssignBasePluginHandler
+  implements Required<AddonModAssignFeedbackHandler>
+{
   name = 'AddonModAssignBaseFeedbackHandler';
-  type = 'base';
-
-  constructor(protected readonly translate: TranslateService) {}
+  protected readonly kind = 'feedback';
 
   discardDraft(_assignId: number, _userId: number, _siteId?: string): void | Promise<void> {}
 
@@ -31,19 +30,6 @@ export class AddonModAssignBaseFeedbackHandler implements Required<AddonModAssig
 
   getDraft(_assignId: number, _userId: number, _siteId?: string): unknown {
     return undefined;
-  }
-
-  getPluginFiles(
-    _assign: AddonModAssignAssignmentRecord,
-    _submission: AddonModAssignSubmissionRecord,
-    _plugin: AddonModAssignPluginData,
-    _siteId?: string,
-  ): CoreWSFile[] | Promise<CoreWSFile[]> {
-    return [];
-  }
-
-  getPluginName(plugin: AddonModAssignPluginData): string | undefined {
-    return getPluginName(this.translate, 'feedback', plugin);
   }
 
   hasDataChanged(
@@ -59,17 +45,6 @@ export class AddonModAssignBaseFeedbackHandler implements Required<AddonModAssig
   hasDraftData(_assignId: number, _userId: number, _siteId?: string): boolean | Promise<boolean> {
     return false;
   }
-
-  isEnabled(): boolean | Promise<boolean> {
-    return true;
-  }
-
-  prefetch(
-    _assign: AddonModAssignAssignmentRecord,
-    _submission: AddonModAssignSubmissionRecord,
-    _plugin: AddonModAssignPluginData,
-    _siteId?: string,
-  ): void | Promise<void> {}
 
   prepareFeedbackData(
     _assignId: number,

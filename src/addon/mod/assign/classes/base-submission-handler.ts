@@ -1,6 +1,4 @@
 import type { Injector, Type } from '@angular/core';
-import type { TranslateService } from '@ngx-translate/core';
-import type { CoreWSFile } from '@providers/ws';
 import type { AddonModAssignOfflineSubmissionRecord } from '../providers/offline';
 import type { AddonModAssignSubmissionHandler } from '../providers/submission-delegate';
 import type {
@@ -9,17 +7,18 @@ import type {
   AddonModAssignSavePluginData,
   AddonModAssignSubmissionRecord,
 } from '../site-functions';
-import { getPluginName } from './plugin-name';
+import { AddonModAssignBasePluginHandler } from './base-plugin-handler';
 
 /**
  * Answers for a submission plugin that holds nothing and can't be edited. Scripts of sites derive from it too, so it takes
  * its collaborator as an argument.
  */
-export class AddonModAssignBaseSubmissionHandler implements Required<AddonModAssignSubmissionHandler> {
+export class AddonModAssignBaseSubmissionHandler
+  extends AddonModAssignBasePluginHandler
+  implements Required<AddonModAssignSubmissionHandler>
+{
   name = 'AddonModAssignBaseSubmissionHandler';
-  type = 'base';
-
-  constructor(protected readonly translate: TranslateService) {}
+  protected readonly kind = 'submission';
 
   canEditOffline(
     _assign: AddonModAssignAssignmentRecord,
@@ -64,19 +63,6 @@ export class AddonModAssignBaseSubmissionHandler implements Required<AddonModAss
     return undefined;
   }
 
-  getPluginFiles(
-    _assign: AddonModAssignAssignmentRecord,
-    _submission: AddonModAssignSubmissionRecord,
-    _plugin: AddonModAssignPluginData,
-    _siteId?: string,
-  ): CoreWSFile[] | Promise<CoreWSFile[]> {
-    return [];
-  }
-
-  getPluginName(plugin: AddonModAssignPluginData): string | undefined {
-    return getPluginName(this.translate, 'submission', plugin);
-  }
-
   getSizeForCopy(
     _assign: AddonModAssignAssignmentRecord,
     _plugin: AddonModAssignPluginData,
@@ -102,20 +88,9 @@ export class AddonModAssignBaseSubmissionHandler implements Required<AddonModAss
     return false;
   }
 
-  isEnabled(): boolean | Promise<boolean> {
-    return true;
-  }
-
   isEnabledForEdit(): boolean | Promise<boolean> {
     return false;
   }
-
-  prefetch(
-    _assign: AddonModAssignAssignmentRecord,
-    _submission: AddonModAssignSubmissionRecord,
-    _plugin: AddonModAssignPluginData,
-    _siteId?: string,
-  ): void | Promise<void> {}
 
   prepareSubmissionData(
     _assign: AddonModAssignAssignmentRecord,

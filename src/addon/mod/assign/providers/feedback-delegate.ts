@@ -1,9 +1,7 @@
 import { Injectable, Injector, Type, inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import type { CoreDelegateHandler } from '@classes/delegate';
-import type { CoreWSFile } from '@providers/ws';
 import { AddonModAssignBaseFeedbackHandler } from '../classes/base-feedback-handler';
-import { AddonModAssignPluginDelegate } from '../classes/plugin-delegate';
+import { AddonModAssignPluginDelegate, AddonModAssignPluginHandler } from '../classes/plugin-delegate';
 import type {
   AddonModAssignAssignmentRecord,
   AddonModAssignPluginData,
@@ -18,21 +16,11 @@ type MaybeLater<T> = T | Promise<T>;
  * one who is graded. What a grader has put in is a draft until the grade is saved; without a site id, it means the current
  * site.
  */
-export interface AddonModAssignFeedbackHandler extends CoreDelegateHandler {
-  /** The handler's key, such as "comments". */
-  type: string;
+export interface AddonModAssignFeedbackHandler extends AddonModAssignPluginHandler {
   discardDraft?(assignId: number, userId: number, siteId?: string): MaybeLater<void>;
   /** It shows the plugin, and edits it. Without one, the plugin's text and files are shown. */
   getComponent?(injector: Injector, plugin: AddonModAssignPluginData): MaybeLater<Type<unknown> | undefined>;
   getDraft?(assignId: number, userId: number, siteId?: string): unknown;
-  /** What a download of the assignment fetches. */
-  getPluginFiles?(
-    assign: AddonModAssignAssignmentRecord,
-    submission: AddonModAssignSubmissionRecord,
-    plugin: AddonModAssignPluginData,
-    siteId?: string,
-  ): MaybeLater<CoreWSFile[]>;
-  getPluginName?(plugin: AddonModAssignPluginData): string | undefined;
   /** @param inputData The fields of the form by their names. */
   hasDataChanged?(
     assign: AddonModAssignAssignmentRecord,
@@ -42,13 +30,6 @@ export interface AddonModAssignFeedbackHandler extends CoreDelegateHandler {
     userId?: number,
   ): MaybeLater<boolean>;
   hasDraftData?(assignId: number, userId: number, siteId?: string): MaybeLater<boolean>;
-  /** Fetches what it shows besides its files. */
-  prefetch?(
-    assign: AddonModAssignAssignmentRecord,
-    submission: AddonModAssignSubmissionRecord,
-    plugin: AddonModAssignPluginData,
-    siteId?: string,
-  ): MaybeLater<void>;
   /** Adds the draft to `pluginData`, for the site. */
   prepareFeedbackData?(
     assignId: number,
@@ -101,15 +82,6 @@ export class AddonModAssignFeedbackDelegate extends AddonModAssignPluginDelegate
     return this.ask(plugin.type, 'getDraft', assignId, userId, siteId);
   }
 
-  getPluginFiles(
-    assign: AddonModAssignAssignmentRecord,
-    submission: AddonModAssignSubmissionRecord,
-    plugin: AddonModAssignPluginData,
-    siteId?: string,
-  ): Promise<CoreWSFile[]> {
-    return this.ask(plugin.type, 'getPluginFiles', assign, submission, plugin, siteId);
-  }
-
   hasPluginDataChanged(
     assign: AddonModAssignAssignmentRecord,
     submission: AddonModAssignSubmissionRecord,
@@ -127,15 +99,6 @@ export class AddonModAssignFeedbackDelegate extends AddonModAssignPluginDelegate
     siteId?: string,
   ): Promise<boolean> {
     return this.ask(plugin.type, 'hasDraftData', assignId, userId, siteId);
-  }
-
-  prefetch(
-    assign: AddonModAssignAssignmentRecord,
-    submission: AddonModAssignSubmissionRecord,
-    plugin: AddonModAssignPluginData,
-    siteId?: string,
-  ): Promise<void> {
-    return this.ask(plugin.type, 'prefetch', assign, submission, plugin, siteId);
   }
 
   preparePluginFeedbackData(

@@ -1,9 +1,7 @@
 import { Injectable, Injector, Type, inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import type { CoreDelegateHandler } from '@classes/delegate';
-import type { CoreWSFile } from '@providers/ws';
 import { AddonModAssignBaseSubmissionHandler } from '../classes/base-submission-handler';
-import { AddonModAssignPluginDelegate } from '../classes/plugin-delegate';
+import { AddonModAssignPluginDelegate, AddonModAssignPluginHandler } from '../classes/plugin-delegate';
 import type {
   AddonModAssignAssignmentRecord,
   AddonModAssignPluginData,
@@ -18,9 +16,7 @@ type MaybeLater<T> = T | Promise<T>;
  * Serves one type of submission plugin. What it lacks is answered as for a plugin without data. `inputData` holds the
  * fields of the form by their names; without a user or site id, it means the current one.
  */
-export interface AddonModAssignSubmissionHandler extends CoreDelegateHandler {
-  /** The handler's key, such as "onlinetext". */
-  type: string;
+export interface AddonModAssignSubmissionHandler extends AddonModAssignPluginHandler {
   /** Whether what the device holds can be edited. Texts that the site has filtered can't. */
   canEditOffline?(
     assign: AddonModAssignAssignmentRecord,
@@ -57,14 +53,6 @@ export interface AddonModAssignSubmissionHandler extends CoreDelegateHandler {
     plugin: AddonModAssignPluginData,
     edit?: boolean,
   ): MaybeLater<Type<unknown> | undefined>;
-  /** What a download of the assignment fetches. */
-  getPluginFiles?(
-    assign: AddonModAssignAssignmentRecord,
-    submission: AddonModAssignSubmissionRecord,
-    plugin: AddonModAssignPluginData,
-    siteId?: string,
-  ): MaybeLater<CoreWSFile[]>;
-  getPluginName?(plugin: AddonModAssignPluginData): string | undefined;
   /** Bytes. */
   getSizeForCopy?(
     assign: AddonModAssignAssignmentRecord,
@@ -85,13 +73,6 @@ export interface AddonModAssignSubmissionHandler extends CoreDelegateHandler {
     inputData: Record<string, any>,
   ): MaybeLater<boolean>;
   isEnabledForEdit?(): MaybeLater<boolean>;
-  /** Fetches what it shows besides its files. */
-  prefetch?(
-    assign: AddonModAssignAssignmentRecord,
-    submission: AddonModAssignSubmissionRecord,
-    plugin: AddonModAssignPluginData,
-    siteId?: string,
-  ): MaybeLater<void>;
   /** Adds what the user has put in to `pluginData`: for the site or, offline, for the device. Fails with what is wrong. */
   prepareSubmissionData?(
     assign: AddonModAssignAssignmentRecord,
@@ -168,15 +149,6 @@ export class AddonModAssignSubmissionDelegate extends AddonModAssignPluginDelega
     return this.ask(plugin.type, 'getComponent', injector, plugin, edit);
   }
 
-  getPluginFiles(
-    assign: AddonModAssignAssignmentRecord,
-    submission: AddonModAssignSubmissionRecord,
-    plugin: AddonModAssignPluginData,
-    siteId?: string,
-  ): Promise<CoreWSFile[]> {
-    return this.ask(plugin.type, 'getPluginFiles', assign, submission, plugin, siteId);
-  }
-
   getPluginSizeForCopy(
     assign: AddonModAssignAssignmentRecord,
     plugin: AddonModAssignPluginData,
@@ -208,15 +180,6 @@ export class AddonModAssignSubmissionDelegate extends AddonModAssignPluginDelega
 
   isPluginEmpty(assign: AddonModAssignAssignmentRecord, plugin: AddonModAssignPluginData): boolean {
     return this.executeFunctionOnEnabled(plugin.type, 'isEmpty', [assign, plugin])!;
-  }
-
-  prefetch(
-    assign: AddonModAssignAssignmentRecord,
-    submission: AddonModAssignSubmissionRecord,
-    plugin: AddonModAssignPluginData,
-    siteId?: string,
-  ): Promise<void> {
-    return this.ask(plugin.type, 'prefetch', assign, submission, plugin, siteId);
   }
 
   preparePluginSubmissionData(
