@@ -9,7 +9,9 @@ export class ScrollingBar {
     private readonly tabs: HTMLElement,
     private readonly bar: HTMLElement,
     private readonly content: HTMLElement,
-  ) {}
+  ) {
+    bar.addEventListener('focusin', () => this.isShown || this.show());
+  }
 
   measure(): void {
     if (this.isShown) {

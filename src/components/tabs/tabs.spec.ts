@@ -182,6 +182,10 @@ describe('tabs on a page', () => {
     expect(await scrollTo(0)).toEqual(['', `${height}px`, false]);
 
     await scrollTo(height + 50);
+    bar.querySelector<HTMLElement>('[role=tab]')!.focus();
+    expect(element.classList.contains('tabs-hidden')).toBe(false);
+
+    await scrollTo(height + 60);
     select(1);
     expect(element.classList.contains('tabs-hidden')).toBe(false);
   });
