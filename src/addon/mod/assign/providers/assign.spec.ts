@@ -87,6 +87,13 @@ describe('a submission', () => {
     expect(await read(OWN_WORDS)).toMatchObject({ status: 'submitted', text: 'A cell lives.' });
   });
 
+  it('is sent with what plugins of the site hold, though they aren’t there when it is sent', async () => {
+    await offline(() => save(DRAWINGS, write('An onion', { link: 'https://museum.example/' })));
+    const send = vi.spyOn(assigns, 'saveSubmissionOnline');
+    await synchronize(DRAWINGS);
+    expect(send.mock.lastCall![1]).toMatchObject({ link: 'https://museum.example/' });
+  });
+
   it('counts as sent when only the site’s word on it got lost, though it can’t be changed any more', async () => {
     await save(OWN_WORDS, write('A cell lives.'));
     await server.control({ loseAnswerOf: [SUBMIT_FOR_GRADING] });
