@@ -1,25 +1,14 @@
 import { Directive, Input, inject } from '@angular/core';
 import { CoreNavigator } from '@providers/navigator';
-import type {
-  AddonModAssignAssignmentRecord,
-  AddonModAssignPluginData,
-  AddonModAssignSubmissionRecord,
-} from '../site-functions';
+import { AddonModAssignPluginComponentBase } from './plugin-component';
 
 /** Base of what shows and edits one type of feedback plugin. `addon-mod-assign-feedback-plugin` gives it its inputs. */
 @Directive()
-export abstract class AddonModAssignFeedbackPluginComponentBase {
-  @Input() assign!: AddonModAssignAssignmentRecord;
-  @Input() submission!: AddonModAssignSubmissionRecord;
-  @Input() plugin!: AddonModAssignPluginData;
+export abstract class AddonModAssignFeedbackPluginComponentBase extends AddonModAssignPluginComponentBase {
   /** Whose submission is graded. */
   @Input() userId!: number;
-  /** The settings of the plugin in this assignment. */
-  @Input() configs: Record<string, string> = {};
   /** Whether the user may change the feedback. */
   @Input() canEdit = false;
-  /** Whether it stands in the form for that. */
-  @Input() edit = false;
 
   private readonly navigator = inject(CoreNavigator);
 
@@ -41,7 +30,4 @@ export abstract class AddonModAssignFeedbackPluginComponentBase {
 
     return data;
   }
-
-  /** Has what it stores of the site's answers asked anew. */
-  async invalidate(): Promise<void> {}
 }

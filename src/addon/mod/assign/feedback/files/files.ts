@@ -1,4 +1,4 @@
-import { Component, Directive, OnInit } from '@angular/core';
+import { Component, Directive } from '@angular/core';
 import { CoreFilesComponent } from '@components/files/files';
 import { PAGE_PARTS } from '@components/page-parts';
 import type { CoreWSFile } from '@providers/ws';
@@ -7,11 +7,11 @@ import { AddonModAssignProvider } from '../../providers/assign';
 import { getSubmissionPluginAttachments } from '../../providers/rules';
 
 @Directive()
-abstract class FilesComponent extends AddonModAssignFeedbackPluginComponentBase implements OnInit {
+abstract class FilesComponent extends AddonModAssignFeedbackPluginComponentBase {
   readonly component = AddonModAssignProvider.COMPONENT;
   files: CoreWSFile[] = [];
 
-  ngOnInit(): void {
+  protected override async readContent(): Promise<void> {
     this.files = getSubmissionPluginAttachments(this.plugin);
   }
 }

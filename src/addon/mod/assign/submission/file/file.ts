@@ -1,7 +1,6 @@
-import { Component, OnInit, inject } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { CoreAttachmentsComponent } from '@components/attachments/attachments';
 import { CoreFilesComponent } from '@components/files/files';
-import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import type { CoreAttachedFile } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileSessionProvider } from '@providers/file-session';
@@ -13,35 +12,19 @@ import { AddonModAssignSubmissionFileHandler } from './handler';
 @Component({
   selector: 'addon-mod-assign-submission-file',
   templateUrl: './file.html',
-  imports: [CoreAttachmentsComponent, CoreFilesComponent, CoreLoadFailureComponent, PAGE_PARTS],
+  imports: [CoreAttachmentsComponent, CoreFilesComponent, PAGE_PARTS],
 })
-export class AddonModAssignSubmissionFileComponent
-  extends AddonModAssignSubmissionPluginComponentBase
-  implements OnInit
-{
+export class AddonModAssignSubmissionFileComponent extends AddonModAssignSubmissionPluginComponentBase {
   readonly component = AddonModAssignProvider.COMPONENT;
   files: CoreAttachedFile[] = [];
-  loaded = false;
-  protected hasFailed = false;
 
   private readonly handler = inject(AddonModAssignSubmissionFileHandler);
   private readonly session = inject(CoreFileSessionProvider);
 
-  ngOnInit(): void {
-    void this.load();
-  }
-
-  async load(): Promise<void> {
-    this.hasFailed = false;
-    try {
-      this.files = await this.handler.getShown(this.assign, this.submission, this.plugin);
-      if (this.edit) {
-        this.session.setFiles(this.component, this.assign.id, this.files);
-      }
-      this.loaded = true;
-    } catch {
-      // Files that can't be read now aren't gone.
-      this.hasFailed = true;
+  protected override async readContent(): Promise<void> {
+    this.files = await this.handler.getShown(this.assign, this.submission, this.plugin);
+    if (this.edit) {
+      this.session.setFiles(this.component, this.assign.id, this.files);
     }
   }
 }
