@@ -9,10 +9,12 @@ import {
   ViewChild,
   inject,
 } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 import type { Chart, ChartType, LegendItem } from 'chart.js';
 import { CoreFilterProvider } from '@core/filter/providers/filter';
 import { CoreFilterHelperProvider } from '@core/filter/providers/helper';
 import { CORE_TEXT_CONTEXT, joinTextPlaces } from '@directives/text-context';
+import { writeFact } from '@providers/utils/text/about';
 import { isFalseOrZero, isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
 
 const color = (red: number, green: number, blue: number) => `rgba(${red}, ${green}, ${blue}, 0.6)`;
@@ -53,6 +55,7 @@ export class CoreChartComponent implements OnChanges, OnDestroy {
   private readonly around = inject(CORE_TEXT_CONTEXT, { optional: true });
   private readonly filterHelper = inject(CoreFilterHelperProvider);
   private readonly filterProvider = inject(CoreFilterProvider);
+  private readonly translate = inject(TranslateService);
   private readonly zone = inject(NgZone);
   private chart?: Chart;
   /** Counts what was asked for: an answer that comes late changes nothing. */
@@ -119,7 +122,7 @@ export class CoreChartComponent implements OnChanges, OnDestroy {
           labels: {
             generateLabels: ({ data: { labels = [], datasets } }) =>
               labels.map((label, index) => ({
-                text: `${label}: ${datasets[0].data[index]}`,
+                text: writeFact(String(label), String(datasets[0].data[index]), this.translate),
                 fillStyle: CoreChartComponent.backgroundColors[index],
                 index,
               })),

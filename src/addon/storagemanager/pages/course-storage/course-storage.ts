@@ -9,6 +9,7 @@ import type { CoreCourseModuleData, CoreCourseSectionData } from '@core/course/s
 import type { CoreCoursesCourseData } from '@core/courses/site-functions';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreBytesToSizePipe } from '@pipes/bytes-to-size';
+import { CoreNoTagsPipe } from '@pipes/no-tags';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -29,7 +30,7 @@ interface StoredModule extends CoreCourseModuleData {
 @Component({
   selector: 'page-addon-storagemanager-course-storage',
   templateUrl: 'course-storage.html',
-  imports: [CoreExternalContentDirective, CoreBytesToSizePipe, IonCard, PAGE_PARTS],
+  imports: [CoreExternalContentDirective, CoreBytesToSizePipe, IonCard, CoreNoTagsPipe, PAGE_PARTS],
 })
 export class AddonStorageManagerCourseStoragePage implements OnInit {
   private readonly contents = inject(CoreCourseContentsProvider);
