@@ -1,5 +1,8 @@
 import { Directive, EventEmitter, OnDestroy, OnInit, Output, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CoreEventsProvider } from '@providers/events';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
@@ -8,6 +11,7 @@ import { AddonMessagesEventData, onMessagesEvent } from '../events';
 import { AddonMessagesProvider } from '../providers/messages';
 import type { AddonMessagesConversationMember, AddonMessagesMembersPage } from '../records';
 import { AddonMessagesPeoplePages } from './people-pages';
+import { AddonMessagesRowComponent } from './row/row';
 
 export interface AddonMessagesUserSelectedData {
   userId: number;
@@ -15,7 +19,15 @@ export interface AddonMessagesUserSelectedData {
   onInit: boolean;
 }
 
-/** A list of people, one of whom can be chosen. */
+/** What the template of such a list needs. */
+export const PEOPLE_LIST_PARTS = [
+  AddonMessagesRowComponent,
+  CoreInfiniteLoadingComponent,
+  CoreLoadFailureComponent,
+  PAGE_PARTS,
+];
+
+/** A list of people, one of whom can be chosen. Its template is `people-list.html`. */
 @Directive()
 export abstract class AddonMessagesPeopleList<T extends AddonMessagesConversationMember>
   implements OnInit, OnDestroy
@@ -41,6 +53,8 @@ export abstract class AddonMessagesPeopleList<T extends AddonMessagesConversatio
         true,
       ),
   );
+  /** Stands where there is nobody. Translation key. */
+  protected abstract readonly emptyMessage: string;
   loaded = false;
   selectedUserId?: number;
 
@@ -69,6 +83,11 @@ export abstract class AddonMessagesPeopleList<T extends AddonMessagesConversatio
   selectUser(userId: number, onInit = false): void {
     this.selectedUserId = userId;
     this.onUserSelected.emit({ userId, onInit });
+  }
+
+  /** Gives what stands below the name of somebody, as a translation key. */
+  protected getNote(_person: T): string | undefined {
+    return undefined;
   }
 
   /** @param limitFrom How many are known already. */

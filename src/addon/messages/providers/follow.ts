@@ -16,8 +16,9 @@ const KNOWN_CHANGES = ['newMessage', 'readChanged', 'updateConversationList', 'm
  * Loads a list of messaging again each time that something in it may have changed. It is called while the screen is made.
  *
  * @param reload Is told whether others may have written, so that stored answers are outdated. Never runs twice at once.
+ * @returns Does it now, for a page that is entered again.
  */
-export function followMessages(reload: (isOutdated: boolean) => Promise<unknown>): void {
+export function followMessages(reload: (isOutdated: boolean) => Promise<unknown>): () => void {
   const events = inject(CoreEventsProvider);
   const siteId = inject(CoreSitesProvider).getCurrentSiteId();
   let isRunning = false;
@@ -70,4 +71,6 @@ export function followMessages(reload: (isOutdated: boolean) => Promise<unknown>
     observers.forEach(observer => observer.off());
     subscriptions.forEach(subscription => subscription.unsubscribe());
   });
+
+  return () => void ask(true);
 }

@@ -1,4 +1,4 @@
-import { Component, EventEmitter, Input, OnChanges, Output, booleanAttribute } from '@angular/core';
+import { Component, EventEmitter, Input, Output, booleanAttribute } from '@angular/core';
 import { Sight } from '@classes/sight';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
@@ -17,7 +17,7 @@ import type {
   styleUrl: './message-block.scss',
   imports: [CoreFormatDatePipe, CoreLongPressDirective, CoreUserAvatarComponent, PAGE_PARTS],
 })
-export class AddonMessagesMessageBlockComponent implements OnChanges {
+export class AddonMessagesMessageBlockComponent {
   /** It changes in place. */
   @Input({ required: true }) block!: AddonMessagesMessageBlock;
   @Input({ required: true }) list!: AddonMessagesMessageList;
@@ -27,9 +27,6 @@ export class AddonMessagesMessageBlockComponent implements OnChanges {
   @Output() readonly onRender = new EventEmitter<AddonMessagesMessageEntry>();
   @Output() readonly onDelete = new EventEmitter<AddonMessagesMessageEntry>();
 
-  private readonly sight = new Sight();
-
-  ngOnChanges(): void {
-    this.sight.update();
-  }
+  /** What changes out of sight, such as the delete mode, waits until it is seen. */
+  protected readonly sight = new Sight();
 }

@@ -70,7 +70,6 @@ export class AddonMessagesDiscussionPage
   /** Whether there is nothing to show, because it couldn't be loaded. */
   hasFailed = false;
   loadMoreError = false;
-  protected draft = '';
 
   @ViewChild(IonContent) private readonly content?: IonContent;
   @ViewChild(CoreSendMessageFormComponent) private readonly box?: CoreSendMessageFormComponent;
@@ -88,8 +87,8 @@ export class AddonMessagesDiscussionPage
   private hasUnread = false;
   /** Whether the page still has to go to its end, where its user has just written. */
   private scrollBottom = false;
-  /** Whether the user sees the page. Not set before the first time. */
-  private isActive?: boolean;
+  /** Whether the user sees the page. */
+  private isActive = false;
   private isDestroyed = false;
   private readonly memberObserver = onMessagesEvent(
     this.events,
@@ -117,6 +116,11 @@ export class AddonMessagesDiscussionPage
     );
   }
 
+  /** What the box begins with, and what comes back to it. */
+  protected get draft(): string {
+    return this.drafts.get(this.siteId, this.draftName);
+  }
+
   /** Where a conversation isn't known, nothing can be written to it. */
   protected get hasFooter(): boolean {
     return this.loaded && (!this.conversationId || !!this.thread.conversation);
@@ -134,18 +138,15 @@ export class AddonMessagesDiscussionPage
   }
 
   ionViewDidEnter(): void {
-    if (this.isActive === false && this.box) {
-      this.box.message = this.drafts.get(this.siteId, this.getDraftName());
-    }
     this.isActive = true;
     this.setPolling();
     this.markAsRead();
   }
 
   ionViewWillLeave(): void {
+    this.keepDraft();
     this.isActive = false;
     this.unsetPolling();
-    this.keepDraft();
   }
 
   ngOnDestroy(): void {
@@ -159,8 +160,9 @@ export class AddonMessagesDiscussionPage
     try {
       await this.load(CURRENT_ANSWERS);
     } catch (error) {
+      await this.thread.showWaiting();
       this.hasFailed = !this.loaded;
-      this.show();
+      this.loaded = true;
       if (this.hasFailed) {
         void this.domUtils.showErrorModalDefault(
           error as object,
@@ -218,6 +220,7 @@ export class AddonMessagesDiscussionPage
 
   /** @param text HTML. */
   async sendMessage(text: string): Promise<void> {
+    this.keepDraft();
     this.hideUnreadLabel();
     this.showDelete = false;
     this.scrollBottom = true;
@@ -249,6 +252,8 @@ export class AddonMessagesDiscussionPage
     if (!this.groupMessagingEnabled) {
       return;
     }
+    // Who can't be written to any more has no box.
+    this.keepDraft();
     const place = { conversationId: this.conversationId, userId: thread.userId };
     const { conversation, otherMember } = await reader.read(place, preSets);
     relation.otherMember = otherMember;
@@ -270,13 +275,6 @@ export class AddonMessagesDiscussionPage
       this.markAsRead();
     }
     this.hasFailed = false;
-    this.show();
-  }
-
-  private show(): void {
-    if (!this.loaded) {
-      this.draft = this.drafts.get(this.siteId, this.getDraftName());
-    }
     this.loaded = true;
   }
 
@@ -342,24 +340,17 @@ export class AddonMessagesDiscussionPage
 
   /** Puts a message that wasn't sent where it was written. Its author may be writing the next one. */
   private giveBack(text: string): void {
-    const name = this.getDraftName();
-    const isOpen = !!this.box && this.isActive;
-    const written = isOpen ? this.box!.message : this.drafts.get(this.siteId, name);
-    const all = [text, written].filter(Boolean).join('\n');
-    if (isOpen) {
-      this.box!.message = all;
-    } else {
-      this.drafts.set(this.siteId, name, all);
-    }
+    this.keepDraft();
+    this.drafts.set(this.siteId, this.draftName, [text, this.draft].filter(Boolean).join('\n'));
   }
 
   private keepDraft(): void {
-    if (this.box) {
-      this.drafts.set(this.siteId, this.getDraftName(), this.box.message);
+    if (this.box && this.isActive) {
+      this.drafts.set(this.siteId, this.draftName, this.box.message);
     }
   }
 
-  private getDraftName(): string {
+  private get draftName(): string {
     return this.thread.userId ? `user:${this.thread.userId}` : `conversation:${this.conversationId}`;
   }
 }

@@ -29,6 +29,8 @@ export interface AddonMessagesMessageEntry {
 
   /** What it is known by in its list. */
   hash?: string;
+  /** Whether somebody has just written it. */
+  isNew?: boolean;
   /** Whether a new day begins with it. */
   showDate?: boolean;
   /** Whether its writer stands above it. */

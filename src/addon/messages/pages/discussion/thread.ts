@@ -26,6 +26,8 @@ export class AddonMessagesThread {
   /** Whether there are older messages. */
   canLoadMore = false;
 
+  /** What others had written as it was read last. */
+  private news: AddonMessagesMessageEntry[] = [];
   private lastRead = 0;
   private lastShown = 0;
   /** Settles when the older messages of the first page are drawn. */
@@ -69,8 +71,7 @@ export class AddonMessagesThread {
     this.addMembers(page);
     this.list.refresh({
       messages: isFirst ? messages.splice(-MESSAGES_AT_ONCE) : messages,
-      // Another page may have sent it. There, it isn't known any more.
-      waiting: waiting.map(message => ({ ...message, sending: false })),
+      waiting: waiting.map(toWaitingEntry),
       since,
       known,
     });
@@ -80,10 +81,21 @@ export class AddonMessagesThread {
       return [];
     }
 
-    return messages.filter(
+    this.news.forEach(message => (message.isNew = false));
+    this.news = messages.filter(
       ({ hash, timecreated, useridfrom }) =>
         useridfrom !== this.currentUserId && timecreated >= last && !known.has(hash!),
     );
+    this.news.forEach(message => (message.isNew = true));
+
+    return this.news;
+  }
+
+  /** Reads only what waits on the device. */
+  async showWaiting(): Promise<void> {
+    const known = this.list.getHashes();
+    const waiting = await this.provider.getWaitingMessages(this.place, this.siteId);
+    this.list.refresh({ messages: [], waiting: waiting.map(toWaitingEntry), since: Infinity, known });
   }
 
   /** How many of the messages the user hasn't seen. */
@@ -217,4 +229,9 @@ export class AddonMessagesThread {
 /** The times of sites are seconds. */
 function toEntry(message: AddonMessagesConversationMessage): AddonMessagesMessageEntry {
   return { ...message, timecreated: message.timecreated * 1000 };
+}
+
+/** What is on its way from here stands in the list already. Another page that has sent it may be gone. */
+function toWaitingEntry(message: AddonMessagesWaitingMessage): AddonMessagesMessageEntry {
+  return { ...message, sending: false };
 }

@@ -78,15 +78,13 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
     ),
   ];
 
-  constructor() {
-    followMessages(async isOutdated => {
-      if (isOutdated) {
-        await this.forgetStored();
-      }
-      await this.countConversations();
-      await this.fetchDataForExpandedOption();
-    });
-  }
+  private readonly update = followMessages(async isOutdated => {
+    if (isOutdated) {
+      await this.forgetStored();
+    }
+    await this.countConversations();
+    await this.fetchDataForExpandedOption();
+  });
 
   async ngOnInit(): Promise<void> {
     this.messagesProvider.getContactRequestsCount(this.siteId).catch(() => undefined);
@@ -100,6 +98,12 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
     }
     await this.openSection(this.sections.getExpandedOption()!);
     this.loaded = true;
+  }
+
+  ionViewDidEnter(): void {
+    if (this.loaded) {
+      this.update();
+    }
   }
 
   ngOnDestroy(): void {
@@ -136,7 +140,9 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
     const wanted = option.fetched.length + Number(loadingMore);
     const fetched = new Map((loadingMore ? option.fetched : []).map(one => [one.id, one]));
     let canLoadMore: boolean;
+    let before: number;
     do {
+      before = fetched.size;
       const page = await this.messagesProvider.getConversations(
         ...this.getFilters(option),
         fetched.size,
@@ -144,7 +150,7 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
       );
       page.conversations.forEach(one => fetched.set(one.id, one));
       canLoadMore = page.canLoadMore;
-    } while (canLoadMore && fetched.size < wanted);
+    } while (canLoadMore && fetched.size < wanted && fetched.size > before);
     const waiting = await this.offline.getAllMessages(this.siteId);
     if (fetch === option.lastFetch) {
       option.fetched = [...fetched.values()];
