@@ -23,13 +23,13 @@ async function openConversation(page: Page, name: string): Promise<void> {
     await section.click();
   }
   await page.locator('addon-messages-row').filter({ hasText: name }).click();
-  await expect(page.getByLabel('New message')).toBeVisible();
+  await expect(page.getByLabel('New message', { exact: true })).toBeVisible();
 }
 
 async function write(page: Page, ...texts: string[]): Promise<void> {
   for (const text of texts) {
-    await page.getByLabel('New message').fill(text);
-    await page.getByLabel('New message').press('Enter');
+    await page.getByLabel('New message', { exact: true }).fill(text);
+    await page.getByLabel('New message', { exact: true }).press('Enter');
   }
 }
 
@@ -60,7 +60,7 @@ test('two people write to each other, also without a connection and over a line 
   await write(deniz, 'Message one', 'Message two <img src=x onerror=alert(1)>');
   await expectMessages(elif, 'Message one', 'Message two <img src=x onerror=alert\\(1\\)>');
   await expect(elif.locator('.core-for-readers[role="status"]')).toContainText('New message: Message ');
-  await expect(deniz.getByLabel('New message')).toBeFocused();
+  await expect(deniz.getByLabel('New message', { exact: true })).toBeFocused();
 
   // The site gets it, and its answer gets lost.
   site.control({ loseAnswerOf: ['core_message_send_messages_to_conversation'] });
@@ -84,7 +84,7 @@ test('two people write to each other, also without a connection and over a line 
   site.control({ refuse: { core_message_send_messages_to_conversation: 'nopermission' } });
   await write(deniz, 'Message six\nand more');
   await deniz.getByRole('button', { name: 'OK' }).click();
-  await expect(deniz.getByLabel('New message')).toHaveValue('Message six\nand more');
+  await expect(deniz.getByLabel('New message', { exact: true })).toHaveValue('Message six\nand more');
   await expect(getMessages(deniz, 'Message six')).toHaveCount(0);
 
   await Promise.all([deniz.context().close(), elif.context().close()]);

@@ -130,7 +130,10 @@ export class AddonMessagesDiscussionPage
     const { siteId, thread } = this;
     if (thread.userId) {
       const user = await this.users.getProfile(thread.userId, undefined, true, siteId).catch(() => undefined);
-      this.title = user?.fullname ?? '';
+      if (user) {
+        this.title = user.fullname;
+        thread.list.members.set(user.id, user);
+      }
     }
     // What the device has is there at once. The site corrects it.
     await this.load(STORED).catch(() => undefined);
