@@ -1,12 +1,14 @@
-import { DestroyRef, inject } from '@angular/core';
+import { DestroyRef, ElementRef, inject } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 import { reloadWhenWorkChanges } from '@core/offlinework/classes/work-signal';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
+import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { onMessagesEvent } from '../events';
 import { isAboutMessages } from '../handlers/push-click-handler';
+import { AddonMessagesProvider } from './messages';
 import { AddonMessagesOfflineProvider } from './offline';
 
 /** Changes that the app has made, or knows. What was stored before is forgotten by then. */
@@ -54,6 +56,16 @@ export function followMessages(reload: (isOutdated: boolean) => Promise<unknown>
       siteId,
     ),
   ];
+  // Phones are told by push messages.
+  const element: HTMLElement = inject(ElementRef).nativeElement;
+  const messages = inject(AddonMessagesProvider);
+  const polling = inject(CoreAppProvider).isMobile()
+    ? undefined
+    : setInterval(() => {
+        if (!document.hidden && element.checkVisibility()) {
+          messages.refreshUnreadConversationCounts(siteId).catch(() => undefined);
+        }
+      }, AddonMessagesProvider.POLL_INTERVAL);
   const subscriptions = [
     inject(Platform).resume.subscribe(() => void ask(true)),
     inject(CorePushNotificationsDelegate)
@@ -68,6 +80,7 @@ export function followMessages(reload: (isOutdated: boolean) => Promise<unknown>
   reloadWhenWorkChanges({}, [MESSAGES_TABLE, CONVERSATION_MESSAGES_TABLE], {}, () => ask());
   reloadWhenSessionIsBack(() => ask(true));
   inject(DestroyRef).onDestroy(() => {
+    clearInterval(polling);
     observers.forEach(observer => observer.off());
     subscriptions.forEach(subscription => subscription.unsubscribe());
   });
