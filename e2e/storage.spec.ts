@@ -23,6 +23,40 @@ async function fillDownloads(page: Page): Promise<void> {
   }, FILE_SIZE);
 }
 
+/** Stores answers of 2 KB that nobody needs any more. */
+async function storeOldAnswers(page: Page, count: number): Promise<void> {
+  await page.evaluate(async count => {
+    const db = (window as any).appProvider.getDB();
+    const { id } = await db.getRecord('sites_2');
+    const numbers = `WITH RECURSIVE numbers(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM numbers WHERE i < ${count})`;
+    await db.client.run(`Site-${id}`, [
+      `${numbers} INSERT INTO wscache SELECT 'old' || i, 'Old:' || i, 0, hex(zeroblob(1000)) FROM numbers`,
+    ]);
+  }, count);
+}
+
+/** Writes texts of 20 KB, and tells how many of all are there. */
+const writeDrafts = (page: Page, count: number): Promise<number> =>
+  page.evaluate(async count => {
+    const db = (window as any).appProvider.getDB();
+    await db.execute('CREATE TABLE IF NOT EXISTS drafts (text)');
+    for (let i = 0; i < count; i++) {
+      await db.insertRecord('drafts', { text: 'word '.repeat(4000) });
+    }
+
+    return db.countRecords('drafts');
+  }, count);
+
+const hasReserve = (page: Page): Promise<boolean> =>
+  page.evaluate(async () => {
+    const folder = await navigator.storage.getDirectory();
+
+    return folder.getFileHandle('.orvane-reserve').then(
+      () => true,
+      () => false,
+    );
+  });
+
 const getUsage = (page: Page) => page.evaluate(async () => (await navigator.storage.estimate()).usage!);
 
 test('on a full disk people can still write, and delete what they have downloaded', async ({
@@ -32,30 +66,12 @@ test('on a full disk people can still write, and delete what they have downloade
   await logIn(page, 'student');
   await expect(page.locator('page-core-mainmenu')).toBeVisible();
   await fillDownloads(page);
-  const hasReserve = () =>
-    page.evaluate(async () => {
-      const folder = await navigator.storage.getDirectory();
-
-      return folder.getFileHandle('.orvane-reserve').then(
-        () => true,
-        () => false,
-      );
-    });
-  await expect.poll(hasReserve, { timeout: 30_000 }).toBe(true);
+  await expect.poll(() => hasReserve(page), { timeout: 30_000 }).toBe(true);
   const setDiskSize = await controlDisk(page, baseURL);
   const usage = await getUsage(page);
   await setDiskSize(usage + 100_000);
 
-  const written = await page.evaluate(async () => {
-    const db = (window as any).appProvider.getDB();
-    await db.execute('CREATE TABLE drafts (id, text)');
-    for (let id = 0; id < 50; id++) {
-      await db.insertRecord('drafts', { id, text: 'word '.repeat(4000) });
-    }
-
-    return db.countRecords('drafts');
-  });
-  expect(written).toBe(50);
+  expect(await writeDrafts(page, 50)).toBe(50);
 
   // Now there is no reserve either.
   await setDiskSize((await getUsage(page)) + 1000);
@@ -71,5 +87,22 @@ test('on a full disk people can still write, and delete what they have downloade
   await expect(storage).toContainText(/\d KB/);
   await expect(storage).toContainText('Stored pages: 0');
   expect(usage - (await getUsage(page))).toBeGreaterThan(FILE_SIZE * 0.8);
+  await setDiskSize();
+});
+
+test('on a full disk old answers make room for what people write', async ({ page, baseURL }) => {
+  test.slow();
+  await logIn(page, 'student');
+  await expect(page.locator('page-core-mainmenu')).toBeVisible();
+  await storeOldAnswers(page, 15_000);
+  await expect.poll(() => hasReserve(page), { timeout: 30_000 }).toBe(true);
+  const setDiskSize = await controlDisk(page, baseURL);
+  const usage = await getUsage(page);
+  await setDiskSize(usage + 100_000);
+
+  // It takes the reserve, which is less than all the texts.
+  expect(await writeDrafts(page, 50)).toBe(50);
+  await expect.poll(() => getUsage(page), { timeout: 60_000 }).toBeLessThan(usage - 15_000_000);
+  expect(await writeDrafts(page, 300)).toBe(350);
   await setDiskSize();
 });

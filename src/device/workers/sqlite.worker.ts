@@ -29,6 +29,8 @@ const FILES_OF_DATABASE = 3;
 const PREPARED_LIMIT = 100;
 /** Bytes of a journal that stay on the disk when its content is in the database. */
 const JOURNAL_SIZE = 1_000_000;
+/** Free pages that a full disk gets back at once. What changes for them fits into the journal that is there. */
+const REMOVED_TOGETHER = 150;
 /** Milliseconds. The start goes first, and what fills the disk needs time to go. */
 const RESERVE_DELAY = 10_000;
 
@@ -393,8 +395,12 @@ function open(name: string): OpenDatabase {
 function openFile(files: SAHPoolUtil, name: string): Database {
   const db = new files.OpfsSAHPoolDb(`/${name}`);
   try {
-    // The fastest journal of those that lose nothing when the power fails. Here it needs the exclusive lock first.
-    db.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL');
+    // Before anything else: here the journal needs it.
+    db.exec('PRAGMA locking_mode = EXCLUSIVE');
+    // Lets a full disk have free pages back. An older database follows when it is next rewritten.
+    db.exec('PRAGMA auto_vacuum = INCREMENTAL');
+    // The fastest journal of those that lose nothing when the power fails.
+    db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL');
     // The next start has to read it, so it stays short.
     db.exec(`PRAGMA wal_autocheckpoint = 200; PRAGMA journal_size_limit = ${JOURNAL_SIZE}`);
   } catch (error) {
@@ -413,12 +419,24 @@ function remove(name: string): void {
   pool?.unlink(`/${name}-wal`);
 }
 
-function compact({ db }: OpenDatabase): void {
+function compact(database: OpenDatabase): void {
+  const { db } = database;
   try {
     db.exec('VACUUM');
+  } catch {
+    // That writes a second copy first, for which a full disk has no room.
+    removeFreePages(database);
   } finally {
     // Only this makes the file shorter, and takes away what a failure has left.
     db.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+  }
+}
+
+function removeFreePages(database: OpenDatabase): void {
+  const free = Number(database.db.selectValue('PRAGMA freelist_count'));
+  for (let removed = 0; removed < free; removed += REMOVED_TOGETHER) {
+    run(database, [`PRAGMA incremental_vacuum(${REMOVED_TOGETHER})`]);
+    database.db.exec('PRAGMA wal_checkpoint');
   }
 }
 

@@ -53,7 +53,10 @@ export class CoreTidying implements CoreCronHandler {
     for (const siteId of await this.sites.getSitesIds()) {
       const site = await this.sites.getSite(siteId);
       await site.deleteOldAnswers(kept, KEPT_ROOTS);
-      await giveBackSpace(site.getDb());
+      await giveBackSpace(site.getDb()).catch(error =>
+        // Later rows take the place then. The other accounts may have more to give.
+        this.logger.warn('A database could not give back its room', error),
+      );
     }
   }
 
