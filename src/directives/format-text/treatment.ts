@@ -27,6 +27,9 @@ export class ContentTreatment {
   constructor(private readonly injector: Injector) {}
 
   treat(container: HTMLElement, owner: TextOwner, place: CoreTextPlace): void {
+    if (!container.firstElementChild) {
+      return;
+    }
     // Both before the links, which some of them are too.
     this.injector.get(CoreDomUtilsProvider).treatTooltips(container);
     this.treatFrames(container, place);

@@ -73,6 +73,13 @@ textCleaner.addHook('uponSanitizeAttribute', (element, attribute) => {
 
 /** Holds the cleaned elements of a site's text with its media and frames, outside the page: nothing loads yet. */
 export function cleanToElement(html: string): HTMLElement {
+  if (!/[<&]/.test(html)) {
+    // Most texts are only words: names, titles. Lists show hundreds of them.
+    const words = document.createElement('div');
+    words.textContent = html;
+
+    return words;
+  }
   // A page made of frames has no body in which the text could stand.
   return textCleaner.sanitize(dropDeepStyles(html.replace(/<\/?frameset\b[^>]*(?:>|$)/gi, '')), {
     ALLOW_UNKNOWN_PROTOCOLS: true,
