@@ -2,7 +2,7 @@ import { Buffer } from 'node:buffer';
 import { readFile, rm, writeFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { rolldown } from 'rolldown';
-import { FIRST_SCREENS, findScripts, withImports } from './start-files.mjs';
+import { FIRST_SCREENS, findHome, findScripts, withImports } from './start-files.mjs';
 
 /** What the first screen is followed by. */
 const LATER_FEATURES = 'src/app/later-features.ts';
@@ -11,8 +11,8 @@ const MANY_PAGES = 5;
 
 /**
  * Joins the scripts of a built app. They are hundreds, most of them small, and a browser needs longer to ask for them
- * than to read them. Afterwards there is one for the start, one more for each first screen, one for the features that
- * follow it, one for what many pages share, and the others as they were.
+ * than to read them. Afterwards there is one for the start, one more for each first screen, one for Home, one for the
+ * features that follow it, one for what many pages share, and the others as they were.
  */
 export async function joinScripts(folder) {
   const scripts = `${folder}/browser`;
@@ -59,6 +59,7 @@ export async function joinScripts(folder) {
 function groupScripts(main, outputs) {
   const collect = sources => withImports([main, ...findScripts(sources, outputs)], outputs);
   const screens = Object.entries(FIRST_SCREENS).map(([name, pages]) => [name, collect(pages)]);
+  const home = findHome(outputs);
   const features = collect([LATER_FEATURES]);
   const uses = new Map();
   for (const entry of Object.keys(outputs).filter(name => outputs[name].entryPoint)) {
@@ -67,6 +68,7 @@ function groupScripts(main, outputs) {
   const groups = [
     ['start', name => screens.every(([, files]) => files.has(name))],
     ...screens.map(([screen, files]) => [screen, name => files.has(name)]),
+    ['home', name => home.has(name)],
     ['features', name => features.has(name)],
     ['shared', name => uses.get(name) >= MANY_PAGES],
   ];

@@ -7,6 +7,8 @@ export const FIRST_SCREENS = {
   login: [FIRST_PAGE, 'src/core/login/pages/credentials/credentials.ts'],
   menu: [FIRST_PAGE, 'src/core/mainmenu/pages/menu/menu.ts', 'src/core/mainmenu/pages/more/more.ts'],
 };
+/** The page that follows the menu at once, with all that sites may put on it. */
+const HOME = /^src\/(?:core\/courses\/pages\/dashboard|addon\/block)\//;
 const DATABASE_WORKER = 'workers/sqlite.js';
 
 /** For each first screen, the scripts and styles that it needs. */
@@ -29,7 +31,9 @@ export async function hastenStart(folder) {
   const page = await readFile(path, 'utf8');
   const worker = await copyUnderLastingName(`${folder}/browser`, DATABASE_WORKER);
   // A browser finds the scripts one after another, and asks for them at once when it is told of all.
-  const files = new Set((await findStartFiles(folder)).flatMap(screen => [...screen]));
+  const { outputs } = JSON.parse(await readFile(`${folder}/stats.json`, 'utf8'));
+  const screens = await findStartFiles(folder);
+  const files = new Set([...screens.flatMap(screen => [...screen]), ...findHome(outputs)]);
   const links = [...files]
     .filter(file => !page.includes(`"${file}"`))
     .map(file => `<link rel="modulepreload" href="${file}">`);
@@ -49,6 +53,18 @@ async function copyUnderLastingName(folder, file) {
 /** The scripts that hold one of the sources. */
 export function findScripts(sources, outputs) {
   return Object.keys(outputs).filter(file => sources.some(source => source in outputs[file].inputs));
+}
+
+/** The scripts that Home needs, beside those of the first screens. */
+export function findHome(outputs) {
+  const names = Object.keys(outputs).filter(file =>
+    Object.keys(outputs[file].inputs).some(source => HOME.test(source)),
+  );
+
+  return withImports(
+    names.filter(file => file.endsWith('.js')),
+    outputs,
+  );
 }
 
 /** Adds what the files can't do without. */

@@ -70,7 +70,8 @@ export class OrvaneMobileApp implements OnInit {
       )
       .subscribe(() => {
         markStart('firstPageShown');
-        tellFirstPage();
+        // There is nothing to fill before the login.
+        tellFirstPage(this.sites.isLoggedIn() ? undefined : 0);
       });
     void this.openFirstPage();
   }

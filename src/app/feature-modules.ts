@@ -1,7 +1,7 @@
 import { Type } from '@angular/core';
 import { AddonBlocksModule } from '@addon/block/block-addons.module';
+import { AddonFilterModule } from '@addon/filter/filter.module';
 import { AddonRemoteThemesModule } from '@addon/remotethemes/remotethemes.module';
-import { CoreContentLinksModule } from '@core/contentlinks/contentlinks.module';
 import { CoreCourseModule } from '@core/course/course.module';
 import { CoreCoursesModule } from '@core/courses/courses.module';
 import { CoreEmulatorModule } from '@core/emulator/emulator.module';
@@ -36,8 +36,8 @@ export const FEATURE_MODULES: readonly Type<unknown>[] = [
   CoreMainMenuModule,
   CoreCoursesModule,
   CoreCourseModule,
-  CoreContentLinksModule,
   CoreSettingsModule,
   AddonBlocksModule,
   AddonRemoteThemesModule,
+  AddonFilterModule,
 ];

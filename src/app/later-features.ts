@@ -5,7 +5,6 @@ import { AddonModChoiceModule } from '@addon/mod/choice/choice.module';
 import { AddonMessagesModule } from '@addon/messages/messages.module';
 import { AddonMessageOutputAirnotifierModule } from '@addon/messageoutput/airnotifier/airnotifier.module';
 import { AddonMessageOutputModule } from '@addon/messageoutput/messageoutput.module';
-import { AddonFilterModule } from '@addon/filter/filter.module';
 import { AddonModFolderModule } from '@addon/mod/folder/folder.module';
 import { AddonModForumModule } from '@addon/mod/forum/forum.module';
 import { AddonModImscpModule } from '@addon/mod/imscp/imscp.module';
@@ -75,5 +74,4 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   AddonQbehaviourModule,
   AddonQtypeModule,
   AddonStorageManagerModule,
-  AddonFilterModule,
 ];

@@ -14,13 +14,25 @@ export interface CoreDelegateHandler {
 
 /** Completes when the features that load after the first page are there. */
 let laterFeatures: Promise<unknown> | undefined;
+let hastenFeatures = (): void => {};
 
-/** Has every registry decide its handlers again when more of them are there, and its callers wait for that. */
-export function announceFeatures(loading: Promise<unknown>): void {
+/**
+ * Has every registry decide its handlers again when more of them are there, and its callers wait for that.
+ *
+ * @param hasten Has the features come at once, whatever they wait for.
+ */
+export function announceFeatures(loading: Promise<unknown>, hasten: () => void = () => {}): void {
+  hastenFeatures = hasten;
   laterFeatures = loading.then(
     () => (laterFeatures = undefined),
     () => (laterFeatures = undefined),
   );
+}
+
+/** For links and taps that open the app: completes when all features are there, and has them come at once. */
+export async function whenFeaturesAreThere(): Promise<void> {
+  hastenFeatures();
+  await laterFeatures;
 }
 
 /**

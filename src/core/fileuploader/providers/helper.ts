@@ -43,6 +43,7 @@ export class CoreFileUploaderHelperProvider extends CoreFileUploads {
   ): Promise<any> {
     // There is one picker: a new one takes the place of one that is still open.
     await this.closeSheet();
+    await this.sources.handlersInitPromise;
     this.filePickerClosed();
 
     const deferred = promiseDefer<any>();

@@ -1,5 +1,6 @@
 import {
   Component,
+  ElementRef,
   Injector,
   Input,
   OnChanges,
@@ -14,12 +15,20 @@ import type { Subscription } from 'rxjs';
 import { pause } from '@classes/pause';
 import { Turns } from '@classes/turns';
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
-import { CoreBlockDelegate } from '../../providers/delegate';
+import { CoreBlockDelegate, type CoreBlockHandlerData } from '../../providers/delegate';
 import type { CoreBlockRecord } from '../../site-functions';
 
-/** Blocks are drawn one after another. Slow phones need a moment for each, and must answer to the finger meanwhile. */
+/**
+ * Blocks are drawn one after another, each with its contents: what stands first is there first. Slow phones need a moment
+ * for each, and must answer to the finger meanwhile.
+ */
 const drawing = new Turns();
+/** How long the next block waits for the contents of the one before, in milliseconds. The site may be slow. */
+const CONTENTS_PATIENCE = 100;
+/** Where a block can stand beside the others: see `_blocks.scss`. */
+const HAS_ASIDE = '(min-width: 992px)';
 
 /** Shows one block of a site, if the app knows how. */
 @Component({
@@ -31,7 +40,7 @@ const drawing = new Turns();
       </div>
     }
   `,
-  host: { '[class.core-block-aside]': 'isAside' },
+  host: { '[class.core-block-aside]': 'isAside', '[attr.aria-busy]': 'isWaiting || null' },
   imports: [CoreDynamicComponent],
 })
 export class CoreBlockComponent implements OnInit, OnChanges, OnDestroy {
@@ -47,9 +56,13 @@ export class CoreBlockComponent implements OnInit, OnChanges, OnDestroy {
   componentClass?: Type<unknown>;
   blockClass?: string;
   isAside = false;
+  /** Whether it isn't decided yet what is shown. */
+  protected isWaiting = false;
   readonly data: Record<string, unknown> = {};
 
   private readonly blocks = inject(CoreBlockDelegate);
+  private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+  private readonly events = inject(CoreEventsProvider);
   private readonly injector = inject(Injector);
   private readonly logger = inject(CoreLoggerProvider).getInstance('CoreBlockComponent');
   private subscription?: Subscription;
@@ -87,6 +100,7 @@ export class CoreBlockComponent implements OnInit, OnChanges, OnDestroy {
   private async loadDisplayData(): Promise<void> {
     const load = ++this.lastLoad;
     const { block, contextLevel, instanceId } = this;
+    this.isWaiting = !this.loaded;
     try {
       const display = await this.blocks.getBlockDisplayData(
         this.injector,
@@ -96,23 +110,53 @@ export class CoreBlockComponent implements OnInit, OnChanges, OnDestroy {
       );
       // Before anything is drawn, so that nothing moves later.
       this.isAside = !!display?.isAside;
-      await drawing.take('', pause);
-      if (load !== this.lastLoad) {
-        return;
+      if (this.isAside && matchMedia(HAS_ASIDE).matches) {
+        // It comes after those that it stands beside, which all wait for their turn by then.
+        await pause();
       }
-      this.componentClass = display?.component;
-      if (display?.component) {
-        const { title, link, linkParams } = display;
-        Object.assign(
-          this.data,
-          { title, link, linkParams, block, contextLevel, instanceId },
-          this.extraData,
-        );
-        this.blockClass = display.class;
-        this.loaded = true;
-      }
+      await drawing.take('', async () => {
+        await pause();
+        if (load === this.lastLoad) {
+          this.show(display);
+          await this.waitForContents();
+        }
+      });
     } catch (error) {
       this.logger.error(`The block '${block!.name}' can't be shown`, error);
+    } finally {
+      if (load === this.lastLoad) {
+        this.isWaiting = false;
+      }
     }
+  }
+
+  private show(display: CoreBlockHandlerData | undefined): void {
+    this.isWaiting = false;
+    this.componentClass = display?.component;
+    if (display?.component) {
+      const { block, contextLevel, instanceId } = this;
+      const { title, link, linkParams } = display;
+      Object.assign(this.data, { title, link, linkParams, block, contextLevel, instanceId }, this.extraData);
+      this.blockClass = display.class;
+      this.loaded = true;
+    }
+  }
+
+  private async waitForContents(): Promise<void> {
+    // It is rendered by then.
+    await pause();
+    const isBusy = (): boolean => !!this.element.querySelector('[aria-busy="true"]');
+    if (!isBusy()) {
+      return;
+    }
+    await new Promise<void>(resolve => {
+      const end = (): void => {
+        observer.off();
+        clearTimeout(timer);
+        resolve();
+      };
+      const observer = this.events.on(CoreEventsProvider.CORE_LOADING_CHANGED, () => !isBusy() && end());
+      const timer = setTimeout(end, CONTENTS_PATIENCE);
+    });
   }
 }
