@@ -111,8 +111,8 @@ export class CoreBlockComponent implements OnInit, OnChanges, OnDestroy {
       // Before anything is drawn, so that nothing moves later.
       this.isAside = !!display?.isAside;
       if (this.isAside && matchMedia(HAS_ASIDE).matches) {
-        // It comes after those that it stands beside, which all wait for their turn by then.
-        await pause();
+        // It comes after those that it stands beside, which all wait for their turn by the end of this one.
+        await drawing.take('', pause);
       }
       await drawing.take('', async () => {
         await pause();
