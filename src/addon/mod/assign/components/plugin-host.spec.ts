@@ -51,13 +51,14 @@ function show(component: unknown) {
 it('a part of a form that could not be read is not ready to be saved, and can be tried again', async () => {
   canRead = false;
   const { componentInstance: host, nativeElement: element } = show(Part);
-  expect(host.isReady).toBe(false);
+  // Whoever saves at once is told so as soon as it has failed.
+  await expect(host.whenReady()).rejects.toBe('core.errorloadingcontent');
   await vi.waitUntil(() => element.querySelector('core-load-failure ion-button'));
   expect(host.isReady).toBe(false);
 
   canRead = true;
   element.querySelector('core-load-failure ion-button').click();
-  await vi.waitUntil(() => host.isReady);
+  await host.whenReady();
   await expect.poll(() => element.textContent).toContain('Drawing: 3');
 });
 

@@ -35,10 +35,14 @@ export class AddonModAssignEditFeedbackModalPage {
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
   private forceLeave = false;
 
-  done(event: Event): void {
+  async done(event: Event): Promise<void> {
     event.preventDefault();
     event.stopPropagation();
-    if (!this.pluginComponent?.isReady) {
+    try {
+      await this.pluginComponent?.whenReady();
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
+
       return;
     }
     const data = this.getInputData();

@@ -87,7 +87,7 @@ export class AddonModAssignEditPage implements OnInit {
     if (this.forceLeave || !view) {
       return;
     }
-    if (this.isReady && (await this.hasDataChanged(view).catch(() => true))) {
+    if (await this.hasDataChanged(view).catch(() => true)) {
       await this.domUtils.showConfirm({ key: 'core.confirmcanceledit' });
     }
     this.helper.clearSubmissionPluginTmpData(view.assign, view.userSubmission, this.getInputData());
@@ -111,7 +111,7 @@ export class AddonModAssignEditPage implements OnInit {
   async save(): Promise<void> {
     const { view } = this;
     // Also the second tap of two.
-    if (!view || !this.isReady || this.isSaving) {
+    if (!view || this.isSaving) {
       return;
     }
     this.isSaving = true;
@@ -126,26 +126,12 @@ export class AddonModAssignEditPage implements OnInit {
     }
   }
 
-  /** Whether the form has all that there was. */
-  private get isReady(): boolean {
-    return this.loaded && this.plugins.toArray().every(({ isReady }) => isReady);
-  }
-
-  private async saveSubmission({
-    assign,
-    userSubmission,
-    submissionStatement,
-    allowOffline,
-  }: AddonModAssignEditView): Promise<void> {
+  private async saveSubmission(view: AddonModAssignEditView): Promise<void> {
+    const { assign, userSubmission, submissionStatement, allowOffline } = view;
     if (submissionStatement && !this.submissionStatementAccepted) {
       throw this.translate.instant('addon.mod_assign.acceptsubmissionstatement');
     }
-    const inputData = this.getInputData();
-    const measuring = this.domUtils.showModalLoading();
-    const size = await this.helper
-      .getSubmissionSizeForEdit(assign, userSubmission, inputData)
-      .catch(() => -1)
-      .finally(() => void measuring.dismiss());
+    const { inputData, size } = await this.readForm(view);
     await this.uploader.confirmUploadFile(size, true, allowOffline);
 
     const isOnSite = await this.send(inputData, userSubmission.timemodified).catch(async error => {
@@ -170,6 +156,26 @@ export class AddonModAssignEditPage implements OnInit {
     this.events.trigger(AddonModAssignProvider.SUBMISSION_SAVED_EVENT, data, siteId);
     if (!assign.submissiondrafts) {
       this.events.trigger(AddonModAssignProvider.SUBMITTED_FOR_GRADING_EVENT, data, siteId);
+    }
+  }
+
+  /** What the form holds once all of it is there, and how many bytes that sends. */
+  private async readForm({
+    assign,
+    userSubmission,
+  }: AddonModAssignEditView): Promise<{ inputData: Record<string, any>; size: number }> {
+    const modal = this.domUtils.showModalLoading();
+    try {
+      // Saved before, what still loads would take away what the site has.
+      await Promise.all(this.plugins.map(plugin => plugin.whenReady()));
+      const inputData = this.getInputData();
+      const size = await this.helper
+        .getSubmissionSizeForEdit(assign, userSubmission, inputData)
+        .catch(() => -1);
+
+      return { inputData, size };
+    } finally {
+      void modal.dismiss();
     }
   }
 
@@ -200,10 +206,13 @@ export class AddonModAssignEditPage implements OnInit {
   }
 
   private async hasDataChanged({ assign, userSubmission }: AddonModAssignEditView): Promise<boolean> {
+    // What isn't there yet, or couldn't be read, can't have been changed.
+    const plugins = this.plugins.filter(({ isReady }) => isReady).map(({ plugin }) => plugin!);
+    const submission = { ...userSubmission, plugins };
     let modal: ReturnType<CoreDomUtilsProvider['showModalLoading']> | undefined;
     const timeout = setTimeout(() => (modal = this.domUtils.showModalLoading()), PATIENCE);
     try {
-      return await this.helper.hasSubmissionDataChanged(assign, userSubmission, this.getInputData());
+      return await this.helper.hasSubmissionDataChanged(assign, submission, this.getInputData());
     } finally {
       clearTimeout(timeout);
       void modal?.dismiss();
