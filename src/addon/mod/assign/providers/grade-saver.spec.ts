@@ -77,6 +77,18 @@ it("a colleague's newer grade is replaced only by those who want that", async ()
   expect(await save()).toBe(false);
 });
 
+it('nobody replaces the grade of a colleague because the page was loaded again meanwhile', async () => {
+  const reload = async (): Promise<number> => {
+    const now = { ...graded.grading, grade: { ...graded.grading.grade, grade: '7.33' }, siteGraded: 200 };
+    await TestBed.inject(AddonModAssignGradeSaver).keepEdits(graded, now);
+
+    return now.siteGraded;
+  };
+  expect(await reload()).toBe(200);
+  graded.grading.grade.grade = '9';
+  expect(await reload()).toBe(KNOWN);
+});
+
 it('a grade that nobody has touched is saved for something newer', async () => {
   expect(await save()).toBe(false);
   graded.submission.timemodified = 70;

@@ -22,7 +22,6 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { isOn, toNumber } from '@providers/utils/utils/flags';
 import { AddonModAssignProvider, AddonModAssignSubmissionEventData } from '../../providers/assign';
-import { keepGradeEdits } from '../../providers/grade-edits';
 import { AddonModAssignGradeSaver, AddonModAssignGraded } from '../../providers/grade-saver';
 import { AddonModAssignGradingReader } from '../../providers/grading-reader';
 import { AddonModAssignHelperProvider } from '../../providers/helper';
@@ -181,6 +180,9 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
         view.isGrading || view.status.feedback
           ? await this.gradingReader.getGrading(view, submitId, siteId)
           : undefined;
+      if (grading && this.graded) {
+        await this.gradeSaver.keepEdits(this.graded, grading);
+      }
       if (load === this.lastLoad) {
         this.show(view, grading);
       }
@@ -298,9 +300,6 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
   }
 
   private show(view: AddonModAssignSubmissionView, grading?: AddonModAssignGradingView): void {
-    if (this.grading && grading) {
-      keepGradeEdits(this.grading, grading);
-    }
     if (!this.view) {
       // Who can't change it any more comes for the grade.
       const isOver = !view.isGrading && !!grading && !view.canEdit;
