@@ -81,6 +81,8 @@ export interface AddonModAssignPluginData {
     text: string;
     format?: number;
   }[];
+  /** The app adds it: whether the texts are as they were written. For the screen, sites change them. */
+  isAsWritten?: boolean;
 }
 
 export interface AddonModAssignSubmissionRecord {

@@ -12,6 +12,8 @@ import { AddonModAssignSavePluginData, SUBMIT_FOR_GRADING } from '../site-functi
 import { AddonModAssignPrepareData, AddonModAssignProvider } from './assign';
 import { AddonModAssignHelperProvider } from './helper';
 import { AddonModAssignOfflineProvider } from './offline';
+import { AddonModAssignSubmissionModule } from '../submission/submission.module';
+import { AddonModAssignSubmissionReader } from './submission-reader';
 import { AddonModAssignSyncProvider } from './sync';
 
 const BIOLOGY = 2;
@@ -120,6 +122,15 @@ describe('a submission', () => {
     expect(await getRefused()).toEqual([['Mine', 'addon.mod_assign.warningsubmissionmodified']]);
   });
 
+  it('can be changed without a connection by who began with one, but not in the words of the site’s filters', async () => {
+    TestBed.inject(AddonModAssignSubmissionModule);
+    await logIn('student', server);
+    await save(DRAWINGS, write('An onion'));
+    const open = () => TestBed.inject(AddonModAssignSubmissionReader).getSubmissionToEdit(BIOLOGY, 131);
+    expect(await open()).toMatchObject({ allowOffline: true });
+    await expect(offline(open)).rejects.toMatchObject({ message: expect.anything() });
+  });
+
   it('is sent from a full device too', async () => {
     const prepare: AddonModAssignPrepareData = async isForDevice => {
       if (isForDevice) {
@@ -130,6 +141,12 @@ describe('a submission', () => {
     };
     expect(await save(DRAWINGS, prepare)).toBe(true);
     expect(await read(DRAWINGS)).toMatchObject({ text: 'A drawing' });
+  });
+
+  it('has no files uploaded when what was put in is wrong', async () => {
+    const prepare = vi.fn(() => Promise.reject('Too long'));
+    await expect(save(DRAWINGS, prepare)).rejects.toBe('Too long');
+    expect(prepare.mock.calls).toEqual([[true]]);
   });
 
   it('leaves alone what waits when there is nothing to save, or what was put in is wrong', async () => {

@@ -154,7 +154,8 @@ export class AddonModAssignProvider extends AddonModAssignReads {
       try {
         return await work.save(place, prepare, knownTime, !allowsDrafts, siteId);
       } catch (error) {
-        if (isWebServiceError(error) || !this.app.isOnline()) {
+        // A text is for the user: what is wrong for the device is so for the site.
+        if (typeof error === 'string' || isWebServiceError(error) || !this.app.isOnline()) {
           throw error;
         }
         // A full device is no reason not to hand in.

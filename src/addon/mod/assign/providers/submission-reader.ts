@@ -150,7 +150,10 @@ export class AddonModAssignSubmissionReader {
         return this.assigns.getSubmissionStatus(assign.id, userId, undefined, false, false, siteId);
       });
     const submission = getSubmissionObjectFromAttempt(assign, lastattempt);
-    const userSubmission = this.helper.completeSubmission(assign, submission, userId);
+    const whole = this.helper.completeSubmission(assign, submission, userId);
+    // Whoever has begun with a connection can also end without one.
+    const plugins = whole.plugins.map(plugin => ({ ...plugin, isAsWritten: !failure }));
+    const userSubmission = { ...whole, plugins };
     const allowOffline = hasEdits || (await this.helper.canEditSubmissionOffline(assign, userSubmission));
     if (failure && !allowOffline) {
       throw failure;

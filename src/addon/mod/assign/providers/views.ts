@@ -91,7 +91,7 @@ export interface AddonModAssignEditView {
   userSubmission: AddonModAssignSubmissionRecord & { plugins: AddonModAssignPluginData[] };
   /** What has to be accepted before it is saved, as HTML. Only where saving is submitting. */
   submissionStatement?: string;
-  /** Whether it can wait on the device: it is new, or all its plugins can be edited there. */
+  /** Whether it can wait on the device: it is new, or all its plugins can be edited there. Texts can if they are as written. */
   allowOffline: boolean;
   /** Whether something of it waits on the device. */
   hasOffline: boolean;

@@ -53,9 +53,13 @@ export class AddonModAssignSubmissionOnlineTextHandler implements AddonModAssign
     return !!site?.isVersionGreaterEqualThan('3.1.1') || !!site?.checkIfAppUsesLocalMobile();
   }
 
-  /** The device only has the text as the site's filters have left it. */
-  canEditOffline(): boolean {
-    return false;
+  /** Otherwise the device only has the text as the site's filters have left it. */
+  canEditOffline(
+    _assign: AddonModAssignAssignmentRecord,
+    _submission: AddonModAssignSubmissionRecord,
+    { isAsWritten }: AddonModAssignPluginData,
+  ): boolean {
+    return !!isAsWritten;
   }
 
   async getComponent(): Promise<Type<unknown>> {
