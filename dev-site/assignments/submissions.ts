@@ -1,7 +1,10 @@
 import { Refusal, UserCallContext } from '../call';
 import { setGrade } from '../functions/grades';
+import { notify } from '../functions/notifications';
+import { fullName } from '../functions/site';
 import { SchoolAssignment, makeAssignment } from '../school/assignments';
 import type { SchoolCourse, SchoolModule } from '../school/courses';
+import { tellGrade } from '../school/notifications';
 import { SiteState, featureState } from '../state';
 
 /** An assignment of the running site, with all that was handed in. */
@@ -125,7 +128,10 @@ export function edit(assignment: Assignment, userId: number, state: SiteState): 
 export function grade(assignment: Assignment, userId: number, given: Grade, state: SiteState): void {
   const earlier = assignment.grades.get(userId) ?? [];
   assignment.grades.set(userId, [given, ...earlier.filter(({ attempt }) => attempt !== given.attempt)]);
-  setGrade(state, userId, assignment.module.cmid, given.points, given.comment, given.time);
+  const { cmid, name } = assignment.module;
+  setGrade(state, userId, cmid, given.points, given.comment, given.time);
+  const grader = state.users.find(({ id }) => id === given.graderId)!;
+  notify(userId, tellGrade(grader.id, fullName(grader), name, cmid), state);
 }
 
 export function addAttempt(assignment: Assignment, userId: number, state: SiteState): void {

@@ -21,7 +21,9 @@ import {
 } from '../../src/addon/messages/site-functions';
 import { Refusal, UserCallContext, UserFunctions } from '../call';
 import { RESERVED, makeContacts } from '../school/conversations';
+import { tellContactRequest } from '../school/notifications';
 import { featureState } from '../state';
+import { notify } from './notifications';
 import { fold, getPreference } from './people';
 import { fullName, pictureUrl } from './site';
 
@@ -48,6 +50,7 @@ export const CONTACT_REQUEST_FUNCTIONS: UserFunctions = {
     const { requests } = getState(context.state);
     if (!requests.some(one => one.from === context.user.id && one.to === to)) {
       requests.push({ from: context.user.id, to });
+      notify(to, tellContactRequest(context.user.id, fullName(context.user)), context.state);
     }
 
     return null;

@@ -39,9 +39,11 @@ import { escape } from '../escape';
 import { draftFolder } from '../files/store';
 import type { SchoolCourse } from '../school/courses';
 import { SITE_ADDRESS, SchoolDiscussion, SchoolForum, SchoolPost, makeForum } from '../school/forums';
+import { tellPost } from '../school/notifications';
 import { TEACHERS } from '../school/people';
 import { TAGS } from '../school/tags';
 import { SiteState, featureState } from '../state';
+import { notify } from './notifications';
 import { RatingSettings, describeRatings } from './ratings';
 import { fullName, pictureUrl } from './site';
 
@@ -149,12 +151,18 @@ export const FORUM_FUNCTIONS: UserFunctions = {
     { postid, subject, message, options }: Sent<AddonModForumWritePostParams>,
     context,
   ): AddonModForumAddPostAnswer => {
-    const { forum, discussion } = findPost(Number(postid), context);
+    const { forum, course, discussion, post: answered } = findPost(Number(postid), context);
     if (discussion.isLocked && !isTeacher(context)) {
       throw new Refusal('discussionlocked', 'This discussion is locked.');
     }
     const post = makePost(forum, { parent: Number(postid), subject, message }, options, context);
     discussion.posts.push(post);
+    const text = post.message.replace(/<[^>]*>/g, ' ').trim();
+    notify(
+      answered.userId,
+      tellPost(context.user.id, course.shortname, subject, text, discussion.id, post.id),
+      context.state,
+    );
 
     return { postid: post.id, warnings: [] };
   },
@@ -423,12 +431,12 @@ function findDiscussion(
 function findPost(
   postId: number,
   context: UserCallContext,
-): { forum: SchoolForum; discussion: SchoolDiscussion; post: SchoolPost } {
-  for (const { forum } of getForums(context.state)) {
+): { forum: SchoolForum; course: SchoolCourse; discussion: SchoolDiscussion; post: SchoolPost } {
+  for (const { forum, course } of getForums(context.state)) {
     for (const discussion of forum.discussions) {
       const post = discussion.posts.find(({ id }) => id === postId);
       if (post) {
-        return { forum, discussion, post };
+        return { forum, course, discussion, post };
       }
     }
   }

@@ -28,6 +28,7 @@ import { FORUM_FUNCTIONS } from './forum';
 import { GROUP_FUNCTIONS } from './groups';
 import { LOGIN_FUNCTIONS, PUBLIC_LOGIN_FUNCTIONS } from './login';
 import { CONVERSATION_FUNCTIONS, MESSAGE_FUNCTIONS } from './messages';
+import { NOTIFICATION_FUNCTIONS } from './notifications';
 import { PEOPLE_FUNCTIONS } from './people';
 import { PLUGIN_FUNCTIONS, isOfMissingPlugin } from './plugins';
 import { PUSH_FUNCTIONS } from './push';
@@ -68,6 +69,7 @@ const USER_FUNCTIONS: UserFunctions = {
   ...USER_MESSAGE_FUNCTIONS,
   ...CONTACT_REQUEST_FUNCTIONS,
   ...CONTACT_FUNCTIONS,
+  ...NOTIFICATION_FUNCTIONS,
   ...FORUM_FUNCTIONS,
   ...CHOICE_FUNCTIONS,
   ...QUIZ_FUNCTIONS,
@@ -83,7 +85,7 @@ const USER_FUNCTIONS: UserFunctions = {
 /** What the oldest release lacks. */
 const NEWER_FUNCTIONS = [
   CALL_EXTERNAL_FUNCTIONS,
-  ...Object.keys({ ...CONVERSATION_FUNCTIONS, ...CONTACT_REQUEST_FUNCTIONS }),
+  ...Object.keys({ ...CONVERSATION_FUNCTIONS, ...CONTACT_REQUEST_FUNCTIONS, ...NOTIFICATION_FUNCTIONS }),
 ];
 
 /** What can be called by users whose account isn't ready yet. */
@@ -106,8 +108,10 @@ const OPTIONAL = [
   'customprofilefields',
   'data',
   'email',
+  'emailstop',
   'options',
   'plugindata',
+  'preferences',
   'preflightdata',
   'recaptcharesponse',
   'sortorder',

@@ -37,7 +37,7 @@ export const PEOPLE_FUNCTIONS: UserFunctions = {
     };
   },
   [UPDATE_PREFERENCES]: (
-    { preferences = [] }: { preferences?: { type: string; value?: string }[] },
+    { preferences = [], emailstop }: { preferences?: { type: string; value?: string }[]; emailstop?: string },
     { state, user },
   ): null => {
     const kept = getPreferences(state).get(user.id) ?? new Map<string, string>();
@@ -45,6 +45,9 @@ export const PEOPLE_FUNCTIONS: UserFunctions = {
     preferences.forEach(({ type, value }) =>
       value === undefined || value === '' ? kept.delete(type) : kept.set(type, value),
     );
+    if (emailstop !== undefined) {
+      kept.set('emailstop', emailstop);
+    }
 
     return null;
   },

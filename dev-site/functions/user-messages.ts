@@ -4,7 +4,6 @@ import {
   AddonMessagesMessageData,
   AddonMessagesMessageFound,
   AddonMessagesPreferencesAnswer,
-  AddonMessagesPreferencesNotification,
   AddonMessagesSearchMessagesAnswer,
   AddonMessagesSearchParams,
   AddonMessagesSearchUsersAnswer,
@@ -22,24 +21,29 @@ import type { Sent, UserCallContext, UserFunctions } from '../call';
 import type { SchoolConversation, SchoolMessage } from '../school/conversations';
 import { describeMember, getPrivacy, isContact, searchPeople } from './contacts';
 import { countUnread, findConversationWith, getVisible, listConversations, markRead } from './messages';
-import { fold, getPreference } from './people';
+import { listOldNotifications, markNotificationRead } from './notifications';
+import { fold } from './people';
+import { describePreference } from './preferences';
 import { fullName } from './site';
 
 /** The ways in which people hear of a message. */
 const PROCESSORS = { email: 'Email', airnotifier: 'Mobile' };
 
+const COURSE_REQUESTS = 'message_provider_orvane_courserequested';
+
 /** The kinds of messages that people can hear of, by the keys of their preferences. */
 const KINDS = {
   message_provider_orvane_instantmessage: 'Personal messages between users',
-  message_provider_orvane_courserequested: 'Course creation request notification',
+  [COURSE_REQUESTS]: 'Course creation request notification',
 };
 
 /** Messages to and from users, and what people search and prefer. Every site with messages has these. */
 export const USER_MESSAGE_FUNCTIONS: UserFunctions = {
-  [GET_MESSAGES]: (
-    { useridto, useridfrom, read, limitfrom, limitnum }: Sent<AddonMessagesGetMessagesParams>,
-    context,
-  ): AddonMessagesGetMessagesAnswer => {
+  [GET_MESSAGES]: (params: Sent<AddonMessagesGetMessagesParams>, context): AddonMessagesGetMessagesAnswer => {
+    const { useridto, useridfrom, type, read, limitfrom, limitnum } = params;
+    if (type === 'notifications') {
+      return listOldNotifications(params, context);
+    }
     const isWanted = (id: number, wanted: string): boolean => wanted === '0' || Number(wanted) === id;
     const messages = listTalks(context)
       .flatMap(talk => getVisible(talk, context).map(message => describeMessage(message, talk, context)))
@@ -72,6 +76,8 @@ export const USER_MESSAGE_FUNCTIONS: UserFunctions = {
     );
     if (talk) {
       talk.readUntil[context.user.id] = Math.max(talk.readUntil[context.user.id] ?? 0, Number(messageid));
+    } else {
+      markNotificationRead(Number(messageid), context);
     }
 
     return { messageid: Number(messageid), warnings: [] };
@@ -121,7 +127,9 @@ export const USER_MESSAGE_FUNCTIONS: UserFunctions = {
       components: [
         {
           displayname: 'System',
-          notifications: Object.entries(KINDS).map(([key, name]) => describePreference(key, name, context)),
+          notifications: Object.entries(KINDS).map(([key, name]) =>
+            describePreference(key, name, PROCESSORS, key === COURSE_REQUESTS ? ['email'] : [], context),
+          ),
         },
       ],
     },
@@ -184,34 +192,5 @@ function describeFound(
     isblocked,
     ismessaging: true,
     ...(!context.state.controls.oldRelease && { conversationid: talk.id }),
-  };
-}
-
-function describePreference(
-  key: string,
-  displayname: string,
-  { state, user }: UserCallContext,
-): AddonMessagesPreferencesNotification {
-  const describeState = (name: 'loggedin' | 'loggedoff', processor: string) => ({
-    name,
-    displayname: name === 'loggedin' ? 'Online' : 'Offline',
-    // The site stores the names of those that are on.
-    checked: (getPreference(state, user.id, `${key}_${name}`) ?? 'airnotifier')
-      .split(',')
-      .includes(processor),
-  });
-
-  return {
-    displayname,
-    preferencekey: key,
-    processors: Object.entries(PROCESSORS).map(([name, label]) => ({
-      displayname: label,
-      name,
-      locked: key !== 'message_provider_orvane_instantmessage' && name === 'email',
-      lockedmessage: 'Locked by the administrator',
-      userconfigured: 1,
-      loggedin: describeState('loggedin', name),
-      loggedoff: describeState('loggedoff', name),
-    })),
   };
 }

@@ -14,6 +14,7 @@ import { AddonModPageModule } from '@addon/mod/page/page.module';
 import { AddonModQuizModule } from '@addon/mod/quiz/quiz.module';
 import { AddonModResourceModule } from '@addon/mod/resource/resource.module';
 import { AddonModUrlModule } from '@addon/mod/url/url.module';
+import { AddonNotificationsModule } from '@addon/notifications/notifications.module';
 import { AddonQbehaviourModule } from '@addon/qbehaviour/qbehaviour.module';
 import { AddonQtypeModule } from '@addon/qtype/qtype.module';
 import { AddonStorageManagerModule } from '@addon/storagemanager/storagemanager.module';
@@ -71,6 +72,7 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   AddonMessagesModule,
   AddonMessageOutputModule,
   AddonMessageOutputAirnotifierModule,
+  AddonNotificationsModule,
   AddonQbehaviourModule,
   AddonQtypeModule,
   AddonStorageManagerModule,

@@ -58,6 +58,7 @@ const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>
   AddonModQuizReviewPage: () => import('@addon/mod/quiz/pages/review/review'),
   AddonModResourceIndexPage: activityPage('AddonModResourceIndexPage'),
   AddonModUrlIndexPage: activityPage('AddonModUrlIndexPage'),
+  AddonNotificationsListPage: () => import('@addon/notifications/pages/list/list'),
   AddonStorageManagerCourseStoragePage: () =>
     import('@addon/storagemanager/pages/course-storage/course-storage'),
   CoreSplitViewPlaceholderPage: () => import('@components/split-view/placeholder/placeholder'),

@@ -66,8 +66,9 @@ export class CoreEmulatorHelperProvider {
     getTitleAndText: (item: T) => Promise<{ title: string; text: string }>,
     siteId = this.sites().getCurrentSiteId(),
   ): Promise<void> {
-    const items = (await fetchItems(siteId)).sort((a, b) => a.timecreated - b.timecreated);
+    // Whoever fetches items for somebody to see may remember them.
     const last = await this.getLastReceivedNotification(component, siteId);
+    const items = (await fetchItems(siteId)).sort((a, b) => a.timecreated - b.timecreated);
     const added = last ? items.filter(({ timecreated }) => timecreated > last.timecreated) : [];
     if (!last || added.length) {
       await this.storeLastReceivedNotification(component, items.at(-1), siteId);

@@ -1,0 +1,51 @@
+import { Component, Input, OnInit, inject } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreIconComponent } from '@components/icon/icon';
+import { injectPageStack } from '@components/split-view/page-stack';
+import type { CoreContentLinksAction } from '@core/contentlinks/providers/delegate';
+import { CoreAboutPipe } from '@pipes/about';
+import { CoreSitesProvider } from '@providers/sites';
+import { AddonNotificationsPlaces } from '../../providers/places';
+
+/** Buttons that open what a notification is about: in the app or, where it has no place for it, on the site. */
+@Component({
+  selector: 'addon-notifications-actions',
+  templateUrl: './actions.html',
+  styleUrl: './actions.scss',
+  imports: [CoreAboutPipe, CoreIconComponent, IonButton, TranslatePipe],
+})
+export class AddonNotificationsActionsComponent implements OnInit {
+  @Input() contextUrl?: string | null;
+  @Input() courseId?: number;
+  /** The custom data of the notification. Its `appurl` comes before `contextUrl`. */
+  @Input() data?: Record<string, any>;
+  /** The title of the notification, for those who only hear the button. */
+  @Input() about = '';
+
+  actions: CoreContentLinksAction[] = [];
+
+  protected readonly nav = injectPageStack();
+  private readonly places = inject(AddonNotificationsPlaces);
+  private readonly sites = inject(CoreSitesProvider);
+  protected readonly siteId = this.sites.getCurrentSiteId();
+
+  async ngOnInit(): Promise<void> {
+    const urls = [this.data?.['appurl'] as string | undefined, this.contextUrl].filter(
+      url => !!url,
+    ) as string[];
+    for (const url of urls) {
+      this.actions = await this.places.getActions(url, this.siteId, this.courseId, this.data).catch(() => []);
+      if (this.actions.length) {
+        return;
+      }
+    }
+    if (urls.length) {
+      this.actions = [{ message: 'core.view', icon: 'eye', action: () => void this.openInBrowser(urls[0]) }];
+    }
+  }
+
+  private async openInBrowser(url: string): Promise<void> {
+    await (await this.sites.getSite(this.siteId)).openInBrowserWithAutoLogin(url);
+  }
+}

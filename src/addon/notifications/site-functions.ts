@@ -1,0 +1,63 @@
+import type { AddonMessagesPreferencesComponent } from '@addon/messages/site-functions';
+
+/** What the app and a site say to each other about notifications. All times are Unix seconds. */
+
+export const COUNT_UNREAD = 'message_popup_get_unread_popup_notification_count';
+export const GET_NOTIFICATIONS = 'message_popup_get_popup_notifications';
+export const MARK_READ = 'core_message_mark_notification_read';
+export const MARK_ALL_READ = 'core_message_mark_all_notifications_as_read';
+export const GET_PREFERENCES = 'core_message_get_user_notification_preferences';
+
+// Older sites keep notifications among the messages between users: `GET_MESSAGES` of messages lists them there. What goes
+// along with it and with `GET_NOTIFICATIONS`, and the answers of both, are chosen, and not verified with a site.
+
+export interface AddonNotificationsGetParams {
+  useridto: number;
+  newestfirst: boolean;
+  limit: number;
+  offset: number;
+}
+
+export interface AddonNotificationsGetAnswer {
+  notifications: AddonNotificationsSiteNotification[];
+  /** Of all that the user has. */
+  unreadcount: number;
+}
+
+export interface AddonNotificationsSiteNotification {
+  id: number;
+  /** Nobody where it isn't above 0. */
+  useridfrom: number;
+  subject: string;
+  /** Plain text. */
+  fullmessage: string;
+  /** Plain text. */
+  smallmessage: string;
+  fullmessagehtml?: string;
+  /** The part of the site that has sent it, such as "mod_forum". */
+  component?: string;
+  /** The page that it is about. */
+  contexturl?: string | null;
+  /** JSON. */
+  customdata?: string;
+  iconurl?: string;
+  timecreated: number;
+  /** Nothing while it is unread. */
+  timeread?: number | null;
+  courseid?: number;
+}
+
+export interface AddonNotificationsPreferencesAnswer {
+  preferences: {
+    /** Whether the user gets notifications at all. */
+    enableall: boolean | number;
+    processors: AddonNotificationsProcessor[];
+    components: AddonMessagesPreferencesComponent[];
+  };
+}
+
+/** One way in which notifications reach the user, such as mail. */
+export interface AddonNotificationsProcessor {
+  name: string;
+  displayname: string;
+}
