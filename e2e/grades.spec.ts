@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { goOffline, logIn } from './app';
+import { goOffline, logIn, openMore } from './app';
 import { expect, test } from './fixtures';
 
 const SIZES = { phone: { width: 390, height: 844 }, tablet: { width: 1024, height: 768 } };
@@ -36,7 +36,11 @@ for (const [device, viewport] of Object.entries(SIZES)) {
     });
 
     await test.step('from a search for a tag to an activity that has it', async () => {
-      await openTab(page, 'Tags');
+      if (device === 'phone') {
+        await (await openMore(page)).getByText('Tags').click();
+      } else {
+        await openTab(page, 'Tags');
+      }
       const search = page.getByRole('searchbox');
       for (const text of ['exam', 'cell']) {
         await search.fill(text);

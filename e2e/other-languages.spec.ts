@@ -118,10 +118,20 @@ async function visitPages(
 
   await openMore(page);
   await look('more');
+  if (isPhone) {
+    await tap('core.tag.tags');
+    await look('tags');
+    await back();
+  }
   await tap('core.settings.preferences');
   await look('preferences');
   await page.locator('.addon-messages-settings-handler').click();
   await look('message settings');
+  if (isPhone) {
+    await back();
+  }
+  await page.locator('.addon-notifications-settings-handler').click();
+  await look('notification settings');
   if (isPhone) {
     await back();
   }
@@ -131,8 +141,13 @@ async function visitPages(
   await look('settings');
   await page.getByRole('tab', { name: texts['core.grades.grades'] }).click();
   await look('grades');
-  await page.getByRole('tab', { name: texts['core.tag.tags'] }).click();
-  await look('tags');
+  if (!isPhone) {
+    await page.getByRole('tab', { name: texts['core.tag.tags'] }).click();
+    await look('tags');
+  }
+  await page.getByRole('tab', { name: texts['addon.notifications.notifications'] }).click();
+  await expect(page.locator('addon-notifications-actions').first()).toBeVisible();
+  await look('notifications');
   await page.getByRole('tab', { name: texts['addon.messages.messages'] }).click();
   await look('messages');
   await page.locator('addon-messages-row').first().click();

@@ -2,14 +2,15 @@ import type { Page } from '@playwright/test';
 import { createHash } from 'node:crypto';
 import type { CorePushMessage } from '../src/device/devices/push';
 import { expectAccessible } from './accessible';
-import { logIn, openMore, typeCredentials } from './app';
+import { chooseInMenu, logIn, openMore, typeCredentials } from './app';
 import { expect, test } from './fixtures';
 import { PHONES, onPhone, readPhoneLog, runInPhone } from './phone';
 
 const ENABLE_DEVICE = 'message_airnotifier_enable_device';
 const DISCUSSION = 'page-addon-mod-forum-discussion';
-/** Unread conversations and contact requests of the student. */
-const WAITING = 5;
+/** What is unread of the student: conversations, contact requests and notifications. */
+const WAITING = 9;
+const WAITING_OF_TEACHER = 3;
 
 test.use(PHONES.android);
 
@@ -25,13 +26,18 @@ test('messages are shown and counted, and open in the account that they are for'
     await onPhone(page, 'push', aboutPost(page, 'student'));
     await expect
       .poll(() => readPhoneLog(page))
-      .toMatchObject({ badge: WAITING + 1, notifications: [{ title: 'Maren has posted' }] });
+      .toMatchObject({
+        badge: WAITING + WAITING_OF_TEACHER + 1,
+        notifications: [{ title: 'Maren has posted' }],
+      });
     await openAccounts(page);
     const accounts = page.locator('page-core-login-sites ion-item');
     await expect(accounts.filter({ hasText: 'Deniz Aydın' }).locator('ion-badge')).toHaveText(
       `${WAITING + 1}`,
     );
-    await expect(accounts.filter({ hasText: 'Maren Holt' }).locator('ion-badge')).toHaveCount(0);
+    await expect(accounts.filter({ hasText: 'Maren Holt' }).locator('ion-badge')).toHaveText(
+      `${WAITING_OF_TEACHER}`,
+    );
     await page.getByText('Maren Holt').click();
     await openMore(page);
   });
@@ -40,7 +46,7 @@ test('messages are shown and counted, and open in the account that they are for'
   await test.step('it is tapped', async () => {
     await onPhone(page, 'tapNotification', notifications[0]);
     await expectDiscussionOf(page, 'Deniz Aydın');
-    await expect.poll(() => readPhoneLog(page)).toMatchObject({ badge: WAITING });
+    await expect.poll(() => readPhoneLog(page)).toMatchObject({ badge: WAITING + WAITING_OF_TEACHER });
   });
 
   await test.step('the app is closed, and one for the other account starts it', async () => {
@@ -55,11 +61,11 @@ test('people choose which of their devices get messages', async ({ page, site })
   await runInPhone(page);
   await logIn(page, 'student');
   await expect.poll(() => site.calls).toContain('core_user_add_user_device');
-  await expect(page.locator('page-core-mainmenu')).toBeVisible();
-  // Its entrance comes with the preferences for notifications.
-  await page.evaluate(() =>
-    (window as any).appProvider.getRootNavController().push('AddonMessageOutputAirnotifierDevicesPage'),
-  );
+  await (await openMore(page)).getByText('Preferences').click();
+  await page.locator('.addon-notifications-settings-handler').click();
+  await expect(page.getByRole('switch', { name: 'Notifications', exact: true })).toBeVisible();
+  await expect(page.locator('.core-nav-busy')).toHaveCount(0);
+  await chooseInMenu(page, 'Devices with push messages');
   const device = page.getByRole('switch', { name: 'Pixel 7 (this device)' });
   await expect(device).toBeChecked();
   await expectAccessible(page);

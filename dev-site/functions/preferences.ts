@@ -16,7 +16,7 @@ export function describePreference(
     name,
     displayname: name === 'loggedin' ? 'Online' : 'Offline',
     // The site stores the names of those that are on.
-    checked: (getPreference(state, user.id, `${key}_${name}`) ?? 'airnotifier')
+    checked: (getPreference(state, user.id, `${key}_${name}`) ?? 'popup,airnotifier')
       .split(',')
       .includes(processor),
   });

@@ -59,6 +59,7 @@ const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>
   AddonModResourceIndexPage: activityPage('AddonModResourceIndexPage'),
   AddonModUrlIndexPage: activityPage('AddonModUrlIndexPage'),
   AddonNotificationsListPage: () => import('@addon/notifications/pages/list/list'),
+  AddonNotificationsSettingsPage: () => import('@addon/notifications/pages/settings/settings'),
   AddonStorageManagerCourseStoragePage: () =>
     import('@addon/storagemanager/pages/course-storage/course-storage'),
   CoreSplitViewPlaceholderPage: () => import('@components/split-view/placeholder/placeholder'),

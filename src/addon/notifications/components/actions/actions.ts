@@ -20,7 +20,7 @@ export class AddonNotificationsActionsComponent implements OnInit {
   @Input() courseId?: number;
   /** The custom data of the notification. Its `appurl` comes before `contextUrl`. */
   @Input() data?: Record<string, any>;
-  /** The title of the notification, for those who only hear the button. */
+  /** What tells the notification from others, for those who only hear the button. */
   @Input() about = '';
 
   actions: CoreContentLinksAction[] = [];
