@@ -1,0 +1,26 @@
+import { Type, inject } from '@angular/core';
+import type { CoreTagAreaHandler } from '../providers/area-delegate';
+import { CoreTagFeedItem, CoreTagHelperProvider } from '../providers/helper';
+
+/** Shows the items of an area as links with a few details, as most areas do. It injects what it needs. */
+export class CoreTagFeedAreaHandler implements CoreTagAreaHandler<CoreTagFeedItem> {
+  protected readonly tagHelper = inject(CoreTagHelperProvider);
+
+  /** @param type The site's component and item type. */
+  constructor(
+    readonly name: string,
+    readonly type: string,
+  ) {}
+
+  isEnabled(): boolean | Promise<boolean> {
+    return true;
+  }
+
+  parseContent(content: string): CoreTagFeedItem[] | Promise<CoreTagFeedItem[]> {
+    return this.tagHelper.parseFeedContent(content);
+  }
+
+  async getComponent(): Promise<Type<unknown>> {
+    return (await import('../components/feed/feed')).CoreTagFeedComponent;
+  }
+}
