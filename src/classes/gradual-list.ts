@@ -1,3 +1,4 @@
+import { firstPageFilled } from './first-page';
 import { pause } from './pause';
 
 /** How much of a long list is drawn. Slow phones need a moment for each entry, and must answer to the finger meanwhile. */
@@ -5,6 +6,12 @@ export class CoreGradualList {
   drawn = 0;
 
   constructor(private readonly atOnce = 1) {}
+
+  /** For lists on the first page: settles when the entries in sight are there. The others come after the whole page. */
+  async drawInSight(inSight: number, count: number): Promise<void> {
+    await this.drawUpTo(Math.min(inSight, count));
+    void firstPageFilled.then(() => this.drawUpTo(count));
+  }
 
   /** Settles when so many entries are there. */
   async drawUpTo(count: number): Promise<void> {

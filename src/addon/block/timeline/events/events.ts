@@ -11,6 +11,8 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import type { AddonBlockTimelineActionEvent } from '../site-functions';
 
 const DAY = 86400;
+/** On a phone. */
+const DAYS_IN_SIGHT = 2;
 
 export interface AddonBlockTimelineDayEvents {
   /** Unix seconds. */
@@ -74,7 +76,7 @@ export class AddonBlockTimelineEventsComponent implements OnChanges {
     this.canShowMore = !!this.canLoadMore && (this.events?.at(-1)?.timesort ?? 0) < end;
     this.filteredEvents = [...days.values()];
     this.empty = !days.size;
-    void this.shownDays.drawUpTo(days.size);
+    void this.shownDays.drawInSight(DAYS_IN_SIGHT, days.size);
   }
 
   loadMoreEvents(): void {

@@ -12,6 +12,7 @@ import {
   inject,
 } from '@angular/core';
 import type { Subscription } from 'rxjs';
+import { isWaitingForContents } from '@classes/first-page';
 import { pause } from '@classes/pause';
 import { Turns } from '@classes/turns';
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
@@ -145,8 +146,7 @@ export class CoreBlockComponent implements OnInit, OnChanges, OnDestroy {
   private async waitForContents(): Promise<void> {
     // It is rendered by then.
     await pause();
-    const isBusy = (): boolean => !!this.element.querySelector('[aria-busy="true"]');
-    if (!isBusy()) {
+    if (!isWaitingForContents(this.element)) {
       return;
     }
     await new Promise<void>(resolve => {
@@ -155,7 +155,10 @@ export class CoreBlockComponent implements OnInit, OnChanges, OnDestroy {
         clearTimeout(timer);
         resolve();
       };
-      const observer = this.events.on(CoreEventsProvider.CORE_LOADING_CHANGED, () => !isBusy() && end());
+      const observer = this.events.on(
+        CoreEventsProvider.CORE_LOADING_CHANGED,
+        () => !isWaitingForContents(this.element) && end(),
+      );
       const timer = setTimeout(end, CONTENTS_PATIENCE);
     });
   }
