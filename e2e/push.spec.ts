@@ -17,19 +17,21 @@ test.use(PHONES.android);
 test('messages are shown and counted, and open in the account that they are for', async ({ page, site }) => {
   await runInPhone(page);
   await logIn(page, 'student');
+  const expectBadge = (badge: number): Promise<void> =>
+    expect.poll(() => readPhoneLog(page)).toMatchObject({ badge });
+  await expectBadge(WAITING);
   await openAccounts(page);
   await page.getByRole('button', { name: 'Add' }).click();
   await typeCredentials(page, 'teacher');
   await expect.poll(() => site.calls.filter(name => name === 'core_user_add_user_device')).toHaveLength(2);
+  await expectBadge(WAITING + WAITING_OF_TEACHER);
 
   await test.step('one comes for the other account while the app is in use', async () => {
     await onPhone(page, 'push', aboutPost(page, 'student'));
+    await expectBadge(WAITING + WAITING_OF_TEACHER + 1);
     await expect
       .poll(() => readPhoneLog(page))
-      .toMatchObject({
-        badge: WAITING + WAITING_OF_TEACHER + 1,
-        notifications: [{ title: 'Maren has posted' }],
-      });
+      .toMatchObject({ notifications: [{ title: 'Maren has posted' }] });
     await openAccounts(page);
     const accounts = page.locator('page-core-login-sites ion-item');
     await expect(accounts.filter({ hasText: 'Deniz Aydın' }).locator('ion-badge')).toHaveText(
@@ -46,7 +48,7 @@ test('messages are shown and counted, and open in the account that they are for'
   await test.step('it is tapped', async () => {
     await onPhone(page, 'tapNotification', notifications[0]);
     await expectDiscussionOf(page, 'Deniz Aydın');
-    await expect.poll(() => readPhoneLog(page)).toMatchObject({ badge: WAITING + WAITING_OF_TEACHER });
+    await expectBadge(WAITING + WAITING_OF_TEACHER);
   });
 
   await test.step('the app is closed, and one for the other account starts it', async () => {

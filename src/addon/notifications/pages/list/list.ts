@@ -92,7 +92,7 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
 
   async ngOnInit(): Promise<void> {
     // First what is on the device.
-    await this.read(true, 0, true).catch(() => undefined);
+    await this.read('stored').catch(() => undefined);
     this.notificationsLoaded = this.notifications.length > 0;
     await this.refreshNotifications();
   }
@@ -126,7 +126,7 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
 
   async fetchNotifications(): Promise<void> {
     try {
-      await this.read(false);
+      await this.read('more');
     } catch {
       this.loadMoreError = true;
     }
@@ -164,6 +164,7 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
       );
     }
   }
+
   /** Sites that can't mark all at once would count for ever what leads to no page. There, what was listed is read. */
   private async markSeen(): Promise<void> {
     const unread = this.notifications.filter(({ timeread }) => !timeread);
@@ -194,9 +195,8 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
 
   /** Never fails. */
   private async reload(length = this.notifications.length): Promise<void> {
-    await this.notificationsProvider.invalidateNotificationsList(this.siteId).catch(() => undefined);
     try {
-      await this.read(true, length);
+      await this.read('anew', length);
       this.hasFailed = false;
     } catch {
       this.hasFailed = !this.notifications.length;
@@ -208,18 +208,21 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
    * Reads the next page, or the list from its start.
    *
    * @param length How long the list is to be at least, where the site has as many.
-   * @param isStored Whether stored pages of any age serve.
    */
-  private read(isFromStart: boolean, length = 0, isStored = false): Promise<void> {
+  private read(what: 'stored' | 'anew' | 'more', length = 0): Promise<void> {
     return this.turns.take('', async () => {
-      let notifications = isFromStart ? [] : this.notifications;
+      if (what === 'anew') {
+        // Only now: an answer that was on its way may be older than what has changed.
+        await this.notificationsProvider.invalidateNotificationsList(this.siteId).catch(() => undefined);
+      }
+      let notifications = what === 'more' ? this.notifications : [];
       let hasMore: boolean;
       do {
         const page = await this.helper.getNotifications(
           notifications,
           undefined,
           true,
-          isStored,
+          what === 'stored',
           false,
           this.siteId,
         );

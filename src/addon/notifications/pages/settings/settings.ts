@@ -46,7 +46,7 @@ interface SitePart {
   })[];
 }
 
-/** Of what the user hears, in which ways, and whether that makes a sound. */
+/** What the user hears of, in which ways, and whether that makes a sound. */
 @Component({
   selector: 'page-addon-notifications-settings',
   templateUrl: './settings.html',
@@ -88,7 +88,9 @@ export class AddonNotificationsSettingsPage implements OnInit {
   protected readonly updatePreferencesAfterDelay = doAfterChanges(() => this.updatePreferences());
 
   constructor() {
-    reloadWhenSessionIsBack(() => this.refreshPreferences());
+    if (this.notifPrefsEnabled) {
+      reloadWhenSessionIsBack(() => this.refreshPreferences());
+    }
   }
 
   async ngOnInit(): Promise<void> {
