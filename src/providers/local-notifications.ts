@@ -203,6 +203,36 @@ export class CoreLocalNotificationsProvider {
     }
   }
 
+  /**
+   * Makes these the notifications of a component that are still to come: the others of it are cancelled. Those that are
+   * scheduled in just this way already stay as they are.
+   */
+  async scheduleAll(
+    notifications: CoreLocalNotification[],
+    component: string,
+    siteId: string,
+  ): Promise<void> {
+    const wanted = new Map<number, CoreLocalNotification>();
+    for (const notification of notifications) {
+      wanted.set(await this.getUniqueNotificationId(notification.id!, component, siteId), notification);
+    }
+    const scheduled = (await this.device.getScheduled()).filter(notification => {
+      const data = parseRecord(notification.data);
+
+      // What is due now is just being shown.
+      return (
+        data?.component === component && data.siteId === siteId && getTriggerTime(notification) > Date.now()
+      );
+    });
+    await this.device.cancel(scheduled.map(({ id }) => id!).filter(id => !wanted.has(id)));
+    for (const [id, notification] of wanted) {
+      const current = scheduled.find(one => one.id === id);
+      if (!current || !isSame(current, notification)) {
+        await this.schedule(notification, component, siteId);
+      }
+    }
+  }
+
   private followDevice(): void {
     this.device.on('trigger').subscribe(notification => {
       void this.storeTriggered(notification);
@@ -252,6 +282,18 @@ export class CoreLocalNotificationsProvider {
 
     return notification;
   }
+}
+
+/** Whether two notifications show the same at the same time, and lead to the same. The device adds something to the data. */
+function isSame(scheduled: CoreLocalNotification, notification: CoreLocalNotification): boolean {
+  const data = parseRecord(scheduled.data);
+
+  return (
+    getTriggerTime(scheduled) === getTriggerTime(notification) &&
+    scheduled.title === notification.title &&
+    String(scheduled.text) === String(notification.text) &&
+    Object.entries(notification.data ?? {}).every(([name, value]) => data?.[name] === value)
+  );
 }
 
 /** Milliseconds; 0 when it has none. */

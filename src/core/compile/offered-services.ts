@@ -10,6 +10,7 @@ import { Platform } from '@ionic/angular/platform';
 import { PopoverController } from '@ionic/angular/popover-controller';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
+import { ADDON_CALENDAR_PROVIDERS } from '@addon/calendar/calendar.module';
 import { ADDON_MESSAGEOUTPUT_PROVIDERS } from '@addon/messageoutput/messageoutput.module';
 import { ADDON_MESSAGES_PROVIDERS } from '@addon/messages/messages.module';
 import { ADDON_MOD_ASSIGN_PROVIDERS } from '@addon/mod/assign/assign.module';
@@ -71,6 +72,7 @@ export const OFFERED_SERVICES: Readonly<Record<string, ProviderToken<unknown>>> 
   ...CORE_SHAREDFILES_PROVIDERS,
   ...CORE_SITEHOME_PROVIDERS,
   ...CORE_USER_PROVIDERS,
+  ...ADDON_CALENDAR_PROVIDERS,
   ...ADDON_MESSAGEOUTPUT_PROVIDERS,
   ...ADDON_MESSAGES_PROVIDERS,
   ...ADDON_MOD_ASSIGN_PROVIDERS,

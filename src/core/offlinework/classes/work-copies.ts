@@ -115,8 +115,12 @@ export class CoreWorkCopies<Row extends object, Copy> {
       // Something older could be taken for it.
       return [];
     }
-    const { row } = versions.at(-1)!;
-    const copies = (await this.site.findSince(since, row, siteId).catch(ignoreRefusal)) ?? [];
+    // Its author may have moved it since, and the site may have any version.
+    const places = new Map(versions.map(({ row }) => [this.getPlace(row, siteId), row]));
+    const copies: Copy[] = [];
+    for (const row of places.values()) {
+      copies.push(...((await this.site.findSince(since, row, siteId).catch(ignoreRefusal)) ?? []));
+    }
 
     return copies.filter(copy =>
       copyId ? this.site.getId(copy) === copyId : versions.some(sent => this.site.isCopy(copy, sent.row)),

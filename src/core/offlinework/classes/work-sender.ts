@@ -39,7 +39,7 @@ export class CoreWorkSender<Row extends object, Answer> {
     }
     if (delivered) {
       const { answer } = delivered;
-      await kind.sent?.(row, siteId).catch(() => undefined);
+      await kind.sent?.(row, siteId, answer).catch(() => undefined);
       await this.store.drop(piece, siteId, later => this.follow(later, answer, row));
     }
 

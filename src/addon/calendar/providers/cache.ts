@@ -1,0 +1,166 @@
+import { inject } from '@angular/core';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreGroupsProvider } from '@providers/groups';
+import { getDates } from '../dates';
+import type { AddonCalendarEvent } from '../records';
+import { AddonCalendarReminders } from './reminders';
+
+export const LOOKAHEAD = 'calendar_lookahead';
+export const TIME_FORMAT = 'calendar_timeformat';
+
+/** Seconds after which an event is on so many days that all are read anew. */
+const LONG = 31 * 86400;
+
+/** How the site's answers about the calendar are named on the device, and how they are asked for anew. Months count from 1. */
+export abstract class AddonCalendarCache extends AddonCalendarReminders {
+  protected readonly ROOT_CACHE_KEY = 'zqaCalendar:';
+
+  protected readonly courses = inject(CoreCoursesProvider);
+  protected readonly groups = inject(CoreGroupsProvider);
+  protected readonly users = inject(CoreUserProvider);
+
+  getAccessInformationCacheKey(courseId?: number): string {
+    return `${this.ROOT_CACHE_KEY}accessInformation:${courseId || 0}`;
+  }
+
+  getAllowedEventTypesCacheKey(courseId?: number): string {
+    return `${this.ROOT_CACHE_KEY}allowedEventTypes:${courseId || 0}`;
+  }
+
+  getEventCacheKey(id: number): string {
+    return `${this.ROOT_CACHE_KEY}events:${id}`;
+  }
+
+  getEventsListPrefixCacheKey(): string {
+    return `${this.ROOT_CACHE_KEY}events:`;
+  }
+
+  getEventsListCacheKey(daysToStart: number, daysInterval: number): string {
+    return `${this.getEventsListPrefixCacheKey()}${daysToStart}:${daysInterval}`;
+  }
+
+  getDayEventsPrefixCacheKey(): string {
+    return `${this.ROOT_CACHE_KEY}day:`;
+  }
+
+  getDayEventsDayPrefixCacheKey(year: number, month: number, day: number): string {
+    return `${this.getDayEventsPrefixCacheKey()}${year}:${month}:${day}:`;
+  }
+
+  getDayEventsCacheKey(
+    year: number,
+    month: number,
+    day: number,
+    courseId?: number,
+    categoryId?: number,
+  ): string {
+    return this.getDayEventsDayPrefixCacheKey(year, month, day) + nameParts(courseId, categoryId);
+  }
+
+  getMonthlyEventsPrefixCacheKey(): string {
+    return `${this.ROOT_CACHE_KEY}monthly:`;
+  }
+
+  getMonthlyEventsMonthPrefixCacheKey(year: number, month: number): string {
+    return `${this.getMonthlyEventsPrefixCacheKey()}${year}:${month}:`;
+  }
+
+  getMonthlyEventsCacheKey(year: number, month: number, courseId?: number, categoryId?: number): string {
+    return this.getMonthlyEventsMonthPrefixCacheKey(year, month) + nameParts(courseId, categoryId);
+  }
+
+  getUpcomingEventsPrefixCacheKey(): string {
+    return `${this.ROOT_CACHE_KEY}upcoming:`;
+  }
+
+  getUpcomingEventsCacheKey(courseId?: number, categoryId?: number): string {
+    return this.getUpcomingEventsPrefixCacheKey() + nameParts(courseId, categoryId);
+  }
+
+  invalidateAccessInformation(courseId?: number, siteId?: string): Promise<void> {
+    return this.invalidate(this.getAccessInformationCacheKey(courseId), siteId);
+  }
+
+  invalidateAllowedEventTypes(courseId?: number, siteId?: string): Promise<void> {
+    return this.invalidate(this.getAllowedEventTypesCacheKey(courseId), siteId);
+  }
+
+  invalidateAllDayEvents(siteId?: string): Promise<void> {
+    return this.invalidateAll(this.getDayEventsPrefixCacheKey(), siteId);
+  }
+
+  invalidateDayEvents(year: number, month: number, day: number, siteId?: string): Promise<void> {
+    return this.invalidateAll(this.getDayEventsDayPrefixCacheKey(year, month, day), siteId);
+  }
+
+  /** Also makes every single event outdated. */
+  async invalidateEventsList(siteId?: string): Promise<void> {
+    await Promise.all([
+      this.courses.invalidateUserCourses(siteId),
+      this.groups.invalidateAllUserGroups(siteId),
+      this.invalidateAll(this.getEventsListPrefixCacheKey(), siteId),
+    ]);
+  }
+
+  invalidateEvent(eventId: number, siteId?: string): Promise<void> {
+    return this.invalidate(this.getEventCacheKey(eventId), siteId);
+  }
+
+  invalidateAllMonthlyEvents(siteId?: string): Promise<void> {
+    return this.invalidateAll(this.getMonthlyEventsPrefixCacheKey(), siteId);
+  }
+
+  invalidateMonthlyEvents(year: number, month: number, siteId?: string): Promise<void> {
+    return this.invalidateAll(this.getMonthlyEventsMonthPrefixCacheKey(year, month), siteId);
+  }
+
+  invalidateAllUpcomingEvents(siteId?: string): Promise<void> {
+    return this.invalidateAll(this.getUpcomingEventsPrefixCacheKey(), siteId);
+  }
+
+  /** Without a course, also those of every category. */
+  invalidateUpcomingEvents(courseId?: number, categoryId?: number, siteId?: string): Promise<void> {
+    return this.invalidateAll(this.getUpcomingEventsCacheKey(courseId, categoryId), siteId);
+  }
+
+  invalidateLookAhead(siteId?: string): Promise<void> {
+    return this.users.invalidateUserPreference(LOOKAHEAD, siteId);
+  }
+
+  invalidateTimeFormat(siteId?: string): Promise<void> {
+    return this.users.invalidateUserPreference(TIME_FORMAT, siteId);
+  }
+
+  /** The site has changed events: nothing that is stored of them is true any longer. */
+  protected async invalidateChanged(
+    events: readonly AddonCalendarEvent[],
+    isSeries: boolean,
+    siteId: string,
+  ): Promise<void> {
+    const isEverywhere = isSeries || events.some(({ timeduration }) => timeduration > LONG);
+    const days = isEverywhere ? [] : events.flatMap(getDates);
+    const prefixes = new Set([
+      this.getUpcomingEventsPrefixCacheKey(),
+      this.getEventsListPrefixCacheKey(),
+      ...(isEverywhere ? [this.getMonthlyEventsPrefixCacheKey(), this.getDayEventsPrefixCacheKey()] : []),
+      ...days.map(({ year, month }) => this.getMonthlyEventsMonthPrefixCacheKey(year, month)),
+      ...days.map(({ year, month, day }) => this.getDayEventsDayPrefixCacheKey(year, month, day)),
+    ]);
+    await Promise.all([...prefixes].map(prefix => this.invalidateAll(prefix, siteId)));
+  }
+
+  private async invalidate(key: string, siteId?: string): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    await site.invalidateWsCacheForKey(key);
+  }
+
+  private async invalidateAll(prefix: string, siteId?: string): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    await site.invalidateWsCacheForKeyStartingWith(prefix);
+  }
+}
+
+function nameParts(courseId?: number, categoryId?: number): string {
+  return `${courseId || ''}:${categoryId || ''}`;
+}

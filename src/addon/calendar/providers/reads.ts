@@ -1,0 +1,397 @@
+import { inject } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { CoreSite, CoreSiteRequestPreSets } from '@classes/site';
+import { CoreIgnoredAnswers, STORED, getCachePreSets, getPreSetsWithout } from '@classes/site/presets';
+import { concatenatePaths } from '@providers/utils/text/plain';
+import { isWebServiceError } from '@providers/utils/utils/errors';
+import { getMidnight } from '../dates';
+import type {
+  AddonCalendarEvent,
+  AddonCalendarMonth,
+  AddonCalendarUpcoming,
+  AddonCalendarWeekDay,
+} from '../records';
+import {
+  AddonCalendarAccessInformation,
+  AddonCalendarAllowedTypesAnswer,
+  AddonCalendarDayAnswer,
+  AddonCalendarDayParams,
+  AddonCalendarEventAnswer,
+  AddonCalendarEventsAnswer,
+  AddonCalendarEventsParams,
+  AddonCalendarMonthParams,
+  AddonCalendarPlaceParams,
+  AddonCalendarSiteEvent,
+  DELETE_EVENTS,
+  GET_ACCESS_INFORMATION,
+  GET_ALLOWED_TYPES,
+  GET_DAY,
+  GET_EVENT,
+  GET_EVENTS,
+  GET_MONTH,
+  GET_UPCOMING,
+} from '../site-functions';
+import { AddonCalendarCache, LOOKAHEAD, TIME_FORMAT } from './cache';
+
+/** Seconds. */
+const DAY = 86400;
+/** How many days the upcoming events cover where the user hasn't said. */
+const DEFAULT_LOOKAHEAD = 21;
+
+/** Unix seconds. */
+type Window = readonly [start: number, end: number];
+
+/** What the calendar of a site says. Without a site id, every operation means the current site. */
+export abstract class AddonCalendarReads extends AddonCalendarCache {
+  protected readonly translate = inject(TranslateService);
+
+  protected readonly weekDays: AddonCalendarWeekDay[] = [
+    { shortname: 'addon.calendar.sun', fullname: 'addon.calendar.sunday' },
+    { shortname: 'addon.calendar.mon', fullname: 'addon.calendar.monday' },
+    { shortname: 'addon.calendar.tue', fullname: 'addon.calendar.tuesday' },
+    { shortname: 'addon.calendar.wed', fullname: 'addon.calendar.wednesday' },
+    { shortname: 'addon.calendar.thu', fullname: 'addon.calendar.thursday' },
+    { shortname: 'addon.calendar.fri', fullname: 'addon.calendar.friday' },
+    { shortname: 'addon.calendar.sat', fullname: 'addon.calendar.saturday' },
+  ];
+
+  canDeleteEvents(siteId?: string): Promise<boolean> {
+    return this.isTrueInSite(site => this.canDeleteEventsInSite(site), siteId);
+  }
+
+  canDeleteEventsInSite(site: CoreSite | undefined = this.sites.getCurrentSite()): boolean {
+    return !!site?.wsAvailable(DELETE_EVENTS);
+  }
+
+  canEditEvents(siteId?: string): Promise<boolean> {
+    return this.isTrueInSite(site => this.canEditEventsInSite(site), siteId);
+  }
+
+  /** Earlier releases have the function, and spoil events with it. */
+  canEditEventsInSite(site: CoreSite | undefined = this.sites.getCurrentSite()): boolean {
+    return !!site?.isVersionGreaterEqualThan('3.7.1');
+  }
+
+  canViewMonth(siteId?: string): Promise<boolean> {
+    return this.isTrueInSite(site => this.canViewMonthInSite(site), siteId);
+  }
+
+  canViewMonthInSite(site: CoreSite | undefined = this.sites.getCurrentSite()): boolean {
+    return !!site?.wsAvailable(GET_MONTH);
+  }
+
+  isGetEventByIdAvailable(siteId?: string): Promise<boolean> {
+    return this.isTrueInSite(site => this.isGetEventByIdAvailableInSite(site), siteId);
+  }
+
+  isGetEventByIdAvailableInSite(site: CoreSite | undefined = this.sites.getCurrentSite()): boolean {
+    return !!site?.wsAvailable(GET_EVENT);
+  }
+
+  isCalendarDisabledInSite(site: CoreSite | undefined = this.sites.getCurrentSite()): boolean {
+    return !!site?.isFeatureDisabled('CoreMainMenuDelegate_AddonCalendar');
+  }
+
+  async isDisabled(siteId?: string): Promise<boolean> {
+    return this.isCalendarDisabledInSite(await this.sites.getSite(siteId));
+  }
+
+  /** The types that the user may make events of. */
+  async getAllowedEventTypes(courseId?: number, siteId?: string): Promise<Record<string, true>> {
+    const site = await this.sites.getSite(siteId);
+    const { allowedeventtypes = [] } = await site.read<AddonCalendarAllowedTypesAnswer>(
+      GET_ALLOWED_TYPES,
+      makePlace(courseId),
+      { cacheKey: this.getAllowedEventTypesCacheKey(courseId) },
+    );
+
+    return Object.fromEntries(allowedeventtypes.map(type => [type, true]));
+  }
+
+  async getAccessInformation(courseId?: number, siteId?: string): Promise<AddonCalendarAccessInformation> {
+    const site = await this.sites.getSite(siteId);
+
+    return site.read(GET_ACCESS_INFORMATION, makePlace(courseId), {
+      cacheKey: this.getAccessInformationCacheKey(courseId),
+    });
+  }
+
+  async getUpcomingEvents(
+    courseId?: number,
+    categoryId?: number,
+    ignoreCache = false,
+    siteId?: string,
+  ): Promise<AddonCalendarUpcoming> {
+    const site = await this.sites.getSite(siteId);
+    const answer = await site.read<AddonCalendarUpcoming>(GET_UPCOMING, makePlace(courseId, categoryId), {
+      cacheKey: this.getUpcomingEventsCacheKey(courseId, categoryId),
+      updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+      ...getCachePreSets(false, ignoreCache),
+    });
+    this.remember(answer.events, site, async () => {
+      const now = this.timeUtils.timestamp();
+
+      return courseId || categoryId ? undefined : [now, now + (await this.getLookAhead(siteId)) * DAY];
+    });
+
+    return answer;
+  }
+
+  async getMonthlyEvents(
+    year: number,
+    month: number,
+    courseId?: number,
+    categoryId?: number,
+    ignoreCache = false,
+    siteId?: string,
+  ): Promise<AddonCalendarMonth> {
+    const site = await this.sites.getSite(siteId);
+    const params: AddonCalendarMonthParams = { year, month, ...makePlace(courseId, categoryId) };
+    const answer = await site.read<AddonCalendarMonth>(GET_MONTH, params, {
+      cacheKey: this.getMonthlyEventsCacheKey(year, month, courseId, categoryId),
+      ...getCachePreSets(false, ignoreCache),
+    });
+    this.remember(getEventsOfMonth(answer), site, async () =>
+      courseId || categoryId ? undefined : [getMidnight(year, month, 1), getMidnight(year, month + 1, 1)],
+    );
+
+    return answer;
+  }
+
+  /** Without a connection, also a month that was seen tells what there is on its days. */
+  async getDayEvents(
+    year: number,
+    month: number,
+    day: number,
+    courseId?: number,
+    categoryId?: number,
+    ignoreCache = false,
+    siteId?: string,
+  ): Promise<AddonCalendarEvent[]> {
+    const site = await this.sites.getSite(siteId);
+    const place = makePlace(courseId, categoryId);
+    const params: AddonCalendarDayParams = { year, month, day, ...place };
+    try {
+      const { events } = await site.read<AddonCalendarDayAnswer>(GET_DAY, params, {
+        cacheKey: this.getDayEventsCacheKey(year, month, day, courseId, categoryId),
+        ...getCachePreSets(false, ignoreCache),
+      });
+      this.remember(events, site);
+
+      return events;
+    } catch (error) {
+      const answer =
+        !ignoreCache && !isWebServiceError(error)
+          ? await site
+              .read<AddonCalendarMonth>(GET_MONTH, { year, month, ...place }, STORED)
+              .catch(() => undefined)
+          : undefined;
+      const found = answer?.weeks.flatMap(({ days }) => days).find(({ mday }) => mday === day);
+      if (!found) {
+        throw error;
+      }
+
+      return found.events;
+    }
+  }
+
+  /**
+   * The events of some days, on the user's courses and groups and on the site.
+   *
+   * @param initialTime Unix seconds; now when it is missing.
+   * @param daysToStart From then on.
+   */
+  async getEventsList(
+    initialTime = this.timeUtils.timestamp(),
+    daysToStart: number,
+    daysInterval: number,
+    siteId?: string,
+  ): Promise<AddonCalendarEvent[]> {
+    const site = await this.sites.getSite(siteId);
+    const timestart = initialTime + daysToStart * DAY;
+    const events = await this.readEvents(
+      timestart,
+      timestart + daysInterval * DAY - 1,
+      // The window moves on with each second.
+      {
+        cacheKey: this.getEventsListCacheKey(daysToStart, daysInterval),
+        getCacheUsingCacheKey: true,
+        uniqueCacheKey: true,
+      },
+      site,
+    );
+    this.remember(events, site);
+
+    return events.filter(event => event.timestart + event.timeduration >= initialTime);
+  }
+
+  /** Without a connection, an event is also known from a list that had it. */
+  async getEvent(
+    id: number,
+    siteId?: string,
+    ignored: CoreIgnoredAnswers = false,
+  ): Promise<AddonCalendarEvent> {
+    const site = await this.sites.getSite(siteId);
+    try {
+      const event = await this.readEvent(id, site, {
+        cacheKey: this.getEventCacheKey(id),
+        ...getPreSetsWithout(ignored),
+      });
+      this.remember([event], site);
+
+      return event;
+    } catch (error) {
+      const stored =
+        ignored || isWebServiceError(error) ? undefined : await this.findStoredEvent(id, site.getId()!);
+      if (!stored) {
+        throw error;
+      }
+
+      return stored;
+    }
+  }
+
+  /** Days that the upcoming events cover. */
+  async getLookAhead(siteId?: string): Promise<number> {
+    return Number(await this.users.getUserPreference(LOOKAHEAD, siteId)) || DEFAULT_LOOKAHEAD;
+  }
+
+  /** How times of events are written, as the date library takes it. */
+  async getTimeFormat(siteId?: string): Promise<string> {
+    const format = await this.users.getUserPreference(TIME_FORMAT, siteId);
+
+    return this.timeUtils.convertPHPToMoment(
+      format && format !== '0' ? format : this.translate.instant('core.strftimetime'),
+    );
+  }
+
+  /**
+   * The page of a site's own calendar.
+   *
+   * @param view "month", "day" or "upcoming".
+   * @param time Unix seconds.
+   */
+  async getViewUrl(view: string, time?: number, courseId?: number, siteId?: string): Promise<string> {
+    const site = await this.sites.getSite(siteId);
+
+    return (
+      concatenatePaths(site.getURL(), `calendar/view.php?view=${view}`) +
+      (time ? `&time=${time}` : '') +
+      (courseId ? `&course=${courseId}` : '')
+    );
+  }
+
+  /** @param startingDay 0 for Sunday. */
+  getWeekDays(startingDay = 0): AddonCalendarWeekDay[] {
+    return [...this.weekDays.slice(startingDay), ...this.weekDays.slice(0, startingDay)];
+  }
+
+  getEventType({ modulename, eventtype }: AddonCalendarEvent): string {
+    return modulename ? 'course' : eventtype;
+  }
+
+  /** The events of the user that go on at any moment of a window. Both ends are Unix seconds, and belong to it. */
+  protected async readEvents(
+    timestart: number,
+    timeend: number,
+    preSets: CoreSiteRequestPreSets,
+    site: CoreSite,
+  ): Promise<AddonCalendarSiteEvent[]> {
+    const siteId = site.getId();
+    const courses = await this.courses.getUserCourses(true, siteId);
+    const groups = await Promise.all(
+      courses.map(({ id }) => this.groups.getUserGroupsInCourse(id, siteId).catch(() => [])),
+    );
+    const params: AddonCalendarEventsParams = {
+      events: { courseids: courses.map(({ id }) => id), groupids: groups.flat().map(({ id }) => id) },
+      options: { userevents: true, siteevents: true, timestart, timeend },
+    };
+
+    return (await site.read<AddonCalendarEventsAnswer>(GET_EVENTS, params, preSets)).events;
+  }
+
+  private async readEvent(
+    id: number,
+    site: CoreSite,
+    preSets: CoreSiteRequestPreSets,
+  ): Promise<AddonCalendarSiteEvent> {
+    if (this.isGetEventByIdAvailableInSite(site)) {
+      return (await site.read<AddonCalendarEventAnswer>(GET_EVENT, { eventid: id }, preSets)).event;
+    }
+    const params: AddonCalendarEventsParams = {
+      events: { eventids: [id] },
+      options: { userevents: false, siteevents: false, timestart: 0, timeend: 0 },
+    };
+    const { events, warnings = [] } = await site.read<AddonCalendarEventsAnswer>(GET_EVENTS, params, preSets);
+    if (!events.length) {
+      throw warnings[0] ?? { warningcode: 'invalidevent', message: this.translate.instant('core.error') };
+    }
+
+    return events[0];
+  }
+
+  /**
+   * Keeps events for reminders and for times without a connection, which is worth no failure.
+   *
+   * @param getWindow Tells from when to when all events of the user should be there.
+   */
+  private remember(
+    events: AddonCalendarSiteEvent[],
+    site: CoreSite,
+    getWindow?: () => Promise<Window | undefined>,
+  ): void {
+    const siteId = site.getId()!;
+    const listed = new Set(events.map(({ id }) => id));
+    void this.storeEventsInLocalDB(events, siteId)
+      .then(async () => {
+        const window = await getWindow?.();
+        await (window && this.forgetMissing(listed, window, siteId));
+      })
+      .catch(() => undefined);
+  }
+
+  /**
+   * Nobody wants to be reminded of an event that is gone. A list without it isn't enough to know: it may be an old one, or end
+   * after some events.
+   */
+  private async forgetMissing(listed: Set<number>, [start, end]: Window, siteId: string): Promise<void> {
+    const now = this.timeUtils.timestamp();
+    const missing = (await this.getAllEventsFromLocalDb(siteId)).filter(
+      ({ id, timestart }) =>
+        id > 0 && !listed.has(id) && timestart >= Math.max(start, now) && timestart < end,
+    );
+    const gone: number[] = [];
+    for (const { id } of missing) {
+      // One that was moved is stored by this.
+      await this.getEvent(id, siteId, 'outdated').catch(error => {
+        if (!isWebServiceError(error)) {
+          throw error;
+        }
+        gone.push(id);
+      });
+    }
+    if (gone.length) {
+      await this.forgetEvents(gone, siteId);
+      await this.planReminders(siteId);
+    }
+  }
+
+  private async isTrueInSite(test: (site: CoreSite) => boolean, siteId?: string): Promise<boolean> {
+    try {
+      return test(await this.sites.getSite(siteId));
+    } catch {
+      return false;
+    }
+  }
+}
+
+/** Events of several days stand on each of them. */
+export function getEventsOfMonth({ weeks }: AddonCalendarMonth): AddonCalendarEvent[] {
+  const events = weeks.flatMap(({ days }) => days).flatMap(({ events: ofDay }) => ofDay);
+
+  return [...new Map(events.map(event => [event.id, event])).values()];
+}
+
+function makePlace(courseId?: number, categoryId?: number): AddonCalendarPlaceParams {
+  return { ...(courseId && { courseid: courseId }), ...(categoryId && { categoryid: categoryId }) };
+}

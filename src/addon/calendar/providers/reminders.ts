@@ -1,0 +1,186 @@
+import { inject } from '@angular/core';
+import { CoreConfigProvider } from '@providers/config';
+import { CoreLocalNotification, CoreLocalNotificationsProvider } from '@providers/local-notifications';
+import { convertToElement } from '@providers/utils/text/html';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { toEvent } from '../offline-event';
+import type { AddonCalendarEvent, AddonCalendarReminder } from '../records';
+import { AddonCalendarOfflineProvider } from './offline';
+import { AddonCalendarStoredEvents, DEFAULT_REMINDER, REMINDERS_TABLE } from './stored-events';
+
+export const COMPONENT = 'AddonCalendarEvents';
+/** Minutes. */
+export const DEFAULT_NOTIFICATION_TIME = 60;
+export const DEFAULT_NOTIFICATION_TIME_SETTING = 'zqaCalendarDefaultNotifTime';
+
+/** What the device shows has to be known for it. */
+type EventToRemindOf = Pick<AddonCalendarEvent, 'id' | 'name' | 'timestart'>;
+
+/** What a reminder carries until it is tapped. */
+export interface AddonCalendarReminderData {
+  eventId: number;
+  /** Added by the service for notifications. */
+  siteId: string;
+}
+
+/**
+ * Reminders of events. They belong to a site, and not to a screen: whatever changes, all of them are planned anew, out of what
+ * the device knows of the events.
+ */
+export abstract class AddonCalendarReminders extends AddonCalendarStoredEvents {
+  protected readonly offline = inject(AddonCalendarOfflineProvider);
+  protected readonly timeUtils = inject(CoreTimeUtilsProvider);
+  private readonly config = inject(CoreConfigProvider);
+  private readonly notifications = inject(CoreLocalNotificationsProvider);
+  /** Those that haven't begun yet, by site: they will see the newest rows. */
+  private readonly plans = new Map<string, Promise<void>>();
+  private lastPlan: Promise<unknown> = Promise.resolve();
+
+  /** Minutes before an event; 0 for no reminder. */
+  async getDefaultNotificationTime(siteId = this.sites.getCurrentSiteId()): Promise<number> {
+    return Number(await this.config.get(getSettingName(siteId), DEFAULT_NOTIFICATION_TIME));
+  }
+
+  async setDefaultNotificationTime(time: number, siteId = this.sites.getCurrentSiteId()): Promise<void> {
+    await this.config.set(getSettingName(siteId), time);
+    await this.planReminders(siteId);
+  }
+
+  async getEventReminders(eventId: number, siteId?: string): Promise<AddonCalendarReminder[]> {
+    const db = await this.sites.getSiteDb(siteId);
+
+    return db.getRecords(REMINDERS_TABLE, { eventid: eventId }, 'time');
+  }
+
+  /** @param time Unix seconds. */
+  async addEventReminder(
+    event: AddonCalendarEvent,
+    time: number,
+    siteId = this.sites.getCurrentSiteId(),
+  ): Promise<void> {
+    if (!(await this.findStoredEvent(event.id, siteId))) {
+      await this.storeEventsInLocalDB([event], siteId);
+    }
+    const db = await this.sites.getSiteDb(siteId);
+    await db.insertRecord(REMINDERS_TABLE, { eventid: event.id, time });
+    await this.planReminders(siteId);
+  }
+
+  async deleteEventReminder(id: number, siteId = this.sites.getCurrentSiteId()): Promise<void> {
+    const db = await this.sites.getSiteDb(siteId);
+    await db.deleteRecords(REMINDERS_TABLE, { id });
+    await this.planReminders(siteId);
+  }
+
+  /** Those of all events are planned together. */
+  scheduleEventsNotifications(_events: readonly AddonCalendarEvent[], siteId?: string): Promise<void> {
+    return this.planReminders(siteId);
+  }
+
+  /** @param time Unix seconds. */
+  async scheduleEventNotification(
+    event: EventToRemindOf,
+    reminderId: number,
+    time: number,
+    siteId = this.sites.getCurrentSiteId(),
+  ): Promise<void> {
+    if (this.notifications.isAvailable()) {
+      await this.notifications.schedule(this.makeNotification(event, reminderId, time), COMPONENT, siteId);
+    }
+  }
+
+  override planReminders(siteId = this.sites.getCurrentSiteId()): Promise<void> {
+    let plan = this.plans.get(siteId);
+    if (!plan) {
+      plan = this.lastPlan.then(() => {
+        this.plans.delete(siteId);
+
+        return this.plan(siteId);
+      });
+      this.plans.set(siteId, plan);
+      this.lastPlan = plan.catch(() => undefined);
+    }
+
+    return plan;
+  }
+
+  private async plan(siteId: string): Promise<void> {
+    if (!this.notifications.isAvailable()) {
+      return;
+    }
+    const db = await this.sites.getSiteDb(siteId);
+    const [events, reminders, minutes] = await Promise.all([
+      this.getComingEvents(siteId),
+      db.getAllRecords<AddonCalendarReminder>(REMINDERS_TABLE),
+      this.getDefaultNotificationTime(siteId),
+    ]);
+    const planned = reminders.flatMap(({ id, eventid, time }) => {
+      const event = events.get(eventid);
+      const due = event && getDueTime(event, time, minutes);
+
+      // One that is late comes never: the event page tells that its time has passed.
+      return due && due * 1000 > Date.now() ? this.makeNotification(event, id, due) : [];
+    });
+    await this.notifications.scheduleAll(planned, COMPONENT, siteId);
+  }
+
+  /** The events as their user last saw them: what waits on the device has changed, made or deleted some. */
+  private async getComingEvents(siteId: string): Promise<Map<number, EventToRemindOf>> {
+    const [stored, edited, deleted] = await Promise.all([
+      this.getAllEventsFromLocalDb(siteId),
+      this.offline.getAllEditedEvents(siteId),
+      this.getDeletedEventsIds(siteId),
+    ]);
+    // A new one that is no longer there has got to the site, or was refused or discarded.
+    const known = [...stored.filter(({ id }) => id > 0), ...edited.map(row => toEvent(row))];
+    const events = new Map<number, EventToRemindOf>(known.map(event => [event.id, event]));
+    deleted.forEach(id => events.delete(id));
+
+    return events;
+  }
+
+  /** The ids of all events whose deletion waits on the device, also those that go with their series. */
+  async getDeletedEventsIds(siteId?: string): Promise<number[]> {
+    const [deleted, events] = await Promise.all([
+      this.offline.getAllDeletedEvents(siteId),
+      this.getAllEventsFromLocalDb(siteId),
+    ]);
+    const series = deleted
+      .filter(({ repeat }) => repeat)
+      .map(({ id }) => events.find(event => event.id === id)?.repeatid);
+    const others = events.filter(({ repeatid }) => repeatid && series.includes(repeatid));
+
+    return [...new Set([...deleted, ...others].map(({ id }) => id))];
+  }
+
+  private makeNotification(
+    { id, name, timestart }: EventToRemindOf,
+    reminderId: number,
+    time: number,
+  ): CoreLocalNotification {
+    return {
+      id: reminderId,
+      title: convertToElement(name).textContent,
+      text: this.timeUtils.userDate(timestart * 1000),
+      trigger: { at: time * 1000 },
+      data: { eventId: id },
+    };
+  }
+}
+
+/** Unix seconds. Gives nothing for a default reminder where there is to be none. */
+export function getDueTime(
+  { timestart }: Pick<AddonCalendarEvent, 'timestart'>,
+  time: number,
+  defaultMinutes: number,
+): number | undefined {
+  if (time !== DEFAULT_REMINDER) {
+    return time;
+  }
+
+  return defaultMinutes > 0 ? timestart - defaultMinutes * 60 : undefined;
+}
+
+function getSettingName(siteId: string): string {
+  return `${DEFAULT_NOTIFICATION_TIME_SETTING}#${siteId}`;
+}
