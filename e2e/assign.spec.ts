@@ -97,7 +97,11 @@ test('a student hands in a text and a file, alone and for a team, and sees the g
   });
 });
 
-test('a teacher finds who needs grading, and grades also without a connection', async ({ page, context }) => {
+test('a teacher finds who needs grading, and grades also without a connection', async ({
+  page,
+  context,
+  site,
+}) => {
   await page.setViewportSize({ width: 390, height: 844 });
   await logIn(page, 'teacher');
   await openSection(page, BIOLOGY, 'What you hand in');
@@ -118,6 +122,11 @@ test('a teacher finds who needs grading, and grades also without a connection', 
     await page.locator('ion-modal').getByRole('button', { name: 'Done' }).click();
     await expect(page.getByText('Well spoken.')).toBeVisible();
     await expectAccessible(page);
+    // What the site refuses stays in the form, also for those who tap twice.
+    site.control({ refuse: { mod_assign_submit_grading_form: 'nopermission' } });
+    await page.getByRole('button', { name: 'Done', exact: true }).last().dblclick();
+    await press(page, 'OK');
+    site.control({ refuse: {} });
     await press(page, 'Done');
     await expect(row).toHaveCount(0);
     await goBack(page);

@@ -31,6 +31,7 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
 
   @ViewChild(AddonModAssignSubmissionComponent)
   private readonly submissionComponent?: AddonModAssignSubmissionComponent;
+  private isSaving = false;
   private forceLeave = false;
 
   get canSaveGrades(): boolean {
@@ -62,12 +63,19 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
   }
 
   async submitGrade(): Promise<void> {
+    // With the second tap of two, the page would go before anybody knows what becomes of the grade.
+    if (this.isSaving) {
+      return;
+    }
+    this.isSaving = true;
     try {
       await this.submissionComponent?.submitGrade();
     } catch (error) {
       void this.domUtils.showErrorModalDefault(error, 'core.error', true);
 
       return;
+    } finally {
+      this.isSaving = false;
     }
     // Beside the list it stays.
     if (!this.app.isWide()) {
