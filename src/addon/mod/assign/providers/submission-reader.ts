@@ -180,10 +180,20 @@ export class AddonModAssignSubmissionReader {
     status: AddonModAssignSubmissionStatusRecord,
     waiting?: AddonModAssignOfflineSubmissionRecord,
   ): boolean {
+    const { lastattempt } = status;
     const isHandedIn = !!waiting?.submitted && !!assign.submissiondrafts;
-    const isOpen = this.app.isOnline() || isSubmissionOpen(assign, status);
+    if (!lastattempt || isHandedIn) {
+      return false;
+    }
+    if (this.app.isOnline()) {
+      return !!lastattempt.canedit;
+    }
+    // An assignment may have been downloaded before it opened.
+    const isNew = !getSubmissionObjectFromAttempt(assign, lastattempt) && !!assign.allowsubmissionsfromdate;
+    const lacksGroup = !!assign.preventsubmissionnotingroup && !lastattempt.submissiongroup;
+    const mayHaveOpened = isNew && !!lastattempt.submissionsenabled && !(assign.teamsubmission && lacksGroup);
 
-    return !!status.lastattempt?.canedit && !isHandedIn && isOpen;
+    return isSubmissionOpen(assign, status) && (!!lastattempt.canedit || mayHaveOpened);
   }
 
   private canSubmit(

@@ -63,7 +63,7 @@ export interface AddonModAssignSubmissionView {
 
   /**
    * Whether the viewer may change it: it is theirs, the site allows it, and they haven't submitted it on the device already.
-   * Without a connection the site's word may be old: then it also has to be open by the dates.
+   * Without a connection the site's word may be old: then the dates decide whether it is open.
    */
   canEdit: boolean;
   /** The names of its plugins that the app can't edit. */
