@@ -87,6 +87,29 @@ describe('reading', () => {
     });
   });
 
+  it('waits in vain for a silent site only once where there are older answers', async () => {
+    const answer = await site.read('get_thing');
+    await server.stored();
+    letAnswersExpire();
+    const start = performance.now();
+    const clock = vi.spyOn(performance, 'now').mockReturnValue(start);
+    server.functions['get_thing'] = () => {
+      clock.mockReturnValue(start + 30_000);
+
+      return DROPPED;
+    };
+    await site.read('get_thing');
+    clock.mockRestore();
+
+    let speak!: (answer: unknown) => void;
+    server.functions['get_thing'] = () => new Promise(resolve => (speak = resolve));
+    expect(await site.read('get_thing')).toEqual(answer);
+    // What comes after all is there for the next one.
+    speak({ id: 'new' });
+    await server.stored();
+    expect(await site.read('get_thing')).toEqual({ id: 'new' });
+  });
+
   it('leaves the options and arguments of the caller alone', async () => {
     const data = { id: 1 };
     const preSets = { cacheKey: 'thing' };

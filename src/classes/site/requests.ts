@@ -66,10 +66,18 @@ const BARE_MESSAGES = new Map([
 /** Milliseconds. */
 const TOAST_DURATION = 3000;
 
+/** Milliseconds after which a call without an answer means that the site is silent: a line may swallow everything. */
+const SILENCE = 10_000;
+/** Milliseconds that a silent site gets to answer somebody who can also do with an older answer. */
+const PATIENCE = 2000;
+
 /** The road of every call to a site: stored answers, shared requests, the site itself, and what to do when it fails. */
 export class CoreSiteRequests {
   /** Whether characters that the site cannot store are stripped. It starts when the site refuses some. */
   cleanUnicode = false;
+
+  /** Whether the last call has waited in vain. */
+  private isSilent = false;
 
   private readonly app = inject(CoreAppProvider);
   private readonly domUtils = inject(CoreDomUtilsProvider);
@@ -115,7 +123,7 @@ export class CoreSiteRequests {
     const shared = call.preSets.getFromCache && ongoing.get(call.cacheId);
     if (shared) {
       // Copied here and now, before whoever asked first gets the answer and may change it.
-      return clone(await shared.outcome);
+      return clone(await this.orStored(call, shared.outcome));
     }
 
     const outcome: Promise<any> = this.answer(call, retrying).finally(() => {
@@ -129,7 +137,7 @@ export class CoreSiteRequests {
     }
     ongoing.set(call.cacheId, { call, outcome });
 
-    return outcome;
+    return this.orStored(call, outcome);
   }
 
   private prepare(method: string, data: Record<string, any>, preSets: CoreSiteRequestPreSets): CoreSiteCall {
@@ -186,15 +194,33 @@ export class CoreSiteRequests {
     return unlessRefusal((await this.getStored(call, call.preSets)) ?? (await this.askSite(call, retrying)));
   }
 
+  /** Once a call has waited in vain, nobody else does who can have an older answer. The site is asked all the same. */
+  private orStored(call: CoreSiteCall, outcome: Promise<any>): Promise<any> {
+    if (!this.isSilent || call.preSets.emergencyCache === false) {
+      return outcome;
+    }
+    const getOlder = async (): Promise<any> => {
+      const answer = await this.getStored(call, { ...call.preSets, omitExpires: true, getFromCache: true });
+
+      return answer === undefined ? outcome : unlessRefusal(answer);
+    };
+
+    return Promise.race([outcome, new Promise(resolve => setTimeout(resolve, PATIENCE)).then(getOlder)]);
+  }
+
   private async askSite(call: CoreSiteCall, retrying: boolean): Promise<any> {
     if (call.preSets.forceOffline) {
       throw this.ws.createFakeWSError('core.cannotconnect', true, { $a: this.minimumVersion });
     }
 
     let answer: any;
+    const start = performance.now();
     try {
       answer = await this.queue.callOrEnqueueRequest(call);
+      this.isSilent = false;
     } catch (error) {
+      this.isSilent = !isRefusal(error) && performance.now() - start >= SILENCE;
+
       return this.treatFailure(call, error as Failure, retrying);
     }
     this.store(call, answer);
