@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 import { CoreSite, CoreSiteRequestPreSets } from '@classes/site';
-import { FRESH } from '@classes/site/presets';
+import { FRESH, STORED } from '@classes/site/presets';
 import { CoreCourseActivityRecords } from '@core/course/classes/activity-records';
 import { CoreSitesProvider } from '@providers/sites';
 import {
@@ -154,6 +154,15 @@ export abstract class AddonModAssignReads {
     siteId?: string,
   ): Promise<AddonModAssignSubmissionStatusRecord> {
     return this.readStatus(assignId, userId, 0, false, AS_WRITTEN, siteId);
+  }
+
+  /** What the site has told of it before, however long ago. */
+  getStoredSubmissionStatus(
+    assignId: number,
+    userId?: number,
+    siteId?: string,
+  ): Promise<AddonModAssignSubmissionStatusRecord> {
+    return this.readStatus(assignId, userId, 0, false, STORED, siteId);
   }
 
   /** @param groupId 0 for all participants. */

@@ -4,6 +4,7 @@ import { CoreUserProfile, CoreUserProvider } from '@core/user/providers/user';
 import { CoreAppProvider } from '@providers/app';
 import { CoreGroupsProvider } from '@providers/groups';
 import { CoreSitesProvider } from '@providers/sites';
+import { timeoutPromise } from '@providers/utils/async';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { isWebServiceError } from '@providers/utils/utils/errors';
 import type {
@@ -29,6 +30,9 @@ import {
 } from './rules';
 import { AddonModAssignSubmissionDelegate } from './submission-delegate';
 import type { AddonModAssignEditView, AddonModAssignSubmissionView } from './views';
+
+/** How long a form waits for the site where the device has all that it needs, in milliseconds. */
+const PATIENCE = 8000;
 
 /** Translation keys of the badge, by the state of a submission or by what stands for none. */
 export const SUBMISSION_STATES: Readonly<Record<string, string>> = {
@@ -137,27 +141,41 @@ export class AddonModAssignSubmissionReader {
     const userId = (await this.sites.getSite(siteId)).getUserId()!;
     const assign = await this.assigns.getAssignment(courseId, moduleId, false, siteId);
     const waiting = await this.offline.findSubmission(assign.id, userId, siteId);
-    const hasEdits = !!waiting && Object.keys(waiting.plugindata).length > 0;
-    let failure: unknown;
-    const { lastattempt } = await this.assigns
-      .getSubmissionStatusToEdit(assign.id, userId, siteId)
-      .catch(error => {
-        if (isWebServiceError(error)) {
-          throw error;
-        }
-        failure = error;
+    const makeView = (
+      status: AddonModAssignSubmissionStatusRecord,
+      isAsWritten: boolean,
+    ): Promise<AddonModAssignEditView> => this.makeEditView(assign, status, isAsWritten, userId, waiting);
 
-        return this.assigns.getSubmissionStatus(assign.id, userId, undefined, false, false, siteId);
-      });
+    const asked = this.assigns.getSubmissionStatusToEdit(assign.id, userId, siteId);
+    const status = await timeoutPromise(asked, PATIENCE).catch(error => {
+      if (isWebServiceError(error)) {
+        throw error;
+      }
+    });
+    if (status) {
+      return makeView(status, true);
+    }
+    const stored = await this.assigns
+      .getStoredSubmissionStatus(assign.id, userId, siteId)
+      .catch(() => undefined);
+    const view = stored && (await makeView(stored, false));
+
+    return view?.allowOffline ? view : makeView(await asked, true);
+  }
+
+  private async makeEditView(
+    assign: AddonModAssignAssignmentRecord,
+    { lastattempt }: AddonModAssignSubmissionStatusRecord,
+    isAsWritten: boolean,
+    userId: number,
+    waiting?: AddonModAssignOfflineSubmissionRecord,
+  ): Promise<AddonModAssignEditView> {
+    const hasEdits = !!waiting && Object.keys(waiting.plugindata).length > 0;
     const submission = getSubmissionObjectFromAttempt(assign, lastattempt);
     const whole = this.helper.completeSubmission(assign, submission, userId);
     // Whoever has begun with a connection can also end without one.
-    const plugins = whole.plugins.map(plugin => ({ ...plugin, isAsWritten: !failure }));
+    const plugins = whole.plugins.map(plugin => ({ ...plugin, isAsWritten }));
     const userSubmission = { ...whole, plugins };
-    const allowOffline = hasEdits || (await this.helper.canEditSubmissionOffline(assign, userSubmission));
-    if (failure && !allowOffline) {
-      throw failure;
-    }
 
     return {
       assign,
@@ -170,7 +188,7 @@ export class AddonModAssignSubmissionReader {
         assign.requiresubmissionstatement && !assign.submissiondrafts
           ? assign.submissionstatement
           : undefined,
-      allowOffline,
+      allowOffline: hasEdits || (await this.helper.canEditSubmissionOffline(assign, userSubmission)),
       hasOffline: !!waiting,
     };
   }
