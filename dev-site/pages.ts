@@ -85,6 +85,10 @@ export const PAGES: Record<string, (visit: Visit) => Page> = {
       ? { title: 'Welcome', body: '', redirect: target.startsWith(`${root}/`) ? target : root, login: user }
       : UNKNOWN_LINK;
   },
+  '/h5p/embed.php': ({ query }) => ({
+    title: 'Played by the site',
+    body: `<p>${escape(query.get('url') ?? '')}</p>`,
+  }),
   '/tool': ({ form = {} }) => ({
     title: 'Function plotter',
     body: Object.entries(form)

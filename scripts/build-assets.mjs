@@ -21,6 +21,7 @@ export async function buildAssets() {
   await mkdir(`${OUT}/assets/lang`, { recursive: true });
   await Promise.all([
     buildWorkers(),
+    buildPlayer(),
     cp('node_modules/ionicons/dist/svg', `${OUT}/assets/icons`, { recursive: true }),
     writeIconFont(),
     writeFormulaStyles(),
@@ -46,6 +47,32 @@ async function buildWorkers() {
       logLevel: 'warning',
     });
   }
+}
+
+/** The player of interactive contents: files of its own, which have no part in the app's. */
+async function buildPlayer() {
+  const folder = 'node_modules/h5p-standalone/dist';
+  await Promise.all([
+    cp(`${folder}/frame.bundle.js`, `${OUT}/h5p/js/frame.bundle.js`),
+    ...['fonts', 'images', 'styles'].map(name =>
+      cp(`${folder}/${name}`, `${OUT}/h5p/${name}`, { recursive: true }),
+    ),
+    ...Object.entries({
+      displayoptions: 'orvane/js',
+      embed: 'orvane/js',
+      'h5p-resizer': 'js',
+    }).map(([name, place]) =>
+      build({
+        entryPoints: [`src/core/h5p/player/${name}.ts`],
+        outfile: `${OUT}/h5p/${place}/${name}.js`,
+        bundle: true,
+        minify: true,
+        target: 'es2022',
+        tsconfig: 'tsconfig.json',
+        logLevel: 'warning',
+      }),
+    ),
+  ]);
 }
 
 async function writeIconFont() {

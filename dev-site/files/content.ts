@@ -1,5 +1,6 @@
 import { strToU8, zipSync } from 'fflate';
 import { createHash } from 'node:crypto';
+import { packageFiles } from './interactive';
 import { makePdf } from './pdf';
 import { makePicture } from './picture';
 import { makeTone } from './tone';
@@ -10,7 +11,10 @@ export interface SiteFile {
 }
 
 /** A maker gets a title, and a seed that sets one file apart from the others. */
-const MAKERS: Record<string, [type: string, make: (title: string, seed: Buffer) => Buffer]> = {
+const MAKERS: Record<
+  string,
+  [type: string, make: (title: string, seed: Buffer, revision: number) => Buffer]
+> = {
   // The dress of a site for the app.
   css: [
     'text/css',
@@ -25,6 +29,7 @@ body { --ion-toolbar-background: rgb(${red >> 1}, ${green >> 1}, ${blue >> 1}); 
     'application/vnd.openxmlformats-officedocument.wordprocessingml.document',
     title => archive(wordDocument(title)),
   ],
+  h5p: ['application/zip', (title, _seed, revision) => archive(packageFiles(title.split('.')[0], revision))],
   html: [
     'text/html',
     title =>
@@ -57,7 +62,7 @@ export function makeFile(name: string, revision = 1): SiteFile {
   if (maker) {
     const [type, make] = maker;
 
-    return { type, content: make(`${name}, revision ${revision}`, seed) };
+    return { type, content: make(`${name}, revision ${revision}`, seed, revision) };
   }
   // "big-5.bin" has five megabytes.
   const megabytes = Number(/^big-(\d+)/.exec(name)?.[1] ?? 0);

@@ -17,7 +17,7 @@ export function list(
   describe: (module: SchoolModule) => object = () => ({}),
   plural = `${type}s`,
 ): Listed {
-  return ({ courseids }, { state }) => ({
+  return ({ courseids }, { state, root }) => ({
     [plural]: state.courses
       .filter(({ id }) => courseids.includes(String(id)))
       .flatMap(({ id, sections }) =>
@@ -29,7 +29,7 @@ export function list(
         course: module.course,
         coursemodule: module.cmid,
         name: module.name,
-        intro: module.description,
+        intro: module.description.replaceAll('SITE', root),
         ...describe(module),
       })),
     warnings: [],

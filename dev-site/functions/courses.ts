@@ -158,7 +158,7 @@ function describeModule(
     instance,
     modname,
     modicon: `${root}/theme/image.php/sea/${modname}/1/icon`,
-    description,
+    description: description.replaceAll('SITE', root),
     visible: isHidden ? 0 : 1,
     uservisible: !needed,
     ...(needed && {

@@ -26,6 +26,7 @@ import { ENROLMENT_FUNCTIONS } from './enrolment';
 import { FILTER_FUNCTIONS } from './filters';
 import { FORUM_FUNCTIONS } from './forum';
 import { GROUP_FUNCTIONS } from './groups';
+import { H5P_FUNCTIONS } from './h5p';
 import { LOGIN_FUNCTIONS, PUBLIC_LOGIN_FUNCTIONS } from './login';
 import { CONVERSATION_FUNCTIONS, MESSAGE_FUNCTIONS } from './messages';
 import { NOTIFICATION_FUNCTIONS } from './notifications';
@@ -75,6 +76,7 @@ const USER_FUNCTIONS: UserFunctions = {
   ...QUIZ_FUNCTIONS,
   ...ASSIGN_FUNCTIONS,
   ...FILTER_FUNCTIONS,
+  ...H5P_FUNCTIONS,
   ...COMMENT_FUNCTIONS,
   ...RATING_FUNCTIONS,
   ...RESOURCE_FUNCTIONS,

@@ -38,7 +38,7 @@ export interface SchoolModule {
   /** The kind: "quiz", "forum", "resource"… */
   modname: string;
   name: string;
-  /** With markup. */
+  /** With markup. "SITE" stands for the site's address. */
   description: string;
   /** 0 none, 1 separate, 2 visible groups. */
   groupmode: number;
@@ -302,6 +302,10 @@ export const COURSES: SchoolCourse[] = [
         }),
         module(214, 'resource', 'All letters of a merchant', { files: ['big-20.bin'] }),
         module(215, 'resource', 'Nothing yet'),
+        module(217, 'label', 'Knots of sailors', {
+          description: `<p>Read, and try it yourself.</p>
+            <iframe class="h5p-iframe" src="SITE/h5p/embed.php?url=SITE%2Fpluginfile.php%2F217%2Fmod_label%2Fintro%2Fknots.h5p&export=1"></iframe>`,
+        }),
       ]),
     ],
   },

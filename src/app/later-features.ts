@@ -23,6 +23,7 @@ import { CoreCommentsModule } from '@core/comments/comments.module';
 import { CoreEditorModule } from '@core/editor/editor.module';
 import { CoreFileUploaderModule } from '@core/fileuploader/fileuploader.module';
 import { CoreGradesModule } from '@core/grades/grades.module';
+import { CoreH5PModule } from '@core/h5p/h5p.module';
 import { CorePushNotificationsModule } from '@core/pushnotifications/pushnotifications.module';
 import { CoreQuestionModule } from '@core/question/question.module';
 import { CoreRatingModule } from '@core/rating/rating.module';
@@ -54,6 +55,7 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   CoreOfflineWorkModule,
   CorePushNotificationsModule,
   CoreTagModule,
+  CoreH5PModule,
   CoreSearchModule,
   CoreEditorModule,
   CoreTidyingModule,

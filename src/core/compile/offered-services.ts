@@ -35,6 +35,7 @@ import { CORE_DEVICE_PROVIDERS } from '@core/emulator/emulator.module';
 import { CORE_FILEUPLOADER_PROVIDERS } from '@core/fileuploader/fileuploader.module';
 import { CORE_FILTER_PROVIDERS } from '@core/filter/filter.module';
 import { CORE_GRADES_PROVIDERS } from '@core/grades/grades.module';
+import { CORE_H5P_PROVIDERS } from '@core/h5p/h5p.module';
 import { CORE_LOGIN_PROVIDERS } from '@core/login/login.module';
 import { CORE_MAINMENU_PROVIDERS } from '@core/mainmenu/mainmenu.module';
 import { CORE_PUSHNOTIFICATIONS_PROVIDERS } from '@core/pushnotifications/pushnotifications.module';
@@ -64,6 +65,7 @@ export const OFFERED_SERVICES: Readonly<Record<string, ProviderToken<unknown>>> 
   ...CORE_FILEUPLOADER_PROVIDERS,
   ...CORE_FILTER_PROVIDERS,
   ...CORE_GRADES_PROVIDERS,
+  ...CORE_H5P_PROVIDERS,
   ...CORE_LOGIN_PROVIDERS,
   ...CORE_MAINMENU_PROVIDERS,
   ...CORE_PUSHNOTIFICATIONS_PROVIDERS,

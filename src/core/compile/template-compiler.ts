@@ -8,6 +8,7 @@ import { CoreCourseComponentsModule } from '@core/course/components/components.m
 import { CoreCourseDirectivesModule } from '@core/course/directives/directives.module';
 import { CoreCoursesComponentsModule } from '@core/courses/components/components.module';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { CoreH5PComponentsModule } from '@core/h5p/components/components.module';
 import { CoreQuestionComponentsModule } from '@core/question/components/components.module';
 import { CoreSearchComponentsModule } from '@core/search/components/components.module';
 import { CoreSiteHomeComponentsModule } from '@core/sitehome/components/components.module';
@@ -34,6 +35,7 @@ const IMPORTS: ScreenParts = [
   CoreSitePluginsDirectivesModule,
   CoreBlockComponentsModule,
   CoreEditorComponentsModule,
+  CoreH5PComponentsModule,
   CoreQuestionComponentsModule,
   CoreSearchComponentsModule,
   AddonModAssignComponentsModule,

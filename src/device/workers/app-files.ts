@@ -106,9 +106,11 @@ export class AppFiles {
   }
 
   private async find(request: Request): Promise<Response | undefined> {
-    const isFrontPage = request.mode === 'navigate' && request.url.split(/[?#]/)[0] === this.scope;
+    // Style sheets ask for some files with a version, which the list doesn't name.
+    const [address] = request.url.split(/[?#]/);
+    const isFrontPage = request.mode === 'navigate' && address === this.scope;
 
-    return caches.match(isFrontPage ? this.absolute('index.html') : request, { cacheName: CACHE });
+    return caches.match(isFrontPage ? this.absolute('index.html') : address, { cacheName: CACHE });
   }
 
   private absolute(file: string): string {

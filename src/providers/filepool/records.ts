@@ -240,7 +240,8 @@ export abstract class CoreFilepoolRecords {
     return record?.path || this.getFilePath(siteId, fileId, record?.extension ?? '');
   }
 
-  protected async resolveFileId(siteId: string, fileUrl: string): Promise<string> {
+  /** The id of the file that is downloaded for an address. Fails when it can't be downloaded. */
+  async resolveFileId(siteId: string, fileUrl: string): Promise<string> {
     return this.getFileIdByUrl((await this.findFile(siteId, fileUrl)).fileurl!);
   }
 

@@ -8,6 +8,7 @@ import { CoreFilepoolProvider } from '@providers/filepool';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { convertToElement } from '@providers/utils/text/html';
 import { CoreFileSizeSum, CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreWSFile } from '@providers/ws';
 import { CoreCourseProvider } from '../providers/course';
@@ -229,11 +230,18 @@ export class CoreCourseModulePrefetchHandlerBase implements CoreCourseModulePref
     instance?: { intro?: string; introfiles?: CoreWSFile[] },
   ): CoreWSFile[] {
     const html = instance?.intro || module.description;
+    const files = instance?.introfiles;
+    if (!html || !files) {
+      return (
+        files ?? (html ? this.filepoolProvider.extractDownloadableFilesFromHtmlAsFakeFileObjects(html) : [])
+      );
+    }
+    // What a feature plays in the description may lie elsewhere on the site.
+    const getPath = (url = ''): string => this.filepoolProvider.getPluginFileArgs(url)?.join('/') ?? url;
+    const known = new Set(files.map(({ fileurl }) => getPath(fileurl)));
+    const played = this.pluginFileDelegate.getDownloadableFilesFromHTML(convertToElement(html));
 
-    return (
-      instance?.introfiles ??
-      (html ? this.filepoolProvider.extractDownloadableFilesFromHtmlAsFakeFileObjects(html) : [])
-    );
+    return [...files, ...played.filter(url => !known.has(getPath(url))).map(fileurl => ({ fileurl }))];
   }
 
   private getDownloadsOf(siteId = this.sitesProvider.getCurrentSiteId()): Record<string, Promise<unknown>> {

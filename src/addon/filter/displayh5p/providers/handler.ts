@@ -1,4 +1,4 @@
-import { Injectable, ViewContainerRef } from '@angular/core';
+import { DestroyRef, Injectable, ViewContainerRef } from '@angular/core';
 import { injectLater } from '@classes/inject-later';
 import { CoreFilterDefaultHandler } from '@core/filter/providers/default-filter';
 import type { CoreFilterFormatTextOptions, CoreFilterRecord } from '@core/filter/providers/filter';
@@ -43,7 +43,9 @@ export class AddonFilterDisplayH5PHandler extends CoreFilterDefaultHandler {
       return;
     }
     const { CoreH5PPlayerComponent } = await import('@core/h5p/components/h5p-player/h5p-player');
-    for (const place of places.filter(({ isConnected }) => isConnected)) {
+    // The text may have changed or gone meanwhile. It need not be on the page yet: the rest of that may still load.
+    const isGone = viewContainerRef.injector.get(DestroyRef).destroyed;
+    for (const place of places.filter(item => !isGone && container.contains(item))) {
       if (this.frames().isOfApp(place.dataset['playerSrc'] ?? '')) {
         // Authors can write such a place themselves. A page of the app's own address would run as the app.
         place.remove();

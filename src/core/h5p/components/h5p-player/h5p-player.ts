@@ -1,22 +1,215 @@
-import { Component, ElementRef, Input, inject } from '@angular/core';
+import { Component, ElementRef, Input, OnChanges, OnDestroy, SimpleChanges, inject } from '@angular/core';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
+import { CoreIconComponent } from '@components/icon/icon';
 import { CoreIframeComponent } from '@components/iframe/iframe';
+import type { CoreDownloadStatus } from '@constants';
+import { CoreAboutPipe } from '@pipes/about';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { CoreFileHelperProvider } from '@providers/file-helper';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { addParamsToUrl, extractUrlParams } from '@providers/utils/url/params';
+import { CoreH5PProvider } from '../../providers/h5p';
 
-/** Plays an H5P package, in the site's own frame. */
+const RESIZER_ID = 'core-h5p-resizer-script';
+
+/**
+ * An interactive content that stands in a text. It starts with a tap: from the device when its package is there, and else
+ * on the site's own page.
+ */
 @Component({
   selector: 'core-h5p-player',
-  template: '<core-iframe [src]="src" iframeHeight="400" [allowFullscreen]="true" />',
-  styles: `
-    :host {
-      display: block;
-    }
-  `,
-  imports: [CoreIframeComponent],
+  templateUrl: './h5p-player.html',
+  styleUrl: './h5p-player.scss',
+  imports: [
+    CoreAboutPipe,
+    CoreDownloadRefreshComponent,
+    CoreIconComponent,
+    CoreIframeComponent,
+    IonSpinner,
+    TranslatePipe,
+  ],
 })
-export class CoreH5PPlayerComponent {
-  /** The site's address that plays the package. */
+export class CoreH5PPlayerComponent implements OnChanges, OnDestroy {
+  /** The site's page that plays the package. It names the package as `url`. */
   @Input() src?: string;
+  /** What the downloaded package belongs to. */
   @Input() component?: string;
   @Input() componentId?: string | number;
 
+  protected name = '';
+  protected playerSrc?: string;
+  protected showPackage = false;
+  protected loading = false;
+  protected calculating = true;
+  protected canDownload = false;
+  protected state?: CoreDownloadStatus;
+
   readonly elementRef: ElementRef<HTMLElement> = inject(ElementRef);
+  private readonly app = inject(CoreAppProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly fileHelper = inject(CoreFileHelperProvider);
+  private readonly filepool = inject(CoreFilepoolProvider);
+  private readonly h5p = inject(CoreH5PProvider);
+  private readonly logger = inject(CoreLoggerProvider).getInstance('CoreH5PPlayerComponent');
+  private readonly mimetypeUtils = inject(CoreMimetypeUtilsProvider);
+  private readonly pluginFiles = inject(CorePluginFileDelegate);
+  private readonly site = inject(CoreSitesProvider).getCurrentSite();
+  private readonly siteId = this.site?.getId() ?? '';
+
+  private urlParams: Record<string, string> = {};
+  private observer?: CoreEventObserver;
+  /** The newest answer to whether the package is on the device. */
+  private stateKnown = Promise.resolve();
+
+  ngOnChanges({ src }: SimpleChanges<CoreH5PPlayerComponent>): void {
+    if (src && !this.showPackage) {
+      this.urlParams = extractUrlParams(this.src);
+      const fileName = this.urlParams['url']?.split(/[?#]/)[0].split('/').pop() ?? '';
+      this.name = this.mimetypeUtils.removeExtension(fileName);
+      void this.followState();
+    }
+  }
+
+  ngOnDestroy(): void {
+    this.observer?.off();
+    this.src = undefined;
+  }
+
+  protected async play(event: Event): Promise<void> {
+    event.preventDefault();
+    event.stopPropagation();
+    if (this.loading) {
+      return;
+    }
+    this.loading = true;
+    // Without a connection, a package on the device would otherwise not be found in time.
+    await this.stateKnown;
+    this.playerSrc = (await this.findLocalPage()) ?? (await this.getSitePage());
+    this.addResizerScript();
+    this.loading = false;
+    this.showPackage = true;
+    if (this.canDownload && (this.state === 'outdated' || this.state === 'notdownloaded')) {
+      this.attemptDownloadInBg().catch(error =>
+        this.logger.error('Error downloading H5P in background', error),
+      );
+    }
+  }
+
+  protected async download(): Promise<void> {
+    if (!this.app.isOnline()) {
+      void this.domUtils.showErrorModal('core.networkerrormsg', true);
+
+      return;
+    }
+    try {
+      const size = (await this.getSize()) ?? 0;
+      await this.domUtils.confirmDownloadSize({ size, total: true });
+      await this.addToQueue();
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'core.errordownloading', true);
+      void this.updateState();
+    }
+  }
+
+  /** Contents only notice some changes of their place when the window changes. */
+  protected iframeLoaded(): void {
+    window.dispatchEvent(new Event('resize'));
+  }
+
+  private async followState(): Promise<void> {
+    const { src, site } = this;
+    const url = this.urlParams['url'];
+    this.observer?.off();
+    const canDownload =
+      !!url &&
+      !!site?.canDownloadFiles() &&
+      !this.h5p.isOfflineDisabledInSite(site) &&
+      this.h5p.canGetTrustedH5PFileInSite(site) &&
+      site.containsUrl(src!);
+    if (!canDownload) {
+      this.calculating = false;
+      this.canDownload = false;
+
+      return;
+    }
+    this.stateKnown = this.updateState();
+    // Without the name, the package can't be downloaded either: nothing will happen to it.
+    const eventName = await this.filepool.getFileEventNameByUrl(this.siteId, url).catch(() => undefined);
+    if (eventName && src === this.src) {
+      this.observer = this.events.on(eventName, () => void this.updateState());
+    }
+  }
+
+  private async updateState(): Promise<void> {
+    const { src } = this;
+    this.calculating = true;
+    const state = await this.filepool
+      .getFileStateByUrl(this.siteId, this.urlParams['url'])
+      .catch(() => undefined);
+    if (src === this.src) {
+      this.state = state;
+      this.canDownload = !!state;
+      this.calculating = false;
+    }
+  }
+
+  /** Gives nothing when the package isn't on the device, or can't be played there. */
+  private async findLocalPage(): Promise<string | undefined> {
+    if (!this.canDownload || !this.fileHelper.isStateDownloaded(this.state!)) {
+      return undefined;
+    }
+    try {
+      return await this.h5p.getContentIndexFileUrl(this.urlParams['url'], this.urlParams, this.siteId);
+    } catch (error) {
+      this.logger.error('Error loading downloaded index:', error, this.src);
+
+      return undefined;
+    }
+  }
+
+  private async getSitePage(): Promise<string> {
+    // Nobody takes the package out of the app.
+    const page = (this.src ?? '').replace('export=1', 'export=0');
+    const url = (await this.site?.getAutoLoginUrl(page, false)) ?? page;
+
+    return addParamsToUrl(url, { preventredirect: false });
+  }
+
+  private async attemptDownloadInBg(): Promise<void> {
+    if (this.app.isOnline() && this.filepool.shouldDownload(await this.getSize())) {
+      await this.addToQueue();
+    }
+  }
+
+  private getSize(): Promise<number | undefined> {
+    return this.pluginFiles.getFileSize({ fileurl: this.urlParams['url'] }, this.siteId);
+  }
+
+  private addToQueue(): Promise<void> {
+    return this.filepool.addToQueueByUrl(
+      this.siteId,
+      this.urlParams['url'],
+      this.component,
+      this.componentId,
+    );
+  }
+
+  /** One serves all players. */
+  private addResizerScript(): void {
+    if (!document.getElementById(RESIZER_ID)) {
+      const script = document.createElement('script');
+      script.id = RESIZER_ID;
+      script.src = this.h5p.getResizerScriptUrl();
+      document.head.append(script);
+    }
+  }
 }

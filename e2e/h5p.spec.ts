@@ -1,0 +1,57 @@
+import type { FrameLocator, Page } from '@playwright/test';
+import { expectAccessible } from './accessible';
+import { goOffline, logIn, openCourse } from './app';
+import { expect, test } from './fixtures';
+
+test('an exercise in a text plays on the site, then on the device, and after a restart without a connection', async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+  await logIn(page, 'student');
+  await openCourse(page, 'The library');
+  const onSite = await play(page);
+  await expect(onSite.getByText('Played by the site')).toBeVisible();
+
+  // Meanwhile the package has come. Whoever opens the text again finds it.
+  await page.reload();
+  await openCourse(page, 'The library');
+  await expect(page.locator('core-h5p-player').getByRole('img', { name: 'Downloaded' })).toBeVisible();
+  await expectAccessible(page);
+  await solve(page);
+
+  await goOffline(page);
+  await page.reload();
+  await openCourse(page, 'The library');
+  await solve(page);
+});
+
+async function play(page: Page): Promise<FrameLocator> {
+  await page.getByRole('button', { name: 'Play: knots' }).click();
+
+  return page.frameLocator('core-h5p-player iframe');
+}
+
+/** Gives the right answer, and expects the frame to grow with what is said to it. */
+async function solve(page: Page): Promise<void> {
+  const address = page.url();
+  const content = await play(page);
+  await expect(content.getByText('Every sailor knows this knot.')).toBeVisible();
+  await expect
+    .poll(() => content.getByAltText('A knot').evaluate((image: HTMLImageElement) => image.naturalWidth))
+    .toBe(80);
+  const getHeights = async (): Promise<[frame: number, content: number]> => [
+    (await page.locator('core-h5p-player iframe').boundingBox())!.height,
+    await content.locator('html').evaluate(root => root.scrollHeight),
+  ];
+  const [before] = await getHeights();
+  await content.getByRole('button', { name: 'The bowline' }).click();
+  await expect(content.getByText('Right!')).toBeVisible();
+  await expect
+    .poll(async () => {
+      const [frame, height] = await getHeights();
+
+      return frame > before && frame === height;
+    })
+    .toBe(true);
+  expect(page.url()).toBe(address);
+}

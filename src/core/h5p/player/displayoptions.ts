@@ -1,0 +1,13 @@
+// Runs on the page of a package, between the settings and the player, which reads them. Which buttons stand below the
+// content is said by the address of the page.
+
+declare const H5PIntegration: { contents: Record<string, { displayOptions: Record<string, boolean> }> };
+
+const query = new URLSearchParams(location.search);
+for (const { displayOptions } of Object.values(H5PIntegration.contents)) {
+  for (const option of ['frame', 'export', 'embed', 'copyright', 'icon', 'copy']) {
+    displayOptions[option] = query.get(option) === '1';
+  }
+}
+
+export {};

@@ -1,0 +1,227 @@
+import { Injectable } from '@angular/core';
+import type { SQLiteDB } from '@classes/sqlitedb';
+import { ignoreMissing } from '@device/classes/file-error';
+import { CoreFileEntry, CoreFileProvider } from '@providers/file';
+import { promiseWorks } from '@providers/utils/async';
+import type { CoreH5PLibraryRef } from '../utils';
+import { CoreH5PPackageData, CoreH5PPackageLibraryData, readPackage } from './package';
+import { CoreH5PPage } from './page';
+import { deleteContentRows } from './storage';
+import {
+  CONTENTS_LIBRARIES_TABLE,
+  CONTENT_TABLE,
+  CoreH5PDependencyType,
+  LIBRARIES_TABLE,
+  LIBRARY_DEPENDENCIES_TABLE,
+} from './tables';
+
+type Statement = [sql: string, params: unknown[]];
+
+/**
+ * Turns the file of a package into a content that can be played. Whoever calls this does so alone: packages share their
+ * libraries.
+ */
+@Injectable()
+export abstract class CoreH5PInstallation extends CoreH5PPage {
+  /** Leaves nothing to play when it fails: the site's own page is shown then. */
+  protected async install(
+    folderName: string,
+    fileUrl: string,
+    file: CoreFileEntry,
+    siteId: string,
+  ): Promise<void> {
+    const temporary = `${CoreFileProvider.TMPFOLDER}/h5p/${crypto.randomUUID()}`;
+    try {
+      await this.file.unzipFile(file.toURL(), temporary);
+      const data = await readPackage(temporary, this.file);
+      if ((await this.sites.getSite(siteId)).isDeleted()) {
+        throw new Error('The site of the package was deleted');
+      }
+      await this.saveLibraries(data.libraries, `${temporary}/replaced`, siteId);
+      const id = await this.saveContent(data, temporary, folderName, fileUrl, siteId);
+      await this.createContentIndex(id, siteId);
+    } catch (error) {
+      await this.deleteContent(folderName, siteId).catch(failure =>
+        this.logger.error('What is left of a package could not be removed', failure),
+      );
+      throw error;
+    } finally {
+      // Every start empties the folder above it.
+      await promiseWorks(this.file.removeDir(temporary));
+    }
+  }
+
+  /**
+   * Installs the libraries that are new, or newer than those that are there. All of them take effect, or none.
+   *
+   * @param oldFolder Where the old ones wait meanwhile.
+   */
+  private async saveLibraries(
+    libraries: CoreH5PPackageLibraryData[],
+    oldFolder: string,
+    siteId: string,
+  ): Promise<void> {
+    const byName = new Map(libraries.map(library => [this.libraryToString(library, true), library]));
+    const wanted: { library: CoreH5PPackageLibraryData; id?: number }[] = [];
+    for (const library of byName.values()) {
+      const installed = await this.findLibrary(library, siteId);
+      const isThere =
+        !!installed && (await promiseWorks(this.file.getDir(this.getLibraryFolderPath(library, siteId))));
+      if (!isThere || library.patchVersion > installed.patchversion) {
+        wanted.push({ library, id: installed?.id });
+      }
+    }
+    for (const { library, id } of wanted) {
+      await this.requireDependencies(library, byName, siteId);
+      if (id) {
+        await this.forgetPages(id, siteId);
+      }
+    }
+
+    const undo: (() => Promise<unknown>)[] = [];
+    try {
+      for (const { library } of wanted) {
+        const folder = this.getLibraryFolderPath(library, siteId);
+        const oldPath = `${oldFolder}/${this.libraryToString(library, true)}`;
+        const old = await this.file.moveDir(folder, oldPath).catch(ignoreMissing);
+        undo.unshift(async () => {
+          await this.file.removeDir(folder).catch(ignoreMissing);
+          await (old && this.file.moveDir(oldPath, folder));
+        });
+        await this.file.moveDir(library.uploadDirectory, folder);
+      }
+      const db = await this.sites.getSiteDb(siteId);
+      await db.executeBatch([
+        ...wanted.map(({ library, id }) => insertLibrary(db, library, id)),
+        ...wanted.flatMap(({ library }) => insertDependencies(library)),
+        ...wanted.filter(({ id }) => id).map(({ id }) => forgetParameters(id!)),
+      ]);
+    } catch (error) {
+      for (const step of undo) {
+        await step();
+      }
+      throw error;
+    }
+  }
+
+  /** Only editors can do without what they need: a package may have been made without them. */
+  private async requireDependencies(
+    { preloadedDependencies = [], dynamicDependencies = [] }: CoreH5PPackageLibraryData,
+    brought: Map<string, unknown>,
+    siteId: string,
+  ): Promise<void> {
+    for (const needed of [...preloadedDependencies, ...dynamicDependencies]) {
+      if (!brought.has(this.libraryToString(needed, true)) && !(await this.findLibrary(needed, siteId))) {
+        throw new Error(`The package lacks the library ${this.libraryToString(needed)}`);
+      }
+    }
+  }
+
+  /** The pages of all contents that use a library are made anew when they are next played. */
+  private async forgetPages(libraryId: number, siteId: string): Promise<void> {
+    const db = await this.sites.getSiteDb(siteId);
+    const users = await db.getRecordsSql<{ foldername: string }>(
+      `SELECT DISTINCT foldername FROM ${CONTENT_TABLE} content
+        JOIN ${CONTENTS_LIBRARIES_TABLE} ON h5pid = content.id WHERE libraryid = ?`,
+      [libraryId],
+    );
+    for (const { foldername } of users) {
+      await this.file.removeFile(this.getContentIndexPath(foldername, siteId)).catch(ignoreMissing);
+    }
+    await this.deleteCachedAssets(libraryId, siteId);
+  }
+
+  private async saveContent(
+    { mainJsonData: { title, mainLibrary, preloadedDependencies }, contentJsonData }: CoreH5PPackageData,
+    unpacked: string,
+    folderName: string,
+    fileUrl: string,
+    siteId: string,
+  ): Promise<number> {
+    const ref = preloadedDependencies.find(({ machineName }) => machineName === mainLibrary);
+    const library = ref && (await this.findLibrary(ref, siteId));
+    if (!library) {
+      throw new Error(`The package lacks its main library ${mainLibrary}`);
+    }
+    const folder = this.getContentFolderPath(folderName, siteId);
+    await this.file.removeDir(folder).catch(ignoreMissing);
+    await this.file.moveDir(`${unpacked}/content`, folder);
+
+    const db = await this.sites.getSiteDb(siteId);
+    const now = Date.now();
+    await db.executeBatch([
+      ...deleteContentRows(folderName),
+      db.getSqlInsertQuery(CONTENT_TABLE, {
+        jsoncontent: JSON.stringify(contentJsonData),
+        mainlibraryid: library.id,
+        foldername: folderName,
+        fileurl: fileUrl,
+        title: title || library.title,
+        filtered: null,
+        timecreated: now,
+        timemodified: now,
+      }),
+    ]);
+
+    return db.getField(CONTENT_TABLE, 'id', { foldername: folderName });
+  }
+}
+
+/** @param id That of the version before it, whose place it takes. */
+function insertLibrary(db: SQLiteDB, library: CoreH5PPackageLibraryData, id?: number): Statement {
+  const { preloadedJs = [], preloadedCss = [], dropLibraryCss = [], embedTypes = [] } = library;
+
+  return db.getSqlInsertQuery(LIBRARIES_TABLE, {
+    id,
+    machinename: library.machineName,
+    title: library.title,
+    majorversion: library.majorVersion,
+    minorversion: library.minorVersion,
+    patchversion: library.patchVersion,
+    runnable: library.runnable,
+    fullscreen: library.fullscreen ?? 0,
+    embedtypes: embedTypes.join(', '),
+    preloadedjs: preloadedJs.map(({ path }) => path).join(','),
+    preloadedcss: preloadedCss.map(({ path }) => path).join(','),
+    droplibrarycss: dropLibraryCss.map(({ machineName }) => machineName).join(','),
+    semantics: JSON.stringify(library.semantics ?? []),
+    addto: library.addTo ? JSON.stringify(library.addTo) : null,
+  });
+}
+
+/** The ids are looked up on the way: those of new libraries come into being in the same step. */
+function insertDependencies(library: CoreH5PPackageLibraryData): Statement[] {
+  const isLibrary = (name: string): string =>
+    `${name}.machinename = ? AND ${name}.majorversion = ? AND ${name}.minorversion = ?`;
+  const values = (ref: CoreH5PLibraryRef): unknown[] => [ref.machineName, ref.majorVersion, ref.minorVersion];
+  const lists: [CoreH5PDependencyType, CoreH5PLibraryRef[] | undefined][] = [
+    ['preloaded', library.preloadedDependencies],
+    ['dynamic', library.dynamicDependencies],
+    ['editor', library.editorDependencies],
+  ];
+
+  return [
+    [
+      `DELETE FROM ${LIBRARY_DEPENDENCIES_TABLE}
+        WHERE libraryid IN (SELECT id FROM ${LIBRARIES_TABLE} own WHERE ${isLibrary('own')})`,
+      values(library),
+    ],
+    ...lists.flatMap(([type, needed = []]) =>
+      needed.map((ref): Statement => [
+        `INSERT INTO ${LIBRARY_DEPENDENCIES_TABLE} (libraryid, requiredlibraryid, dependencytype)
+          SELECT own.id, needed.id, ? FROM ${LIBRARIES_TABLE} own, ${LIBRARIES_TABLE} needed
+          WHERE ${isLibrary('own')} AND ${isLibrary('needed')}`,
+        [type, ...values(library), ...values(ref)],
+      ]),
+    ),
+  ];
+}
+
+/** A new version may describe them in another way, and need other libraries. */
+function forgetParameters(libraryId: number): Statement {
+  return [
+    `UPDATE ${CONTENT_TABLE} SET filtered = NULL
+      WHERE id IN (SELECT h5pid FROM ${CONTENTS_LIBRARIES_TABLE} WHERE libraryid = ?)`,
+    [libraryId],
+  ];
+}
