@@ -56,4 +56,9 @@ it('keeps a new version, of which small files come together', async () => {
   expect((await cache.match(`${SCOPE}a.svg`))?.headers.get('Content-Type')).toBe('image/svg+xml');
   // The second time only the list is asked for.
   expect(network).toHaveBeenCalledTimes(5);
+
+  network.mockRejectedValue(new TypeError('No connection'));
+  // Style sheets ask for their pictures with a version.
+  const answer = await files.answer(new Request(`${SCOPE}a.svg?ver=1.2`));
+  expect(await answer.text()).toBe('<svg/>');
 });

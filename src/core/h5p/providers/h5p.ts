@@ -94,14 +94,10 @@ export class CoreH5PProvider extends CoreH5PInstallation {
   ): Promise<string> {
     const folderName = await this.filepool.resolveFileId(siteId, fileUrl);
     const find = (): Promise<string> => this.findContentIndex(folderName, urlParams, siteId);
+    const repair = (): Promise<string> => this.repair(folderName, fileUrl, siteId).then(() => find());
 
-    return this.turns.take(siteId, () =>
-      find().catch(async () => {
-        await this.repair(folderName, fileUrl, siteId);
-
-        return find();
-      }),
-    );
+    // What can be played doesn't wait for what is being installed. Another player may have made the page meanwhile.
+    return find().catch(() => this.turns.take(siteId, () => find().catch(repair)));
   }
 
   /**

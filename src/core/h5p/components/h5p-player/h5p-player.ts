@@ -15,6 +15,7 @@ import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { decodeURIComponentSafely } from '@providers/utils/text/escape';
 import { addParamsToUrl, extractUrlParams } from '@providers/utils/url/params';
 import { CoreH5PProvider } from '../../providers/h5p';
 
@@ -74,7 +75,7 @@ export class CoreH5PPlayerComponent implements OnChanges, OnDestroy {
     if (src && !this.showPackage) {
       this.urlParams = extractUrlParams(this.src);
       const fileName = this.urlParams['url']?.split(/[?#]/)[0].split('/').pop() ?? '';
-      this.name = this.mimetypeUtils.removeExtension(fileName);
+      this.name = this.mimetypeUtils.removeExtension(decodeURIComponentSafely(fileName));
       void this.followState();
     }
   }

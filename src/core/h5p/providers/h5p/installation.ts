@@ -98,7 +98,8 @@ export abstract class CoreH5PInstallation extends CoreH5PPage {
       ]);
     } catch (error) {
       for (const step of undo) {
-        await step();
+        // A library without its folder is installed again with the next package that brings it.
+        await step().catch(failure => this.logger.error('An old library could not be put back', failure));
       }
       throw error;
     }
