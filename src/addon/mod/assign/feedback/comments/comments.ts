@@ -41,7 +41,7 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
   private readonly plugins = inject(AddonModAssignFeedbackDelegate);
 
   protected override async readContent(): Promise<void> {
-    this.draftParams = { userid: this.userId, action: 'grade' };
+    this.draftParams = this.handler.getFieldParams(this.userId);
     await this.loadText();
     if (this.edit) {
       this.control = new FormControl(this.text);
@@ -50,14 +50,20 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
 
   async editComment(): Promise<void> {
     const data = await this.editFeedback().catch(() => undefined);
+    const { assign, userId, plugin } = this;
     if (data) {
-      const { assign, userId, plugin } = this;
       const draft: AddonModAssignFeedbackCommentDraft = {
         text: this.handler.getTextToSave(plugin, data),
         format: 1,
       };
       await this.plugins.saveFeedbackDraft(assign.id, userId, plugin, draft);
       await this.loadText();
+    }
+    if (this.isDraft) {
+      // Without room for it, the draft lives as long as the app.
+      await this.handler
+        .keepDraft(assign, userId, this.text, data?.[FEEDBACK_COMMENT_BEFORE])
+        .catch(() => undefined);
     }
   }
 
