@@ -18,6 +18,12 @@ const activityPage =
  *     CoreLoginSitePage: () => import('@core/login/pages/site/site'),
  */
 const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>>> } = {
+  AddonCalendarDayPage: () => import('@addon/calendar/pages/day/day'),
+  AddonCalendarEditEventPage: () => import('@addon/calendar/pages/edit-event/edit-event'),
+  AddonCalendarEventPage: () => import('@addon/calendar/pages/event/event'),
+  AddonCalendarIndexPage: () => import('@addon/calendar/pages/index/index'),
+  AddonCalendarListPage: () => import('@addon/calendar/pages/list/list'),
+  AddonCalendarSettingsPage: () => import('@addon/calendar/pages/settings/settings'),
   AddonMessageOutputAirnotifierDevicesPage: () =>
     import('@addon/messageoutput/airnotifier/pages/devices/devices'),
   AddonMessagesContactsPage: () => import('@addon/messages/pages/contacts/contacts'),

@@ -260,9 +260,10 @@ export abstract class AddonCalendarReads extends AddonCalendarCache {
   async getTimeFormat(siteId?: string): Promise<string> {
     const format = await this.users.getUserPreference(TIME_FORMAT, siteId);
 
-    return this.timeUtils.convertPHPToMoment(
-      format && format !== '0' ? format : this.translate.instant('core.strftimetime'),
-    );
+    const chosen: string = format && format !== '0' ? format : this.translate.instant('core.strftimetime');
+
+    // Elsewhere the app writes no "0" before an hour either.
+    return this.timeUtils.convertPHPToMoment(chosen.replace('%I', '%l'));
   }
 
   /**

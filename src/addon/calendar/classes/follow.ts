@@ -1,0 +1,17 @@
+import { DestroyRef, inject } from '@angular/core';
+import { Platform } from '@ionic/angular/platform';
+import { reloadWhenWorkChanges } from '@core/offlinework/classes/work-signal';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { AddonCalendarOfflineProvider } from '../providers/offline';
+
+/**
+ * Loads a screen again each time that the calendar has changed, or that another day may have begun. It is called while the
+ * screen is made.
+ */
+export function followCalendar(reload: () => unknown): void {
+  const { EVENTS_TABLE, DELETED_EVENTS_TABLE } = AddonCalendarOfflineProvider;
+  reloadWhenWorkChanges({}, [EVENTS_TABLE, DELETED_EVENTS_TABLE], {}, reload);
+  reloadWhenSessionIsBack(reload);
+  const subscription = inject(Platform).resume.subscribe(() => void reload());
+  inject(DestroyRef).onDestroy(() => subscription.unsubscribe());
+}

@@ -1,0 +1,126 @@
+import { DestroyRef, NgZone, inject } from '@angular/core';
+import type { CoreCoursesCourseData } from '@core/courses/providers/courses';
+import { CoreCoursesHelperProvider } from '@core/courses/providers/helper';
+import { CoreDeviceNetwork } from '@device/devices/network';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreNavParams, CoreNavigator, CorePageParams } from '@providers/navigator';
+import { CoreSitesProvider } from '@providers/sites';
+import { AddonCalendarProvider } from '../providers/calendar';
+import { AddonCalendarOfflineProvider } from '../providers/offline';
+import { AddonCalendarScreenSync, AddonCalendarSyncSource } from '../providers/screen-sync';
+import type { AddonCalendarFilter } from '../records';
+
+const ALL_EVENTS: AddonCalendarFilter = {
+  filtered: false,
+  courseId: null,
+  categoryId: null,
+  site: true,
+  category: true,
+  course: true,
+  group: true,
+  user: true,
+};
+
+/**
+ * What the pages with events have in common: the filter, and what may be done. Made in a field of the page, and ends with
+ * it.
+ */
+export class AddonCalendarPageState {
+  private readonly app = inject(CoreAppProvider);
+  private readonly calendar = inject(AddonCalendarProvider);
+  private readonly coursesHelper = inject(CoreCoursesHelperProvider);
+  private readonly navigator = inject(CoreNavigator);
+  private readonly offline = inject(AddonCalendarOfflineProvider);
+  private readonly params = inject(CoreNavParams);
+  private readonly screenSync = inject(AddonCalendarScreenSync);
+  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+
+  /** The same record for good: views look for changes in it. */
+  readonly filter: AddonCalendarFilter = this.getFirstFilter();
+  /** What the filter offers. */
+  courses: CoreCoursesCourseData[] = [];
+  canCreate = false;
+  /** Whether something waits on the device. */
+  hasOffline = false;
+  isOnline = this.app.isOnline();
+  isBusy = false;
+
+  /** @param filterChanged Filters what is shown. */
+  constructor(filterChanged: () => void = () => undefined) {
+    const zone = inject(NgZone);
+    const network = inject(CoreDeviceNetwork)
+      .onchange()
+      .subscribe(() => zone.run(() => (this.isOnline = this.app.isOnline())));
+    const observer = inject(CoreEventsProvider).on<AddonCalendarFilter>(
+      AddonCalendarProvider.FILTER_CHANGED_EVENT,
+      ({ filtered, courseId, categoryId, site, category, course, group, user }) => {
+        Object.assign(this.filter, { filtered, courseId, categoryId, site, category, course, group, user });
+        filterChanged();
+      },
+    );
+    inject(DestroyRef).onDestroy(() => {
+      network.unsubscribe();
+      observer.off();
+    });
+  }
+
+  /** Never fails: without all this, the events are there all the same. */
+  async load(): Promise<void> {
+    const courseId = Number(this.filter.courseId) || undefined;
+    const [types, picker, hasOffline] = await Promise.all([
+      this.calendar.getAllowedEventTypes(courseId, this.siteId).catch(() => ({})),
+      this.coursesHelper.getCoursesForPopover(courseId).catch(() => ({ courses: [], categoryId: undefined })),
+      this.offline.hasOfflineData(this.siteId).catch(() => false),
+    ]);
+    this.canCreate = this.calendar.canEditEventsInSite() && Object.keys(types).length > 0;
+    this.courses = picker.courses;
+    this.filter.categoryId ??= picker.categoryId;
+    this.hasOffline = hasOffline;
+  }
+
+  async openFilter(event: Event): Promise<void> {
+    const { AddonCalendarFilterPopoverComponent: popover } = await import('../components/filter/filter');
+    await this.navigator.openPopover(popover, { courses: this.courses, filter: this.filter }, { event });
+  }
+
+  /**
+   * Sends what waits. Never fails.
+   *
+   * @param showErrors Whether the user asked for it.
+   */
+  synchronize(source: AddonCalendarSyncSource, showErrors: boolean): Promise<void> {
+    return this.screenSync.synchronize(source, showErrors, this.siteId);
+  }
+
+  /** Sends what waits and loads the page again. */
+  async refresh(
+    reload: () => Promise<unknown>,
+    source: AddonCalendarSyncSource,
+    showErrors: boolean,
+  ): Promise<void> {
+    this.isBusy = true;
+    await this.synchronize(source, showErrors);
+    await reload();
+    await this.load();
+    this.isBusy = false;
+  }
+
+  /** What a new event begins with. */
+  getEditParams(eventId?: number): CorePageParams {
+    const courseId = Number(this.filter.courseId);
+
+    return { ...(eventId && { eventId }), ...(courseId > 0 && { courseId }) };
+  }
+
+  private getFirstFilter(): AddonCalendarFilter {
+    const given = Object.keys(ALL_EVENTS).flatMap(name => {
+      const value = this.params.get(name);
+
+      return value === undefined ? [] : [[name, value]];
+    });
+    const filter: AddonCalendarFilter = { ...ALL_EVENTS, ...Object.fromEntries(given) };
+
+    return { ...filter, filtered: filter.filtered || !!filter.courseId };
+  }
+}

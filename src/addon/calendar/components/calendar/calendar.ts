@@ -1,0 +1,217 @@
+import {
+  Component,
+  DoCheck,
+  ElementRef,
+  EventEmitter,
+  Input,
+  KeyValueDiffers,
+  OnInit,
+  Output,
+  inject,
+} from '@angular/core';
+import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
+import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreExternalContentDirective } from '@directives/external-content';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import { CoreSitesProvider } from '@providers/sites';
+import { allPromises } from '@providers/utils/async';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { isTrueOrOne } from '@providers/utils/utils/flags';
+import { AddonCalendarDate, getDate, getMidnight, moveDate } from '../../dates';
+import { AddonCalendarProvider } from '../../providers/calendar';
+import { AddonCalendarCategories, AddonCalendarHelperProvider } from '../../providers/helper';
+import { AddonCalendarReader, AddonCalendarSiteMonth } from '../../providers/reader';
+import type { AddonCalendarFilter, AddonCalendarWeekDay } from '../../records';
+import { applyChanges } from '../../shown-events';
+import { AddonCalendarPeriodComponent } from '../period/period';
+import { AddonCalendarShownWeek, getStartingDay, showEvents, showWeeks } from './month';
+
+/** How long a month may take before a spinner stands in its place, in milliseconds. */
+const PATIENCE = 150;
+/** Where the arrow keys lead, in days. */
+const STEPS: Record<string, number> = { ArrowUp: -7, ArrowDown: 7, ArrowLeft: -1, ArrowRight: 1 };
+
+/** A month, as a table of days with their events. */
+@Component({
+  selector: 'addon-calendar-calendar',
+  templateUrl: './calendar.html',
+  styleUrl: './calendar.scss',
+  imports: [
+    AddonCalendarPeriodComponent,
+    CoreContextMenuItemComponent,
+    CoreExternalContentDirective,
+    CoreFormatDatePipe,
+    CoreLoadFailureComponent,
+    CoreNavBarButtonsComponent,
+    PAGE_PARTS,
+  ],
+})
+export class AddonCalendarCalendarComponent implements DoCheck, OnInit {
+  /** The month that is shown first, the current one by default. Months count from 1. */
+  @Input() initialYear?: number;
+  @Input() initialMonth?: number;
+  /** Its host may change it in place. */
+  @Input({ required: true }) filter!: AddonCalendarFilter;
+  @Input({ transform: isTrueOrOne }) canNavigate = true;
+  /** Whether the menu of the page leads to the current month. */
+  @Input({ transform: isTrueOrOne }) displayNavButtons = false;
+  /** The id of an event. It is negative while the event is only on the device. */
+  @Output() readonly onEventClicked = new EventEmitter<number>();
+  @Output() readonly onDayClicked = new EventEmitter<AddonCalendarDate>();
+
+  private readonly calendar = inject(AddonCalendarProvider);
+  private readonly courses = inject(CoreCoursesProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+  private readonly filterDiffer = inject(KeyValueDiffers).find({}).create<string, unknown>();
+  private readonly helper = inject(AddonCalendarHelperProvider);
+  private readonly reader = inject(AddonCalendarReader);
+  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+
+  year = 0;
+  month = 0;
+  weeks?: AddonCalendarShownWeek[];
+  weekDays: AddonCalendarWeekDay[] = [];
+  timeFormat = '';
+  loaded = false;
+  /** The day that the Tab key leads to. */
+  protected stop = 1;
+
+  private categories: AddonCalendarCategories = {};
+  /** The month that the weeks belong to. */
+  private shown?: Pick<AddonCalendarDate, 'year' | 'month'>;
+  private lastLoad = 0;
+
+  get isCurrentMonth(): boolean {
+    const { year, month } = getDate();
+
+    return this.year === year && this.month === month;
+  }
+
+  protected get firstDay(): number {
+    return this.getTime({ year: this.year, month: this.month, day: 1 });
+  }
+
+  ngOnInit(): void {
+    const { year, month, day } = getDate();
+    this.stop = day;
+    void this.goTo(this.initialYear || year, this.initialMonth || month);
+  }
+
+  ngDoCheck(): void {
+    if (this.weeks && this.filterDiffer.diff({ ...this.filter })) {
+      this.filterEvents();
+    }
+  }
+
+  /** @param afterChange Whether what is stored of the changed months has been forgotten already. */
+  async refreshData(afterChange = false): Promise<void> {
+    if (!afterChange) {
+      await allPromises([
+        this.calendar.invalidateMonthlyEvents(this.year, this.month, this.siteId),
+        this.calendar.invalidateTimeFormat(this.siteId),
+        this.courses.invalidateCategories(0, true, this.siteId),
+      ]);
+    }
+    await this.goTo(this.year, this.month);
+  }
+
+  goToCurrentMonth(): Promise<void> {
+    const { year, month } = getDate();
+
+    return this.goTo(year, month);
+  }
+
+  move(months: number): Promise<void> {
+    const { year, month } = moveDate({ year: this.year, month: this.month, day: 1 }, 0, months);
+
+    return this.goTo(year, month);
+  }
+
+  filterEvents(): void {
+    for (const day of this.weeks!.flatMap(({ days }) => days)) {
+      showEvents(day, this.helper.getFilteredEvents(day.events, this.filter, this.categories));
+    }
+  }
+
+  dayClicked({ year, month, day }: AddonCalendarDate): void {
+    this.onDayClicked.emit({ year, month, day });
+  }
+
+  /** Milliseconds. */
+  protected getTime({ year, month, day }: AddonCalendarDate): number {
+    return getMidnight(year, month, day) * 1000;
+  }
+
+  /** Leads from day to day, also into the months around. */
+  protected async moveFocus(event: KeyboardEvent, day: AddonCalendarDate): Promise<void> {
+    const step = STEPS[event.key];
+    if (!step) {
+      return;
+    }
+    event.preventDefault();
+    const isTurned = Math.abs(step) === 1 && document.dir === 'rtl';
+    const next = moveDate(day, isTurned ? -step : step);
+    if (next.month !== this.month) {
+      if (!this.canNavigate) {
+        return;
+      }
+      await this.goTo(next.year, next.month);
+    }
+    if (next.month === this.month) {
+      this.stop = next.day;
+      setTimeout(() => this.element.querySelector<HTMLElement>('[tabindex="0"]')?.focus());
+    }
+  }
+
+  /** Shows a month, or stays where it was when that can't be read. */
+  private async goTo(year: number, month: number): Promise<void> {
+    const load = ++this.lastLoad;
+    this.year = year;
+    this.month = month;
+    const isNew = this.shown?.year !== year || this.shown.month !== month;
+    const timer = setTimeout(() => (this.loaded &&= load !== this.lastLoad || !isNew), PATIENCE);
+    try {
+      const [answer, timeFormat, categories] = await Promise.all([
+        this.reader.getMonth(year, month, this.siteId),
+        this.calendar.getTimeFormat(this.siteId),
+        this.reader.getCategories(this.siteId),
+      ]);
+      if (load === this.lastLoad) {
+        Object.assign(this, { timeFormat, categories });
+        await this.show(answer, load);
+        void this.showMonthsAround(answer, load);
+      }
+    } catch (error) {
+      if (load === this.lastLoad) {
+        // What was there before is still shown.
+        Object.assign(this, this.shown);
+        void this.domUtils.showErrorModalDefault(error as object, 'addon.calendar.errorloadevents', true);
+      }
+    }
+    clearTimeout(timer);
+    this.loaded ||= load === this.lastLoad;
+  }
+
+  private async show({ weeks, events }: AddonCalendarSiteMonth, load: number): Promise<void> {
+    const changes = await this.reader.getChanges(this.siteId);
+    if (load !== this.lastLoad) {
+      return;
+    }
+    const { year, month } = this;
+    this.shown = { year, month };
+    this.weekDays = this.calendar.getWeekDays(getStartingDay(weeks, year, month));
+    this.weeks = showWeeks(weeks, year, month, applyChanges(events, changes));
+    this.filterEvents();
+  }
+
+  /** Adds what belongs to the first and last days, and has the next months ready. */
+  private async showMonthsAround({ weeks, events }: AddonCalendarSiteMonth, load: number): Promise<void> {
+    const others = await this.reader.getMonthsAround(this.year, this.month, this.siteId);
+    const known = new Set(events.map(({ id }) => id));
+    await this.show({ weeks, events: [...events, ...others.filter(({ id }) => !known.has(id))] }, load);
+  }
+}

@@ -1,0 +1,20 @@
+import { Component, EventEmitter, Input, Output } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { CoreIconComponent } from '@components/icon/icon';
+
+/** Names the month or day that is shown, between arrows to the ones around it. */
+@Component({
+  selector: 'addon-calendar-period',
+  templateUrl: './period.html',
+  styleUrl: './period.scss',
+  imports: [CoreIconComponent, IonButton],
+})
+export class AddonCalendarPeriodComponent {
+  /** All three are already translated. */
+  @Input({ required: true }) name = '';
+  @Input({ required: true }) previousTitle = '';
+  @Input({ required: true }) nextTitle = '';
+  @Input() canNavigate = true;
+  /** How many steps to go: -1 or 1. */
+  @Output() readonly step = new EventEmitter<number>();
+}

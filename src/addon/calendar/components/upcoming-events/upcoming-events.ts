@@ -1,0 +1,111 @@
+import {
+  Component,
+  DoCheck,
+  EventEmitter,
+  Input,
+  KeyValueDiffers,
+  OnInit,
+  Output,
+  inject,
+} from '@angular/core';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import { CoreSitesProvider } from '@providers/sites';
+import { allPromises } from '@providers/utils/async';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { getEnd } from '../../dates';
+import { AddonCalendarEventTimePipe } from '../../pipes/event-time';
+import { AddonCalendarProvider } from '../../providers/calendar';
+import { AddonCalendarCategories, AddonCalendarHelperProvider } from '../../providers/helper';
+import { AddonCalendarReader } from '../../providers/reader';
+import type { AddonCalendarEvent, AddonCalendarFilter } from '../../records';
+import { applyChanges } from '../../shown-events';
+import { AddonCalendarEventRowComponent } from '../event-row/event-row';
+
+/** In seconds. */
+const DAY = 86400;
+
+/** What comes next. */
+@Component({
+  selector: 'addon-calendar-upcoming-events',
+  templateUrl: './upcoming-events.html',
+  imports: [AddonCalendarEventRowComponent, AddonCalendarEventTimePipe, CoreLoadFailureComponent, PAGE_PARTS],
+})
+export class AddonCalendarUpcomingEventsComponent implements DoCheck, OnInit {
+  /** Its host may change it in place. */
+  @Input({ required: true }) filter!: AddonCalendarFilter;
+  /** The id of an event. It is negative while the event is only on the device. */
+  @Output() readonly onEventClicked = new EventEmitter<number>();
+
+  private readonly calendar = inject(AddonCalendarProvider);
+  private readonly courses = inject(CoreCoursesProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly filterDiffer = inject(KeyValueDiffers).find({}).create<string, unknown>();
+  private readonly helper = inject(AddonCalendarHelperProvider);
+  private readonly reader = inject(AddonCalendarReader);
+  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+
+  /** Absent when they couldn't be loaded. */
+  events?: AddonCalendarEvent[];
+  filteredEvents: AddonCalendarEvent[] = [];
+  timeFormat = '';
+  loaded = false;
+
+  private categories: AddonCalendarCategories = {};
+  private lastLoad = 0;
+
+  ngOnInit(): void {
+    void this.fetchData();
+  }
+
+  ngDoCheck(): void {
+    if (this.events && this.filterDiffer.diff({ ...this.filter })) {
+      this.filterEvents();
+    }
+  }
+
+  /** @param afterChange Whether what is stored of the changed events has been forgotten already. */
+  async refreshData(afterChange = false): Promise<void> {
+    if (!afterChange) {
+      await allPromises([
+        this.calendar.invalidateAllUpcomingEvents(this.siteId),
+        this.calendar.invalidateLookAhead(this.siteId),
+        this.calendar.invalidateTimeFormat(this.siteId),
+        this.courses.invalidateCategories(0, true, this.siteId),
+      ]);
+    }
+    await this.fetchData();
+  }
+
+  filterEvents(): void {
+    this.filteredEvents = this.helper.getFilteredEvents(this.events!, this.filter, this.categories);
+  }
+
+  private async fetchData(): Promise<void> {
+    const load = ++this.lastLoad;
+    try {
+      const [answer, lookAhead, timeFormat, categories] = await Promise.all([
+        this.reader.getUpcoming(this.siteId),
+        this.calendar.getLookAhead(this.siteId),
+        this.calendar.getTimeFormat(this.siteId),
+        this.reader.getCategories(this.siteId),
+      ]);
+      const changes = await this.reader.getChanges(this.siteId);
+      if (load === this.lastLoad) {
+        const now = Date.now() / 1000;
+        const isNext = (event: AddonCalendarEvent): boolean =>
+          getEnd(event) >= now && event.timestart <= now + lookAhead * DAY;
+        this.timeFormat = timeFormat;
+        this.categories = categories;
+        this.events = applyChanges(answer, changes, isNext);
+        this.filterEvents();
+      }
+    } catch (error) {
+      if (load === this.lastLoad) {
+        void this.domUtils.showErrorModalDefault(error as object, 'addon.calendar.errorloadevents', true);
+      }
+    }
+    this.loaded ||= load === this.lastLoad;
+  }
+}

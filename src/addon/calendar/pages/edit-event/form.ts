@@ -1,0 +1,116 @@
+import { decodeHTMLEntities } from '@providers/utils/text/html';
+import { dayjs, formatDate } from '@providers/utils/time/dates';
+import { getEnd } from '../../dates';
+import type { AddonCalendarEvent, AddonCalendarFormData } from '../../records';
+
+/** How long an event takes. */
+export const DURATIONS = { none: 0, until: 1, minutes: 2 } as const;
+
+/** What the fields of the form hold. Times are local, as the browser's own fields write them. */
+export interface AddonCalendarEventForm {
+  name: string;
+  timestart: string;
+  eventtype: string;
+  categoryid?: number;
+  courseid?: number;
+  /** The course of a group event. */
+  groupcourseid?: number;
+  groupid?: number;
+  location: string;
+  duration: number;
+  timedurationuntil: string;
+  timedurationminutes: number | null;
+  repeat: boolean;
+  repeats: number | null;
+  /** Whether the whole series is changed: 1 or 0. */
+  repeateditall: number;
+}
+
+const FORMAT = 'YYYY-MM-DDTHH:mm';
+/** In milliseconds. */
+const HOUR = 3600 * 1000;
+
+/** @param time When the event begins, in milliseconds. */
+export function startForm(time: number, courseId?: number): AddonCalendarEventForm {
+  return {
+    name: '',
+    timestart: formatDate(time, FORMAT),
+    eventtype: '',
+    courseid: courseId,
+    groupcourseid: courseId,
+    location: '',
+    duration: DURATIONS.none,
+    timedurationuntil: formatDate(time + HOUR, FORMAT),
+    timedurationminutes: null,
+    repeat: false,
+    repeats: null,
+    repeateditall: 0,
+  };
+}
+
+/** @param waiting What was filled in before, where that waits on the device. */
+export function fillForm(event: AddonCalendarEvent, waiting?: AddonCalendarFormData): AddonCalendarEventForm {
+  const { eventtype, categoryid, groupid, timestart, timeduration } = event;
+  const courseId = event.groupcourseid ?? event.courseid ?? event.course?.id;
+
+  return {
+    ...startForm(timestart * 1000, courseId),
+    name: decodeHTMLEntities(event.name),
+    eventtype,
+    categoryid,
+    groupid,
+    location: decodeHTMLEntities(event.location ?? ''),
+    ...(timeduration && {
+      duration: DURATIONS.until,
+      timedurationuntil: formatDate(getEnd(event) * 1000, FORMAT),
+    }),
+    ...(waiting && {
+      duration: waiting.duration ?? DURATIONS.none,
+      timedurationminutes: waiting.timedurationminutes ?? null,
+      repeat: !!waiting.repeat,
+      repeats: waiting.repeats ?? null,
+      repeateditall: Number(waiting.repeateditall ?? 0),
+    }),
+  };
+}
+
+/** Whether everything is there that the type of the event needs, and an event doesn't end before it begins. */
+export function isComplete(form: AddonCalendarEventForm): boolean {
+  const { name, timestart, eventtype, duration, repeat, repeats } = form;
+  const place = { category: form.categoryid, course: form.courseid, group: form.groupid }[eventtype];
+
+  return (
+    !!name.trim() &&
+    !!timestart &&
+    !!eventtype &&
+    (!['category', 'course', 'group'].includes(eventtype) || !!place) &&
+    (duration !== DURATIONS.until || form.timedurationuntil > timestart) &&
+    (duration !== DURATIONS.minutes || Number(form.timedurationminutes) > 0) &&
+    (!repeat || Number(repeats) > 0)
+  );
+}
+
+/** @param description HTML. */
+export function readForm(form: AddonCalendarEventForm, description: string): AddonCalendarFormData {
+  const { eventtype, duration } = form;
+  const onlyFor = <T>(type: string, value: T | undefined): T | null =>
+    eventtype === type ? (value ?? null) : null;
+
+  return {
+    name: form.name.trim(),
+    timestart: dayjs(form.timestart).unix(),
+    eventtype,
+    categoryid: onlyFor('category', form.categoryid),
+    courseid: onlyFor('course', form.courseid),
+    groupcourseid: onlyFor('group', form.groupcourseid),
+    groupid: onlyFor('group', form.groupid),
+    description,
+    location: form.location,
+    duration,
+    timedurationuntil: duration === DURATIONS.until ? dayjs(form.timedurationuntil).unix() : null,
+    timedurationminutes: duration === DURATIONS.minutes ? Number(form.timedurationminutes) : null,
+    repeat: Number(form.repeat),
+    repeats: form.repeat ? Number(form.repeats) : null,
+    repeateditall: Number(form.repeateditall),
+  };
+}

@@ -1,0 +1,8 @@
+/** What the types of events are called, as translation keys. */
+export const TYPE_NAMES: Readonly<Record<string, string>> = {
+  site: 'addon.calendar.typesite',
+  category: 'addon.calendar.typecategory',
+  course: 'addon.calendar.typecourse',
+  group: 'addon.calendar.typegroup',
+  user: 'addon.calendar.typeuser',
+};
