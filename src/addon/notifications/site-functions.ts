@@ -29,8 +29,8 @@ export interface AddonNotificationsSiteNotification {
   /** Nobody where it isn't above 0. */
   useridfrom: number;
   subject: string;
-  /** Plain text. */
-  fullmessage: string;
+  /** Plain text. Some notifications only have a text for mails. */
+  fullmessage: string | null;
   /** Plain text. */
   smallmessage: string;
   fullmessagehtml?: string;

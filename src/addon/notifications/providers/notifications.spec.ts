@@ -104,10 +104,12 @@ it.each([
   const formatted = await notifications.formatNotificationsData([
     { ...site, ...record, id: 1, useridfrom: 4, component: 'mod_forum' },
     { ...site, id: 2, useridfrom: -10 },
+    { ...site, id: 3, useridfrom: -10, fullmessage: null },
   ]);
   expect(formatted).toMatchObject([
     { id: 1, courseid, mobiletext: 'short' },
     { id: 2, mobiletext: 'long' },
+    { id: 3, mobiletext: '' },
   ]);
   expect(getProfile).toHaveBeenCalledOnce();
 });

@@ -87,7 +87,7 @@ export class AddonNotificationsProvider {
         const notification: AddonNotificationsNotificationData = Object.assign(record, {
           customdata: data,
           courseid: Number(data?.['courseid']) || record.courseid || findCourseId(record.fullmessagehtml),
-          mobiletext: component === 'mod_forum' ? record.smallmessage : record.fullmessage,
+          mobiletext: (component === 'mod_forum' ? record.smallmessage : record.fullmessage) ?? '',
           orvanecomponent: component,
           notification: 1 as const,
           notif: 1 as const,
