@@ -61,9 +61,19 @@ export function makeButton(element: HTMLElement): void {
 
 /** Waits until the framework has drawn an element of its own, which it does soon after the element came to the page. */
 export async function untilDrawn(element: Element): Promise<void> {
-  for (let frames = 0; frames < 5 && !element.classList.contains('hydrated'); frames++) {
-    await new Promise(resolve => requestAnimationFrame(resolve));
+  const isDrawn = (): boolean => element.classList.contains('hydrated');
+  if (isDrawn()) {
+    return;
   }
+  await new Promise<void>(resolve => {
+    const observer = new MutationObserver(() => {
+      if (isDrawn()) {
+        observer.disconnect();
+        resolve();
+      }
+    });
+    observer.observe(element, { attributes: true, attributeFilter: ['class'] });
+  });
 }
 
 /** The values of a form by field name. Buttons have none, nor have radio buttons that aren't chosen. */
