@@ -210,6 +210,11 @@ export class CoreSite extends CoreSiteRecord {
     return this.cache.deleteOldAnswers(kept, keptRoots);
   }
 
+  /** Deletes the stored answers under a key. Invalidating leaves them there for the time without a connection. */
+  deleteWsCacheForKey(key: string): Promise<void> {
+    return this.cache.deleteWsCacheForKey(key);
+  }
+
   invalidateWsCacheForKey(key: string | undefined): Promise<void> {
     return this.cache.invalidateWsCacheForKey(key);
   }

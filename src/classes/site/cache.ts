@@ -197,6 +197,17 @@ export class CoreSiteCache {
     }
   }
 
+  /** For answers that nobody may find again, not even without a connection. */
+  async deleteWsCacheForKey(key: string): Promise<void> {
+    for (const [cacheId, { call }] of this.ongoing) {
+      if (call.preSets.cacheKey === key) {
+        call.preSets = { ...call.preSets, saveToCache: false };
+        this.ongoing.delete(cacheId);
+      }
+    }
+    await this.deleteFromCache('', { cacheKey: key }, true);
+  }
+
   async invalidateWsCacheForKey(key: string | undefined): Promise<void> {
     const db = this.getDb();
     if (key) {

@@ -1,3 +1,4 @@
+import type { CoreSite } from '@classes/site';
 import { AddonMessagesPlace, tellMessagesEvent } from '../events';
 import { AddonMessagesStatusAnswer, DELETE_MESSAGE, DELETE_MESSAGE_FOR_ALL } from '../site-functions';
 import { AddonMessagesDiscussions } from './discussions';
@@ -67,6 +68,19 @@ export abstract class AddonMessagesDeletions extends AddonMessagesDiscussions {
     ]);
   }
 
+  /** Something was deleted there: it doesn't come back from what is stored. Never fails. */
+  protected async forgetDeleted(
+    { conversationId, userId }: AddonMessagesPlace,
+    site: CoreSite,
+    ownId = site.getUserId()!,
+  ): Promise<void> {
+    await Promise.allSettled([
+      conversationId &&
+        site.deleteWsCacheForKey(this.getCacheKeyForConversationMessages(ownId, conversationId)),
+      userId && site.deleteWsCacheForKey(this.getCacheKeyForDiscussion(userId)),
+    ]);
+  }
+
   private async requestDeletion(
     name: string,
     params: { messageid: number; read?: number },
@@ -82,6 +96,7 @@ export abstract class AddonMessagesDeletions extends AddonMessagesDiscussions {
     if (!status) {
       throw warnings?.[0] ?? IMPOSSIBLE;
     }
+    await this.forgetDeleted(place, site);
     await this.forgetMessages(place, site.getId()!);
     if (place.conversationId) {
       const data = { conversationIds: [place.conversationId] };

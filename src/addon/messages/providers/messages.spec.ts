@@ -82,6 +82,8 @@ describe('on a site', () => {
     expect((await messages.sendMessage(TEACHER, 'two')).message).toMatchObject({
       conversationid: TALK_WITH_TEACHER,
     });
+    // A screen that only knows the user shows both.
+    expect(await messages.getWaitingMessages({ userId: TEACHER })).toHaveLength(2);
   });
 
   it('a connection that is back sends a whole conversation of which something was written without one', async () => {

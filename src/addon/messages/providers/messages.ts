@@ -204,7 +204,9 @@ export class AddonMessagesProvider extends AddonMessagesSearch {
     await Promise.allSettled([
       ...change.conversationIds.flatMap(conversationId => [
         this.invalidateConversation(conversationId, id, userid),
-        this.invalidateConversationMessages(conversationId, id, userid),
+        change.isDeleted
+          ? this.forgetDeleted({ conversationId }, site, userid)
+          : this.invalidateConversationMessages(conversationId, id, userid),
       ]),
       this.forgetLists(id, userid),
       this.invalidateUnreadConversationCounts(id),

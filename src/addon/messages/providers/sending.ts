@@ -141,9 +141,12 @@ export abstract class AddonMessagesSending extends AddonMessagesDeletions {
 
     return waiting
       .filter(message =>
-        message.touserid === undefined
-          ? message.conversationid === Number(conversationId)
-          : message.touserid === Number(userId),
+        message.touserid !== undefined
+          ? message.touserid === Number(userId)
+          : conversationId
+            ? message.conversationid === Number(conversationId)
+            : // Without a connection, nobody may know of the conversation but what was written there.
+              !!userId && message.conversation?.userid === Number(userId),
       )
       .map(message => this.toWaiting(message, site));
   }

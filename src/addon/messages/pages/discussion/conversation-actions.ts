@@ -151,6 +151,8 @@ export abstract class AddonMessagesConversationActions {
       );
       await this.thread.deleteMessage(message, !!choices?.length, this);
       this.showDelete &&= this.canDelete;
+      // What is left has to be there without a connection too.
+      this.fetchMessages().catch(() => undefined);
     } catch (error) {
       void this.domUtils.showErrorModalDefault(error as object, 'core.unexpectederror', true);
     }
@@ -186,6 +188,9 @@ export abstract class AddonMessagesConversationActions {
 
   /** Reads the conversation, and how the user stands to the other one. */
   protected abstract loadConversation(): Promise<void>;
+
+  /** Looks for new messages. */
+  abstract fetchMessages(): Promise<void>;
 
   /** Changes the conversation on the site, and then on the page. */
   private async change(change: Partial<AddonMessagesConversation>, save: () => Promise<void>): Promise<void> {

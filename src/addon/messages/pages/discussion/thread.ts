@@ -28,6 +28,8 @@ export class AddonMessagesThread {
 
   /** What others had written as it was read last. */
   private news: AddonMessagesMessageEntry[] = [];
+  /** When the last message was written that the site has listed; 0 where there was none. Milliseconds. */
+  private lastListed?: number;
   private lastRead = 0;
   private lastShown = 0;
   /** Settles when the older messages of the first page are drawn. */
@@ -60,8 +62,9 @@ export class AddonMessagesThread {
     this.lastShown = read;
 
     const messages = page.messages.map(toEntry);
-    const last = this.list.messages.findLast(({ id }) => id)?.timecreated;
-    const isFirst = last === undefined;
+    const news = this.findNews(messages);
+    this.lastListed = messages.at(-1)?.timecreated ?? this.lastListed ?? 0;
+    const isFirst = !this.list.messages.some(({ id }) => id);
     // After a long silence there may be a gap: what is older than that is read again when somebody goes there.
     const isJoined = messages.some(message => this.list.has(message));
     const since = isJoined && page.canLoadMore ? messages[0].timecreated : 0;
@@ -77,15 +80,10 @@ export class AddonMessagesThread {
     });
     if (isFirst) {
       this.drawing = this.addOlder(messages);
-
-      return [];
     }
 
     this.news.forEach(message => (message.isNew = false));
-    this.news = messages.filter(
-      ({ hash, timecreated, useridfrom }) =>
-        useridfrom !== this.currentUserId && timecreated >= last && !known.has(hash!),
-    );
+    this.news = news;
     this.news.forEach(message => (message.isNew = true));
 
     return this.news;
@@ -177,6 +175,8 @@ export class AddonMessagesThread {
       const read = timeread === undefined ? undefined : Number(timeread > 0);
       await this.provider.deleteMessageOnline(id, read, undefined, this.place, this.siteId);
     }
+    // What was asked before still has it.
+    this.lastShown = ++this.lastRead;
     this.list.removeMessage(message.hash!);
     this.list.arrange();
   }
@@ -189,6 +189,18 @@ export class AddonMessagesThread {
     } else if (this.provider.isMarkAllMessagesReadEnabled()) {
       await this.provider.markAllMessagesRead(userId!, this.siteId);
     }
+  }
+
+  /** What others have written since the site was asked last. The user's own messages may have got there in between. */
+  private findNews(messages: AddonMessagesMessageEntry[]): AddonMessagesMessageEntry[] {
+    const { currentUserId, lastListed, list } = this;
+
+    return lastListed === undefined
+      ? []
+      : messages.filter(
+          message =>
+            message.useridfrom !== currentUserId && message.timecreated >= lastListed && !list.has(message),
+        );
   }
 
   private async readPage(
