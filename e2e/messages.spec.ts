@@ -74,6 +74,7 @@ test('two people write to each other, also without a connection and over a line 
   await deniz.reload();
   await openConversation(deniz, 'Elif Kaya');
   await expect(waiting).toHaveCount(2);
+  await expect(deniz.getByLabel('New message', { exact: true })).toHaveValue('');
   await deniz.context().setOffline(false);
 
   const all = ['Message one', 'Message two', 'Message three'];
@@ -86,6 +87,10 @@ test('two people write to each other, also without a connection and over a line 
   await deniz.getByRole('button', { name: 'OK' }).click();
   await expect(deniz.getByLabel('New message', { exact: true })).toHaveValue('Message six\nand more');
   await expect(getMessages(deniz, 'Message six')).toHaveCount(0);
+  // Nobody has to type it again, even if the app is closed.
+  await deniz.reload();
+  await openConversation(deniz, 'Elif Kaya');
+  await expect(deniz.getByLabel('New message', { exact: true })).toHaveValue('Message six\nand more');
 
   await Promise.all([deniz.context().close(), elif.context().close()]);
 });

@@ -40,7 +40,9 @@ import { isOn, isTrueOrOne } from '@providers/utils/utils/flags';
   ],
 })
 export class CoreSendMessageFormComponent implements OnDestroy {
+  /** What has been typed so far. */
   @Input() message?: string;
+  @Output() readonly messageChange = new EventEmitter<string>();
   @Input() placeholder = '';
   /** Whether the keyboard opens with the page. */
   @Input({ transform: isTrueOrOne }) showKeyboard = false;
@@ -73,6 +75,11 @@ export class CoreSendMessageFormComponent implements OnDestroy {
     this.observer.off();
   }
 
+  protected type(text?: string | null): void {
+    this.message = text ?? '';
+    this.messageChange.emit(this.message);
+  }
+
   protected submitForm(event: Event): void {
     event.preventDefault();
     event.stopPropagation();
@@ -86,7 +93,7 @@ export class CoreSendMessageFormComponent implements OnDestroy {
     if (form?.querySelector('ion-button:focus-within')) {
       form.querySelector('textarea')?.focus();
     }
-    this.message = '';
+    this.type('');
     this.domUtils.triggerFormSubmittedEvent(this.formElement, false, this.sites.getCurrentSiteId());
     this.onSubmit.emit(this.textUtils.replaceNewLines(this.textUtils.escapeHTML(text), '<br>'));
   }

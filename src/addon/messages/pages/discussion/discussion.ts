@@ -21,7 +21,7 @@ import { AddonMessagesGroupPictureComponent } from '../../components/group-pictu
 import { AddonMessagesMessageBlockComponent } from '../../components/message-block/message-block';
 import { AddonMessagesRelationNoticeComponent } from '../../components/relation-notice/relation-notice';
 import { onMessagesEvent, tellMessagesEvent } from '../../events';
-import { AddonMessagesDrafts } from '../../providers/drafts';
+import { AddonMessagesDraft, AddonMessagesDrafts } from '../../providers/drafts';
 import { AddonMessagesProvider } from '../../providers/messages';
 import { AddonMessagesOfflineProvider } from '../../providers/offline';
 import { AddonMessagesAutoSyncedData, AddonMessagesSyncProvider } from '../../providers/sync';
@@ -70,9 +70,10 @@ export class AddonMessagesDiscussionPage
   /** Whether there is nothing to show, because it couldn't be loaded. */
   hasFailed = false;
   loadMoreError = false;
+  /** What is being written. There is none until the page knows with whom it is. */
+  protected draft?: AddonMessagesDraft;
 
   @ViewChild(IonContent) private readonly content?: IonContent;
-  @ViewChild(CoreSendMessageFormComponent) private readonly box?: CoreSendMessageFormComponent;
   private readonly reader = new AddonMessagesConversationReader(
     this.messagesProvider,
     this.siteId,
@@ -116,11 +117,6 @@ export class AddonMessagesDiscussionPage
     );
   }
 
-  /** What the box begins with, and what comes back to it. */
-  protected get draft(): string {
-    return this.drafts.get(this.siteId, this.draftName);
-  }
-
   /** Where a conversation isn't known, nothing can be written to it. */
   protected get hasFooter(): boolean {
     return this.loaded && (!this.conversationId || !!this.thread.conversation);
@@ -147,7 +143,7 @@ export class AddonMessagesDiscussionPage
   }
 
   ionViewWillLeave(): void {
-    this.keepDraft();
+    void this.draft?.save();
     this.isActive = false;
     this.unsetPolling();
   }
@@ -165,7 +161,7 @@ export class AddonMessagesDiscussionPage
     } catch (error) {
       await this.thread.showWaiting();
       this.hasFailed = !this.loaded;
-      this.loaded = true;
+      await this.show();
       if (this.hasFailed) {
         void this.domUtils.showErrorModalDefault(
           error as object,
@@ -177,16 +173,18 @@ export class AddonMessagesDiscussionPage
   }
 
   protected async retry(): Promise<void> {
-    this.keepDraft();
     this.loaded = this.hasFailed = false;
     await this.fetchData();
   }
 
-  /** Looks for new messages. */
   async fetchMessages(): Promise<void> {
     this.isFetching = true;
     try {
-      if (this.groupMessagingEnabled && !this.thread.conversation) {
+      if (this.unreadCount === undefined) {
+        // The site couldn't be asked as the page opened.
+        await this.load(CURRENT_ANSWERS);
+        this.setPolling();
+      } else if (this.groupMessagingEnabled && !this.thread.conversation) {
         // What has waited on the device may have begun one.
         await this.loadConversation();
         this.setPolling();
@@ -223,7 +221,6 @@ export class AddonMessagesDiscussionPage
 
   /** @param text HTML. */
   async sendMessage(text: string): Promise<void> {
-    this.keepDraft();
     this.hideUnreadLabel();
     this.showDelete = false;
     this.scrollBottom = true;
@@ -239,6 +236,8 @@ export class AddonMessagesDiscussionPage
       this.app.closeKeyboard();
       this.giveBack(toPlainText(text));
       void this.domUtils.showErrorModalDefault(error as object, 'addon.messages.messagenotsent', true);
+    } finally {
+      void this.draft?.save();
     }
   }
 
@@ -255,8 +254,6 @@ export class AddonMessagesDiscussionPage
     if (!this.groupMessagingEnabled) {
       return;
     }
-    // Who can't be written to any more has no box.
-    this.keepDraft();
     const place = { conversationId: this.conversationId, userId: thread.userId };
     const { conversation, otherMember } = await reader.read(place, preSets);
     relation.otherMember = otherMember;
@@ -278,6 +275,12 @@ export class AddonMessagesDiscussionPage
       this.markAsRead();
     }
     this.hasFailed = false;
+    await this.show();
+  }
+
+  private async show(): Promise<void> {
+    const { conversationId, siteId, thread } = this;
+    this.draft = await this.drafts.open(siteId, { conversationId, userId: thread.userId });
     this.loaded = true;
   }
 
@@ -343,17 +346,6 @@ export class AddonMessagesDiscussionPage
 
   /** Puts a message that wasn't sent where it was written. Its author may be writing the next one. */
   private giveBack(text: string): void {
-    this.keepDraft();
-    this.drafts.set(this.siteId, this.draftName, [text, this.draft].filter(Boolean).join('\n'));
-  }
-
-  private keepDraft(): void {
-    if (this.box && this.isActive) {
-      this.drafts.set(this.siteId, this.draftName, this.box.message);
-    }
-  }
-
-  private get draftName(): string {
-    return this.thread.userId ? `user:${this.thread.userId}` : `conversation:${this.conversationId}`;
+    this.draft!.text = [text, this.draft!.text].filter(Boolean).join('\n');
   }
 }
