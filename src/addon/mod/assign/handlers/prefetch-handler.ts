@@ -104,6 +104,8 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityPrefetchHan
     const [participants] = await Promise.all([
       this.helper.getParticipants(assign, 0, true, siteId),
       this.assigns.getSubmissions(id, true, siteId),
+      // Only who was graded without having handed in is known from there.
+      this.assigns.getAssignmentGrades(id, true, siteId).catch(() => undefined),
       isBlind(assign) ? this.assigns.getAssignmentUserMappings(id, true, siteId) : undefined,
     ]);
     for (const group of groups.filter(one => one.id)) {

@@ -11,6 +11,7 @@ import { TestServer } from '@testing/server';
 import { AddonModAssignSavePluginData, SUBMIT_FOR_GRADING } from '../site-functions';
 import { AddonModAssignPrepareData, AddonModAssignProvider } from './assign';
 import { AddonModAssignHelperProvider } from './helper';
+import { AddonModAssignListReader } from './list-reader';
 import { AddonModAssignOfflineProvider } from './offline';
 import { AddonModAssignSubmissionModule } from '../submission/submission.module';
 import { AddonModAssignSubmissionReader } from './submission-reader';
@@ -262,6 +263,14 @@ describe('a grade', () => {
     // Whoever was asked knows of it.
     expect(await grade(6, teacher)).toBe(true);
     expect(await readGrade(teacher)).toBe(6);
+  });
+
+  it('marks its student in the list also where nothing was handed in', async () => {
+    await logIn('teacher', server);
+    await assigns.submitGradingForm(DRAWINGS, IREM, BIOLOGY, 7, -1, false, '', false, {}, {}, true);
+    const { submissions } = await TestBed.inject(AddonModAssignListReader).getList(BIOLOGY, 131);
+    const marked = submissions.filter(({ gradingStatusTranslationId }) => gradingStatusTranslationId);
+    expect(marked.map(({ submitid }) => submitid)).toEqual([IREM]);
   });
 
   it('for a whole team isn’t put over what a colleague has given to one of it', async () => {

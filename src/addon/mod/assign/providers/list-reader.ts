@@ -6,6 +6,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import type {
   AddonModAssignAssignmentRecord,
+  AddonModAssignGradeRecord,
   AddonModAssignParticipantRecord,
   AddonModAssignSubmissionRecord,
 } from '../site-functions';
@@ -13,6 +14,8 @@ import { AddonModAssignProvider } from './assign';
 import { AddonModAssignHelperProvider } from './helper';
 import { AddonModAssignOfflineProvider } from './offline';
 import {
+  GRADED_FOLLOWUP_SUBMIT,
+  GRADING_STATUS_GRADED,
   SUBMISSION_STATUS_NEW,
   getSubmissionGradingStatusColor,
   getSubmissionGradingStatusTranslationId,
@@ -96,17 +99,20 @@ export class AddonModAssignListReader {
       this.groups.getActivityGroupInfo(moduleId, true, undefined, siteId),
     ]);
     const group = findGroup(groupInfo.groups, groupId);
-    const [participants, submissions, grades, mappings] = await Promise.all([
+    const [participants, submissions, waiting, grades, mappings] = await Promise.all([
       this.helper.getParticipants(assign, group, false, siteId),
       this.assigns.getSubmissions(assign.id, false, siteId),
       this.offline.getAssignSubmissionsGrade(assign.id, siteId),
+      // Without them, the list only doesn't say who was graded without having handed in.
+      this.assigns.getAssignmentGrades(assign.id, false, siteId).catch(() => []),
       isBlind(assign) ? this.assigns.getAssignmentUserMappings(assign.id, false, siteId) : [],
     ]);
     const people = new Set(participants.map(({ id }) => id));
     const known = {
       byUser: new Map(submissions.map(submission => [submission.userid, submission])),
       byTeam: new Map(submissions.filter(({ userid }) => !userid).map(team => [team.groupid, team])),
-      graded: new Set(grades.map(({ userid }) => userid)),
+      graded: new Set(waiting.map(({ userid }) => userid)),
+      grades: new Map(grades.map(grade => [grade.userid, grade])),
       numbers: new Map(mappings.map(({ id, userid }) => [userid, id])),
     };
     const rows = participants.map(participant => ({
@@ -127,12 +133,15 @@ export class AddonModAssignListReader {
   private makeRow(
     assign: AddonModAssignAssignmentRecord,
     { id, fullname, profileimageurl, groupid, groupname, groups }: AddonModAssignParticipantRecord,
-    { byUser, byTeam, graded, numbers }: Known,
+    { byUser, byTeam, graded, grades, numbers }: Known,
   ): AddonModAssignSubmissionRow {
     const submission = assign.teamsubmission ? byTeam.get(groupid ?? 0) : byUser.get(id);
     const state = submission?.status ?? SUBMISSION_STATUS_NEW;
-    // Only the user's own tells how the user was graded.
-    const gradingstatus = byUser.get(id)?.gradingstatus ?? submission?.gradingstatus;
+    // Only the user's own tells how the user was graded. Who has handed in on paper has none.
+    const gradingstatus =
+      byUser.get(id)?.gradingstatus ??
+      submission?.gradingstatus ??
+      (assign.markingworkflow ? undefined : getGradingStatus(grades.get(id), submission));
     const isUntouched = state === SUBMISSION_STATUS_NEW && !isGraded(gradingstatus);
     const isHidden = isBlind(assign);
 
@@ -196,8 +205,24 @@ interface Known {
   byTeam: Map<number, AddonModAssignSubmissionRecord>;
   /** Users whose grades wait on the device. */
   graded: Set<number>;
+  /** The last grade that the site has of each user. */
+  grades: Map<number, AddonModAssignGradeRecord>;
   /** What stands for a user whom the grader doesn't know. */
   numbers: Map<number, number>;
+}
+
+function getGradingStatus(
+  grade?: AddonModAssignGradeRecord,
+  submission?: AddonModAssignSubmissionRecord,
+): string | undefined {
+  const isGiven = !!grade && Number(grade.grade) >= 0;
+  if (!isGiven || grade.attemptnumber !== (submission?.attemptnumber ?? 0)) {
+    return undefined;
+  }
+
+  return grade.timemodified < (submission?.timemodified ?? 0)
+    ? GRADED_FOLLOWUP_SUBMIT
+    : GRADING_STATUS_GRADED;
 }
 
 /** The chosen group, or the first one where that is none of those to choose. */

@@ -120,6 +120,7 @@ export class AddonModAssignSubmissionListPage implements OnInit, OnDestroy {
       ...(id
         ? [
             this.assigns.invalidateAllSubmissionData(id, siteId),
+            this.assigns.invalidateAssignmentGradesData(id, siteId),
             this.assigns.invalidateAssignmentUserMappingsData(id, siteId),
             this.assigns.invalidateListParticipantsData(id, siteId),
           ]
