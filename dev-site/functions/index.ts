@@ -40,6 +40,7 @@ import { EXTENDED_SERVICE, PUBLIC_SITE_FUNCTIONS, SITE_FUNCTIONS, describeSite }
 import { TAG_FUNCTIONS } from './tags';
 import { UPDATE_FUNCTIONS } from './updates';
 import { USER_MESSAGE_FUNCTIONS } from './user-messages';
+import { WIKI_FUNCTIONS } from './wiki';
 
 // Each feature has a file here, and a line in one or both of these tables.
 
@@ -73,6 +74,7 @@ const USER_FUNCTIONS: UserFunctions = {
   ...NOTIFICATION_FUNCTIONS,
   ...FORUM_FUNCTIONS,
   ...CHOICE_FUNCTIONS,
+  ...WIKI_FUNCTIONS,
   ...QUIZ_FUNCTIONS,
   ...ASSIGN_FUNCTIONS,
   ...FILTER_FUNCTIONS,
@@ -116,6 +118,7 @@ const OPTIONAL = [
   'preferences',
   'preflightdata',
   'recaptcharesponse',
+  'section',
   'sortorder',
   'username',
 ];

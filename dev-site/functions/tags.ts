@@ -12,6 +12,7 @@ import {
 import { CallContext, Refusal, Sent, UserFunctions } from '../call';
 import { escape } from '../escape';
 import { SchoolTag, TAGS, TAG_COLLECTIONS } from '../school/tags';
+import { SUBWIKIS } from '../school/wikis';
 import { fullName } from './site';
 
 const PER_PAGE = 10;
@@ -101,11 +102,26 @@ const AREAS: TagArea[] = [
     wrap: items => `<ul class="tag_feed">${items}</ul>`,
   },
   {
+    id: 6,
+    component: 'mod_wiki',
+    itemtype: 'wiki_pages',
+    list: ({ id: tagId }, { root }) =>
+      SUBWIKIS.flatMap(({ pages }) => pages)
+        .filter(({ tags }) => tags.includes(tagId))
+        .map(
+          ({ id, title }) =>
+            `<li><div class="itemheading">
+              <a href="${root}/mod/wiki/view.php?pageid=${id}">${escape(title)}</a>
+            </div></li>`,
+        ),
+    wrap: items => `<ul class="tag_feed">${items}</ul>`,
+  },
+  {
     // The app has nothing for it: people are told so.
     id: 4,
     component: 'mod_plan',
     itemtype: 'plan_pages',
-    list: ({ wiki }) => (wiki ? ['<p>Plan of the laboratory</p>'] : []),
+    list: ({ plan }) => (plan ? ['<p>Plan of the laboratory</p>'] : []),
   },
 ];
 

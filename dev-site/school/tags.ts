@@ -9,8 +9,8 @@ export interface SchoolTag {
   people?: number[];
   /** Pages of books: the course module and the path of the file. */
   chapters?: string[];
-  /** Whether a page of a wiki has it. */
-  wiki?: boolean;
+  /** Whether a page of a plan has it. */
+  plan?: boolean;
 }
 
 export const TAG_COLLECTIONS = [
@@ -25,7 +25,7 @@ export const TAGS: SchoolTag[] = [
     courses: [2, 6],
     modules: [101, 103, 109, 420],
     people: [3, 4],
-    wiki: true,
+    plan: true,
   },
   { ...tag(2, 'cell'), courses: [2], modules: [102, 105, 106, 107, 108, 110, 111, 112] },
   // The material of the course with 1,000 activities.

@@ -15,6 +15,7 @@ import { AddonModPageModule } from '@addon/mod/page/page.module';
 import { AddonModQuizModule } from '@addon/mod/quiz/quiz.module';
 import { AddonModResourceModule } from '@addon/mod/resource/resource.module';
 import { AddonModUrlModule } from '@addon/mod/url/url.module';
+import { AddonModWikiModule } from '@addon/mod/wiki/wiki.module';
 import { AddonNotificationsModule } from '@addon/notifications/notifications.module';
 import { AddonQbehaviourModule } from '@addon/qbehaviour/qbehaviour.module';
 import { AddonQtypeModule } from '@addon/qtype/qtype.module';
@@ -73,6 +74,7 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   AddonModQuizModule,
   AddonModUrlModule,
   AddonModImscpModule,
+  AddonModWikiModule,
   AddonMessagesModule,
   AddonMessageOutputModule,
   AddonMessageOutputAirnotifierModule,

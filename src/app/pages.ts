@@ -66,6 +66,9 @@ const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>
   AddonModUrlIndexPage: activityPage('AddonModUrlIndexPage'),
   AddonNotificationsListPage: () => import('@addon/notifications/pages/list/list'),
   AddonNotificationsSettingsPage: () => import('@addon/notifications/pages/settings/settings'),
+  AddonModWikiEditPage: () => import('@addon/mod/wiki/pages/edit/edit'),
+  AddonModWikiIndexPage: activityPage('AddonModWikiIndexPage'),
+  AddonModWikiMapPage: () => import('@addon/mod/wiki/pages/map/map'),
   AddonStorageManagerCourseStoragePage: () =>
     import('@addon/storagemanager/pages/course-storage/course-storage'),
   CoreSplitViewPlaceholderPage: () => import('@components/split-view/placeholder/placeholder'),

@@ -19,12 +19,7 @@ export class CoreSyncHold {
     private readonly component: string,
     private readonly sync: Pick<CoreSyncBaseProvider, 'waitForSync'>,
   ) {
-    inject(DestroyRef).onDestroy(() => {
-      this.isOver = true;
-      if (this.id !== undefined) {
-        this.blocks.unblockOperation(this.component, this.id, this.operation, this.siteId);
-      }
-    });
+    inject(DestroyRef).onDestroy(() => this.end());
   }
 
   /** Also waits for what is just being sent: call it before what is stored is read. */
@@ -35,5 +30,13 @@ export class CoreSyncHold {
     this.id = id;
     this.blocks.blockOperation(this.component, id, this.operation, this.siteId);
     await this.sync.waitForSync(id, this.siteId);
+  }
+
+  /** For a screen that goes, where the one below it sends what waits before this one is destroyed. */
+  end(): void {
+    this.isOver = true;
+    if (this.id !== undefined) {
+      this.blocks.unblockOperation(this.component, this.id, this.operation, this.siteId);
+    }
   }
 }

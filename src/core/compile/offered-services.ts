@@ -24,6 +24,7 @@ import { ADDON_MOD_PAGE_PROVIDERS } from '@addon/mod/page/page.module';
 import { ADDON_MOD_QUIZ_PROVIDERS } from '@addon/mod/quiz/quiz.module';
 import { ADDON_MOD_RESOURCE_PROVIDERS } from '@addon/mod/resource/resource.module';
 import { ADDON_MOD_URL_PROVIDERS } from '@addon/mod/url/url.module';
+import { ADDON_MOD_WIKI_PROVIDERS } from '@addon/mod/wiki/wiki.module';
 import { ADDON_NOTIFICATIONS_PROVIDERS } from '@addon/notifications/notifications.module';
 import { ADDON_REMOTETHEMES_PROVIDERS } from '@addon/remotethemes/providers/remotethemes';
 import { CORE_BLOCK_PROVIDERS } from '@core/block/block.module';
@@ -88,6 +89,7 @@ export const OFFERED_SERVICES: Readonly<Record<string, ProviderToken<unknown>>> 
   ...ADDON_MOD_QUIZ_PROVIDERS,
   ...ADDON_MOD_RESOURCE_PROVIDERS,
   ...ADDON_MOD_URL_PROVIDERS,
+  ...ADDON_MOD_WIKI_PROVIDERS,
   ...ADDON_NOTIFICATIONS_PROVIDERS,
   ...ADDON_REMOTETHEMES_PROVIDERS,
   CoreSitePluginsProvider,

@@ -1,0 +1,139 @@
+import type { CoreCourseActivityRecord } from '@core/course/classes/activity-records';
+import type { CoreTagItem } from '@core/tag/site-functions';
+import type { CoreWSWarning } from '@providers/site-functions';
+import type { CoreWSFile } from '@providers/ws';
+
+/** What the app and a site say to each other about wikis. */
+
+export const GET_WIKIS = 'mod_wiki_get_wikis_by_courses';
+export const GET_SUBWIKIS = 'mod_wiki_get_subwikis';
+export const GET_SUBWIKI_PAGES = 'mod_wiki_get_subwiki_pages';
+export const VIEW_WIKI = 'mod_wiki_view_wiki';
+export const VIEW_PAGE = 'mod_wiki_view_page';
+
+// These names are chosen, and not verified with a site. So are their parameters and answers.
+export const GET_SUBWIKI_FILES = 'mod_wiki_get_subwiki_files';
+export const GET_PAGE_CONTENTS = 'mod_wiki_get_page_contents';
+export const GET_PAGE_FOR_EDITING = 'mod_wiki_get_page_for_editing';
+export const NEW_PAGE = 'mod_wiki_new_page';
+export const EDIT_PAGE = 'mod_wiki_edit_page';
+
+export type AddonModWikiRecord = CoreCourseActivityRecord;
+
+/** The part of a wiki that belongs to all participants, to a group or to a user. */
+export interface AddonModWikiSubwikiRecord {
+  /** 0 or less until it has a page. */
+  id: number;
+  wikiid: number;
+  /** 0 when it isn't that of a group. */
+  groupid: number;
+  /** 0 when it isn't that of a user. */
+  userid: number;
+  /** Whether the user may create and change pages there. */
+  canedit: boolean;
+}
+
+export interface AddonModWikiSubwikisParams {
+  wikiid: number;
+}
+
+export interface AddonModWikiSubwikisAnswer {
+  subwikis?: AddonModWikiSubwikiRecord[];
+  warnings?: CoreWSWarning[];
+}
+
+/** Names a subwiki, also one that has no page yet. */
+export interface AddonModWikiSubwikiParams {
+  wikiid: number;
+  /** -1 for none. */
+  groupid: number;
+  userid: number;
+}
+
+export interface AddonModWikiSubwikiPagesParams extends AddonModWikiSubwikiParams {
+  options: { sortby: string; sortdirection: string; includecontent: 0 | 1 };
+}
+
+/** A page in the list of its subwiki. */
+export interface AddonModWikiPageListEntry {
+  id: number;
+  subwikiid: number;
+  title: string;
+  /** Whether the subwiki begins with it. */
+  firstpage: boolean;
+  /** Bytes. */
+  contentsize?: number;
+}
+
+export interface AddonModWikiSubwikiPagesAnswer {
+  pages?: AddonModWikiPageListEntry[];
+  warnings?: CoreWSWarning[];
+}
+
+export interface AddonModWikiSubwikiFilesAnswer {
+  files: CoreWSFile[];
+  warnings?: CoreWSWarning[];
+}
+
+export interface AddonModWikiPageParams {
+  pageid: number;
+}
+
+/** A page as people read it. */
+export interface AddonModWikiPageContents {
+  id: number;
+  wikiid: number;
+  subwikiid: number;
+  groupid: number;
+  userid: number;
+  title: string;
+  /** HTML, with links to change each of its sections. */
+  cachedcontent: string;
+  tags?: CoreTagItem[];
+}
+
+export interface AddonModWikiPageContentsAnswer {
+  page: AddonModWikiPageContents;
+  warnings?: CoreWSWarning[];
+}
+
+export interface AddonModWikiPageForEditingParams extends AddonModWikiPageParams {
+  /** The heading of the only section that is changed. */
+  section?: string;
+  /** Whether it is enough to hold the page. */
+  lockonly: 0 | 1;
+}
+
+/** What somebody who changes a page has to know. The site keeps the page from others for some time. */
+export interface AddonModWikiPageForEditing {
+  /** HTML, as it was written. Missing where the page is only held. */
+  content?: string;
+  contentformat?: string;
+  /** Raised each time that somebody saves the page. */
+  version?: number;
+}
+
+export interface AddonModWikiPageForEditingAnswer {
+  pagesection: AddonModWikiPageForEditing;
+  warnings?: CoreWSWarning[];
+}
+
+export interface AddonModWikiNewPageParams extends AddonModWikiSubwikiParams {
+  title: string;
+  /** HTML. */
+  content: string;
+  contentformat: string;
+  /** Missing while the subwiki has no page. */
+  subwikiid?: number;
+}
+
+export interface AddonModWikiEditPageParams extends AddonModWikiPageParams {
+  /** HTML. */
+  content: string;
+  section?: string;
+}
+
+export interface AddonModWikiPageAnswer {
+  pageid: number;
+  warnings?: CoreWSWarning[];
+}
