@@ -253,12 +253,12 @@ export abstract class AddonCalendarReads extends AddonCalendarCache {
 
   /** Days that the upcoming events cover. */
   async getLookAhead(siteId?: string): Promise<number> {
-    return Number(await this.users.getUserPreference(LOOKAHEAD, siteId)) || DEFAULT_LOOKAHEAD;
+    return Number(await this.getPreference(LOOKAHEAD, siteId)) || DEFAULT_LOOKAHEAD;
   }
 
   /** How times of events are written, as the date library takes it. */
   async getTimeFormat(siteId?: string): Promise<string> {
-    const format = await this.users.getUserPreference(TIME_FORMAT, siteId);
+    const format = await this.getPreference(TIME_FORMAT, siteId);
 
     const chosen: string = format && format !== '0' ? format : this.translate.instant('core.strftimetime');
 
@@ -309,6 +309,11 @@ export abstract class AddonCalendarReads extends AddonCalendarCache {
     };
 
     return (await site.read<AddonCalendarEventsAnswer>(GET_EVENTS, params, preSets)).events;
+  }
+
+  /** Nobody has to do without the calendar because the site doesn't tell how it should look. */
+  private getPreference(name: string, siteId?: string): Promise<string | null> {
+    return this.users.getUserPreference(name, siteId).catch(() => null);
   }
 
   private async readEvent(

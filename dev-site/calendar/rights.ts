@@ -1,0 +1,45 @@
+import { Refusal, UserCallContext } from '../call';
+import { TEACHERS } from '../school/people';
+import type { CalendarEvent } from './events';
+
+/** One of the teachers looks after the site, too. */
+const [MANAGER] = TEACHERS;
+
+/** The types that a user may make events of: in a course, or on the site as a whole. */
+export function getAllowedTypes({ state, user }: UserCallContext, courseId?: number): string[] {
+  const teaches = state.courses.some(
+    ({ id, teachers }) => (!courseId || id === courseId) && teachers.includes(user.id),
+  );
+
+  return [
+    ...(user.id === MANAGER ? ['site', 'category'] : []),
+    ...(teaches ? ['course', 'group'] : []),
+    'user',
+  ];
+}
+
+export function mayChange(
+  { module, eventtype, userId, courseId }: CalendarEvent,
+  context: UserCallContext,
+): boolean {
+  return (
+    !module &&
+    (eventtype === 'user'
+      ? userId === context.user.id
+      : getAllowedTypes(context, courseId).includes(eventtype))
+  );
+}
+
+export function refuseUnlessAllowed(
+  event: CalendarEvent | undefined,
+  context: UserCallContext,
+): CalendarEvent {
+  if (!event) {
+    throw new Refusal('invalidrecord', 'This event does not exist.');
+  }
+  if (!mayChange(event, context)) {
+    throw new Refusal('nopermissions', 'You may not change this event.');
+  }
+
+  return event;
+}
