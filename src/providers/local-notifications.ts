@@ -2,6 +2,7 @@ import { Injectable, NgZone, inject } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 import { TranslateService } from '@ngx-translate/core';
 import { Subject } from 'rxjs';
+import { whenFeaturesAreThere } from '@classes/delegate';
 import type { CoreSite } from '@classes/site';
 import { CoreConstants } from '@constants';
 import { CoreDeviceInfo } from '@device/devices/info';
@@ -176,7 +177,7 @@ export class CoreLocalNotificationsProvider {
     const data = parseRecord(notification?.data);
     if (data) {
       this.logger.debug(`Notification event: ${eventName}. Data:`, data);
-      this.notifyEvent(eventName, data);
+      void this.tellOwner(eventName, data);
     }
   }
 
@@ -231,6 +232,14 @@ export class CoreLocalNotificationsProvider {
         await this.schedule(notification, component, siteId);
       }
     }
+  }
+
+  /** The feature that a click is meant for may still have to come when the click has started the app. */
+  private async tellOwner(eventName: string, data: Record<string, any>): Promise<void> {
+    if (eventName === 'click' && !this.observables[eventName]?.[data['component']]) {
+      await whenFeaturesAreThere();
+    }
+    this.notifyEvent(eventName, data);
   }
 
   private followDevice(): void {

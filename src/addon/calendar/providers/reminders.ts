@@ -18,6 +18,7 @@ type EventToRemindOf = Pick<AddonCalendarEvent, 'id' | 'name' | 'timestart'>;
 
 /** What a reminder carries until it is tapped. */
 export interface AddonCalendarReminderData {
+  reminderId: number;
   eventId: number;
   /** Added by the service for notifications. */
   siteId: string;
@@ -70,6 +71,14 @@ export abstract class AddonCalendarReminders extends AddonCalendarStoredEvents {
     const db = await this.sites.getSiteDb(siteId);
     await db.deleteRecords(REMINDERS_TABLE, { id });
     await this.planReminders(siteId);
+  }
+
+  /** A new event may have got to the site, and with it another id, after the device has shown its reminder. */
+  async findEventOfReminder({ reminderId, eventId, siteId }: AddonCalendarReminderData): Promise<number> {
+    const db = await this.sites.getSiteDb(siteId);
+    const reminder = await db.findRecord<AddonCalendarReminder>(REMINDERS_TABLE, { id: reminderId });
+
+    return reminder?.eventid ?? eventId;
   }
 
   /** Those of all events are planned together. */
@@ -163,7 +172,7 @@ export abstract class AddonCalendarReminders extends AddonCalendarStoredEvents {
       title: convertToElement(name).textContent,
       text: this.timeUtils.userDate(timestart * 1000),
       trigger: { at: time * 1000 },
-      data: { eventId: id },
+      data: { reminderId, eventId: id },
     };
   }
 }

@@ -130,7 +130,7 @@ export abstract class AddonCalendarStoredEvents {
   }
 
   /** Gives back the room of events that are long over. */
-  protected async forgetOldEvents(siteId: string): Promise<void> {
+  async forgetOldEvents(siteId: string): Promise<void> {
     const end = Math.floor(Date.now() / 1000) - KEPT_FOR;
     const events = await this.getAllEventsFromLocalDb(siteId);
     const old = events.filter(({ timestart, timeduration }) => timestart + timeduration < end);
