@@ -3,6 +3,7 @@ import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { CoreLoggerInstance, CoreLoggerProvider } from '@providers/logger';
 import type { CorePageParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -35,6 +36,7 @@ export class CoreBlockBaseComponent implements OnInit {
   protected readonly logger: CoreLoggerInstance;
   protected readonly textUtils: CoreTextUtilsProvider;
   protected readonly utils: CoreUtilsProvider;
+  private readonly currentSites: CoreSitesProvider;
 
   // eslint-disable-next-line @angular-eslint/prefer-inject
   constructor(injector: Injector, loggerName = 'AddonBlockComponent') {
@@ -42,6 +44,7 @@ export class CoreBlockBaseComponent implements OnInit {
     this.logger = injector.get(CoreLoggerProvider).getInstance(loggerName);
     this.textUtils = injector.get(CoreTextUtilsProvider);
     this.utils = injector.get(CoreUtilsProvider);
+    this.currentSites = injector.get(CoreSitesProvider);
     reloadWhenSessionIsBack(() => this.refreshContent());
   }
 
@@ -78,12 +81,16 @@ export class CoreBlockBaseComponent implements OnInit {
   /** Never fails. */
   async loadContent(refresh?: boolean, _showErrors = false): Promise<void> {
     this.decodeConfigs();
+    const siteId = this.currentSites.getCurrentSiteId();
     try {
       await this.run(() => this.fetchContent(refresh));
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = true;
-      void this.domUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
+      // What was still loading when its user left the account concerns nobody.
+      if (this.currentSites.getCurrentSiteId() === siteId) {
+        void this.domUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
+      }
     } finally {
       this.loaded = true;
     }

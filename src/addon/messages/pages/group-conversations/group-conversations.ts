@@ -102,6 +102,7 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
 
   ionViewDidEnter(): void {
     if (this.loaded) {
+      void this.showWaiting();
       this.update();
     }
   }
@@ -157,6 +158,15 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
       option.conversations = [...option.fetched];
       option.canLoadMore = canLoadMore;
       option.loadMoreError = false;
+      await this.sections.loadOfflineMessages(option, waiting, this.siteId);
+    }
+  }
+
+  /** What was just written is there at once, however long the site takes for the rest. */
+  private async showWaiting(): Promise<void> {
+    const option = this.sections.getExpandedOption();
+    if (option?.conversations) {
+      const waiting = await this.offline.getAllMessages(this.siteId).catch(() => []);
       await this.sections.loadOfflineMessages(option, waiting, this.siteId);
     }
   }
