@@ -18,8 +18,6 @@ export interface AddonCalendarEvent extends AddonCalendarSiteEvent {
   contextLevel?: string;
   contextInstanceId?: number;
 
-  /** A link that shows its place on a map. */
-  encodedLocation?: string;
   // The fields of the form, for an event that waits on the device.
   courseid?: number | null;
   groupcourseid?: number | null;

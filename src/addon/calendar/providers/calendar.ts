@@ -120,11 +120,10 @@ export class AddonCalendarProvider extends AddonCalendarWork {
     siteId = this.sites.getCurrentSiteId(),
     asker?: object,
   ): Promise<boolean> {
-    const series = (await this.findStoredEvent(eventId, siteId))?.repeatid;
+    const series = await this.getSeriesIds(eventId, siteId);
     let isCertain = true;
     for (const { id, repeat } of await this.offline.getAllDeletedEvents(siteId)) {
-      const isOfSeries = repeat && series && (await this.findStoredEvent(id, siteId))?.repeatid === series;
-      if (id === eventId || isOfSeries) {
+      if (id === eventId || (repeat && series.includes(id))) {
         isCertain = (await this.deleted.discard({ id }, siteId, asker)) && isCertain;
       }
     }

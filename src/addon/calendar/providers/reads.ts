@@ -32,6 +32,7 @@ import {
   GET_UPCOMING,
 } from '../site-functions';
 import { AddonCalendarCache, LOOKAHEAD, TIME_FORMAT } from './cache';
+import { EVENTS_TABLE } from './stored-events';
 
 /** Seconds. */
 const DAY = 86400;
@@ -361,13 +362,16 @@ export abstract class AddonCalendarReads extends AddonCalendarCache {
    * after some events.
    */
   private async forgetMissing(listed: Set<number>, [start, end]: Window, siteId: string): Promise<void> {
-    const now = this.timeUtils.timestamp();
-    const missing = (await this.getAllEventsFromLocalDb(siteId)).filter(
-      ({ id, timestart }) =>
-        id > 0 && !listed.has(id) && timestart >= Math.max(start, now) && timestart < end,
+    const db = await this.sites.getSiteDb(siteId);
+    const known = await db.getRecordsSelect<{ id: number }>(
+      EVENTS_TABLE,
+      'id > 0 AND timestart >= ? AND timestart < ?',
+      [Math.max(start, this.timeUtils.timestamp()), end],
+      '',
+      'id',
     );
     const gone: number[] = [];
-    for (const { id } of missing) {
+    for (const { id } of known.filter(event => !listed.has(event.id))) {
       // One that was moved is stored by this.
       await this.getEvent(id, siteId, 'outdated').catch(error => {
         if (!isWebServiceError(error)) {

@@ -6,7 +6,7 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { toEvent } from '../offline-event';
 import type { AddonCalendarEvent, AddonCalendarReminder } from '../records';
 import { AddonCalendarOfflineProvider } from './offline';
-import { AddonCalendarStoredEvents, DEFAULT_REMINDER, REMINDERS_TABLE } from './stored-events';
+import { AddonCalendarStoredEvents, DEFAULT_REMINDER, EVENTS_TABLE, REMINDERS_TABLE } from './stored-events';
 
 export const COMPONENT = 'AddonCalendarEvents';
 /** Minutes. */
@@ -123,20 +123,24 @@ export abstract class AddonCalendarReminders extends AddonCalendarStoredEvents {
       db.getAllRecords<AddonCalendarReminder>(REMINDERS_TABLE),
       this.getDefaultNotificationTime(siteId),
     ]);
-    const planned = reminders.flatMap(({ id, eventid, time }) => {
+    const coming = reminders.flatMap(({ id, eventid, time }) => {
       const event = events.get(eventid);
       const due = event && getDueTime(event, time, minutes);
 
       // One that is late comes never: the event page tells that its time has passed.
-      return due && due * 1000 > Date.now() ? this.makeNotification(event, id, due) : [];
+      return due && due * 1000 > Date.now() ? [{ event, id, due }] : [];
     });
+    // Phones take a limited number.
+    coming.sort((a, b) => a.due - b.due);
+    const planned = coming.map(({ event, id, due }) => this.makeNotification(event, id, due));
     await this.notifications.scheduleAll(planned, COMPONENT, siteId);
   }
 
   /** The events as their user last saw them: what waits on the device has changed, made or deleted some. */
   private async getComingEvents(siteId: string): Promise<Map<number, EventToRemindOf>> {
+    const db = await this.sites.getSiteDb(siteId);
     const [stored, edited, deleted] = await Promise.all([
-      this.getAllEventsFromLocalDb(siteId),
+      db.getRecords<EventToRemindOf>(EVENTS_TABLE, null, '', 'id, name, timestart'),
       this.offline.getAllEditedEvents(siteId),
       this.getDeletedEventsIds(siteId),
     ]);
@@ -150,16 +154,12 @@ export abstract class AddonCalendarReminders extends AddonCalendarStoredEvents {
 
   /** The ids of all events whose deletion waits on the device, also those that go with their series. */
   async getDeletedEventsIds(siteId?: string): Promise<number[]> {
-    const [deleted, events] = await Promise.all([
-      this.offline.getAllDeletedEvents(siteId),
-      this.getAllEventsFromLocalDb(siteId),
-    ]);
-    const series = deleted
-      .filter(({ repeat }) => repeat)
-      .map(({ id }) => events.find(event => event.id === id)?.repeatid);
-    const others = events.filter(({ repeatid }) => repeatid && series.includes(repeatid));
+    const deleted = await this.offline.getAllDeletedEvents(siteId);
+    const ids = await Promise.all(
+      deleted.map(({ id, repeat }) => (repeat ? this.getSeriesIds(id, siteId) : [id])),
+    );
 
-    return [...new Set([...deleted, ...others].map(({ id }) => id))];
+    return [...new Set(ids.flat())];
   }
 
   private makeNotification(

@@ -78,10 +78,15 @@ export abstract class AddonCalendarStoredEvents {
   ): Promise<void> {
     // At once: screens complete these records.
     const read = events.map(toRow);
+    if (!read.length) {
+      return;
+    }
     const haveChanged = await this.changes.take(siteId, async () => {
-      const known = new Map((await this.getAllEventsFromLocalDb(siteId)).map(row => [row.id, row.data]));
-      const rows = read.filter(({ id, data }) => known.get(id) !== data);
       const db = await this.sites.getSiteDb(siteId);
+      const ids = read.map(({ id }) => id);
+      const stored = await db.getRecordsList<AddonCalendarStoredEvent>(EVENTS_TABLE, 'id', ids);
+      const known = new Map(stored.map(({ id, data }) => [id, data]));
+      const rows = read.filter(({ id, data }) => known.get(id) !== data);
       await db.executeBatch(
         rows.flatMap((row): SQLiteDBStatement[] => [
           // Whoever has deleted it wouldn't like to see it again.
@@ -102,6 +107,20 @@ export abstract class AddonCalendarStoredEvents {
     const row = await db.findRecord<AddonCalendarStoredEvent>(EVENTS_TABLE, { id });
 
     return row && JSON.parse(row.data);
+  }
+
+  /** The ids of all known events of a series, that of the given one among them. */
+  protected async getSeriesIds(eventId: number, siteId?: string): Promise<number[]> {
+    const db = await this.sites.getSiteDb(siteId);
+    const others = await db.getRecordsSelect<{ id: number }>(
+      EVENTS_TABLE,
+      `repeatid = (SELECT repeatid FROM ${EVENTS_TABLE} WHERE id = ?)`,
+      [eventId],
+      '',
+      'id',
+    );
+
+    return [...new Set([eventId, ...others.map(({ id }) => id)])];
   }
 
   /** Forgets events that are gone, with their reminders. */
@@ -132,12 +151,15 @@ export abstract class AddonCalendarStoredEvents {
   /** Gives back the room of events that are long over. */
   async forgetOldEvents(siteId: string): Promise<void> {
     const end = Math.floor(Date.now() / 1000) - KEPT_FOR;
-    const events = await this.getAllEventsFromLocalDb(siteId);
-    const old = events.filter(({ timestart, timeduration }) => timestart + timeduration < end);
-    await this.forgetEvents(
-      old.map(({ id }) => id),
-      siteId,
-    );
+    const db = await this.sites.getSiteDb(siteId);
+    const isOld = 'timestart + timeduration < ?';
+    await db.executeBatch([
+      [
+        `DELETE FROM ${REMINDERS_TABLE} WHERE eventid IN (SELECT id FROM ${EVENTS_TABLE} WHERE ${isOld})`,
+        [end],
+      ],
+      [`DELETE FROM ${EVENTS_TABLE} WHERE ${isOld}`, [end]],
+    ]);
   }
 }
 

@@ -134,9 +134,8 @@ export abstract class AddonCalendarWork extends AddonCalendarReads {
     siteId: string,
   ): Promise<AddonCalendarEvent> {
     const event = toEvent(row, await this.findStoredEvent(row.id, siteId));
-    const timeFormat = await this.getTimeFormat(siteId);
 
-    return { ...event, formattedtime: this.writeTime(event, timeFormat) };
+    return { ...event, formattedtime: this.writeTime(event) };
   }
 
   /**
@@ -182,20 +181,17 @@ export abstract class AddonCalendarWork extends AddonCalendarReads {
 
   private async eventDeleted({ id, repeat }: AddonCalendarDeletedEvent, siteId: string): Promise<void> {
     const before = await this.findStoredEvent(id, siteId);
-    const series = repeat ? before?.repeatid : undefined;
-    const events = await this.getAllEventsFromLocalDb(siteId);
-    const others = events.filter(({ repeatid }) => series && repeatid === series);
-    const gone = new Set([id, ...others.map(event => event.id)]);
+    const gone = repeat ? await this.getSeriesIds(id, siteId) : [id];
     gone.forEach(deletedId =>
       this.noteTaken({ before: deletedId === id ? before : undefined, deletedId }, siteId),
     );
     await this.invalidateChanged(before ? [before] : [], !before || !!repeat, siteId);
     for (const editedId of await this.offline.getAllEditedEventsIds(siteId)) {
-      if (gone.has(editedId)) {
+      if (gone.includes(editedId)) {
         await this.edited.discard({ id: editedId }, siteId);
       }
     }
-    await this.forgetEvents([...gone], siteId);
+    await this.forgetEvents(gone, siteId);
   }
 
   private noteTaken(change: TakenChange, siteId: string): void {
@@ -239,22 +235,13 @@ export abstract class AddonCalendarWork extends AddonCalendarReads {
     return this.readEvents(time, time, { ...FRESH, saveToCache: false }, site);
   }
 
-  /** As the site writes it. */
-  private writeTime({ timestart, timeduration }: AddonCalendarEvent, timeFormat: string): string {
-    const { convertPHPToMoment } = this.timeUtils;
-    const usual = convertPHPToMoment(this.translate.instant('core.strftimetime'));
-    const withDay = convertPHPToMoment(this.translate.instant('core.strftimedaydatetime')).replace(
-      usual,
-      timeFormat,
-    );
+  private writeTime({ timestart, timeduration }: AddonCalendarEvent): string {
     const end = timestart + timeduration;
     const [startDay, endDay] = [timestart, end].map(time => this.timeUtils.getMidnightForTimestamp(time));
-    const write = (time: number, format: string): string =>
-      `<bdi>${this.timeUtils.userDate(time * 1000, format, false)}</bdi>`;
+    const from = this.timeUtils.userDate(timestart * 1000);
+    const until = this.timeUtils.userDate(end * 1000, startDay === endDay ? 'core.strftimetime' : undefined);
 
-    return timeduration
-      ? `${write(timestart, withDay)} » ${write(end, startDay === endDay ? timeFormat : withDay)}`
-      : write(timestart, withDay);
+    return timeduration ? this.translate.instant('addon.calendar.fromuntil', { from, until }) : from;
   }
 }
 
