@@ -2,6 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
 import { chooseInMenu, getField, goBack, goOffline, logIn, openMore, waitForHome } from './app';
 import { expect, test } from './fixtures';
+import { PHONES, onPhone, readPhoneLog, runInPhone } from './phone';
 
 test('a student keeps a calendar on a phone, also without a connection', async ({ page, context }) => {
   await page.setViewportSize({ width: 390, height: 844 });
@@ -57,6 +58,25 @@ test('a student keeps a calendar on a phone, also without a connection', async (
     await chooseInMenu(page, 'Delete');
     await page.locator('ion-alert').getByRole('button', { name: 'Delete' }).click();
     await expect(getEvent(day, 'Choir, then tea')).toHaveCount(0);
+  });
+});
+
+test.describe('on a phone', () => {
+  test.use(PHONES.android);
+
+  test('a reminder opens its event, also when it starts the app', async ({ page }) => {
+    await runInPhone(page);
+    await logIn(page, 'student');
+    // Nobody has opened the calendar.
+    await expect
+      .poll(async () => (await readPhoneLog(page)).scheduled.map(({ title }) => title))
+      .toContain('Dentist');
+    const { scheduled } = await readPhoneLog(page);
+    const reminder = scheduled.find(({ title }) => title === 'Dentist')!;
+    await onPhone(page, 'startAppBy', ['tapNotification', reminder]);
+    await expect(page.locator('page-addon-calendar-event')).toContainText('Harbour Road 5');
+    await goBack(page);
+    await expect(page.locator('addon-calendar-calendar').getByRole('table')).toBeVisible();
   });
 });
 

@@ -11,6 +11,8 @@ export interface PhoneLog {
   badge: number;
   /** Those that the app has shown. */
   notifications: CoreLocalNotification[];
+  /** Those that are still to come. */
+  scheduled: CoreLocalNotification[];
 }
 
 /** What happens on the phone, beside what its user does in the app. */

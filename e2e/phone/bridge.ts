@@ -19,7 +19,7 @@ import type { PhoneEvents, PhoneLog } from '../phone';
 
 // An iPad calls itself a Mac.
 const isApple = /iPhone|iPad|Macintosh/.test(navigator.userAgent);
-const log: PhoneLog = { closed: 0, pictures: 0, badge: 0, notifications: [] };
+const log: PhoneLog = { closed: 0, pictures: 0, badge: 0, notifications: [], scheduled: [] };
 
 /** Where the phone keeps what starts the app. */
 const STARTED_BY = 'phone-started-by';
@@ -56,12 +56,20 @@ const earlierTaps: CoreLocalNotification[] = [];
 
 const localNotifications: Partial<CoreDeviceLocalNotifications> = {
   on: name => (name === 'click' ? taps : new Subject()),
-  schedule: notifications => void log.notifications.push(...[notifications].flat()),
-  get: async id => log.notifications.find(one => one.id === id),
-  getScheduled: async () => [],
-  cancel: async () => undefined,
+  schedule: notifications => [notifications].flat().forEach(schedule),
+  get: async id => [...log.notifications, ...log.scheduled].find(one => one.id === id),
+  getScheduled: async () => log.scheduled,
+  cancel: async ids => {
+    log.scheduled = log.scheduled.filter(({ id }) => ![ids].flat().includes(id!));
+  },
   fireQueuedEvents: async () => earlierTaps.splice(0).forEach(tap => taps.next(tap)),
 };
+
+function schedule(notification: CoreLocalNotification): void {
+  log.scheduled = log.scheduled.filter(({ id }) => id !== notification.id);
+  const isForLater = Number(notification.trigger?.at ?? 0) > Date.now();
+  (isForLater ? log.scheduled : log.notifications).push(notification);
+}
 
 const events: PhoneEvents = {
   push: message => push.arrive(message),

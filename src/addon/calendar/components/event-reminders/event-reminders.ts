@@ -9,6 +9,8 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { getEnd } from '../../dates';
 import { AddonCalendarProvider } from '../../providers/calendar';
+import { getDueTime } from '../../providers/reminders';
+import { DEFAULT_REMINDER } from '../../providers/stored-events';
 import type { AddonCalendarEvent } from '../../records';
 
 interface ShownReminder {
@@ -96,12 +98,11 @@ export class AddonCalendarEventRemindersComponent implements OnChanges {
     ]);
     this.currentTime = this.timeUtils.timestamp();
     this.reminders = reminders
-      .filter(({ time }) => time > 0 || minutes > 0)
-      .map(({ id, time }) => ({
-        id,
-        due: time > 0 ? time : this.event.timestart - minutes * 60,
-        isDefault: time < 0,
-      }))
+      .flatMap(({ id, time }) => {
+        const due = getDueTime(this.event, time, minutes);
+
+        return due ? [{ id, due, isDefault: time === DEFAULT_REMINDER }] : [];
+      })
       .sort((a, b) => a.due - b.due);
   }
 }
