@@ -60,7 +60,7 @@ export class AddonMessagesContactsComponent implements OnInit, OnDestroy {
   private readonly memberInfoObserver = onMessagesEvent(
     this.events,
     'memberInfoChanged',
-    ({ contactRequestConfirmed }) => contactRequestConfirmed && void this.refreshData(),
+    () => void this.refreshData(),
     this.siteId,
   );
 
