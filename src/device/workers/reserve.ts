@@ -5,6 +5,16 @@ const SIZE = 4_000_000;
 /** What the databases call a failure to write. */
 const UNWRITTEN_CODES = [10, 13];
 
+/** Milliseconds until a browser counts the room that files have given back. */
+const COUNTING_TIME = 1000;
+/** When it will have counted what was given back last. */
+let countedBy = 0;
+
+/** Files have become shorter. */
+export function noteFreedRoom(): void {
+  countedBy = Date.now() + COUNTING_TIME;
+}
+
 /** Takes some room of the disk for the moment in which a write finds none. Gives false where there is hardly any now. */
 export async function keepReserve(): Promise<boolean> {
   try {
@@ -34,10 +44,16 @@ export async function withReserve<T>(work: () => T | Promise<T>, givenUp: () => 
   try {
     return await work();
   } catch (error) {
-    if (!isUnwritten(error) || !(await giveUpReserve())) {
+    if (!isUnwritten(error)) {
       throw error;
     }
-    givenUp();
+    if (await giveUpReserve()) {
+      givenUp();
+    } else if (Date.now() < countedBy) {
+      await new Promise(resolve => setTimeout(resolve, countedBy - Date.now()));
+    } else {
+      throw error;
+    }
 
     return work();
   }

@@ -6,7 +6,7 @@ import sqlite3InitModule, {
 } from '@sqlite.org/sqlite-wasm';
 import engineAddress from '@sqlite.org/sqlite-wasm/sqlite3.wasm';
 import { OPEN_ELSEWHERE, holdLock } from './lock';
-import { keepReserve, withReserve } from './reserve';
+import { keepReserve, noteFreedRoom, withReserve } from './reserve';
 import {
   FOLDER,
   IN_MEMORY,
@@ -77,9 +77,6 @@ async function answer(requests: SqlRequest[]): Promise<void> {
   try {
     await withRoom(() => makeRoom(requests));
     answers = await answerAll(requests);
-    if (pool && standsAlone(...requests)) {
-      await reopenFiles(pool);
-    }
   } catch (error) {
     answers = requests.map(({ id }) => ({ id, error: errorText(error) }));
   }
@@ -207,6 +204,15 @@ async function answerAll(requests: SqlRequest[]): Promise<SqlAnswer[]> {
     }
     answers.push(...(await answerTogether(db, requests.slice(index, end))));
     index = end;
+    if (
+      pool &&
+      standsAlone(requests[end - 1]) &&
+      !(index < requests.length && standsAlone(requests[index]))
+    ) {
+      // On a full disk, what comes next needs the room that this has given back.
+      await reopenFiles(pool);
+      await makeRoom(requests.slice(index));
+    }
   }
 
   return answers;
@@ -446,6 +452,7 @@ async function reopenFiles(files: SAHPoolUtil): Promise<void> {
     [...databases.keys()].forEach(close);
     files.pauseVfs();
     await files.unpauseVfs();
+    noteFreedRoom();
   } catch {
     // What was asked for is done all the same.
   }
