@@ -91,6 +91,15 @@ describe('reminders of events', () => {
     expect(getTimes('Dentist')).toEqual([]);
   });
 
+  it('are there for an event that was just made, once', async () => {
+    const data = { ...toForm(dentist), name: 'Swim' };
+    const { sent } = await calendar.createOrEditEvent(undefined, data);
+    await vi.waitUntil(() => getTimes('Swim').length);
+    await calendar.getUpcomingEvents(undefined, undefined, true);
+    await calendar.planReminders();
+    expect([sent, getTimes('Swim')]).toEqual([true, [1]]);
+  });
+
   it('never come for an event that is gone from the site', async () => {
     await site.write(
       DELETE_EVENTS,

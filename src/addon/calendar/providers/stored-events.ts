@@ -136,14 +136,18 @@ export abstract class AddonCalendarStoredEvents {
     );
   }
 
-  /** The site has taken a new event, and given it an id. Its reminders stay, or each would come twice. */
-  protected async renameEvent(from: number, to: AddonCalendarSiteEvent, siteId: string): Promise<void> {
+  /**
+   * The site has taken a new event, and given it an id. Its reminders stay, or each would come twice. So it takes the place of
+   * what was read from there meanwhile.
+   */
+  protected async renameEvent(from: number, to: number, siteId: string): Promise<void> {
     const db = await this.sites.getSiteDb(siteId);
+    const isKnown = `EXISTS (SELECT 1 FROM ${EVENTS_TABLE} WHERE id = ?)`;
     await this.changes.take(siteId, () =>
       db.executeBatch([
-        [`DELETE FROM ${EVENTS_TABLE} WHERE id = ?`, [from]],
-        db.getSqlInsertQuery(EVENTS_TABLE, { ...toRow(to) }),
-        [`UPDATE ${REMINDERS_TABLE} SET eventid = ? WHERE eventid = ?`, [to.id, from]],
+        [`DELETE FROM ${REMINDERS_TABLE} WHERE eventid = ? AND ${isKnown}`, [to, from]],
+        [`UPDATE ${REMINDERS_TABLE} SET eventid = ? WHERE eventid = ?`, [to, from]],
+        [`UPDATE OR REPLACE ${EVENTS_TABLE} SET id = ? WHERE id = ?`, [to, from]],
       ]),
     );
   }

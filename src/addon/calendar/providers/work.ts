@@ -176,7 +176,10 @@ export abstract class AddonCalendarWork extends AddonCalendarReads {
     const before = id > 0 ? await this.findStoredEvent(id, siteId) : undefined;
     this.noteTaken({ before, after: event }, siteId);
     await this.invalidateChanged(before ? [before, event] : [event], !!(repeat || repeateditall), siteId);
-    await (id > 0 ? this.storeEventsInLocalDB([event], siteId) : this.renameEvent(id, event, siteId));
+    if (id < 0) {
+      await this.renameEvent(id, event.id, siteId);
+    }
+    await this.storeEventsInLocalDB([event], siteId);
   }
 
   private async eventDeleted({ id, repeat }: AddonCalendarDeletedEvent, siteId: string): Promise<void> {
