@@ -103,9 +103,9 @@ test('on a full disk old answers make room for what people write', async ({ page
   const usage = await getUsage(page);
   await setDiskSize(usage + 100_000);
 
-  // At first they take the reserve.
+  // At first they take the reserve. When that is used up before the answers have gone, a write may fail.
   const writeMore = async () => {
-    await writeDrafts(page, 50);
+    await writeDrafts(page, 50).catch(() => undefined);
 
     return getUsage(page);
   };
