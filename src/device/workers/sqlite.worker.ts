@@ -65,7 +65,6 @@ self.onmessage = ({ data }: MessageEvent<SqlRequest[] | SqlLeftovers>) => {
 };
 
 async function answer(requests: SqlRequest[]): Promise<void> {
-  let answers: SqlAnswer[];
   try {
     await ready;
   } catch (error) {
@@ -74,13 +73,7 @@ async function answer(requests: SqlRequest[]): Promise<void> {
 
     return;
   }
-  try {
-    await withRoom(() => makeRoom(requests));
-    answers = await answerAll(requests);
-  } catch (error) {
-    answers = requests.map(({ id }) => ({ id, error: errorText(error) }));
-  }
-  self.postMessage(answers);
+  self.postMessage(await answerAll(requests));
 }
 
 async function start(isLasting: boolean): Promise<void> {
@@ -202,20 +195,27 @@ async function answerAll(requests: SqlRequest[]): Promise<SqlAnswer[]> {
     ) {
       end++;
     }
-    answers.push(...(await answerTogether(db, requests.slice(index, end))));
+    answers.push(...(await answerGroup(db, requests.slice(index, end))));
     index = end;
-    if (
-      pool &&
-      standsAlone(requests[end - 1]) &&
-      !(index < requests.length && standsAlone(requests[index]))
-    ) {
-      // On a full disk, what comes next needs the room that this has given back.
-      await reopenFiles(pool);
-      await makeRoom(requests.slice(index));
-    }
   }
 
   return answers;
+}
+
+/** Never fails: what the groups before have done stays done. */
+async function answerGroup(name: string, requests: SqlRequest[]): Promise<SqlAnswer[]> {
+  try {
+    await withRoom(() => makeRoom(requests));
+    const answers = await answerTogether(name, requests);
+    if (pool && standsAlone(...requests)) {
+      // On a full disk, what comes next needs the room that this has given back.
+      await reopenFiles(pool);
+    }
+
+    return answers;
+  } catch (error) {
+    return requests.map(({ id }) => ({ id, error: errorText(error) }));
+  }
 }
 
 /** Whether one of them changes the files, and can't be part of a transaction. */
