@@ -2,6 +2,7 @@ import { Component } from '@angular/core';
 import { FormControl, ReactiveFormsModule, Validators } from '@angular/forms';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
+import { CoreGroupSelectComponent } from '@components/group-select/group-select';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CoreRecaptchaComponent } from '@components/recaptcha/recaptcha';
@@ -9,6 +10,7 @@ import { CoreSendMessageFormComponent } from '@components/send-message-form/send
 import { CoreShowPasswordComponent } from '@components/show-password/show-password';
 import { CoreSitePickerComponent } from '@components/site-picker/site-picker';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
+import type { CoreGroupInfo } from '@providers/groups';
 
 @Component({
   selector: 'core-gallery-forms',
@@ -45,6 +47,9 @@ import { CoreSearchBoxComponent } from '@core/search/components/search-box/searc
     <h2>Site</h2>
     <core-site-picker />
 
+    <h2>Group</h2>
+    <core-group-select [info]="groupInfo" />
+
     <h2>Search: with its history, with something to begin with</h2>
     <core-search-box searchArea="gallery" (onSubmit)="sent.push($event)" />
     <core-search-box initialSearch="membranes" showClear="false" />
@@ -57,6 +62,7 @@ import { CoreSearchBoxComponent } from '@core/search/components/search-box/searc
     }
   `,
   imports: [
+    CoreGroupSelectComponent,
     CoreInputErrorsComponent,
     CoreMarkRequiredComponent,
     CoreRecaptchaComponent,
@@ -72,6 +78,15 @@ import { CoreSearchBoxComponent } from '@core/search/components/search-box/searc
 export class FormsSection {
   protected readonly email = new FormControl('nobody', [Validators.required, Validators.email]);
   protected readonly age = new FormControl(3, [Validators.min(16)]);
+  protected readonly groupInfo: CoreGroupInfo = {
+    separateGroups: true,
+    visibleGroups: false,
+    groups: [
+      { id: 0, name: 'All participants' },
+      { id: 1, name: 'Morning laboratory' },
+    ],
+  };
+
   protected readonly sent: string[] = [];
   /** The development site. */
   protected readonly siteUrl = new URL('site', document.baseURI).href;

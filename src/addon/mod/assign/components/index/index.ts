@@ -2,6 +2,7 @@ import { Component, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
 import { NgTemplateOutlet } from '@angular/common';
 import { CoreFactComponent } from '@components/fact/fact';
 import { CoreFilesComponent } from '@components/files/files';
+import { CoreGroupSelectComponent } from '@components/group-select/group-select';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/main-activity-component';
 import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
@@ -15,7 +16,6 @@ import { AddonModAssignOfflineProvider } from '../../providers/offline';
 import { AddonModAssignAutoSyncData, AddonModAssignSyncProvider } from '../../providers/sync';
 import type { AddonModAssignOverview } from '../../providers/views';
 import type { AddonModAssignAssignmentRecord } from '../../site-functions';
-import { AddonModAssignGroupSelectComponent } from '../group-select/group-select';
 import { AddonModAssignSubmissionComponent } from '../submission/submission';
 
 /** How long the page waits until what the user has done has reached the site, in milliseconds. */
@@ -33,10 +33,10 @@ const GROUP_WARNINGS: Readonly<Record<string, string>> = {
   templateUrl: './index.html',
   imports: [
     ACTIVITY_PARTS,
-    AddonModAssignGroupSelectComponent,
     AddonModAssignSubmissionComponent,
     CoreFactComponent,
     CoreFilesComponent,
+    CoreGroupSelectComponent,
     NgTemplateOutlet,
     PAGE_PARTS,
   ],

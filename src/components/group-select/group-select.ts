@@ -6,9 +6,9 @@ import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { CoreGroupInfo } from '@providers/groups';
 
-/** Chooses the group whose submissions are shown, where the activity has groups. */
+/** Chooses the group whose work is shown, where the activity has groups. */
 @Component({
-  selector: 'addon-mod-assign-group-select',
+  selector: 'core-group-select',
   template: `
     @if (info && (info.separateGroups || info.visibleGroups)) {
       <ion-item class="core-field ion-margin-horizontal" lines="none">
@@ -29,7 +29,7 @@ import type { CoreGroupInfo } from '@providers/groups';
   `,
   imports: [FormsModule, IonItem, IonSelect, IonSelectOption, TranslatePipe],
 })
-export class AddonModAssignGroupSelectComponent {
+export class CoreGroupSelectComponent {
   @Input() info?: CoreGroupInfo;
   /** 0 for all participants. */
   @Input() group = 0;
