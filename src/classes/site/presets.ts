@@ -61,3 +61,12 @@ export function getPreSetsWithout(ignored: CoreIgnoredAnswers): CoreSiteRequestP
 export function getCachePreSets(forceCache?: boolean, ignoreCache?: boolean): CoreSiteRequestPreSets {
   return forceCache ? { omitExpires: true } : ignoreCache ? FRESH : {};
 }
+
+/**
+ * For questions that also say who may ask, such as by a password: what was stored with one is the same with another. Whatever
+ * stands under the key is found, and only one answer does.
+ */
+export const WHOEVER_ASKS: Readonly<CoreSiteRequestPreSets> = {
+  getCacheUsingCacheKey: true,
+  uniqueCacheKey: true,
+};

@@ -1,5 +1,5 @@
 import { inject } from '@angular/core';
-import { getCachePreSets } from '@classes/site/presets';
+import { WHOEVER_ASKS, getCachePreSets } from '@classes/site/presets';
 import { getQuestionSlotFromName } from '@core/question/providers/answer-names';
 import { CoreQuestionHelperProvider } from '@core/question/providers/helper';
 import type { CoreQuestionAnswers } from '@core/question/types';
@@ -24,7 +24,7 @@ import {
   START_ATTEMPT,
 } from '../site-functions';
 import { AddonModQuizAttemptWrites } from './attempt-writes';
-import { AddonModQuizReads, WHATEVER_THE_PREFLIGHT_DATA, toNamedValues } from './reads';
+import { AddonModQuizReads, toNamedValues } from './reads';
 import { getPagesFromLayout, getPagesOfSlots, isAttemptFinished, isNavigationSequential } from './rules';
 import { AddonModQuizSentSteps } from './sent-steps';
 import { AddonModQuizShownQuestions } from './shown-questions';
@@ -295,7 +295,7 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
 
     return site.read(GET_ATTEMPT_DATA, params, {
       cacheKey: this.getAttemptDataCacheKey(attemptId, page),
-      ...WHATEVER_THE_PREFLIGHT_DATA,
+      ...WHOEVER_ASKS,
       ...getCachePreSets(offline, ignoreCache),
     });
   }

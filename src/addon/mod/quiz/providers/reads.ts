@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
-import { CoreSite, CoreSiteRequestPreSets } from '@classes/site';
-import { FRESH, getCachePreSets } from '@classes/site/presets';
+import { CoreSite } from '@classes/site';
+import { FRESH, WHOEVER_ASKS, getCachePreSets } from '@classes/site/presets';
 import { CoreCourseActivityRecords } from '@core/course/classes/activity-records';
 import { objectToArrayOfObjects, objectToKeyValueMap } from '@providers/utils/utils/records';
 import {
@@ -38,15 +38,6 @@ import {
 } from '../site-functions';
 import { AddonModQuizOfflineProvider } from './offline';
 import { AddonModQuizStoredAnswers } from './stored-answers';
-
-/**
- * A page that was stored with one password is the same with another. What has to be found offline is found by its key, and
- * there is one answer for each.
- */
-export const WHATEVER_THE_PREFLIGHT_DATA: Readonly<CoreSiteRequestPreSets> = {
-  getCacheUsingCacheKey: true,
-  uniqueCacheKey: true,
-};
 
 /**
  * Asks sites about quizzes. Many questions have two flags: with `offline`, a stored answer of any age serves; with
@@ -254,7 +245,7 @@ export abstract class AddonModQuizReads extends AddonModQuizStoredAnswers {
     };
     const answer = await site.read<AddonModQuizSummaryAnswer | undefined>(GET_ATTEMPT_SUMMARY, params, {
       cacheKey: this.getAttemptSummaryCacheKey(attemptId),
-      ...WHATEVER_THE_PREFLIGHT_DATA,
+      ...WHOEVER_ASKS,
       ...getCachePreSets(offline, ignoreCache),
     });
     const questions = orFail(answer?.questions);

@@ -1,0 +1,387 @@
+import { inject } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { CoreSite, CoreSiteRequestPreSets } from '@classes/site';
+import { WHOEVER_ASKS, getCachePreSets } from '@classes/site/presets';
+import { CoreCourseActivityRecords } from '@core/course/classes/activity-records';
+import { CoreStoredPasswords } from '@core/course/classes/stored-passwords';
+import type { AddonModLessonJumpsIndex } from '../records';
+import {
+  AddonModLessonAccessInfo,
+  AddonModLessonAnswer,
+  AddonModLessonAnswerRecord,
+  AddonModLessonContentPageView,
+  AddonModLessonJumpsAnswer,
+  AddonModLessonOverviewAnswer,
+  AddonModLessonOverviewParams,
+  AddonModLessonPageData,
+  AddonModLessonPageItem,
+  AddonModLessonPageParams,
+  AddonModLessonPagesAnswer,
+  AddonModLessonPagesViewedAnswer,
+  AddonModLessonParams,
+  AddonModLessonPasswordParams,
+  AddonModLessonQuestionAttempt,
+  AddonModLessonQuestionsAttemptsAnswer,
+  AddonModLessonQuestionsAttemptsParams,
+  AddonModLessonRecord,
+  AddonModLessonRetakesOverview,
+  AddonModLessonTimer,
+  AddonModLessonTimersAnswer,
+  AddonModLessonUserParams,
+  AddonModLessonUserRetake,
+  AddonModLessonUserRetakeParams,
+  GET_ACCESS_INFORMATION,
+  GET_CONTENT_PAGES_VIEWED,
+  GET_LESSON,
+  GET_LESSONS,
+  GET_PAGES,
+  GET_PAGE_DATA,
+  GET_POSSIBLE_JUMPS,
+  GET_QUESTIONS_ATTEMPTS,
+  GET_RETAKES_OVERVIEW,
+  GET_TIMERS,
+  GET_USER_RETAKE,
+} from '../site-functions';
+import { AddonModLessonStoredAnswers } from './stored-answers';
+
+/**
+ * Asks sites about lessons. Many questions have two flags: with `forceCache`, a stored answer of any age serves; with
+ * `ignoreCache`, only what the site says now will do. Without a user id, it means the user of the site.
+ */
+export abstract class AddonModLessonReads extends AddonModLessonStoredAnswers {
+  readonly records = new CoreCourseActivityRecords<AddonModLessonRecord>(
+    AddonModLessonStoredAnswers.COMPONENT,
+    'lesson',
+    GET_LESSONS,
+  );
+
+  protected readonly translate = inject(TranslateService);
+  private readonly passwords = new CoreStoredPasswords(
+    'AddonModLessonProvider',
+    'addon_mod_lesson_password',
+    'lessonid',
+  );
+
+  /** Finds the first lesson with a value, be it a number or its text. Fails without a message when there is none. */
+  getLessonByField(
+    courseId: number,
+    key: string,
+    value: unknown,
+    forceCache = false,
+    ignoreCache = false,
+    siteId?: string,
+  ): Promise<AddonModLessonRecord> {
+    return this.records.find(courseId, key, value, siteId, getCachePreSets(forceCache, ignoreCache));
+  }
+
+  getLesson(
+    courseId: number,
+    cmId: number,
+    forceCache?: boolean,
+    ignoreCache?: boolean,
+    siteId?: string,
+  ): Promise<AddonModLessonRecord> {
+    return this.getLessonByField(courseId, 'coursemodule', cmId, forceCache, ignoreCache, siteId);
+  }
+
+  getLessonById(
+    courseId: number,
+    id: number,
+    forceCache?: boolean,
+    ignoreCache?: boolean,
+    siteId?: string,
+  ): Promise<AddonModLessonRecord> {
+    return this.getLessonByField(courseId, 'id', id, forceCache, ignoreCache, siteId);
+  }
+
+  /**
+   * Gives a lesson with what only those are told who know its password.
+   *
+   * @param validatePassword Whether a wrong password is a failure. Otherwise the lesson comes without the rest.
+   */
+  async getLessonWithPassword(
+    lessonId: number,
+    password?: string,
+    validatePassword = true,
+    forceCache = false,
+    ignoreCache = false,
+    siteId = this.sites.getCurrentSiteId(),
+  ): Promise<AddonModLessonRecord> {
+    const params: AddonModLessonPasswordParams = { lessonid: lessonId, ...toParam(password) };
+    const { lesson } = await this.read<AddonModLessonAnswer>(GET_LESSON, params, siteId, {
+      cacheKey: this.getLessonWithPasswordCacheKey(lessonId),
+      ...getCachePreSets(forceCache, ignoreCache),
+    });
+    if (lesson.ongoing !== undefined) {
+      return lesson;
+    }
+    if (password !== undefined && password === (await this.passwords.find(lessonId, siteId))) {
+      await this.removeStoredPassword(lessonId, siteId).catch(() => undefined);
+    }
+    if (validatePassword) {
+      await this.invalidateLessonWithPassword(lessonId, siteId).catch(() => undefined);
+      throw this.translate.instant('addon.mod_lesson.loginfail');
+    }
+
+    return lesson;
+  }
+
+  getAccessInformation(
+    lessonId: number,
+    forceCache = false,
+    ignoreCache = false,
+    siteId?: string,
+  ): Promise<AddonModLessonAccessInfo> {
+    const params: AddonModLessonParams = { lessonid: lessonId };
+
+    return this.read(GET_ACCESS_INFORMATION, params, siteId, {
+      cacheKey: this.getAccessInformationCacheKey(lessonId),
+      ...getCachePreSets(forceCache, ignoreCache),
+    });
+  }
+
+  async getPages(
+    lessonId: number,
+    password?: string,
+    forceCache = false,
+    ignoreCache = false,
+    siteId?: string,
+  ): Promise<AddonModLessonPageItem[]> {
+    const params: AddonModLessonPasswordParams = { lessonid: lessonId, ...toParam(password) };
+    const { pages } = await this.read<AddonModLessonPagesAnswer>(GET_PAGES, params, siteId, {
+      cacheKey: this.getPagesCacheKey(lessonId),
+      updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+      ...WHOEVER_ASKS,
+      ...getCachePreSets(forceCache, ignoreCache),
+    });
+
+    return pages;
+  }
+
+  /** Where the answers of all pages lead. Fails without a message when the site doesn't tell. */
+  async getPagesPossibleJumps(
+    lessonId: number,
+    forceCache = false,
+    ignoreCache = false,
+    siteId?: string,
+  ): Promise<AddonModLessonJumpsIndex> {
+    const params: AddonModLessonParams = { lessonid: lessonId };
+    const { jumps } = await this.read<AddonModLessonJumpsAnswer>(GET_POSSIBLE_JUMPS, params, siteId, {
+      cacheKey: this.getPagesPossibleJumpsCacheKey(lessonId),
+      ...getCachePreSets(forceCache, ignoreCache),
+    });
+    if (!jumps) {
+      throw null;
+    }
+    const index: AddonModLessonJumpsIndex = {};
+    for (const jump of jumps) {
+      (index[jump.pageid] ??= {})[jump.jumpto] = jump;
+    }
+
+    return index;
+  }
+
+  /**
+   * Gives a page as it is played. Whoever shows it of a retake that is played online needs `ignoreCache`: a stored page has an
+   * older score and progress.
+   */
+  getPageData(
+    { id }: AddonModLessonRecord,
+    pageId: number,
+    password?: string,
+    review = false,
+    forceCache = false,
+    ignoreCache = false,
+    siteId?: string,
+  ): Promise<AddonModLessonPageData> {
+    const params: AddonModLessonPageParams = {
+      lessonid: id,
+      pageid: pageId,
+      ...toParam(password),
+      review: review ? 1 : 0,
+    };
+
+    return this.read(GET_PAGE_DATA, params, siteId, {
+      cacheKey: this.getPageDataCacheKey(id, pageId),
+      ...WHOEVER_ASKS,
+      // It has the answers of an earlier retake.
+      ...(review && { saveToCache: false }),
+      ...getCachePreSets(forceCache, ignoreCache),
+    });
+  }
+
+  async getPageAnswers(
+    lesson: AddonModLessonRecord,
+    pageId: number,
+    password?: string,
+    review = false,
+    siteId?: string,
+  ): Promise<AddonModLessonAnswerRecord[]> {
+    return (await this.getPageData(lesson, pageId, password, review, true, false, siteId)).answers;
+  }
+
+  async getContentPagesViewedOnline(
+    lessonId: number,
+    retake: number,
+    forceCache = false,
+    ignoreCache = false,
+    siteId?: string,
+  ): Promise<AddonModLessonContentPageView[]> {
+    return this.readContentPagesViewed(lessonId, retake, getCachePreSets(forceCache, ignoreCache), siteId);
+  }
+
+  /**
+   * @param correct Whether only correct answers are wanted.
+   * @param pageId Absent or 0 for all pages.
+   */
+  async getQuestionsAttemptsOnline(
+    lessonId: number,
+    retake: number,
+    correct = false,
+    pageId?: number,
+    forceCache = false,
+    ignoreCache = false,
+    siteId?: string,
+    userId?: number,
+  ): Promise<AddonModLessonQuestionAttempt[]> {
+    const preSets = getCachePreSets(forceCache, ignoreCache);
+    const attempts = await this.readQuestionsAttempts(lessonId, retake, preSets, siteId, userId);
+
+    return attempts.filter(
+      attempt => (!correct || attempt.correct) && (!pageId || Number(attempt.pageid) === Number(pageId)),
+    );
+  }
+
+  /** Gives nothing while nobody has begun. @param groupId 0 for all participants. */
+  async getRetakesOverview(
+    lessonId: number,
+    groupId = 0,
+    forceCache = false,
+    ignoreCache = false,
+    siteId?: string,
+  ): Promise<AddonModLessonRetakesOverview | undefined> {
+    const params: AddonModLessonOverviewParams = { lessonid: lessonId, groupid: groupId };
+    const { data } = await this.read<AddonModLessonOverviewAnswer>(GET_RETAKES_OVERVIEW, params, siteId, {
+      cacheKey: this.getRetakesOverviewCacheKey(lessonId, groupId),
+      updateFrequency: CoreSite.FREQUENCY_OFTEN,
+      ...getCachePreSets(forceCache, ignoreCache),
+    });
+
+    return data;
+  }
+
+  async getTimers(
+    lessonId: number,
+    forceCache = false,
+    ignoreCache = false,
+    siteId?: string,
+    userId?: number,
+  ): Promise<AddonModLessonTimer[]> {
+    const params: AddonModLessonUserParams = {
+      lessonid: lessonId,
+      userid: await this.getUserId(siteId, userId),
+    };
+    const { timers } = await this.read<AddonModLessonTimersAnswer>(GET_TIMERS, params, siteId, {
+      cacheKey: this.getTimersCacheKey(lessonId, params.userid),
+      ...getCachePreSets(forceCache, ignoreCache),
+    });
+
+    return timers;
+  }
+
+  async getUserRetake(
+    lessonId: number,
+    retake: number,
+    userId?: number,
+    forceCache = false,
+    ignoreCache = false,
+    siteId?: string,
+  ): Promise<AddonModLessonUserRetake> {
+    const params: AddonModLessonUserRetakeParams = {
+      lessonid: lessonId,
+      userid: await this.getUserId(siteId, userId),
+      lessonattempt: retake,
+    };
+
+    return this.read(GET_USER_RETAKE, params, siteId, {
+      cacheKey: this.getUserRetakeCacheKey(lessonId, params.userid, retake),
+      updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+      ...getCachePreSets(forceCache, ignoreCache),
+    });
+  }
+
+  /** The password with which the user got in last. Fails without a message when there is none. */
+  async getStoredPassword(lessonId: number, siteId?: string): Promise<string> {
+    const password = await this.passwords.find(lessonId, siteId);
+    if (password === undefined) {
+      throw null;
+    }
+
+    return password;
+  }
+
+  storePassword(lessonId: number, password: string, siteId?: string): Promise<void> {
+    return this.passwords.store(lessonId, password, siteId);
+  }
+
+  removeStoredPassword(lessonId: number, siteId?: string): Promise<void> {
+    return this.passwords.remove(lessonId, siteId);
+  }
+
+  protected async readContentPagesViewed(
+    lessonId: number,
+    retake: number,
+    preSets: CoreSiteRequestPreSets,
+    siteId?: string,
+  ): Promise<AddonModLessonContentPageView[]> {
+    const params: AddonModLessonUserRetakeParams = {
+      lessonid: lessonId,
+      userid: await this.getUserId(siteId),
+      lessonattempt: retake,
+    };
+    const { pages } = await this.read<AddonModLessonPagesViewedAnswer>(
+      GET_CONTENT_PAGES_VIEWED,
+      params,
+      siteId,
+      { cacheKey: this.getContentPagesViewedCacheKey(lessonId, retake), ...preSets },
+    );
+
+    return pages;
+  }
+
+  protected async readQuestionsAttempts(
+    lessonId: number,
+    retake: number,
+    preSets: CoreSiteRequestPreSets,
+    siteId?: string,
+    userId?: number,
+  ): Promise<AddonModLessonQuestionAttempt[]> {
+    const params: AddonModLessonQuestionsAttemptsParams = {
+      lessonid: lessonId,
+      attempt: retake,
+      userid: await this.getUserId(siteId, userId),
+    };
+    const { attempts } = await this.read<AddonModLessonQuestionsAttemptsAnswer>(
+      GET_QUESTIONS_ATTEMPTS,
+      params,
+      siteId,
+      { cacheKey: this.getQuestionsAttemptsCacheKey(lessonId, retake, params.userid), ...preSets },
+    );
+
+    return attempts;
+  }
+
+  private async read<Answer>(
+    name: string,
+    params: object,
+    siteId: string | undefined,
+    preSets: CoreSiteRequestPreSets,
+  ): Promise<Answer> {
+    return (await this.sites.getSite(siteId)).read<Answer>(name, params, preSets);
+  }
+}
+
+/** An empty password is one too. */
+export function toParam(password: unknown): { password?: string } {
+  return typeof password === 'string' ? { password } : {};
+}
