@@ -12,6 +12,7 @@ import { draftFolder } from './files/store';
 import { readBody, readForm } from './forms';
 import { callFunction, callPublicFunction } from './functions';
 import { isOffered } from './functions/site';
+import { getRetakes } from './lessons/retakes';
 import { drawSamples } from './questions/samples';
 import { getAttempts } from './quizzes/attempts';
 import type { SiteState } from './state';
@@ -27,6 +28,7 @@ export const SERVICES: Record<string, Script> = {
   [UPLOAD_SCRIPT]: takeUpload,
   '/dev/control': control,
   '/dev/attempts': ({ answer, state }) => sendJson(answer, getAttempts(state)),
+  '/dev/retakes': ({ answer, state }) => sendJson(answer, getRetakes(state)),
   '/dev/questions': ({ answer, root }) => sendJson(answer, drawSamples(root)),
 };
 

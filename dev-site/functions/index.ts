@@ -28,6 +28,7 @@ import { FILTER_FUNCTIONS } from './filters';
 import { FORUM_FUNCTIONS } from './forum';
 import { GROUP_FUNCTIONS } from './groups';
 import { H5P_FUNCTIONS } from './h5p';
+import { LESSON_FUNCTIONS } from './lesson';
 import { LOGIN_FUNCTIONS, PUBLIC_LOGIN_FUNCTIONS } from './login';
 import { CONVERSATION_FUNCTIONS, MESSAGE_FUNCTIONS } from './messages';
 import { NOTIFICATION_FUNCTIONS } from './notifications';
@@ -79,6 +80,7 @@ const USER_FUNCTIONS: UserFunctions = {
   ...CHOICE_FUNCTIONS,
   ...WIKI_FUNCTIONS,
   ...QUIZ_FUNCTIONS,
+  ...LESSON_FUNCTIONS,
   ...ASSIGN_FUNCTIONS,
   ...FILTER_FUNCTIONS,
   ...H5P_FUNCTIONS,

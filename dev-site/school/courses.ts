@@ -139,7 +139,8 @@ export const COURSES: SchoolCourse[] = [
         module(140, 'wiki', 'Laboratory journal', { groupmode: 1 }),
       ]),
       section(22, 'Mitosis', '', [
-        module(110, 'lesson', 'The phases of mitosis'),
+        module(110, 'lesson', 'The phases of mitosis', { groupmode: 2 }),
+        module(122, 'lesson', 'Test: parts of the cell'),
         module(111, 'h5pactivity', 'Drag the chromosomes'),
         module(112, 'workshop', 'Review a classmate’s drawing', { groupmode: 1 }),
         module(113, 'scorm', 'Virtual microscope', { isHidden: true }),

@@ -357,6 +357,8 @@ export interface AddonModLessonProcessAnswer {
   correctanswer: boolean;
   /** Whether there is nothing to say about it, so that the user goes on at once. */
   isimmediate: boolean;
+  /** Whether the user is offered to try the question again. */
+  cantryagain: boolean;
   /** HTML: the question, what was answered, and what the lesson says to that. */
   feedback: string;
   ongoingscore: string;
