@@ -93,8 +93,14 @@ export interface AddonModLessonGradeInfo {
   earned: number;
   /** The points that could have been earned so far. */
   total: number;
-  /** How many questions were answered. */
+  /** How many answers were given. */
   attempts: number;
+  /** How many questions they belong to. */
+  nquestions: number;
+  /** How many of these only a teacher can mark. */
+  nmanual: number;
+  /** What those are worth. */
+  manualpoints: number;
 }
 
 /** What the site would tell with a page. */

@@ -20,7 +20,8 @@ import {
   LAUNCH_RETAKE,
   PROCESS_PAGE,
 } from '../site-functions';
-import { AddonModLessonReads, toParam } from './reads';
+import { AddonModLessonDevice } from './device';
+import { toParam } from './reads';
 
 /** Data of the event `DATA_SENT_EVENT`. */
 export interface AddonModLessonDataSentData {
@@ -28,8 +29,8 @@ export interface AddonModLessonDataSentData {
   type: 'launch' | 'process' | 'finish';
 }
 
-/** Plays lessons. The site judges what is answered, and says how it goes on. */
-export abstract class AddonModLessonPlaying extends AddonModLessonReads {
+/** Plays lessons. The site judges what is answered, and says how it goes on, or the device does. */
+export abstract class AddonModLessonPlaying extends AddonModLessonDevice {
   /** Something that was done in a lesson has reached its site. */
   static readonly DATA_SENT_EVENT = 'addon_mod_lesson_data_sent';
 
@@ -61,10 +62,13 @@ export abstract class AddonModLessonPlaying extends AddonModLessonReads {
   /** @param data What the form of the page holds, or the button that was pressed. */
   async processPage(
     play: AddonModLessonPlay,
-    { page }: AddonModLessonPageData,
+    pageData: AddonModLessonPageData,
     data: Record<string, unknown>,
   ): Promise<AddonModLessonProcessPageResult> {
-    const { isimmediate, ...answer } = await this.processPageOnline(play, page.id, data);
+    if (play.offline) {
+      return this.processPageOffline(play, pageData, data);
+    }
+    const { isimmediate, ...answer } = await this.processPageOnline(play, pageData.page.id, data);
 
     return {
       ...answer,
@@ -75,6 +79,9 @@ export abstract class AddonModLessonPlaying extends AddonModLessonReads {
 
   /** @param outOfTime Whether the time is over. */
   async finishRetake(play: AddonModLessonPlay, outOfTime = false): Promise<AddonModLessonFinishRetakeResult> {
+    if (play.offline) {
+      return this.finishRetakeOffline(play, outOfTime);
+    }
     const { lesson, password, review, siteId } = play;
     const params: AddonModLessonFinishParams = {
       lessonid: lesson.id,

@@ -1,0 +1,38 @@
+import { escapeHTML } from '@providers/utils/text/escape';
+import { decodeHTMLEntities } from '@providers/utils/text/html';
+import { MULTIANSWER_DELIMITER } from '../../constants';
+import type { AddonModLessonJudgement, AddonModLessonPagesIndex } from '../../records';
+import type { AddonModLessonPageData, AddonModLessonRecord } from '../../site-functions';
+import { getUserResponseMatching } from './choices';
+import { takeAnswer } from './result';
+
+/**
+ * Of the answers of such a page, the first says what comes when everything is matched, and the second when it isn't. The others
+ * are its items with their responses.
+ */
+export function checkAnswerMatching(
+  _lesson: AddonModLessonRecord,
+  { answers: [right, wrong, ...items] }: AddonModLessonPageData,
+  data: Record<string, unknown>,
+  _pageIndex: AddonModLessonPagesIndex,
+  result: AddonModLessonJudgement,
+): void {
+  const given = getUserResponseMatching(data);
+  const responses = items.map(({ id }) => given[id] ?? '');
+  if (responses.includes('')) {
+    result.noanswer = true;
+
+    return;
+  }
+  const isCorrect = items.every(({ response }, index) => getText(response) === getText(responses[index]));
+  const deciding = isCorrect ? right : wrong;
+  takeAnswer(result, { ...deciding, response: deciding.answer }, isCorrect);
+  result.studentanswer = items
+    .map(({ answer }, index) => `${answer} = ${escapeHTML(responses[index])}`)
+    .join(MULTIANSWER_DELIMITER);
+  result.userresponse = responses.join();
+}
+
+function getText(html: string): string {
+  return decodeHTMLEntities(html).trim();
+}

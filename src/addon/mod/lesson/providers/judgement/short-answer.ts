@@ -1,0 +1,104 @@
+import { escapeForRegex, escapeHTML } from '@providers/utils/text/escape';
+import type { AddonModLessonJudgement, AddonModLessonPagesIndex } from '../../records';
+import type { AddonModLessonPageData, AddonModLessonRecord } from '../../site-functions';
+import { checkOtherAnswers, takeAnswer } from './result';
+import { isAnswerCorrect } from './jumps';
+
+/** A piece of what somebody has typed. */
+interface Piece {
+  text: string;
+  /** Whether it is what makes the whole wrong. */
+  isWrong?: boolean;
+}
+
+/** Compares a typed text with what the page expects: texts with a wildcard, or patterns. The first that fits counts. */
+export function checkAnswerShort(
+  lesson: AddonModLessonRecord,
+  pageData: AddonModLessonPageData,
+  data: Record<string, unknown>,
+  pageIndex: AddonModLessonPagesIndex,
+  result: AddonModLessonJudgement,
+): void {
+  const typed = typeof data.answer === 'string' ? data.answer.trim() : '';
+  if (!typed) {
+    result.noanswer = true;
+
+    return;
+  }
+  const { page, answers } = pageData;
+  let pieces: Piece[] = [{ text: typed }];
+  for (const answer of answers) {
+    const isCorrect = isAnswerCorrect(lesson, page.id, answer, pageIndex);
+    const found = page.qoption
+      ? matchPattern(typed, answer.answer, !isCorrect)
+      : matchText(typed, answer.answer) && pieces;
+    if (found) {
+      pieces = found;
+      takeAnswer(result, answer, isCorrect);
+      break;
+    }
+  }
+  checkOtherAnswers(lesson, pageData, result);
+  result.userresponse = write(pieces, text => text);
+  result.studentanswer = write(pieces, escapeHTML);
+}
+
+/** The first asterisk stands for any text, and capitals don't matter. */
+function matchText(typed: string, expected: string): boolean {
+  const pattern = expected
+    .split(/\*(.*)/s, 2)
+    .map(escapeForRegex)
+    .join('.*');
+
+  return !!expected && new RegExp(`^${pattern}$`, 'i').test(typed);
+}
+
+/**
+ * Gives what was typed, in pieces, if it fits.
+ *
+ * @param expected With "/i" at its end, capitals don't matter.
+ * @param isWrong Whether the page expects it as a wrong answer. Then "--" before it means a text that is missing, and "++" one
+ * that stands anywhere in the answer.
+ */
+function matchPattern(typed: string, expected: string, isWrong: boolean): Piece[] | undefined {
+  const flags = expected.endsWith('/i') ? 'i' : '';
+  const pattern = flags ? expected.slice(0, -2) : expected;
+  const sign = isWrong ? pattern.slice(0, 2) : '';
+  const whole = [{ text: typed }];
+  try {
+    if (sign === '--') {
+      return new RegExp(`^${pattern.slice(2)}$`, flags).test(typed) ? undefined : whole;
+    }
+    if (sign === '++') {
+      return findPieces(typed, new RegExp(pattern.slice(2), `g${flags}`));
+    }
+
+    return new RegExp(`^${pattern}$`, flags).test(typed) ? whole : undefined;
+  } catch {
+    // A pattern that its author got wrong fits nothing: the learner has to get past it.
+    return undefined;
+  }
+}
+
+function findPieces(typed: string, pattern: RegExp): Piece[] | undefined {
+  const pieces: Piece[] = [];
+  let end = 0;
+  let isFound = false;
+  for (const { 0: text, index } of typed.matchAll(pattern)) {
+    isFound = true;
+    if (text) {
+      pieces.push({ text: typed.slice(end, index) }, { text, isWrong: true });
+      end = index + text.length;
+    }
+  }
+
+  return isFound ? [...pieces, { text: typed.slice(end) }] : undefined;
+}
+
+function write(pieces: readonly Piece[], writeText: (text: string) => string): string {
+  return pieces
+    .map(({ text, isWrong }) =>
+      isWrong ? `<span class="incorrect matches">${writeText(text)}</span>` : writeText(text),
+    )
+    .join('');
+}

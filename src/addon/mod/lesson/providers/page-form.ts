@@ -1,0 +1,158 @@
+import { FormControl, FormGroup } from '@angular/forms';
+import { readChoices } from '@core/question/classes/parsers/choices';
+import { findLabel } from '@core/question/classes/parsers/fields';
+import { readSelectOptions } from '@core/question/classes/parsers/pairs';
+import { readHiddenInput } from '@core/question/providers/helper/controls';
+import type { CoreQuestionHiddenInput, CoreQuestionSelectOption } from '@core/question/types';
+import { getContentsOfElement } from '@providers/utils/dom/elements';
+import { convertToElement } from '@providers/utils/text/html';
+
+/** What a page of a lesson shows, and what can be done there. */
+export interface AddonModLessonShownPage {
+  /** HTML. */
+  contents: string;
+  /** Absent on content pages. */
+  question?: AddonModLessonQuestion;
+  buttons: AddonModLessonPageButton[];
+}
+
+/** A way on from a content page. */
+export interface AddonModLessonPageButton {
+  id: string;
+  /** What the page is answered with through it. */
+  data: Record<string, unknown>;
+  content: string;
+}
+
+/** The form of a question page. Its controls stand in a group, by the names that fields have here. */
+export interface AddonModLessonQuestion {
+  template: 'essay' | 'matching' | 'multichoice' | 'shortanswer' | '';
+  hiddenInputs: CoreQuestionHiddenInput[];
+  submitLabel: string;
+
+  // A line of text.
+  input?: { type: string; id: string; name: string; maxlength: number };
+
+  // An essay.
+  textarea?: { name: string };
+  control?: FormControl<string | null>;
+  /** HTML, when it can't be written any more. */
+  useranswer?: string;
+
+  // Choices.
+  multi?: boolean;
+  controlName?: string;
+  options?: AddonModLessonQuestionOption[];
+
+  // Items to which responses are put.
+  rows?: AddonModLessonQuestionRow[];
+}
+
+export interface AddonModLessonQuestionOption {
+  id: string;
+  /** HTML. */
+  text: string;
+  /** The name of its own control, where several can be chosen. */
+  name: string;
+  value: string;
+  disabled: boolean;
+}
+
+export interface AddonModLessonQuestionRow {
+  id: string;
+  /** HTML. */
+  text: string;
+  name: string;
+  options: Pick<CoreQuestionSelectOption, 'value' | 'label'>[];
+}
+
+/** The controls of a form, by the names of their fields. */
+export type AddonModLessonControls = FormGroup<Record<string, FormControl<unknown>>>;
+
+const FIELD = ':is(input:not([type="hidden"], [type="submit"]), select, textarea)[name]';
+const SUBMIT = 'input[type="submit"], button:not([type="button"])';
+
+/** Reads a page as the site has written it. @param controls Gets those of its question. */
+export function readPage(html: string, controls: AddonModLessonControls): AddonModLessonShownPage {
+  const element = convertToElement(html);
+  const contents = getContentsOfElement(element, '.contents') ?? '';
+  const forms = [...element.querySelectorAll('form')];
+  const form = forms.find(one => one.querySelector(FIELD) || !one.querySelector('[name="jumpto"]'));
+
+  return form
+    ? { contents, question: readQuestion(form, controls), buttons: [] }
+    : { contents, buttons: forms.map(readButton) };
+}
+
+function readButton(form: HTMLFormElement): AddonModLessonPageButton {
+  const button = form.querySelector<HTMLButtonElement | HTMLInputElement>(SUBMIT);
+  const data = Object.fromEntries(readHiddenInputs(form).map(({ name, value }) => [name, value]));
+
+  return { id: button?.id ?? '', data, content: getLabel(button) };
+}
+
+function readQuestion(form: HTMLFormElement, controls: AddonModLessonControls): AddonModLessonQuestion {
+  const question: AddonModLessonQuestion = {
+    template: '',
+    hiddenInputs: readHiddenInputs(form),
+    submitLabel: getLabel(form.querySelector(SUBMIT)),
+  };
+  for (const { name, value } of question.hiddenInputs) {
+    controls.addControl(name, new FormControl(value));
+  }
+  const field = form.querySelector<HTMLInputElement>(FIELD);
+  if (form.querySelector('select')) {
+    return { ...question, ...readRows(form, controls) };
+  }
+  if (field?.matches('[type="radio"], [type="checkbox"]')) {
+    return { ...question, ...readOptions(form, controls) };
+  }
+  if (field?.localName === 'textarea') {
+    const control = new FormControl(field.value);
+    controls.addControl(field.name, control);
+
+    return { ...question, template: 'essay', textarea: { name: field.name }, control };
+  }
+  if (field) {
+    const { type, id, name, value, maxLength } = field;
+    controls.addControl(name, new FormControl(value));
+
+    return { ...question, template: 'shortanswer', input: { type, id, name, maxlength: maxLength } };
+  }
+
+  // Only an essay can be over, once its teacher has read it.
+  return { ...question, template: 'essay', useranswer: getContentsOfElement(form, '.reviewessay') };
+}
+
+function readOptions(
+  form: HTMLFormElement,
+  controls: AddonModLessonControls,
+): Partial<AddonModLessonQuestion> {
+  const { multi = false, options = [], optionsName, singleChoiceModel } = readChoices(form);
+  if (multi) {
+    options.forEach(({ name, checked }) => controls.addControl(name, new FormControl(!!checked)));
+  } else {
+    controls.addControl(optionsName!, new FormControl(singleChoiceModel ?? ''));
+  }
+
+  return { template: 'multichoice', multi, controlName: optionsName, options };
+}
+
+function readRows(form: HTMLFormElement, controls: AddonModLessonControls): Partial<AddonModLessonQuestion> {
+  const rows = Array.from(form.querySelectorAll('select'), select => {
+    const { id, name, value } = select;
+    controls.addControl(name, new FormControl(value));
+
+    return { id, name, text: findLabel(form, id)?.innerHTML ?? '', options: readSelectOptions(select) };
+  });
+
+  return { template: 'matching', rows };
+}
+
+function readHiddenInputs(form: HTMLFormElement): CoreQuestionHiddenInput[] {
+  return Array.from(form.querySelectorAll<HTMLInputElement>('input[type="hidden"][name]'), readHiddenInput);
+}
+
+function getLabel(button: Element | null): string {
+  return button instanceof HTMLInputElement ? button.value : (button?.textContent.trim() ?? '');
+}
