@@ -42,8 +42,8 @@ import {
 } from '../../src/addon/mod/lesson/site-functions';
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
 import { TYPE_NAMES, drawAnswers, drawContents, drawFeedback, drawPage } from '../lessons/draw';
+import type { SchoolRetake } from '../lessons/retake';
 import {
-  SchoolRetake,
   beginRetake,
   findOwnRetakes,
   follow,

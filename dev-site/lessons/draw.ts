@@ -8,7 +8,7 @@ import {
 } from '../../src/addon/mod/lesson/constants';
 import { escape } from '../escape';
 import type { SchoolLessonPage } from '../school/lessons';
-import type { SchoolPageAttempt } from './retakes';
+import type { SchoolPageAttempt } from './retake';
 
 /** What the site calls the types of pages. */
 export const TYPE_NAMES: Record<number, string> = {

@@ -10,6 +10,7 @@ import { AddonModFolderModule } from '@addon/mod/folder/folder.module';
 import { AddonModForumModule } from '@addon/mod/forum/forum.module';
 import { AddonModImscpModule } from '@addon/mod/imscp/imscp.module';
 import { AddonModLabelModule } from '@addon/mod/label/label.module';
+import { AddonModLessonModule } from '@addon/mod/lesson/lesson.module';
 import { AddonModLtiModule } from '@addon/mod/lti/lti.module';
 import { AddonModPageModule } from '@addon/mod/page/page.module';
 import { AddonModQuizModule } from '@addon/mod/quiz/quiz.module';
@@ -66,6 +67,7 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   AddonModBookModule,
   AddonModChoiceModule,
   AddonModLabelModule,
+  AddonModLessonModule,
   AddonModResourceModule,
   AddonModFolderModule,
   AddonModForumModule,

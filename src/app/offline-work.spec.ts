@@ -34,6 +34,12 @@ import { AddonModForumHelperProvider } from '@addon/mod/forum/providers/helper';
 import { AddonModForumOfflineProvider } from '@addon/mod/forum/providers/offline';
 import { AddonModForumSyncProvider } from '@addon/mod/forum/providers/sync';
 import { ADD_DISCUSSION, ADD_POST } from '@addon/mod/forum/site-functions';
+import { AddonModLessonPrefetchHandler } from '@addon/mod/lesson/handlers/prefetch-handler';
+import { AddonModLessonProvider } from '@addon/mod/lesson/providers/lesson';
+import { AddonModLessonOfflineProvider } from '@addon/mod/lesson/providers/offline';
+import { AddonModLessonSyncProvider } from '@addon/mod/lesson/providers/sync';
+import type { AddonModLessonPlay } from '@addon/mod/lesson/records';
+import { AddonModLessonPageData, PROCESS_PAGE } from '@addon/mod/lesson/site-functions';
 import { AddonModQuizAccessRulesModule } from '@addon/mod/quiz/accessrules/accessrules.module';
 import { AddonModQuizOfflineProvider } from '@addon/mod/quiz/providers/offline';
 import { AddonModQuizProvider } from '@addon/mod/quiz/providers/quiz';
@@ -81,6 +87,7 @@ import { fillPage } from '@testing/attempt';
 import { useTestFiles } from '@testing/files';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
+import type { SchoolRetake } from '../../dev-site/lessons/retake';
 
 /**
  * Something that people do offline. Each kind meets the same mishaps below; a new one only needs its entry in `KINDS`.
@@ -132,6 +139,9 @@ const FIRST_POST = 10400000;
 const HISTORY = 3;
 const LABORATORY_DAY = 4109;
 const EVERY_QUESTION = 4118;
+const MITOSIS = { cmid: 110, id: 4110 };
+/** Asks for a word. */
+const WORD_PAGE = 11009;
 const DRAWINGS = 4131;
 const LABORATORY_REPORT = 4101;
 /** Has handed in, and has no grade yet. */
@@ -495,6 +505,42 @@ const KINDS: Record<string, () => Kind> = {
       countKept: async site =>
         (await TestBed.inject(AddonModQuizOfflineProvider).getAllAttempts(site.getId())).length,
       read: site => readWord(quizzes, site),
+      versions: [undefined, 'Version 1', 'Version 2'],
+    };
+  },
+  'answering a page of a lesson': () => {
+    const lessons = TestBed.inject(AddonModLessonProvider);
+    let play: AddonModLessonPlay;
+    let page: AddonModLessonPageData;
+
+    return {
+      sentWith: PROCESS_PAGE,
+      isNewEachTime: true,
+      begin: async () => {
+        await useTestFiles();
+        const siteId = TestBed.inject(CoreSitesProvider).getCurrentSiteId();
+        const module = await TestBed.inject(CoreCourseProvider).getModule(MITOSIS.cmid, BIOLOGY);
+        await TestBed.inject(AddonModLessonPrefetchHandler).prefetch(module, BIOLOGY);
+        await lessons.launchRetake(MITOSIS.id);
+        const lesson = await lessons.getLessonById(BIOLOGY, MITOSIS.id);
+        const accessInfo = await lessons.getAccessInformation(MITOSIS.id);
+        page = await lessons.getPageData(lesson, WORD_PAGE);
+        play = { lesson, accessInfo, courseId: BIOLOGY, review: false, offline: false, siteId };
+      },
+      edit: version => lessons.processPage(play, page, { answer: `Version ${version}` }),
+      synchronize: site =>
+        TestBed.inject(AddonModLessonSyncProvider).syncLesson(MITOSIS.id, false, site.getId()),
+      countKept: async site =>
+        (await TestBed.inject(AddonModLessonOfflineProvider).getAllAttempts(site.getId())).length,
+      read: async site => {
+        const retakes: SchoolRetake[] = await (await fetch(`${site.getURL()}/dev/retakes`)).json();
+        const answers = retakes
+          .filter(({ userId }) => userId === site.getUserId())
+          .flatMap(({ attempts }) => attempts.flatMap(({ fields }) => fields['answer'] ?? []));
+        expect(answers.length).toBe(new Set(answers).size);
+
+        return answers.at(-1);
+      },
       versions: [undefined, 'Version 1', 'Version 2'],
     };
   },

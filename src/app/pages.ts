@@ -54,6 +54,8 @@ const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>
     import('@addon/mod/forum/pages/sort-order-selector/sort-order-selector'),
   AddonModImscpIndexPage: activityPage('AddonModImscpIndexPage'),
   AddonModImscpTocPage: () => import('@addon/mod/imscp/pages/toc/toc'),
+  AddonModLessonIndexPage: activityPage('AddonModLessonIndexPage'),
+  AddonModLessonUserRetakePage: () => import('@addon/mod/lesson/pages/user-retake/user-retake'),
   AddonModLtiIndexPage: activityPage('AddonModLtiIndexPage'),
   AddonModPageIndexPage: activityPage('AddonModPageIndexPage'),
   AddonModQuizAttemptPage: () => import('@addon/mod/quiz/pages/attempt/attempt'),

@@ -1,4 +1,3 @@
-import { inject } from '@angular/core';
 import { TYPE_QUESTION, TYPE_STRUCTURE, getPageKind } from '../constants';
 import type {
   AddonModLessonFinishRetakeResult,
@@ -20,16 +19,22 @@ import { AddonModLessonGradedAttempt, computeGrade } from './judgement/grade';
 import { judgePage } from './judgement/judge';
 import { createPagesIndex } from './judgement/jumps';
 import { computeProgress } from './judgement/progress';
-import { AddonModLessonOfflineProvider, AddonModLessonPageAttemptRecord } from './offline';
-import { AddonModLessonReads } from './reads';
+import type { AddonModLessonPageAttempt, AddonModLessonPageAttemptRecord } from './offline';
+import { AddonModLessonSending } from './sending';
+
+/** What the device says to an answer. */
+interface JudgedPage {
+  judgement: ReturnType<typeof judgePage>;
+  pageIndex: AddonModLessonPagesIndex;
+  /** Absent where nothing was answered. */
+  attempt?: AddonModLessonPageAttempt;
+}
 
 /**
  * Stands in for the site, where a lesson is played on the device: judges answers, says how it goes on, and how far its learner
  * has got.
  */
-export abstract class AddonModLessonDevice extends AddonModLessonReads {
-  protected readonly offlineStore = inject(AddonModLessonOfflineProvider);
-
+export abstract class AddonModLessonDevice extends AddonModLessonSending {
   // Where a user stands in a retake.
 
   async getContentPagesViewed(
@@ -178,7 +183,19 @@ export abstract class AddonModLessonDevice extends AddonModLessonReads {
     pageData: AddonModLessonPageData,
     data: Record<string, unknown>,
   ): Promise<AddonModLessonProcessPageResult> {
-    const { lesson, courseId, accessInfo, password, review, siteId } = play;
+    const judged = await this.judge(play, pageData, data);
+    if (judged.attempt) {
+      await this.offlineStore.storePageAttempt(judged.attempt, play.siteId);
+    }
+
+    return this.describeJudged(play, judged);
+  }
+
+  protected async judge(
+    { lesson, courseId, accessInfo, password, review, siteId }: AddonModLessonPlay,
+    pageData: AddonModLessonPageData,
+    data: Record<string, unknown>,
+  ): Promise<JudgedPage> {
     const { id, qtype } = pageData.page;
     const retake = getRetakeNumber(accessInfo, review);
     const [pages, jumps, attempts] = await Promise.all([
@@ -188,27 +205,31 @@ export abstract class AddonModLessonDevice extends AddonModLessonReads {
     ]);
     const pageIndex = createPagesIndex(pages);
     const earlierAttempts = attempts.filter(({ pageid }) => pageid === id).length;
-    const judged = judgePage({ lesson, pageData, pageIndex, jumps, earlierAttempts }, data, key =>
+    const judgement = judgePage({ lesson, pageData, pageIndex, jumps, earlierAttempts }, data, key =>
       this.translate.instant(key),
     );
-    const { newpageid, noanswer, correctanswer, feedback, buttons } = judged;
-    if (!noanswer) {
-      await this.offlineStore.storePageAttempt(
-        {
-          lessonid: lesson.id,
-          courseid: courseId,
-          retake,
-          pageid: id,
-          type: getPageKind(qtype),
-          data,
-          newpageid,
-          correct: correctanswer,
-          answerid: judged.answerid,
-          useranswer: judged.userresponse,
-        },
-        siteId,
-      );
-    }
+    const attempt: AddonModLessonPageAttempt = {
+      lessonid: lesson.id,
+      courseid: courseId,
+      retake,
+      pageid: id,
+      type: getPageKind(qtype),
+      data,
+      newpageid: judgement.newpageid,
+      correct: judgement.correctanswer,
+      answerid: judgement.answerid,
+      useranswer: judgement.studentanswer,
+    };
+
+    return { judgement, pageIndex, ...(!judgement.noanswer && { attempt }) };
+  }
+
+  /** Says what has become of an attempt that waits on the device. */
+  protected async describeJudged(
+    { lesson, accessInfo, password, review, siteId }: AddonModLessonPlay,
+    { judgement, pageIndex }: JudgedPage,
+  ): Promise<AddonModLessonProcessPageResult> {
+    const { newpageid, noanswer, correctanswer, feedback, buttons } = judgement;
     const { ongoingscore, reviewmode } = await this.calculateOfflineData(
       lesson,
       accessInfo,
