@@ -34,7 +34,7 @@ export class AddonModLessonPrefetchHandler extends CoreCourseActivityPrefetchHan
   override name = 'AddonModLesson';
   override modName = 'lesson';
   override component = AddonModLessonProvider.COMPONENT;
-  override updatesNames = /^configuration$|^.*files$|^pages$|^answers$|^attempts$|^grades$/;
+  override updatesNames = /^configuration$|^.*files$|^pages$|^answers$/;
 
   private readonly lessons = inject(AddonModLessonProvider);
   protected override readonly records = this.lessons.records;
