@@ -31,6 +31,8 @@ export interface CoreCourseActivityRecordsOptions {
   moduleKey?: string;
   /** What stored answers are called. The name of the type when absent. */
   cacheName?: string;
+  /** What stands before that name. The component when absent. */
+  cacheRoot?: string;
 }
 
 /**
@@ -56,7 +58,9 @@ export class CoreCourseActivityRecords<Activity extends CoreCourseActivityRecord
   }
 
   getCacheKey(courseId: number): string {
-    return `${this.component}:${this.options.cacheName ?? this.type}:${courseId}`;
+    const { cacheName = this.type, cacheRoot = this.component } = this.options;
+
+    return `${cacheRoot}:${cacheName}:${courseId}`;
   }
 
   /** Fails without a message when the site gives no list. */

@@ -59,6 +59,11 @@ export function getWords(html: string): string {
   return decodeHTMLEntities(decodeHTMLEntities(html)).replace(/\s+/g, '');
 }
 
+/** What was typed, out of the HTML that a message box makes of it. */
+export function toPlainText(html: string): string {
+  return decodeHTMLEntities(html.replace(/<br\s*\/?>/gi, '\n')).trim();
+}
+
 /** Lets a text that may be HTML or not say "x<y and y<z": only what is a whole tag of a known element stays one. */
 export function escapeLooseSigns(text: string): string {
   return text.replace(TAG_OR_SIGN, (sign: string, name?: string) => {

@@ -14,7 +14,7 @@ import type {
 @Component({
   selector: 'addon-messages-message-block',
   templateUrl: './message-block.html',
-  styleUrl: './message-block.scss',
+  styleUrls: ['../../../../components/message-bubbles/message-bubbles.scss', './message-block.scss'],
   imports: [CoreFormatDatePipe, CoreLongPressDirective, CoreUserAvatarComponent, PAGE_PARTS],
 })
 export class AddonMessagesMessageBlockComponent {

@@ -6,7 +6,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreNavParams, CoreNavStack, CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { decodeHTMLEntities } from '@providers/utils/text/html';
+import { toPlainText } from '@providers/utils/text/html';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { AddonMessagesWayOut } from '../../components/relation-notice/relation-notice';
 import { tellMessagesEvent } from '../../events';
@@ -225,9 +225,4 @@ export abstract class AddonMessagesConversationActions {
       await this.nav.pop();
     }
   }
-}
-
-/** A message as it was typed. */
-export function toPlainText(html: string): string {
-  return decodeHTMLEntities(html.replace(/<br\s*\/?>/gi, '\n')).trim();
 }

@@ -18,6 +18,7 @@ import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { writeFact } from '@providers/utils/text/about';
 import { escapeHTML } from '@providers/utils/text/escape';
+import { toPlainText } from '@providers/utils/text/html';
 import { AddonMessagesGroupPictureComponent } from '../../components/group-picture/group-picture';
 import { AddonMessagesMessageBlockComponent } from '../../components/message-block/message-block';
 import { AddonMessagesRelationNoticeComponent } from '../../components/relation-notice/relation-notice';
@@ -25,7 +26,7 @@ import { onMessagesEvent, tellMessagesEvent } from '../../events';
 import { AddonMessagesProvider } from '../../providers/messages';
 import { AddonMessagesOfflineProvider } from '../../providers/offline';
 import { AddonMessagesAutoSyncedData, AddonMessagesSyncProvider } from '../../providers/sync';
-import { AddonMessagesConversationActions, toPlainText } from './conversation-actions';
+import { AddonMessagesConversationActions } from './conversation-actions';
 import { AddonMessagesConversationReader } from './conversation-reader';
 import type { AddonMessagesMessageEntry } from './message-list';
 

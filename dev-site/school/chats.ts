@@ -1,0 +1,53 @@
+/** What was said in a chat, or has happened there. */
+export interface SchoolChatMessage {
+  userId: number;
+  /** HTML. That of the site itself is "enter" or "exit". */
+  text: string;
+  isOfSite: boolean;
+  /** Unix seconds. No two in one room have the same, so that nobody misses one or gets it twice. */
+  time: number;
+}
+
+const TEACHER = 4;
+const STUDENT = 3;
+const STUDENT_2 = 5;
+
+/** Past sessions: the chat, the group (0 for all), how many days ago, and who has said what. */
+export const PAST_SESSIONS: [cmid: number, groupId: number, days: number, said: [number, string][]][] = [
+  [
+    203,
+    0,
+    7,
+    [
+      [TEACHER, 'Good evening. Who has a question about the essay?'],
+      [STUDENT, 'How long may it be?'],
+      [TEACHER, 'To Deniz Aydın: two pages.'],
+      [STUDENT_2, '/me writes that down'],
+      [9, 'So do I.'],
+      [10, 'شكرا'],
+      [STUDENT, 'beep 5'],
+      [TEACHER, 'beep all'],
+      [TEACHER, 'See you <strong>next week</strong>.'],
+    ],
+  ],
+  // Nobody has answered.
+  [203, 0, 3, [[STUDENT, 'Is anybody here?']]],
+  [
+    232,
+    11,
+    2,
+    [
+      [STUDENT, 'Who brings the slides?'],
+      [9, 'I do.'],
+    ],
+  ],
+  [
+    232,
+    12,
+    1,
+    [
+      [STUDENT_2, 'We have all we need.'],
+      [TEACHER, 'Well done.'],
+    ],
+  ],
+];

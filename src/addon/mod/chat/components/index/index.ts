@@ -1,0 +1,67 @@
+import { Component, OnInit, inject } from '@angular/core';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/main-activity-component';
+import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { AddonModChatProvider } from '../../providers/chat';
+import type { AddonModChatRecord } from '../../site-functions';
+
+/** Leads into a chat, and to what was said there before. */
+@Component({
+  selector: 'addon-mod-chat-index',
+  templateUrl: './index.html',
+  imports: [ACTIVITY_PARTS, PAGE_PARTS],
+})
+export class AddonModChatIndexComponent extends CoreCourseModuleMainActivityComponent implements OnInit {
+  override component = AddonModChatProvider.COMPONENT;
+  override moduleName = 'chat';
+
+  chat?: AddonModChatRecord;
+  /** When the next session begins. */
+  chatInfo = '';
+  sessionsAvailable = false;
+
+  private readonly chats = inject(AddonModChatProvider);
+  private readonly timeUtils = inject(CoreTimeUtilsProvider);
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    void this.loadContent();
+  }
+
+  enterChat(): void {
+    const { id, name } = this.chat!;
+    void this.navCtrl?.push('AddonModChatChatPage', {
+      chatId: id,
+      courseId: this.courseId,
+      cmId: this.module!.id,
+      title: name,
+    });
+  }
+
+  viewSessions(): void {
+    void this.navCtrl?.push('AddonModChatSessionsPage', {
+      courseId: this.courseId,
+      chatId: this.chat!.id,
+      cmId: this.module!.id,
+    });
+  }
+
+  protected override async fetchContent(): Promise<void> {
+    const chat = await this.chats.getChat(this.courseId!, this.module!.id);
+    this.sessionsAvailable = await this.chats.areSessionsAvailable();
+    this.chat = chat;
+    this.description = chat.intro || this.description;
+    const next = chat.chattime ?? 0;
+    this.chatInfo = next > this.timeUtils.timestamp() ? this.timeUtils.userDate(next * 1000) : '';
+    this.dataRetrieved.emit(chat);
+  }
+
+  protected override invalidateContent(): Promise<void> {
+    return this.chats.invalidateChats(this.courseId!);
+  }
+
+  protected override logView(): Promise<void> {
+    return this.chats.logView(this.chat!.id, this.chat!.name);
+  }
+}

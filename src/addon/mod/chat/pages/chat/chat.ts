@@ -1,0 +1,221 @@
+import { Component, NgZone, OnDestroy, OnInit, inject } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreSendMessageFormComponent } from '@components/send-message-form/send-message-form';
+import { CoreTextDraft, CoreTextDrafts } from '@core/editor/providers/text-drafts';
+import { CoreDeviceNetwork } from '@device/devices/network';
+import { CoreTextContextDirective } from '@directives/text-context';
+import { CoreAppProvider } from '@providers/app';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreNavParams, CoreNavigator } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { toPlainText } from '@providers/utils/text/html';
+import { isWebServiceError } from '@providers/utils/utils/errors';
+import { AddonModChatMessagesComponent } from '../../components/messages/messages';
+import { AddonModChatProvider } from '../../providers/chat';
+import { AddonModChatHelperProvider } from '../../providers/helper';
+import { AddonModChatMessageList } from '../../providers/message-list';
+import type { AddonModChatUsersResult } from '../users/users';
+import { AddonModChatLostMessage, AddonModChatRoom } from './room';
+
+/** Whom the text in the message box is for. */
+const ADDRESSEE = /^To\s[^:]+:\s*/;
+
+/** A room in which people talk at the same time. */
+@Component({
+  selector: 'page-addon-mod-chat-chat',
+  templateUrl: './chat.html',
+  styleUrl: './chat.scss',
+  imports: [
+    AddonModChatMessagesComponent,
+    CoreLoadFailureComponent,
+    CoreSendMessageFormComponent,
+    CoreTextContextDirective,
+    IonFooter,
+    PAGE_PARTS,
+  ],
+})
+export class AddonModChatChatPage implements OnInit, OnDestroy {
+  private readonly params = inject(CoreNavParams);
+  private readonly app = inject(CoreAppProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly drafts = inject(CoreTextDrafts);
+  private readonly logger = inject(CoreLoggerProvider).getInstance('AddonModChatChatPage');
+  private readonly navigator = inject(CoreNavigator);
+  private readonly provider = inject(AddonModChatProvider);
+  private readonly sites = inject(CoreSitesProvider);
+
+  readonly courseId: number = this.params.get('courseId');
+  readonly cmId: number = this.params.get('cmId');
+  readonly title: string = this.params.get('title');
+  readonly currentUserId = this.sites.getCurrentSiteUserId();
+  isOnline = this.app.isOnline();
+  loaded = false;
+  /** Whether the user couldn't enter. */
+  hasFailed = false;
+  sending = false;
+  polling?: ReturnType<typeof setInterval>;
+
+  protected draft?: CoreTextDraft;
+  private readonly chatId: number = this.params.get('chatId');
+  private readonly siteId = this.sites.getCurrentSiteId();
+  protected readonly list = new AddonModChatMessageList(
+    this.provider,
+    inject(AddonModChatHelperProvider),
+    this.currentUserId,
+    this.courseId,
+    this.siteId,
+  );
+
+  private readonly room = new AddonModChatRoom(
+    this.provider,
+    this.list,
+    this.chatId,
+    this.currentUserId,
+    this.siteId,
+  );
+
+  /** What is back in the message box, and may have reached the site all the same. */
+  private lost?: { message: AddonModChatLostMessage; text: string };
+
+  constructor() {
+    const zone = inject(NgZone);
+    inject(CoreDeviceNetwork)
+      .onchange()
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => zone.run(() => (this.isOnline = this.app.isOnline())));
+    reloadWhenSessionIsBack(() => this.reconnect());
+  }
+
+  async ngOnInit(): Promise<void> {
+    this.draft = await this.drafts.open(this.siteId, ['module', this.cmId, 'addon_mod_chat_message']);
+    await this.enter();
+  }
+
+  ionViewDidEnter(): void {
+    this.startPolling();
+  }
+
+  ionViewWillLeave(): void {
+    void this.draft?.save();
+    this.stopPolling();
+  }
+
+  ngOnDestroy(): void {
+    this.stopPolling();
+  }
+
+  startPolling(): void {
+    this.polling ??= setInterval(
+      () => void this.fetchMessagesInterval().catch(() => undefined),
+      AddonModChatProvider.POLL_INTERVAL,
+    );
+  }
+
+  stopPolling(): void {
+    if (this.polling) {
+      this.logger.debug('Cancelling polling for messages');
+      clearInterval(this.polling);
+      this.polling = undefined;
+    }
+  }
+
+  async showChatUsers(): Promise<void> {
+    const modal = await this.navigator.openModal<AddonModChatUsersResult>('AddonModChatUsersPage', {
+      sessionId: this.room.sessionId,
+    });
+    const { talkTo, beepTo } = (await modal.dismissed).data ?? {};
+    if (talkTo) {
+      this.draft!.text = `To ${talkTo}: ${this.draft!.text.replace(ADDRESSEE, '')}`;
+    }
+    if (beepTo) {
+      await this.send('', beepTo);
+    }
+  }
+
+  /** @param text HTML. */
+  async sendMessage(text: string): Promise<void> {
+    const message = this.room.note(text);
+    if (await this.send(text)) {
+      void this.draft!.save();
+
+      return;
+    }
+    // Its author may be writing the next one.
+    this.draft!.text = [toPlainText(text), this.draft!.text].filter(Boolean).join('\n');
+    this.lost = { message, text: this.draft!.text };
+    void this.draft!.save();
+  }
+
+  /** Enters again, after the site has refused to go on. */
+  async reconnect(): Promise<void> {
+    if (!this.room.sessionId) {
+      return this.enter();
+    }
+    try {
+      await this.room.loginUser();
+      await this.room.fetchMessages();
+      this.startPolling();
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'addon.mod_chat.errorwhileconnecting', true);
+    }
+  }
+
+  protected async enter(): Promise<void> {
+    this.loaded = false;
+    try {
+      await this.room.loginUser();
+      await this.room.fetchMessages();
+      this.hasFailed = false;
+    } catch (error) {
+      this.hasFailed = true;
+      void this.domUtils.showErrorModalDefault(error, 'addon.mod_chat.errorwhileconnecting', true);
+    }
+    this.loaded = true;
+  }
+
+  private async fetchMessagesInterval(): Promise<void> {
+    if (!this.loaded || this.hasFailed || !this.isOnline) {
+      return;
+    }
+    try {
+      await this.room.fetchMessages();
+      this.forgetArrived();
+    } catch (error) {
+      // A line that breaks may be there again the next time. A site that refuses says the same again.
+      if (isWebServiceError(error)) {
+        this.stopPolling();
+      }
+    }
+  }
+
+  private async send(text: string, beepUserId?: number): Promise<boolean> {
+    this.sending = true;
+    try {
+      await this.room.sendMessage(text, beepUserId);
+
+      return true;
+    } catch (error) {
+      this.app.closeKeyboard();
+      void this.domUtils.showErrorModalDefault(error, 'addon.mod_chat.errorwhilesendingmessage', true);
+
+      return false;
+    } finally {
+      this.sending = false;
+    }
+  }
+
+  /** Nobody should send again what has come back from the site meanwhile. */
+  private forgetArrived(): void {
+    if (this.lost && this.room.hasArrived(this.lost.message)) {
+      if (this.draft!.text === this.lost.text) {
+        this.draft!.text = '';
+      }
+      this.lost = undefined;
+    }
+  }
+}

@@ -1,0 +1,67 @@
+import { Component, OnInit, inject } from '@angular/core';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreTextContextDirective } from '@directives/text-context';
+import { CoreNavParams } from '@providers/navigator';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { AddonModChatMessagesComponent } from '../../components/messages/messages';
+import { AddonModChatProvider } from '../../providers/chat';
+import { AddonModChatHelperProvider, AddonModChatMessage } from '../../providers/helper';
+import { AddonModChatMessageList } from '../../providers/message-list';
+
+/** What was said in a past session of a chat. */
+@Component({
+  selector: 'page-addon-mod-chat-session-messages',
+  templateUrl: './session-messages.html',
+  imports: [AddonModChatMessagesComponent, CoreLoadFailureComponent, CoreTextContextDirective, PAGE_PARTS],
+})
+export class AddonModChatSessionMessagesPage implements OnInit {
+  private readonly params = inject(CoreNavParams);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly helper = inject(AddonModChatHelperProvider);
+  private readonly provider = inject(AddonModChatProvider);
+  private readonly sites = inject(CoreSitesProvider);
+
+  readonly courseId: number = this.params.get('courseId');
+  readonly cmId: number = this.params.get('cmId');
+  readonly currentUserId = this.sites.getCurrentSiteUserId();
+  messages: AddonModChatMessage[] = [];
+  loaded = false;
+  hasFailed = false;
+
+  private readonly chatId: number = this.params.get('chatId');
+  private readonly groupId: number = this.params.get('groupId');
+  private readonly sessionStart: number = this.params.get('sessionStart');
+  private readonly sessionEnd: number = this.params.get('sessionEnd');
+  private readonly siteId = this.sites.getCurrentSiteId();
+
+  ngOnInit(): void {
+    void this.fetchMessages();
+  }
+
+  async fetchMessages(): Promise<void> {
+    const { chatId, courseId, currentUserId, groupId, provider, sessionEnd, sessionStart, siteId } = this;
+    const list = new AddonModChatMessageList(provider, this.helper, currentUserId, courseId, siteId);
+    try {
+      await list.add(
+        await provider.getSessionMessages(chatId, sessionStart, sessionEnd, groupId, false, siteId),
+      );
+      this.messages = list.messages;
+      this.hasFailed = false;
+    } catch (error) {
+      this.hasFailed = !this.messages.length;
+      void this.domUtils.showErrorModalDefault(error, 'addon.mod_chat.errorwhileretrievingmessages', true);
+    }
+    this.loaded = true;
+  }
+
+  async refreshMessages(refresher: IonRefresher): Promise<void> {
+    await this.provider
+      .invalidateSessionMessages(this.chatId, this.sessionStart, this.groupId, this.siteId)
+      .catch(() => undefined);
+    await this.fetchMessages();
+    void refresher.complete();
+  }
+}
