@@ -5,7 +5,6 @@ import { CoreWaitingWork } from '@core/offlinework/classes/waiting-work';
 import { allPromises } from '@providers/utils/async';
 import { escapeHTML } from '@providers/utils/text/escape';
 import { convertToElement, getWords } from '@providers/utils/text/html';
-import { isWebServiceError } from '@providers/utils/utils/errors';
 import { AddonModWikiNewPageRow, AddonModWikiOfflineProvider } from './offline';
 import { AddonModWikiSubwiki, getSubwikiOf } from './subwikis';
 import { AddonModWikiProvider } from './wiki';
@@ -43,22 +42,9 @@ export class AddonModWikiWork {
     }),
     send: async (row, siteId) => {
       const { title, cachedcontent, contentformat } = row;
-      try {
-        const subwiki = getSubwikiOf(row);
+      const subwiki = getSubwikiOf(row);
 
-        return {
-          id: await this.wikis.createPageOnline(title, cachedcontent, subwiki, contentformat, siteId),
-        };
-      } catch (error) {
-        // A browser repeats a request whose connection closes without an answer. The site refuses the second one.
-        const pages = isWebServiceError(error) ? await this.findPages(0, row, siteId).catch(() => []) : [];
-        const page = pages.find(copy => isCopy(copy, row));
-        if (!page) {
-          throw error;
-        }
-
-        return page;
-      }
+      return { id: await this.wikis.createPageOnline(title, cachedcontent, subwiki, contentformat, siteId) };
     },
     sent: (row, siteId) =>
       allPromises([
