@@ -27,6 +27,7 @@ import { DASHBOARD_FUNCTIONS } from './dashboard';
 import { ENROLMENT_FUNCTIONS } from './enrolment';
 import { FILTER_FUNCTIONS } from './filters';
 import { FORUM_FUNCTIONS } from './forum';
+import { GLOSSARY_FUNCTIONS } from './glossary';
 import { GROUP_FUNCTIONS } from './groups';
 import { H5P_FUNCTIONS } from './h5p';
 import { LESSON_FUNCTIONS } from './lesson';
@@ -81,6 +82,7 @@ const USER_FUNCTIONS: UserFunctions = {
   ...FORUM_FUNCTIONS,
   ...CHAT_FUNCTIONS,
   ...CHOICE_FUNCTIONS,
+  ...GLOSSARY_FUNCTIONS,
   ...WIKI_FUNCTIONS,
   ...SURVEY_FUNCTIONS,
   ...QUIZ_FUNCTIONS,

@@ -12,6 +12,7 @@ import {
 import { CallContext, Refusal, Sent, UserFunctions } from '../call';
 import { escape } from '../escape';
 import { SchoolTag, TAGS, TAG_COLLECTIONS } from '../school/tags';
+import { makeGlossaries } from '../school/glossaries';
 import { SUBWIKIS } from '../school/wikis';
 import { fullName } from './site';
 
@@ -112,6 +113,22 @@ const AREAS: TagArea[] = [
           ({ id, title }) =>
             `<li><div class="itemheading">
               <a href="${root}/mod/wiki/view.php?pageid=${id}">${escape(title)}</a>
+            </div></li>`,
+        ),
+    wrap: items => `<ul class="tag_feed">${items}</ul>`,
+  },
+  {
+    id: 7,
+    component: 'mod_glossary',
+    itemtype: 'glossary_entries',
+    list: ({ id: tagId }, { root }) =>
+      makeGlossaries()
+        .flatMap(({ entries }) => entries)
+        .filter(({ tags }) => tags.includes(tagId))
+        .map(
+          ({ id, concept }) =>
+            `<li><div class="itemheading">
+              <a href="${root}/mod/glossary/showentry.php?eid=${id}">${escape(concept)}</a>
             </div></li>`,
         ),
     wrap: items => `<ul class="tag_feed">${items}</ul>`,

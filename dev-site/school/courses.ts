@@ -207,6 +207,9 @@ export const COURSES: SchoolCourse[] = [
         module(207, 'wiki', 'Timeline', { groupmode: 1 }),
         module(217, 'wiki', 'Ports we know', { description: '<p>We write it together.</p>' }),
         module(218, 'wiki', 'Notes for the debate'),
+        module(219, 'glossary', 'Names of ships', {
+          description: '<p>Add what you find in your sources.</p>',
+        }),
         module(208, 'imscp', 'Atlas of trade routes', {
           description: '<p>Maps of the roads by land.</p>',
           files: [

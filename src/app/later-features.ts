@@ -9,6 +9,7 @@ import { AddonMessageOutputAirnotifierModule } from '@addon/messageoutput/airnot
 import { AddonMessageOutputModule } from '@addon/messageoutput/messageoutput.module';
 import { AddonModFolderModule } from '@addon/mod/folder/folder.module';
 import { AddonModForumModule } from '@addon/mod/forum/forum.module';
+import { AddonModGlossaryModule } from '@addon/mod/glossary/glossary.module';
 import { AddonModImscpModule } from '@addon/mod/imscp/imscp.module';
 import { AddonModLabelModule } from '@addon/mod/label/label.module';
 import { AddonModLessonModule } from '@addon/mod/lesson/lesson.module';
@@ -74,6 +75,7 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   AddonModResourceModule,
   AddonModFolderModule,
   AddonModForumModule,
+  AddonModGlossaryModule,
   AddonModLtiModule,
   AddonModPageModule,
   AddonModQuizModule,

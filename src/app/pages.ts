@@ -57,6 +57,9 @@ const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>
   AddonModForumNewDiscussionPage: () => import('@addon/mod/forum/pages/new-discussion/new-discussion'),
   AddonModForumSortOrderSelectorPage: () =>
     import('@addon/mod/forum/pages/sort-order-selector/sort-order-selector'),
+  AddonModGlossaryEditPage: () => import('@addon/mod/glossary/pages/edit/edit'),
+  AddonModGlossaryEntryPage: () => import('@addon/mod/glossary/pages/entry/entry'),
+  AddonModGlossaryIndexPage: activityPage('AddonModGlossaryIndexPage'),
   AddonModImscpIndexPage: activityPage('AddonModImscpIndexPage'),
   AddonModImscpTocPage: () => import('@addon/mod/imscp/pages/toc/toc'),
   AddonModLessonIndexPage: activityPage('AddonModLessonIndexPage'),

@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreConstants } from '@constants';
+import type { CoreWSFile } from '@providers/ws';
 import type { CoreCourseModuleData } from '../site-functions';
 import { CoreCourseModulePrefetchHandlerBase } from './module-prefetch-handler';
 
@@ -11,6 +12,14 @@ export type CoreCourseActivityDownload<Extra extends unknown[] = []> = (
   siteId: string,
   ...extra: Extra
 ) => Promise<unknown>;
+
+/** Something that somebody has written in an activity. */
+export interface CoreCourseWrittenText {
+  /** HTML. */
+  text: string;
+  attachments?: CoreWSFile[];
+  userpictureurl?: string;
+}
 
 /**
  * The base of handlers of activities. They name themselves and their `records`, override `prefetch` with a call of
@@ -92,6 +101,19 @@ export class CoreCourseActivityPrefetchHandlerBase extends CoreCourseModulePrefe
   ): Promise<never> {
     await this.filepoolProvider.setPackagePreviousStatus(siteId, this.component, id);
     throw error;
+  }
+
+  /** The files that belong to what people have written, with the pictures of its authors. */
+  protected getFilesOfTexts(texts: CoreCourseWrittenText[]): CoreWSFile[] {
+    const pictures = texts.flatMap(({ userpictureurl }) => userpictureurl ?? []);
+
+    return [
+      ...texts.flatMap(({ text, attachments = [] }) => [
+        ...attachments,
+        ...this.filepoolProvider.extractDownloadableFilesFromHtmlAsFakeFileObjects(text),
+      ]),
+      ...Array.from(new Set(pictures), fileurl => ({ fileurl })),
+    ];
   }
 
   private async getCourseId({ id }: CoreCourseModuleData, siteId: string): Promise<number> {

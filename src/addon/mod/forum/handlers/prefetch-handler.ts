@@ -140,15 +140,9 @@ export class AddonModForumPrefetchHandler extends CoreCourseActivityPrefetchHand
     forum: AddonModForumData,
     posts: AddonModForumPost[],
   ): CoreWSFile[] {
-    const pictures = posts.flatMap(({ userpictureurl }) => userpictureurl ?? []);
-
     return [
       ...this.getIntroFilesFromInstance(module, forum),
-      ...posts.flatMap(({ message, attachments = [] }) => [
-        ...attachments,
-        ...this.filepoolProvider.extractDownloadableFilesFromHtmlAsFakeFileObjects(message),
-      ]),
-      ...Array.from(new Set(pictures), fileurl => ({ fileurl })),
+      ...this.getFilesOfTexts(posts.map(post => ({ ...post, text: post.message }))),
     ];
   }
 }

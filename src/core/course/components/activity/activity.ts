@@ -33,6 +33,8 @@ export class CoreCourseActivityComponent implements CoreTextContext {
   @Input() showDescription = true;
   /** Translation key. */
   @Input() refreshText = 'core.refresh';
+  /** What stands below the spinner, already translated. */
+  @Input() loadingMessage?: string;
 
   get textContext(): CoreTextPlace {
     const { component, componentId, courseId } = this.view;

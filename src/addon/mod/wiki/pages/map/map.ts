@@ -1,6 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
 import { PAGE_PARTS } from '@components/page-parts';
+import { getInitial, haveSameInitial } from '@providers/lang/initials';
 import { compareTexts } from '@providers/lang/lists';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 import type { AddonModWikiPageListEntry } from '../../site-functions';
@@ -45,19 +46,13 @@ export class AddonModWikiMapPage {
 }
 
 function constructMap(pages: AddonModWikiMapEntry[]): Letter[] {
-  const { lang } = document.documentElement;
-  // "É" stands among the pages of "E", where the language doesn't tell them apart.
-  const letters = new Intl.Collator(lang || undefined, { sensitivity: 'base' });
   const map: Letter[] = [];
   for (const page of pages.toSorted((a, b) => compareTexts(a.title.trim(), b.title.trim()))) {
-    const [initial = ''] = page.title.trim();
     const last = map.at(-1);
-    if (last && letters.compare(last.label, initial) === 0) {
+    if (last && haveSameInitial(last.label, page.title)) {
       last.pages.push(page);
     } else {
-      const [plain = ''] = initial.normalize('NFD');
-      const letter = letters.compare(plain, initial) === 0 ? plain : initial;
-      map.push({ label: letter.toLocaleUpperCase(lang || undefined), pages: [page] });
+      map.push({ label: getInitial(page.title), pages: [page] });
     }
   }
 

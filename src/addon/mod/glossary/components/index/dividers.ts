@@ -1,0 +1,56 @@
+import type { TranslateService } from '@ngx-translate/core';
+import { getInitial, haveSameInitial } from '@providers/lang/initials';
+import { escapeHTML } from '@providers/utils/text/escape';
+import { decodeHTMLEntities } from '@providers/utils/text/html';
+import type { CoreTimeUtilsProvider } from '@providers/utils/time';
+import type { AddonModGlossaryBrowseMode, AddonModGlossaryEntry } from '../../providers/glossary';
+
+/** How the entries of a list belong together. */
+interface Grouping {
+  /** What stands above those that do, as HTML. */
+  name(entry: AddonModGlossaryEntry): string;
+  isSame(a: AddonModGlossaryEntry, b: AddonModGlossaryEntry): boolean;
+}
+
+/** Tells what stands above entries that belong together, in every order. */
+export class AddonModGlossaryDividers {
+  private readonly groupings: Record<AddonModGlossaryBrowseMode, Grouping> = {
+    letter_all: {
+      name: ({ concept }) => escapeHTML(getInitial(decodeHTMLEntities(concept))),
+      isSame: (a, b) => haveSameInitial(decodeHTMLEntities(a.concept), decodeHTMLEntities(b.concept)),
+    },
+    cat_all: {
+      name: ({ categoryname }) => categoryname ?? this.translate.instant('addon.mod_glossary.notcategorised'),
+      isSame: (a, b) => a.categoryname === b.categoryname,
+    },
+    newest_first: this.byMonth('timecreated'),
+    recently_updated: this.byMonth('timemodified'),
+    author_all: {
+      name: ({ userfullname }) => escapeHTML(userfullname),
+      isSame: (a, b) => a.userid === b.userid,
+    },
+  };
+
+  constructor(
+    private readonly translate: TranslateService,
+    private readonly timeUtils: CoreTimeUtilsProvider,
+  ) {}
+
+  /** Gives nothing for an entry that belongs to the one before it. */
+  getDivider(
+    mode: AddonModGlossaryBrowseMode,
+    entry: AddonModGlossaryEntry,
+    previous?: AddonModGlossaryEntry,
+  ): string | undefined {
+    const { name, isSame } = this.groupings[mode];
+
+    return previous && isSame(entry, previous) ? undefined : name(entry);
+  }
+
+  private byMonth(time: 'timecreated' | 'timemodified'): Grouping {
+    const name = (entry: AddonModGlossaryEntry): string =>
+      this.timeUtils.userDate(entry[time] * 1000, 'core.strftimemonthyear');
+
+    return { name, isSame: (a, b) => name(a) === name(b) };
+  }
+}

@@ -1,0 +1,225 @@
+import { Component, ElementRef, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
+import { FormControl, FormsModule } from '@angular/forms';
+import { IonInput } from '@ionic/angular/ion-input';
+import { IonSelect } from '@ionic/angular/ion-select';
+import { IonSelectOption } from '@ionic/angular/ion-select-option';
+import { IonTextarea } from '@ionic/angular/ion-textarea';
+import { IonToggle } from '@ionic/angular/ion-toggle';
+import { CoreSyncHold } from '@classes/sync-hold';
+import { CoreAttachmentsComponent } from '@components/attachments/attachments';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
+import { PAGE_PARTS } from '@components/page-parts';
+import type { CoreCourseModuleData } from '@core/course/site-functions';
+import { CoreEditorRichTextEditorComponent } from '@core/editor/components/rich-text-editor/core-editor-rich-text-editor';
+import { CoreAttachedFile, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { decodeHTMLEntities, formatHtmlLines } from '@providers/utils/text/html';
+import {
+  AddonModGlossaryAddedData,
+  AddonModGlossaryCategory,
+  AddonModGlossaryProvider,
+  AddonModGlossaryRecord,
+  DEFINITION_FIELD,
+  getDraftParams,
+} from '../../providers/glossary';
+import {
+  AddonModGlossaryEntryOptions,
+  AddonModGlossaryOfflineEntry,
+  AddonModGlossaryOfflineProvider,
+} from '../../providers/offline';
+import { AddonModGlossarySyncProvider } from '../../providers/sync';
+
+/** The form for a new entry, or for one that waits on the device. */
+@Component({
+  selector: 'page-addon-mod-glossary-edit',
+  templateUrl: './edit.html',
+  imports: [
+    CoreAttachmentsComponent,
+    CoreEditorRichTextEditorComponent,
+    CoreLoadFailureComponent,
+    FormsModule,
+    IonInput,
+    IonSelect,
+    IonSelectOption,
+    IonTextarea,
+    IonToggle,
+    PAGE_PARTS,
+  ],
+})
+export class AddonModGlossaryEditPage implements OnInit, OnDestroy {
+  private readonly params = inject(CoreNavParams);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly glossaries = inject(AddonModGlossaryProvider);
+  private readonly nav = inject(CoreNavStack);
+  private readonly offline = inject(AddonModGlossaryOfflineProvider);
+  private readonly sync = inject(AddonModGlossarySyncProvider);
+  private readonly uploader = inject(CoreFileUploaderProvider);
+  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly syncHold = new CoreSyncHold(AddonModGlossaryProvider.COMPONENT, this.sync);
+
+  readonly courseId: number = this.params.get('courseId');
+  readonly module: CoreCourseModuleData = this.params.get('module');
+  readonly glossary: AddonModGlossaryRecord = this.params.get('glossary');
+  readonly component = AddonModGlossaryProvider.COMPONENT;
+  readonly field = DEFINITION_FIELD;
+  readonly definitionControl = new FormControl<string | null>(null);
+
+  concept = '';
+  options: AddonModGlossaryEntryOptions = {
+    categories: [],
+    aliases: '',
+    usedynalink: false,
+    casesensitive: false,
+    fullmatch: false,
+  };
+  attachments: CoreAttachedFile[] = [];
+  categories: AddonModGlossaryCategory[] = [];
+  editorExtraParams: Record<string, unknown> = {};
+  loaded = false;
+
+  hasFailed = false;
+
+  @ViewChild('editForm') private readonly formElement?: ElementRef<HTMLFormElement>;
+  /** The waiting entry that is changed. */
+  private readonly waiting?: AddonModGlossaryOfflineEntry = this.params.get('entry');
+  /** Milliseconds. However often it is sent from here, it is the same entry. */
+  private readonly created = this.waiting?.timecreated ?? Date.now();
+  private originalData = { texts: '', files: this.attachments };
+  private saved = false;
+  private isSaving = false;
+  private isDestroyed = false;
+
+  ngOnInit(): void {
+    void this.load();
+  }
+
+  ngOnDestroy(): void {
+    this.isDestroyed = true;
+  }
+
+  async ionViewCanLeave(): Promise<void> {
+    if (this.saved) {
+      return;
+    }
+    if (this.hasChanged()) {
+      await this.domUtils.showConfirm({ key: 'core.confirmcanceledit' });
+    }
+    this.uploader.clearTmpFiles(this.attachments);
+    this.domUtils.triggerFormCancelledEvent(this.formElement, this.siteId);
+  }
+
+  async load(): Promise<void> {
+    this.loaded = false;
+    this.hasFailed = false;
+    try {
+      await this.syncHold.begin(this.sync.getGlossarySyncId(this.glossary.id));
+      if (this.waiting) {
+        await this.fillFromDevice(this.waiting);
+      }
+      this.originalData = { texts: this.describeTexts(), files: [...this.attachments] };
+      const categories = await this.glossaries
+        .getAllCategories(this.glossary.id, this.siteId)
+        .catch(() => []);
+      this.categories = categories.map(({ id, name }) => ({ id, name: decodeHTMLEntities(name) }));
+    } catch (error) {
+      this.hasFailed = true;
+      void this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
+    }
+    this.loaded = true;
+  }
+
+  async save(): Promise<void> {
+    // Also the second tap of two.
+    if (!this.loaded || this.hasFailed || this.isSaving) {
+      return;
+    }
+    const concept = this.concept.trim();
+    const definition = this.definitionControl.value;
+    if (!concept || !definition) {
+      void this.domUtils.showErrorModal('addon.mod_glossary.fillfields', true);
+
+      return;
+    }
+    const { usedynalink, casesensitive, fullmatch } = this.options;
+    const modal = this.domUtils.showModalLoading('core.sending', true);
+    this.isSaving = true;
+    try {
+      const isSent = await this.glossaries.addEntry(
+        {
+          glossaryId: this.glossary.id,
+          courseId: this.courseId,
+          concept,
+          definition,
+          options: {
+            ...this.options,
+            casesensitive: usedynalink && casesensitive,
+            fullmatch: usedynalink && fullmatch,
+          },
+          attachments: this.attachments,
+          timeCreated: this.created,
+          replaced: this.waiting,
+        },
+        this.siteId,
+      );
+      this.uploader.clearTmpFiles(this.attachments);
+      this.domUtils.triggerFormSubmittedEvent(this.formElement, isSent, this.siteId);
+      await this.leave();
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'addon.mod_glossary.erroraddentry', true);
+    } finally {
+      this.isSaving = false;
+      void modal.dismiss();
+    }
+  }
+
+  private async fillFromDevice({ concept, timecreated }: AddonModGlossaryOfflineEntry): Promise<void> {
+    const { id } = this.glossary;
+    const entries = await this.offline.getGlossaryNewEntries(id, this.siteId);
+    const stored = entries.find(entry => entry.concept === concept && entry.timecreated === timecreated);
+    if (!stored) {
+      // It has just been sent.
+      await this.leave();
+
+      return;
+    }
+    const { definition, options, attachments } = stored;
+    const folder = await this.offline.getEntryFolder(id, concept, timecreated, this.siteId);
+    this.attachments = await this.uploader.getStoredFilesFromOfflineFilesObject(
+      attachments || undefined,
+      folder,
+    );
+    this.concept = concept;
+    this.options = { ...this.options, ...options };
+    this.editorExtraParams = getDraftParams(timecreated);
+    this.definitionControl.setValue(definition);
+  }
+
+  private async leave(): Promise<void> {
+    this.saved = true;
+    const data: AddonModGlossaryAddedData = { glossaryId: this.glossary.id };
+    this.events.trigger(AddonModGlossaryProvider.ADD_ENTRY_EVENT, data, this.siteId);
+    if (!this.isDestroyed) {
+      await this.nav.pop();
+    }
+  }
+
+  protected hasChanged(): boolean {
+    const { texts, files } = this.originalData;
+
+    return (
+      this.loaded &&
+      !this.hasFailed &&
+      (this.describeTexts() !== texts || this.uploader.areFileListDifferent(this.attachments, files))
+    );
+  }
+
+  private describeTexts(): string {
+    const definition = formatHtmlLines(this.definitionControl.value ?? '');
+
+    return JSON.stringify([this.concept, definition, this.options]);
+  }
+}

@@ -1,0 +1,121 @@
+import { inject } from '@angular/core';
+import { CoreSite } from '@classes/site';
+import { CoreCourseLogHelperProvider } from '@core/course/providers/log-helper';
+import { allPromises } from '@providers/utils/async';
+import { isWebServiceError } from '@providers/utils/utils/errors';
+import {
+  AddonModGlossaryCategoriesAnswer,
+  AddonModGlossaryCategoriesParams,
+  AddonModGlossaryCategory,
+  AddonModGlossaryEntryAnswer,
+  AddonModGlossaryEntryParams,
+  GET_CATEGORIES,
+  GET_ENTRY,
+  VIEW_ENTRY,
+  VIEW_GLOSSARY,
+} from '../site-functions';
+import { AddonModGlossaryLists, getKey } from './lists';
+
+const ENTRIES_ROOT = getKey('getEntry', '');
+
+/** Single entries, and what is told about them. */
+export abstract class AddonModGlossaryEntries extends AddonModGlossaryLists {
+  private readonly logHelper = inject(CoreCourseLogHelperProvider);
+
+  getCategoriesCacheKey(glossaryId: number): string {
+    return getKey('categories', glossaryId);
+  }
+
+  getEntryCacheKey(entryId: number): string {
+    return ENTRIES_ROOT + entryId;
+  }
+
+  async getAllCategories(glossaryId: number, siteId?: string): Promise<AddonModGlossaryCategory[]> {
+    const site = await this.sites.getSite(siteId);
+    const found: AddonModGlossaryCategory[] = [];
+    const limit = AddonModGlossaryLists.LIMIT_CATEGORIES;
+    for (let from = 0, count = 1; from < count; from += limit) {
+      const params: AddonModGlossaryCategoriesParams = { id: glossaryId, from, limit };
+      const answer = await site.read<AddonModGlossaryCategoriesAnswer>(GET_CATEGORIES, params, {
+        cacheKey: this.getCategoriesCacheKey(glossaryId),
+        updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+      });
+      found.push(...answer.categories);
+      ({ count } = answer);
+    }
+
+    return found;
+  }
+
+  /** Without a connection, an entry that was never opened comes from a list in which it stood. */
+  async getEntry(entryId: number, siteId?: string): Promise<AddonModGlossaryEntryAnswer> {
+    const site = await this.sites.getSite(siteId);
+    const params: AddonModGlossaryEntryParams = { id: entryId };
+    try {
+      return await site.read(GET_ENTRY, params, {
+        cacheKey: this.getEntryCacheKey(entryId),
+        updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+      });
+    } catch (error) {
+      const listed = isWebServiceError(error) ? undefined : await this.findListedEntry(entryId, siteId);
+      if (!listed) {
+        throw error;
+      }
+
+      return listed;
+    }
+  }
+
+  async invalidateCategories(glossaryId: number, siteId?: string): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    await site.invalidateWsCacheForKey(this.getCategoriesCacheKey(glossaryId));
+  }
+
+  async invalidateEntry(entryId: number, siteId?: string): Promise<void> {
+    await this.invalidateEntries([{ id: entryId }], siteId);
+  }
+
+  async invalidateEntries(entries: readonly { id: number }[], siteId?: string): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    await site.invalidateMultipleWsCacheForKey(entries.map(({ id }) => this.getEntryCacheKey(id)));
+  }
+
+  /** Has everything about a glossary asked anew, and its files fetched again. */
+  async invalidateContent(moduleId: number, courseId: number, siteId?: string): Promise<void> {
+    await allPromises([
+      this.invalidateAllEntries(moduleId, courseId, siteId),
+      this.records.invalidateContent(moduleId, courseId, siteId),
+    ]);
+  }
+
+  logView(id: number, name: string, siteId?: string): Promise<void> {
+    return this.records.logView(VIEW_GLOSSARY, id, name, siteId);
+  }
+
+  /** @param name That of the glossary. */
+  logEntryView(id: number, glossaryId: number, name: string, siteId?: string): Promise<void> {
+    const params: AddonModGlossaryEntryParams = { id };
+
+    return this.logHelper.logSingle(
+      VIEW_ENTRY,
+      params,
+      AddonModGlossaryLists.COMPONENT,
+      glossaryId,
+      name,
+      'glossary',
+      params,
+      siteId,
+    );
+  }
+
+  private async invalidateAllEntries(moduleId: number, courseId: number, siteId?: string): Promise<void> {
+    const { id } = await this.getGlossary(courseId, moduleId, siteId);
+    const site = await this.sites.getSite(siteId);
+    await allPromises([
+      this.invalidateLists(id, siteId),
+      this.invalidateCategories(id, siteId),
+      // Those of other glossaries too: their keys don't tell.
+      site.invalidateWsCacheForKeyStartingWith(ENTRIES_ROOT),
+    ]);
+  }
+}

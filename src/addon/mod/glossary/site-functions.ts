@@ -1,0 +1,162 @@
+import type { CoreCourseActivityRecord } from '@core/course/classes/activity-records';
+import type { CoreRatingInfo } from '@core/rating/site-functions';
+import type { CoreTagItem } from '@core/tag/site-functions';
+import type { CoreWSWarning } from '@providers/site-functions';
+import type { CoreWSFile } from '@providers/ws';
+
+/** What the app and a site say to each other about glossaries. */
+
+export const GET_GLOSSARIES = 'mod_glossary_get_glossaries_by_courses';
+export const GET_ENTRIES_BY_SEARCH = 'mod_glossary_get_entries_by_search';
+export const ADD_ENTRY = 'mod_glossary_add_entry';
+
+// These names are chosen, and not verified with a site. So are their parameters and answers, and those of `ADD_ENTRY`.
+export const GET_ENTRIES_BY_LETTER = 'mod_glossary_get_entries_by_letter';
+export const GET_ENTRIES_BY_CATEGORY = 'mod_glossary_get_entries_by_category';
+export const GET_ENTRIES_BY_DATE = 'mod_glossary_get_entries_by_date';
+export const GET_ENTRIES_BY_AUTHOR = 'mod_glossary_get_entries_by_author';
+export const GET_CATEGORIES = 'mod_glossary_get_categories';
+export const GET_ENTRY = 'mod_glossary_get_entry';
+export const VIEW_GLOSSARY = 'mod_glossary_view_glossary';
+export const VIEW_ENTRY = 'mod_glossary_view_entry';
+
+export interface AddonModGlossaryRecord extends CoreCourseActivityRecord {
+  coursemodule: number;
+  /** "letter", "cat", "date" and "author", as far as it can be browsed so. */
+  browsemodes: string[];
+  /** How entries are shown: the names of some formats say that their authors are named, or their dates. */
+  displayformat?: string;
+  allowcomments?: boolean | number;
+  /** How ratings are summed up; 0 for no ratings. */
+  assessed?: number;
+  scale?: number;
+  /** Whether texts of the course link to entries by themselves. */
+  usedynalink?: boolean | number;
+  /** Whether the user may add entries. Older sites don't say. */
+  canaddentry?: boolean | number;
+}
+
+/** Names a part of a list. */
+export interface AddonModGlossaryPageParams {
+  /** The id of the glossary. */
+  id: number;
+  /** The place of the first entry. */
+  from: number;
+  /** The number of entries. */
+  limit: number;
+}
+
+export interface AddonModGlossaryLetterParams extends AddonModGlossaryPageParams {
+  /** Or "ALL", or "SPECIAL" for entries that begin with no letter. */
+  letter: string;
+}
+
+export interface AddonModGlossaryCategoryParams extends AddonModGlossaryPageParams {
+  /** 0 for all: category by category, and then what is in none. -1 for only that. */
+  categoryid: number;
+}
+
+export interface AddonModGlossaryDateParams extends AddonModGlossaryPageParams {
+  /** "CREATION" or "UPDATE". */
+  order: string;
+  /** "ASC" or "DESC". */
+  sort: string;
+}
+
+export interface AddonModGlossaryAuthorParams extends AddonModGlossaryPageParams {
+  /** The first one of the author's name, or "ALL" or "SPECIAL". */
+  letter: string;
+  /** "FIRSTNAME" or "LASTNAME". */
+  field: string;
+  sort: string;
+}
+
+export interface AddonModGlossarySearchParams extends AddonModGlossaryPageParams {
+  query: string;
+  /** Whether definitions are searched too. */
+  fullsearch: number;
+  order: string;
+  sort: string;
+}
+
+/** A part of a list, with what is waiting for approval only where the user may see it. */
+export interface AddonModGlossaryEntriesAnswer {
+  /** How many there are in the whole list. */
+  count: number;
+  entries: AddonModGlossaryEntry[];
+  /** Missing where entries aren't rated. */
+  ratinginfo?: CoreRatingInfo;
+  warnings?: CoreWSWarning[];
+}
+
+export interface AddonModGlossaryEntry {
+  id: number;
+  glossaryid: number;
+  /** HTML. */
+  concept: string;
+  /** HTML. */
+  definition: string;
+  userid: number;
+  userfullname: string;
+  userpictureurl?: string;
+  /** Unix seconds. */
+  timecreated: number;
+  /** Unix seconds. */
+  timemodified: number;
+  /** Whether it has files. */
+  attachment?: boolean | number;
+  attachments?: CoreWSFile[];
+  tags?: CoreTagItem[];
+  /** 1 once somebody has approved it, or where nobody has to. */
+  approved: boolean | number;
+  /** HTML. Only in lists by category, where an entry comes once for each that it is in. */
+  categoryname?: string;
+}
+
+export interface AddonModGlossaryCategoriesParams {
+  /** The id of the glossary. */
+  id: number;
+  from: number;
+  limit: number;
+}
+
+export interface AddonModGlossaryCategory {
+  id: number;
+  /** HTML. */
+  name: string;
+}
+
+export interface AddonModGlossaryCategoriesAnswer {
+  /** How many there are in all. */
+  count: number;
+  categories: AddonModGlossaryCategory[];
+  warnings?: CoreWSWarning[];
+}
+
+export interface AddonModGlossaryEntryParams {
+  id: number;
+}
+
+export interface AddonModGlossaryEntryAnswer {
+  entry: AddonModGlossaryEntry;
+  /** Missing where entries aren't rated. */
+  ratinginfo?: CoreRatingInfo;
+  warnings?: CoreWSWarning[];
+}
+
+export interface AddonModGlossaryAddEntryParams {
+  glossaryid: number;
+  /** As it was typed. */
+  concept: string;
+  /** HTML. */
+  definition: string;
+  /** 1 for HTML. */
+  definitionformat: number;
+  /** "categories" and "aliases" are lists with commas, "attachmentsid" is a draft area, and the others are flags. */
+  options: { name: string; value: string | number }[];
+}
+
+export interface AddonModGlossaryAddEntryAnswer {
+  entryid: number;
+  warnings?: CoreWSWarning[];
+}
