@@ -66,13 +66,12 @@ export abstract class AddonModGlossaryEntries extends AddonModGlossaryLists {
     }
   }
 
-  async invalidateCategories(glossaryId: number, siteId?: string): Promise<void> {
-    const site = await this.sites.getSite(siteId);
-    await site.invalidateWsCacheForKey(this.getCategoriesCacheKey(glossaryId));
+  invalidateCategories(glossaryId: number, siteId?: string): Promise<void> {
+    return this.invalidate(this.getCategoriesCacheKey(glossaryId), siteId);
   }
 
-  async invalidateEntry(entryId: number, siteId?: string): Promise<void> {
-    await this.invalidateEntries([{ id: entryId }], siteId);
+  invalidateEntry(entryId: number, siteId?: string): Promise<void> {
+    return this.invalidate(this.getEntryCacheKey(entryId), siteId);
   }
 
   async invalidateEntries(entries: readonly { id: number }[], siteId?: string): Promise<void> {
@@ -110,12 +109,11 @@ export abstract class AddonModGlossaryEntries extends AddonModGlossaryLists {
 
   private async invalidateAllEntries(moduleId: number, courseId: number, siteId?: string): Promise<void> {
     const { id } = await this.getGlossary(courseId, moduleId, siteId);
-    const site = await this.sites.getSite(siteId);
     await allPromises([
       this.invalidateLists(id, siteId),
       this.invalidateCategories(id, siteId),
       // Those of other glossaries too: their keys don't tell.
-      site.invalidateWsCacheForKeyStartingWith(ENTRIES_ROOT),
+      this.invalidateAll(ENTRIES_ROOT, siteId),
     ]);
   }
 }
