@@ -178,6 +178,26 @@ export abstract class AddonModLessonDevice extends AddonModLessonSending {
 
   // Playing.
 
+  /** A page as it is shown in a retake that goes on, on the site or on the device. */
+  async getPlayedPage(play: AddonModLessonPlay, pageId: number): Promise<AddonModLessonPageData> {
+    const { lesson, accessInfo, password, review, offline, siteId } = play;
+    const page = await this.getPageData(lesson, pageId, password, review, offline, !offline, siteId);
+    if (!offline) {
+      return page;
+    }
+    // What is stored of it tells how far its learner had got then.
+    const { ongoingscore, progress } = await this.calculateOfflineData(
+      lesson,
+      accessInfo,
+      password,
+      review,
+      undefined,
+      siteId,
+    );
+
+    return { ...page, ongoingscore, progress };
+  }
+
   protected async processPageOffline(
     play: AddonModLessonPlay,
     pageData: AddonModLessonPageData,

@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { removeElement } from '@providers/utils/dom/elements';
 import { convertToElement, formatHtmlLines } from '@providers/utils/text/html';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 import { isFalseOrZero } from '@providers/utils/utils/flags';
 import type { AddonModLessonRetakeSummary } from '../site-functions';
 import type { AddonModLessonQuestion } from './page-form';
@@ -26,6 +27,7 @@ export type AddonModLessonShownAnswer =
 export class AddonModLessonHelperProvider {
   private readonly timeUtils = inject(CoreTimeUtilsProvider);
   private readonly translate = inject(TranslateService);
+  private readonly utils = inject(CoreUtilsProvider);
 
   /** Gives the HTML itself where it holds no field. */
   getQuestionPageAnswerDataFromHtml(html: string): AddonModLessonShownAnswer | string {
@@ -77,9 +79,12 @@ export class AddonModLessonHelperProvider {
     question: AddonModLessonQuestion,
     data: Record<string, unknown>,
   ): Record<string, unknown> {
-    const { template, textarea, multi } = question;
+    const { template, textarea, multi, input, isNumber } = question;
     if (template === 'essay' && textarea) {
       data[textarea.name] = formatHtmlLines(String(data[textarea.name] ?? ''));
+    } else if (input && isNumber) {
+      // The site may have another language. What is no number stays as it is typed.
+      data[input.name] = this.utils.unformatFloat(data[input.name], true) || data[input.name];
     } else if (template === 'multichoice' && multi) {
       // Only what is ticked counts, whatever its value.
       for (const [name, value] of Object.entries(data)) {

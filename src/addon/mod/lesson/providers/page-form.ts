@@ -1,11 +1,12 @@
 import { FormControl, FormGroup } from '@angular/forms';
-import { readChoices } from '@core/question/classes/parsers/choices';
 import { findLabel } from '@core/question/classes/parsers/fields';
 import { readSelectOptions } from '@core/question/classes/parsers/pairs';
 import { readHiddenInput } from '@core/question/providers/helper/controls';
 import type { CoreQuestionHiddenInput, CoreQuestionSelectOption } from '@core/question/types';
 import { getContentsOfElement } from '@providers/utils/dom/elements';
 import { convertToElement } from '@providers/utils/text/html';
+import { LESSON_PAGE_NUMERICAL, TYPE_STRUCTURE, getPageKind } from '../constants';
+import type { AddonModLessonPageData } from '../site-functions';
 
 /** What a page of a lesson shows, and what can be done there. */
 export interface AddonModLessonShownPage {
@@ -27,11 +28,11 @@ export interface AddonModLessonPageButton {
 /** The form of a question page. Its controls stand in a group, by the names that fields have here. */
 export interface AddonModLessonQuestion {
   template: 'essay' | 'matching' | 'multichoice' | 'shortanswer' | '';
-  hiddenInputs: CoreQuestionHiddenInput[];
   submitLabel: string;
 
   // A line of text.
   input?: { type: string; id: string; name: string; maxlength: number };
+  isNumber?: boolean;
 
   // An essay.
   textarea?: { name: string };
@@ -73,15 +74,23 @@ const FIELD = ':is(input:not([type="hidden"], [type="submit"]), select, textarea
 const SUBMIT = 'input[type="submit"], button:not([type="button"])';
 
 /** Reads a page as the site has written it. @param controls Gets those of its question. */
-export function readPage(html: string, controls: AddonModLessonControls): AddonModLessonShownPage {
-  const element = convertToElement(html);
+export function readPage(
+  { page, pagecontent }: AddonModLessonPageData,
+  controls: AddonModLessonControls,
+): AddonModLessonShownPage {
+  const element = convertToElement(pagecontent);
   const contents = getContentsOfElement(element, '.contents') ?? '';
   const forms = [...element.querySelectorAll('form')];
-  const form = forms.find(one => one.querySelector(FIELD) || !one.querySelector('[name="jumpto"]'));
+  if (getPageKind(page.qtype) === TYPE_STRUCTURE) {
+    return { contents, buttons: forms.map(readButton) };
+  }
+  const question = forms[0] && readQuestion(forms[0], controls);
 
-  return form
-    ? { contents, question: readQuestion(form, controls), buttons: [] }
-    : { contents, buttons: forms.map(readButton) };
+  return {
+    contents,
+    question: question && { ...question, isNumber: page.qtype === LESSON_PAGE_NUMERICAL },
+    buttons: [],
+  };
 }
 
 function readButton(form: HTMLFormElement): AddonModLessonPageButton {
@@ -94,10 +103,9 @@ function readButton(form: HTMLFormElement): AddonModLessonPageButton {
 function readQuestion(form: HTMLFormElement, controls: AddonModLessonControls): AddonModLessonQuestion {
   const question: AddonModLessonQuestion = {
     template: '',
-    hiddenInputs: readHiddenInputs(form),
     submitLabel: getLabel(form.querySelector(SUBMIT)),
   };
-  for (const { name, value } of question.hiddenInputs) {
+  for (const { name, value } of readHiddenInputs(form)) {
     controls.addControl(name, new FormControl(value));
   }
   const field = form.querySelector<HTMLInputElement>(FIELD);
@@ -114,10 +122,11 @@ function readQuestion(form: HTMLFormElement, controls: AddonModLessonControls): 
     return { ...question, template: 'essay', textarea: { name: field.name }, control };
   }
   if (field) {
-    const { type, id, name, value, maxLength } = field;
+    const { type, id, name, value } = field;
+    const maxlength = field.maxLength > 0 ? field.maxLength : 255;
     controls.addControl(name, new FormControl(value));
 
-    return { ...question, template: 'shortanswer', input: { type, id, name, maxlength: maxLength } };
+    return { ...question, template: 'shortanswer', input: { type, id, name, maxlength } };
   }
 
   // Only an essay can be over, once its teacher has read it.
@@ -128,14 +137,22 @@ function readOptions(
   form: HTMLFormElement,
   controls: AddonModLessonControls,
 ): Partial<AddonModLessonQuestion> {
-  const { multi = false, options = [], optionsName, singleChoiceModel } = readChoices(form);
-  if (multi) {
-    options.forEach(({ name, checked }) => controls.addControl(name, new FormControl(!!checked)));
-  } else {
-    controls.addControl(optionsName!, new FormControl(singleChoiceModel ?? ''));
+  const inputs = [...form.querySelectorAll<HTMLInputElement>('[type="radio"], [type="checkbox"]')];
+  const [{ name: controlName, type }] = inputs;
+  const multi = type === 'checkbox';
+  if (!multi) {
+    controls.addControl(controlName, new FormControl(inputs.find(({ checked }) => checked)?.value ?? ''));
   }
+  const options = inputs.map(input => {
+    const { id, name, value, checked, disabled } = input;
+    if (multi) {
+      controls.addControl(name, new FormControl(checked));
+    }
 
-  return { template: 'multichoice', multi, controlName: optionsName, options };
+    return { id, name, value, disabled, text: readLabel(form, input) };
+  });
+
+  return { template: 'multichoice', multi, controlName, options };
 }
 
 function readRows(form: HTMLFormElement, controls: AddonModLessonControls): Partial<AddonModLessonQuestion> {
@@ -143,10 +160,18 @@ function readRows(form: HTMLFormElement, controls: AddonModLessonControls): Part
     const { id, name, value } = select;
     controls.addControl(name, new FormControl(value));
 
-    return { id, name, text: findLabel(form, id)?.innerHTML ?? '', options: readSelectOptions(select) };
+    return { id, name, text: readLabel(form, select), options: readSelectOptions(select) };
   });
 
   return { template: 'matching', rows };
+}
+
+/** It may stand around its field. */
+function readLabel(form: HTMLFormElement, field: HTMLElement): string {
+  const label = findLabel(form, field.id) ?? field.closest('label');
+  field.remove();
+
+  return label?.innerHTML.trim() ?? '';
 }
 
 function readHiddenInputs(form: HTMLFormElement): CoreQuestionHiddenInput[] {

@@ -1,0 +1,32 @@
+import { Component, inject } from '@angular/core';
+import { CoreFileComponent } from '@components/file/file';
+import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreTextContextDirective, CoreTextPlace } from '@directives/text-context';
+import { CoreModalRef, CoreNavParams } from '@providers/navigator';
+import type { CoreWSFile } from '@providers/ws';
+import type { AddonModLessonPageRecord } from '../../site-functions';
+
+/** What the page is opened with. */
+export interface AddonModLessonMenuModalParams {
+  pages: AddonModLessonPageRecord[];
+  /** The id of a page. */
+  currentPage?: number;
+  mediaFile?: CoreWSFile;
+  textContext: CoreTextPlace;
+}
+
+/** The pages of a lesson and its media file, in a modal that closes with the id of the page that was chosen. */
+@Component({
+  selector: 'page-addon-mod-lesson-menu-modal',
+  templateUrl: './menu-modal.html',
+  imports: [CoreFileComponent, CoreModalHeaderComponent, CoreTextContextDirective, PAGE_PARTS],
+})
+export class AddonModLessonMenuModalPage {
+  protected readonly params = inject(CoreNavParams).data as AddonModLessonMenuModalParams;
+  private readonly modal = inject<CoreModalRef<number>>(CoreModalRef);
+
+  protected choose({ id }: AddonModLessonPageRecord): void {
+    void this.modal.dismiss(id);
+  }
+}
