@@ -112,6 +112,9 @@ async function visitPages(
   await openActivity(page, 'Every kind of question');
   await look('quiz');
   await back();
+  await openActivity(page, 'Test: parts of the cell');
+  await look('lesson');
+  await back();
   await openBlock(page, texts['addon.block_comments.pluginname']!);
   await look('comments');
   await back();

@@ -58,6 +58,8 @@ export class AddonModLessonOverviewComponent implements OnInit {
   async setGroup(groupId: number): Promise<void> {
     this.group = groupId;
     this.groupChange.emit(groupId);
+    // What belongs to another group must not stay when this one can't be had.
+    this.overview = undefined;
     this.loaded = false;
     await this.load();
   }
