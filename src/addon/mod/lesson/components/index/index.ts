@@ -176,8 +176,10 @@ export class AddonModLessonIndexComponent
     this.leftDuringTimed = this.lessons.leftDuringTimed(accessInfo) || (!!retake && !retake.finished);
     this.canManage = accessInfo.canmanage;
     this.canViewReports = accessInfo.canviewreports;
-    const isReviewable = !!finishedInSync && finishedInSync.timefinished + REVIEW_TIME > Date.now() / 1000;
-    this.retakeToReview = isReviewable ? finishedInSync : undefined;
+    this.retakeToReview = isReviewable(finishedInSync, accessInfo) ? finishedInSync : undefined;
+    if (finishedInSync && !this.retakeToReview) {
+      void this.syncProvider.deleteRetakeFinishedInSync(lesson.id, siteId);
+    }
     void this.setStatusListener().catch(() => undefined);
     void this.overview?.load();
   }
@@ -250,4 +252,14 @@ export class AddonModLessonIndexComponent
       ...params,
     });
   }
+}
+
+/** Sites only show the last retake again, and not for long. What is known of the number of retakes may be older than it. */
+function isReviewable(
+  retake: AddonModLessonRetakeFinishedInSync | undefined,
+  { attemptscount }: AddonModLessonAccessInfo,
+): boolean {
+  return (
+    !!retake && retake.retake >= attemptscount - 1 && retake.timefinished + REVIEW_TIME > Date.now() / 1000
+  );
 }
