@@ -115,6 +115,15 @@ async function visitPages(
   await openActivity(page, 'Test: parts of the cell');
   await look('lesson');
   await back();
+  await openActivity(page, 'Words of the cell');
+  await tap('addon.mod_glossary.bysearch');
+  await look('glossary');
+  await page.locator('addon-mod-glossary-index').getByText('Autocyte').click();
+  await look('entry');
+  if (isPhone) {
+    await back();
+  }
+  await back();
   await openBlock(page, texts['addon.block_comments.pluginname']!);
   await look('comments');
   await back();
