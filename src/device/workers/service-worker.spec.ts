@@ -10,10 +10,11 @@ describe('addresses of local files', () => {
   });
 
   it.each([
-    ['page of a package finds its neighbours and the app around it', 'package_1', true],
-    ['page that lies anywhere else runs nothing', 'attachments', false],
+    ['page of a package finds its neighbours and the app around it', 'filepool/package_1', true],
+    ['page that lies anywhere else runs nothing', 'filepool/attachments', false],
+    ['page that somebody has put into an interactive content runs nothing', 'h5p/packages/a/content', false],
   ])('a %s', async (_name, folder, isRunning) => {
-    const path = `sites/${crypto.randomUUID()}/filepool/${folder}`;
+    const path = `sites/${crypto.randomUUID()}/${folder}`;
     const root = await files.load();
     await files.createDir(root, `${path}/js`, true);
     await files.writeFile(`${root}${path}/js`, 'say hello.js', 'parent.API.LMSInitialize(document.title)');

@@ -17,14 +17,17 @@ export function localPath(path: string): string[] {
 }
 
 /**
- * Whether a file belongs to a package: a folder in which a course's teachers put pages with all that they refer to, or
- * the site's H5P contents. Only these may run as pages, and only in a frame: they share the app's address, since relative
- * links and players need it. What people attach, hand in or upload never lies there.
+ * Whether a file belongs to a package: a folder in which a course's teachers put pages with all that they refer to. Only
+ * these may run as pages, and only in a frame: they share the app's address, since relative links and players need it. What
+ * people attach, hand in or upload never lies there. Of an interactive content, whose pictures may come from anybody, only
+ * the page counts that the app has written for it.
  */
 export function isInPackage([sites, , folder, name, ...file]: string[]): boolean {
   const isPoolPackage = folder === 'filepool' && !!name?.startsWith('package_') && file.length > 0;
+  const isPlayer =
+    folder === 'h5p' && name === 'packages' && /^[^/]+\/content\/index\.html$/.test(file.join('/'));
 
-  return sites === 'sites' && (isPoolPackage || (folder === 'h5p' && !!name));
+  return sites === 'sites' && (isPoolPackage || isPlayer);
 }
 
 /** The part of an address that stands for a path. */

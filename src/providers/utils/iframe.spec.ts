@@ -90,12 +90,14 @@ describe('frames', () => {
 
   const ONLINE = 'https://site.invalid/page';
   const LOCAL = 'file:///package/index.html';
+  const PLAYER = new URL('local-files/sites/1/h5p/packages/a/content/index.html', document.baseURI).href;
   it.each([
     ['an online link', ONLINE, 'https://a.invalid/', '', 'frame'],
     ['an online link with a window of its own', ONLINE, 'https://a.invalid/', '_blank', 'browser'],
     ['an online link of a local page', LOCAL, 'https://a.invalid/', '', 'browser'],
     ['a local link with a window of its own', LOCAL, 'file:///package/a.pdf', '_blank', 'file'],
     ['a local link', LOCAL, 'file:///package/2.html', '', 'nothing'],
+    ['a link to a picture of a content', PLAYER, new URL('images/a.svg', PLAYER).href, '', 'file'],
     ['a script link', ONLINE, 'javascript:next()', '', 'nothing'],
   ])('follow %s where it belongs', (_name, source, href, target, place) => {
     const shown = { src: source, localName: 'frame', setAttribute: vi.fn() };

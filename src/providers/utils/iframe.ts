@@ -202,7 +202,11 @@ export class CoreIframeUtilsProvider {
       } else {
         this.openInBrowser(href);
       }
-    } else if (['_parent', '_top', '_blank'].includes(target)) {
+    } else if (
+      ['_parent', '_top', '_blank'].includes(target) ||
+      // In the place of the package, it would run with the rights of the package.
+      (isPackageUrl(getFrameSource(frame)) && !isPackageUrl(href))
+    ) {
       event.preventDefault();
       void this.openFile(href, navCtrl);
     } else if (this.app.isIOS() && staysInFrame) {

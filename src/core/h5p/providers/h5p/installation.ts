@@ -146,6 +146,8 @@ export abstract class CoreH5PInstallation extends CoreH5PPage {
     }
     const folder = this.getContentFolderPath(folderName, siteId);
     await this.file.removeDir(folder).catch(ignoreMissing);
+    // Only the app writes the page that may run there.
+    await this.file.removeFile(`${unpacked}/content/index.html`).catch(ignoreMissing);
     await this.file.moveDir(`${unpacked}/content`, folder);
 
     const db = await this.sites.getSiteDb(siteId);
