@@ -118,7 +118,8 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
   }
 
   /**
-   * Brings a list of files into the pool, at once or through the queue. All are tried, also after one has failed.
+   * Brings a list of files into the pool, at once or through the queue. All are tried, also after one has failed. What only
+   * the site can show is left out.
    *
    * @param dirPath Folder in which the files keep their own names and folders, so that links between them work.
    */
@@ -138,6 +139,9 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
         const options = { isexternalfile: file.isexternalfile, repositorytype: file.repositorytype };
         const path = dirPath && pathInFolder(dirPath, file.filepath, file.filename);
 
+        if (!(await this.canBeDownloaded(siteId, url))) {
+          return;
+        }
         if (prefetch) {
           await this.addToQueueByUrl(
             siteId,

@@ -69,16 +69,20 @@ export abstract class CoreFilepoolRecords {
    * device is found at once, also while the site is silent.
    */
   protected async findFile(siteId: string, fileUrl: string, timemodified = 0): Promise<CoreWSFile> {
-    if (this.sites.isLoggedIn() && !this.sites.getCurrentSite()?.isLoggedOut()) {
-      // The ids depend on what the features of the current site know of their files.
-      await this.pluginFile.handlersInitPromise;
-    }
+    await this.waitForHandlers();
     const file = await this.pluginFile.getDownloadableFile({ fileurl: fileUrl, timemodified }, siteId);
     const site = await this.sites.getSite(siteId);
     const url = site.fixPluginfileURL(file.fileurl!);
 
     // The key of another server belongs to the address.
     return { ...file, fileurl: site.containsUrl(url) ? removeCredentials(url) : url };
+  }
+
+  /** Whether a copy of a file can be had at all. Some are only shown by the site. Fails when that can't be told. */
+  protected async canBeDownloaded(siteId: string, fileUrl: string): Promise<boolean> {
+    await this.waitForHandlers();
+
+    return (await this.pluginFile.isFileDownloadable({ fileurl: fileUrl }, siteId)).downloadable;
   }
 
   protected async addCredentials(siteId: string, url: string): Promise<string> {
@@ -243,6 +247,13 @@ export abstract class CoreFilepoolRecords {
   /** The id of the file that is downloaded for an address. Fails when it can't be downloaded. */
   async resolveFileId(siteId: string, fileUrl: string): Promise<string> {
     return this.getFileIdByUrl((await this.findFile(siteId, fileUrl)).fileurl!);
+  }
+
+  /** The ids depend on what the features of the current site know of their files. */
+  private async waitForHandlers(): Promise<void> {
+    if (this.sites.isLoggedIn() && !this.sites.getCurrentSite()?.isLoggedOut()) {
+      await this.pluginFile.handlersInitPromise;
+    }
   }
 
   private notifyFile(siteId: string, fileId: string, data: CoreFilepoolFileEventData): void {

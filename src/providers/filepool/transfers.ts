@@ -11,6 +11,7 @@ import { CoreWSProvider } from '../ws';
 import { isRefusal } from '../ws/answers';
 import { getPluginFileArgs, removeCredentials } from './addresses';
 import { CoreFilepoolRecords } from './records';
+import { FILES_TABLE } from './tables';
 
 export type CoreFilepoolOnProgress = (progress: CoreTransferProgress) => void;
 
@@ -164,7 +165,14 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
       await this.file.removeFile(temporary).catch(() => undefined);
       throw error;
     }
-    await this.pluginFile.treatDownloadedFile(removeCredentials(fileUrl), entry, siteId);
+    try {
+      await this.pluginFile.treatDownloadedFile(removeCredentials(fileUrl), entry, siteId);
+    } catch (error) {
+      // The next download tries it again.
+      const db = await this.sites.getSiteDb(siteId);
+      await db.updateRecords(FILES_TABLE, { stale: 1 }, { fileId }).catch(() => undefined);
+      throw error;
+    }
 
     return entry.toURL();
   }

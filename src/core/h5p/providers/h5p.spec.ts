@@ -102,7 +102,7 @@ it('a library that can not be replaced stays as it was', async () => {
       ? Promise.reject(new Error('The disk is full'))
       : moveDir(from, to, exists),
   );
-  await expect(downloadNewer('question')).rejects.toThrow('full');
+  await downloadNewer('question');
   vi.restoreAllMocks();
 
   expect((await open('text')).script).toContain('Version 1');
@@ -113,9 +113,31 @@ it.each([
   ['broken', 'lacks the library H5P.SmallText 1.0'],
   ['evil', "has a library that can't be installed"],
 ])('of a package that is %s nothing is played or kept', async (name, reason) => {
-  await expect(download(name)).rejects.toThrow(reason);
+  await download(name);
   await expect(h5p.getContentIndexFileUrl(address(name), {}, siteId)).rejects.toThrow(reason);
   await expect(files.getDir(`sites/${siteId}/h5p`)).rejects.toMatchObject({ code: 1 });
+});
+
+it('a package that the site refuses holds up nothing that comes with it', async () => {
+  const files = ['draftfile.php/1/refused.h5p', 'pluginfile.php/5/mod_page/intro/notes.txt'];
+  await pool.addFilesToQueue(
+    siteId,
+    files.map(path => ({ fileurl: `${server.url}/${path}` })),
+    'page',
+    5,
+  );
+
+  expect(await pool.getFileStateByUrl(siteId, `${server.url}/${files[0]}`)).toBe('notdownloadable');
+  expect(await pool.getFileStateByUrl(siteId, `${server.url}/${files[1]}`)).toBe('downloaded');
+});
+
+it('a package that had no room is installed with its next download', async () => {
+  vi.spyOn(files, 'unzipFile').mockRejectedValueOnce(new DOMException('', 'QuotaExceededError'));
+  await expect(download('text')).rejects.toMatchObject({ name: 'QuotaExceededError' });
+  expect(await pool.getFileStateByUrl(siteId, address('text'))).toBe('outdated');
+
+  await download('text');
+  expect(await listLibraries()).toEqual(['H5P.SmallText-1.0']);
 });
 
 it('a page that is gone comes back without a connection, from what is installed or from the package', async () => {

@@ -5,6 +5,8 @@ import type {
   CorePluginFileDownloadableResult,
   CorePluginFileHandler,
 } from '@providers/plugin-file-delegate';
+import { CoreLoggerProvider } from '@providers/logger';
+import { isDiskFull } from '@providers/utils/dom/errors';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { extractUrlParams } from '@providers/utils/url/params';
 import { isWebServiceError } from '@providers/utils/utils/errors';
@@ -20,6 +22,7 @@ export class CoreH5PPluginFileHandler implements CorePluginFileHandler {
   name = 'CoreH5PPluginFileHandler';
 
   private readonly h5p = inject(CoreH5PProvider);
+  private readonly logger = inject(CoreLoggerProvider).getInstance('CoreH5PPluginFileHandler');
   private readonly mimetypeUtils = inject(CoreMimetypeUtilsProvider);
   private readonly translate = inject(TranslateService);
 
@@ -48,10 +51,25 @@ export class CoreH5PPluginFileHandler implements CorePluginFileHandler {
     }
   }
 
-  async isFileDownloadable(_file: CoreWSFile, siteId?: string): Promise<CorePluginFileDownloadableResult> {
-    return (await this.h5p.canGetTrustedH5PFile(siteId)) && (await this.h5p.isOfflineDisabled(siteId))
-      ? { downloadable: false, reason: this.translate.instant('core.h5p.offlinedisabled') }
-      : { downloadable: true };
+  async isFileDownloadable(file: CoreWSFile, siteId?: string): Promise<CorePluginFileDownloadableResult> {
+    if (!(await this.h5p.canGetTrustedH5PFile(siteId))) {
+      return { downloadable: true };
+    }
+    if (await this.h5p.isOfflineDisabled(siteId)) {
+      return { downloadable: false, reason: this.translate.instant('core.h5p.offlinedisabled') };
+    }
+    try {
+      await this.h5p.getTrustedH5PFile(file.fileurl!, false, siteId);
+
+      return { downloadable: true };
+    } catch (error: any) {
+      if (error && !error.warningcode) {
+        throw error;
+      }
+
+      // The site has looked at it, and has no copy that it would vouch for.
+      return { downloadable: false, reason: error?.message };
+    }
   }
 
   getDownloadableFilesFromHTML(container: HTMLElement): string[] {
@@ -66,8 +84,17 @@ export class CoreH5PPluginFileHandler implements CorePluginFileHandler {
   }
 
   async treatDownloadedFile(fileUrl: string, file: CoreFileEntry, siteId?: string): Promise<void> {
-    if (await this.h5p.canGetTrustedH5PFile(siteId)) {
+    if (!(await this.h5p.canGetTrustedH5PFile(siteId))) {
+      return;
+    }
+    try {
       await this.h5p.extractH5PFile(fileUrl, file, siteId);
+    } catch (error) {
+      if (isDiskFull(error)) {
+        throw error;
+      }
+      // The site plays it, and whatever else comes with it can be used all the same.
+      this.logger.warn('A package can not be played on the device', error);
     }
   }
 
