@@ -119,6 +119,25 @@ test('a teacher looks after a course by keyboard alone', async ({ page }) => {
     await expectAccessible(page);
   });
 
+  await test.step('a page of a wiki is written, and left by the list of all', async () => {
+    await press(page, 'Back', 'Shift+Tab');
+    await press(page, 'Laboratory journal');
+    await press(page, 'New page');
+    await tabTo(page, 'Title');
+    await page.keyboard.type('Friday');
+    await tabTo(page, 'Content');
+    await page.keyboard.type('Salt water.');
+    await press(page, 'Save', 'Shift+Tab');
+    await expect(page).toHaveTitle(/^Laboratory journal/);
+    await expect(page.locator('addon-mod-wiki-index article').last()).toContainText('Salt water.');
+    await expect.poll(() => getFocused(page)).not.toBe('nothing');
+    await press(page, 'All pages', 'Shift+Tab');
+    await press(page, 'Back to where you started');
+    await expect(page.locator('addon-mod-wiki-index article')).toHaveCount(1);
+    await expect.poll(() => getFocused(page)).not.toBe('nothing');
+    await expectAccessible(page);
+  });
+
   await test.step('a submission is graded', async () => {
     await press(page, 'Back', 'Shift+Tab');
     await press(page, 'Laboratory report');

@@ -314,9 +314,9 @@ export const COURSES: SchoolCourse[] = [
         }),
         module(214, 'resource', 'All letters of a merchant', { files: ['big-20.bin'] }),
         module(215, 'resource', 'Nothing yet'),
-        module(217, 'label', 'Knots of sailors', {
+        module(219, 'label', 'Knots of sailors', {
           description: `<p>Read, and try it yourself.</p>
-            <iframe class="h5p-iframe" src="SITE/h5p/embed.php?url=SITE%2Fpluginfile.php%2F217%2Fmod_label%2Fintro%2Fknots.h5p&export=1"></iframe>`,
+            <iframe class="h5p-iframe" src="SITE/h5p/embed.php?url=SITE%2Fpluginfile.php%2F219%2Fmod_label%2Fintro%2Fknots.h5p&export=1"></iframe>`,
         }),
       ]),
     ],
