@@ -100,16 +100,9 @@ test('on a full disk old answers make room for what people write', async ({ page
   await storeAnswers(page);
   await expect.poll(() => hasReserve(page), { timeout: 30_000 }).toBe(true);
   const setDiskSize = await controlDisk(page, baseURL);
-  const usage = await getUsage(page);
-  await setDiskSize(usage + 100_000);
+  await setDiskSize((await getUsage(page)) + 100_000);
 
-  // At first they take the reserve. When that is used up before the answers have gone, a write may fail.
-  const writeMore = async () => {
-    await writeDrafts(page, 50).catch(() => undefined);
-
-    return getUsage(page);
-  };
-  await expect.poll(writeMore, { timeout: 60_000 }).toBeLessThan(usage - 5_000_000);
-  await writeDrafts(page, 200);
+  // That is twice as much as the disk and the reserve have room for.
+  expect(await writeDrafts(page, 400)).toBe(400);
   await setDiskSize();
 });

@@ -183,14 +183,7 @@ export class CoreSiteCache {
    */
   async deleteOldAnswers(kept: number, keptRoots: string[]): Promise<void> {
     const db = this.getDb();
-    // Rows are numbered in the order in which answers were stored.
-    const old = await db.getRecordsSql<{ rowid: number }>(
-      `SELECT rowid FROM ${WS_CACHE_TABLE}
-        WHERE rowid <= (SELECT rowid FROM ${WS_CACHE_TABLE} ORDER BY rowid DESC LIMIT 1 OFFSET ?)
-        AND COALESCE(key, id) NOT IN (SELECT answer FROM ${WS_CACHE_USES_TABLE})
-        ${keptRoots.map(() => "AND COALESCE(key, '') NOT LIKE ?").join(' ')}`,
-      [kept, ...keptRoots.map(root => `${root}%`)],
-    );
+    const old = await db.getRecordsSql<{ rowid: number }>(...selectOldAnswers(kept, keptRoots));
     for (let start = 0; start < old.length; start += DELETED_TOGETHER) {
       const rows = old.slice(start, start + DELETED_TOGETHER).map(({ rowid }) => rowid);
       await db.deleteRecordsList(WS_CACHE_TABLE, 'rowid', rows);
@@ -255,4 +248,19 @@ export class CoreSiteCache {
 
     return this.site.db!;
   }
+}
+
+/** Finds what `deleteOldAnswers` deletes, the oldest first. */
+export function selectOldAnswers(
+  kept: number,
+  keptRoots: string[],
+): [sql: string, params: (string | number)[]] {
+  // Rows are numbered in the order in which answers were stored.
+  return [
+    `SELECT rowid FROM ${WS_CACHE_TABLE}
+      WHERE rowid <= (SELECT rowid FROM ${WS_CACHE_TABLE} ORDER BY rowid DESC LIMIT 1 OFFSET ?)
+      AND COALESCE(key, id) NOT IN (SELECT answer FROM ${WS_CACHE_USES_TABLE})
+      ${keptRoots.map(() => "AND COALESCE(key, '') NOT LIKE ?").join(' ')} ORDER BY rowid`,
+    [kept, ...keptRoots.map(root => `${root}%`)],
+  ];
 }

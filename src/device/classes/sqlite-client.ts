@@ -1,4 +1,3 @@
-import { Subject } from 'rxjs';
 import { promiseDefer, CorePromiseDefer } from '@providers/utils/async';
 import {
   IN_MEMORY,
@@ -8,6 +7,7 @@ import {
   SqlRefusal,
   SqlRequest,
   SqlResult,
+  SqlSpareRows,
   SqlStatement,
   isWrite,
 } from '../workers/sqlite-protocol';
@@ -32,8 +32,6 @@ export class SqliteClient {
   private readonly opening = promiseDefer();
   /** Completes with the first answer, and fails with the `SqlProblem` that keeps this window from the databases. */
   readonly opened = this.opening.promise;
-  /** Tells that the last room on the disk was needed to write something. */
-  readonly shortage = new Subject<void>();
 
   private readonly worker: Worker;
   private readonly window = 1 + Math.floor(Math.random() * (2 ** 31 - 1));
@@ -73,6 +71,11 @@ export class SqliteClient {
 
   async compact(db: string): Promise<void> {
     await this.request({ db, compact: true });
+  }
+
+  /** Says what may go when the disk is full. */
+  setSpareRows(rows: SqlSpareRows): void {
+    this.worker.postMessage(rows);
   }
 
   /** Ends the worker. Only tests need it: the app's own lives as long as its window. */
@@ -138,8 +141,6 @@ export class SqliteClient {
     } else if (data === 'leftovers done') {
       this.leftovers = [];
       this.keepUnfinished();
-    } else if (data === 'room is short') {
-      this.shortage.next();
     } else if ('problem' in data) {
       this.giveUp(data);
     } else {

@@ -1,6 +1,6 @@
 /** In the browser's private file system, beside the databases. */
 const NAME = '.orvane-reserve';
-/** Bytes: more than people write until old data is gone. */
+/** Bytes: enough to delete old data with. */
 const SIZE = 4_000_000;
 /** What the databases call a failure to write. */
 const UNWRITTEN_CODES = [10, 13];
@@ -10,9 +10,44 @@ const COUNTING_TIME = 1000;
 /** When it will have counted what was given back last. */
 let countedBy = 0;
 
+/**
+ * Does something again that the disk had no room for, as long as there is a way to get some.
+ *
+ * @param ways Each answers whether it may have helped, and is tried once.
+ */
+export async function tryWithRoom<T>(
+  work: () => T | Promise<T>,
+  [way, ...others]: (() => Promise<boolean>)[],
+): Promise<T> {
+  try {
+    return await work();
+  } catch (error) {
+    if (!isUnwritten(error)) {
+      throw error;
+    }
+    for (; way; [way, ...others] = others) {
+      if (await way()) {
+        return tryWithRoom(work, others);
+      }
+    }
+    throw error;
+  }
+}
+
 /** Files have become shorter. */
 export function noteFreedRoom(): void {
   countedBy = Date.now() + COUNTING_TIME;
+}
+
+/** Answers whether there was something to wait for. */
+export async function waitUntilCounted(): Promise<boolean> {
+  const time = countedBy - Date.now();
+  if (time <= 0) {
+    return false;
+  }
+  await new Promise(resolve => setTimeout(resolve, time));
+
+  return true;
 }
 
 /** Takes some room of the disk for the moment in which a write finds none. Gives false where there is hardly any now. */
@@ -39,27 +74,8 @@ export async function keepReserve(): Promise<boolean> {
   }
 }
 
-/** Does something again that the disk had no room for, if there is a reserve to be given up for it. */
-export async function withReserve<T>(work: () => T | Promise<T>, givenUp: () => void): Promise<T> {
-  try {
-    return await work();
-  } catch (error) {
-    if (!isUnwritten(error)) {
-      throw error;
-    }
-    if (await giveUpReserve()) {
-      givenUp();
-    } else if (Date.now() < countedBy) {
-      await new Promise(resolve => setTimeout(resolve, countedBy - Date.now()));
-    } else {
-      throw error;
-    }
-
-    return work();
-  }
-}
-
-async function giveUpReserve(): Promise<boolean> {
+/** Answers whether there was one. */
+export async function giveUpReserve(): Promise<boolean> {
   try {
     await (await navigator.storage.getDirectory()).removeEntry(NAME);
 

@@ -31,6 +31,13 @@ export interface SqlLeftovers {
   leftovers: SqlRequest[];
 }
 
+/** What the app can do without when the disk is full: in each database with this table, the rows with certain numbers. */
+export interface SqlSpareRows {
+  table: string;
+  /** Gives the numbers, those of the rows that go first at first. */
+  rows: SqlStatement;
+}
+
 /** Whether something would be lost if the request weren't carried out. */
 export function isWrite(request: SqlRequest): boolean {
   if ('remove' in request || 'compact' in request) {
@@ -51,10 +58,10 @@ export interface SqlResult {
 export type SqlAnswer = { id: number; result?: SqlResult } | { id: number; error: string };
 
 /**
- * What the worker says unasked. Of leftovers: that they are done, or that the window should look for them again, because
- * another window was still open when it looked. Of the disk: that the last room was needed to write something.
+ * What the worker says unasked about leftovers: that they are done, or that the window should look for them again, because
+ * another window was still open when it looked.
  */
-export type SqlNews = 'leftovers done' | 'look for leftovers' | 'room is short';
+export type SqlNews = 'leftovers done' | 'look for leftovers';
 
 /** The name of a worker that doesn't keep its databases, for tests. Any other keeps them: nothing gets lost by mistake. */
 export const IN_MEMORY = 'memory';

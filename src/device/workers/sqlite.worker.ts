@@ -6,7 +6,8 @@ import sqlite3InitModule, {
 } from '@sqlite.org/sqlite-wasm';
 import engineAddress from '@sqlite.org/sqlite-wasm/sqlite3.wasm';
 import { OPEN_ELSEWHERE, holdLock } from './lock';
-import { keepReserve, noteFreedRoom, withReserve } from './reserve';
+import { giveUpReserve, keepReserve, noteFreedRoom, tryWithRoom, waitUntilCounted } from './reserve';
+import { compact, giveSpareRoom } from './spare-pages';
 import {
   FOLDER,
   IN_MEMORY,
@@ -16,6 +17,7 @@ import {
   SqlRefusal,
   SqlRequest,
   SqlResult,
+  SqlSpareRows,
   SqlStatement,
   SqlValue,
   isWrite,
@@ -27,10 +29,10 @@ const FINAL_CODES = [1, 18, 19, 20, 25];
 const FILES_OF_DATABASE = 3;
 /** How many prepared statements each database keeps. */
 const PREPARED_LIMIT = 100;
+/** Ends the name of a database's journal. */
+const JOURNAL = '-wal';
 /** Bytes of a journal that stay on the disk when its content is in the database. */
 const JOURNAL_SIZE = 1_000_000;
-/** Free pages that a full disk gets back at once. What changes for them fits into the journal that is there. */
-const REMOVED_TOGETHER = 150;
 /** Milliseconds. The start goes first, and what fills the disk needs time to go. */
 const RESERVE_DELAY = 10_000;
 
@@ -54,11 +56,18 @@ const ready = start(self.name !== IN_MEMORY);
 // Whoever asks something is told.
 ready.catch(() => undefined);
 
+let spareRows: SqlSpareRows | undefined;
+/** Whether the reserve was needed before anybody had said which rows are spare. */
+let isShort = false;
+
 /** Settles when the messages so far are answered. A window that closes sends its last one without waiting for that. */
-let lastTurn = Promise.resolve();
-self.onmessage = ({ data }: MessageEvent<SqlRequest[] | SqlLeftovers>) => {
+let lastTurn: Promise<unknown> = Promise.resolve();
+self.onmessage = ({ data }: MessageEvent<SqlRequest[] | SqlLeftovers | SqlSpareRows>) => {
   if ('leftovers' in data) {
     hearLeftovers(data.leftovers);
+  } else if ('table' in data) {
+    spareRows = data;
+    lastTurn = lastTurn.then(() => isShort && dropSpareRows());
   } else {
     lastTurn = lastTurn.then(() => answer(data));
   }
@@ -167,12 +176,42 @@ async function makeRoom(requests: SqlRequest[]): Promise<void> {
   }
 }
 
-/** Does something for which the disk may have no room. The last of it is kept for that. */
+/** Does something for which the disk may have no room. It waits then until there is some, or no way to get any. */
 function withRoom<T>(work: () => T | Promise<T>): Promise<T> {
-  return withReserve(work, () => {
-    tell('room is short');
-    renewReserveLater();
-  });
+  return tryWithRoom(work, [useReserve, dropSpareRows, waitUntilCounted]);
+}
+
+/** Not even rows can be deleted on a full disk, so the reserve is for that too. */
+async function useReserve(): Promise<boolean> {
+  if (!(await giveUpReserve())) {
+    return false;
+  }
+  renewReserveLater();
+  isShort = !spareRows;
+  await dropSpareRows();
+
+  return true;
+}
+
+/** Gives the disk what nobody needs in any database. Answers whether there was anything. Never fails. */
+async function dropSpareRows(): Promise<boolean> {
+  if (!pool || !spareRows) {
+    return false;
+  }
+  isShort = false;
+  let hasDropped = false;
+  for (const file of pool.getFileNames().filter(name => !name.endsWith(JOURNAL))) {
+    try {
+      hasDropped = giveSpareRoom(open(file.slice(1)).db, spareRows) || hasDropped;
+    } catch {
+      // The others may have more to give.
+    }
+  }
+  if (hasDropped) {
+    await reopenFiles(pool);
+  }
+
+  return hasDropped;
 }
 
 function renewReserveLater(): void {
@@ -311,7 +350,7 @@ function runRequest(name: string, request: SqlRequest): SqlResult | undefined {
   }
   const database = open(name);
   if ('compact' in request) {
-    compact(database);
+    compact(database.db);
 
     return undefined;
   }
@@ -422,28 +461,7 @@ function remove(name: string): void {
   close(name);
   pool?.unlink(`/${name}`);
   // One that was never closed leaves its journal, which must not meet a new database of the name.
-  pool?.unlink(`/${name}-wal`);
-}
-
-function compact(database: OpenDatabase): void {
-  const { db } = database;
-  try {
-    db.exec('VACUUM');
-  } catch {
-    // That writes a second copy first, for which a full disk has no room.
-    removeFreePages(database);
-  } finally {
-    // Only this makes the file shorter, and takes away what a failure has left.
-    db.exec('PRAGMA wal_checkpoint(TRUNCATE)');
-  }
-}
-
-function removeFreePages(database: OpenDatabase): void {
-  const free = Number(database.db.selectValue('PRAGMA freelist_count'));
-  for (let removed = 0; removed < free; removed += REMOVED_TOGETHER) {
-    run(database, [`PRAGMA incremental_vacuum(${REMOVED_TOGETHER})`]);
-    database.db.exec('PRAGMA wal_checkpoint');
-  }
+  pool?.unlink(`/${name}${JOURNAL}`);
 }
 
 /** Browsers count a file for as large as it has been since it was opened. Never fails: `makeRoom` tries again. */
