@@ -227,15 +227,10 @@ export class AddonModLessonPlayerPage implements CoreTextContext, OnInit {
 
   private async processPage(data: Record<string, unknown>): Promise<void> {
     await this.act(async () => {
-      const result = await this.lessons.processPage(this.play!, this.pageData!, data);
-      this.play!.offline ||= result.offline;
+      const result = await this.send(data);
       if (result.noanswer) {
         void this.domUtils.showAlertTranslated(undefined, 'addon.mod_lesson.noanswer');
-
-        return;
-      }
-      await this.endDrafts();
-      if (result.buttons.length) {
+      } else if (result.buttons.length) {
         const feedback = this.helper.removeQuestionFromFeedback(result.feedback);
         this.processData = { ...result, feedback };
         this.goToTop();
@@ -250,14 +245,24 @@ export class AddonModLessonPlayerPage implements CoreTextContext, OnInit {
     const { question } = this.page ?? {};
     if (question && !this.processData && this.controls.dirty) {
       try {
-        await this.lessons.processPage(this.play!, this.pageData!, this.getAnswer());
-        await this.endDrafts();
+        await this.send(this.getAnswer());
       } catch {
         return 'addon.mod_lesson.answertoolate';
       }
     }
 
     return 'core.timesup';
+  }
+
+  /** Once the line has broken, the rest of the retake stays on the device too. */
+  private async send(data: Record<string, unknown>): Promise<AddonModLessonProcessPageResult> {
+    const result = await this.lessons.processPage(this.play!, this.pageData!, data);
+    this.play!.offline ||= result.offline;
+    if (!result.noanswer) {
+      await this.endDrafts();
+    }
+
+    return result;
   }
 
   private async jumpToPage(pageId: number): Promise<void> {

@@ -1,0 +1,135 @@
+import type { Locator, Page } from '@playwright/test';
+import type { SchoolRetake } from '../dev-site/lessons/retake';
+import { expectAccessible } from './accessible';
+import { chooseInMenu, goBack, goOffline, logIn, openActivity, openSection } from './app';
+import { expect, test } from './fixtures';
+
+const BIOLOGY = 'Biology: the living cell';
+
+test.beforeEach(async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 844 });
+});
+
+test('a lesson goes on where the line breaks, and the site has all of it in the end', async ({
+  page,
+  context,
+}) => {
+  const player = page.locator('page-addon-mod-lesson-player');
+  /** Waits for the page before: the one that goes has the same fields. */
+  const answer = async (question: string, give: () => Promise<unknown>): Promise<void> => {
+    await expect(player.getByText(question)).toBeVisible();
+    await give();
+    await player.getByRole('button', { name: 'Submit' }).click();
+  };
+  const choose = (text: string) => () => player.getByText(text, { exact: true }).click();
+  const type = (text: string) => () => player.getByRole('textbox').fill(text);
+  const goOn = () => player.getByRole('button', { name: 'Continue' }).click();
+
+  await logIn(page, 'student');
+  await openSection(page, BIOLOGY);
+  await openActivity(page, 'The phases of mitosis');
+  await chooseInMenu(page, 'Download');
+  await page.getByRole('button', { name: 'Start' }).click();
+
+  await test.step('on the site', async () => {
+    await expectAccessible(page);
+    await player.getByRole('button', { name: 'The nucleus' }).click();
+    await player.getByRole('button', { name: 'Back to the beginning' }).click();
+    await player.getByRole('button', { name: 'Straight to the questions' }).click();
+    await answer('Mitosis makes two', choose('False'));
+    await expect(player.getByText('Look at the picture')).toBeVisible();
+    await expectAccessible(page);
+    await goOn();
+    await answer('Mitosis makes two', choose('True'));
+    await goOn();
+    await expect(player.getByText('Which phase')).toBeVisible();
+  });
+
+  await test.step('on the device', async () => {
+    await goOffline(page);
+    await answer('Which phase', choose('Prophase'));
+    await expect(player.getByText('2 out of 3')).toBeVisible();
+    await expectAccessible(page);
+    await goOn();
+    await answer('Where is there DNA', async () => {
+      await choose('In the nucleus')();
+      await choose('In mitochondria')();
+    });
+    await expect(player.getByText('What pulls')).toBeVisible();
+    await type('the spin')();
+  });
+
+  await test.step('the app is closed and opened again', async () => {
+    await page.reload({ waitUntil: 'commit' });
+    await openSection(page, BIOLOGY);
+    await openActivity(page, 'The phases of mitosis');
+    await page.getByRole('button', { name: 'Yes' }).click();
+    await expect(player.getByRole('textbox')).toHaveValue('the spin');
+    await answer('What pulls', type('the spindle'));
+    await goOn();
+    await answer('What holds', type('CHROMOSOME'));
+    await answer('How many', type('45'));
+    await expect(player.getByText('Nearly')).toBeVisible();
+    await goOn();
+    await answer('How many', type('46'));
+    await answer('What happens in which', async () => {
+      await match(player, 'Chromosomes line up', 'Metaphase');
+      await match(player, 'Chromosomes part', 'Anaphase');
+      await expectAccessible(page);
+    });
+    await goOn();
+    await answer('Cells of plants', choose('True'));
+    await answer('Bacteria have', choose('False'));
+    await answer('Why do cells', () => player.locator('[contenteditable=true]').fill('They grow.'));
+    await player.getByRole('button', { name: 'To the end' }).click();
+    await expect(player.getByText('You finished this attempt on this device')).toBeVisible();
+    await expectAccessible(page);
+  });
+
+  const score = await player.getByText(/^Number of correct answers/).textContent();
+  await context.setOffline(false);
+  await expect.poll(() => page.evaluate(() => navigator.onLine)).toBe(true);
+  // Whoever comes back from a lesson has it sent.
+  await goBack(page);
+  await expect(page.getByText('An attempt that you made offline has been sent')).toBeVisible();
+  const [retake] = (await readRetakes(page)).slice(-1);
+  expect(retake.timeFinish).toBeGreaterThan(0);
+  const questions = retake.attempts.filter(({ isQuestion }) => isQuestion);
+  expect(score).toContain(`: ${questions.filter(({ isCorrect }) => isCorrect).length}`);
+  expect(retake.attempts.map(({ pageId }) => pageId - 11000)).toEqual([
+    1, 2, 1, 6, 6, 7, 8, 9, 10, 11, 11, 12, 14, 15, 17, 18,
+  ]);
+});
+
+test('a test with a password ends when its time is over, with what was chosen by then', async ({ page }) => {
+  const player = page.locator('page-addon-mod-lesson-player');
+  await logIn(page, 'student');
+  await openSection(page, BIOLOGY);
+  await openActivity(page, 'Test: parts of the cell');
+  await page.getByLabel('Password of the lesson', { exact: true }).fill('vacuole');
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await page.getByRole('button', { name: 'Start' }).click();
+  await expect(page.getByRole('timer')).toContainText(/00:(10:00|09:\d\d)/);
+  await player.getByText('The mitochondria').click();
+  await expectAccessible(page);
+  // The device sleeps until then.
+  await page.evaluate(() => {
+    const { now } = Date;
+    Date.now = () => now() + 601_000;
+  });
+  await expect(player.getByText('You have reached the end')).toBeVisible();
+  await expectAccessible(page);
+  const [retake] = (await readRetakes(page)).slice(-1);
+  expect(retake.attempts.map(({ isCorrect }) => isCorrect)).toEqual([true]);
+});
+
+/** Chooses what belongs to an item. */
+async function match(player: Locator, item: string, response: string): Promise<void> {
+  await player.locator('.row', { hasText: item }).locator('ion-select').click();
+  await player.page().locator('ion-action-sheet').getByText(response).click();
+  await expect(player.page().locator('ion-action-sheet')).toHaveCount(0);
+}
+
+async function readRetakes(page: Page): Promise<SchoolRetake[]> {
+  return (await page.request.get('/site/dev/retakes')).json();
+}
