@@ -9,10 +9,15 @@ import type { AddonCalendarSiteEvent, AddonCalendarSubmittedForm } from './site-
  * @param stored What the site has of it.
  */
 export function toEvent(row: AddonCalendarOfflineEvent, stored?: AddonCalendarSiteEvent): AddonCalendarEvent {
-  const { id, name, timestart, eventtype, courseid, groupcourseid } = row;
+  const { id, name, timestart, eventtype, courseid, groupcourseid, groupid, categoryid } = row;
+  const { course, groupname, category, ...rest } = stored ?? {};
 
   return {
-    ...stored,
+    ...rest,
+    // The names of other places would be wrong ones.
+    ...(course && course.id === (courseid ?? groupcourseid) && { course }),
+    ...(groupid && groupid === stored?.groupid && { groupname }),
+    ...(category && category.id === categoryid && { category }),
     id,
     name: escapeHTML(name),
     timestart,
@@ -22,8 +27,8 @@ export function toEvent(row: AddonCalendarOfflineEvent, stored?: AddonCalendarSi
     location: escapeHTML(row.location ?? ''),
     courseid,
     groupcourseid,
-    categoryid: row.categoryid ?? undefined,
-    groupid: row.groupid ?? undefined,
+    categoryid: categoryid ?? undefined,
+    groupid: groupid ?? undefined,
     repeatid: row.repeatid ?? undefined,
     userid: row.userid,
     offline: true,

@@ -200,35 +200,6 @@ export class AddonCalendarOfflineProvider {
     };
   }
 
-  async storeEditedEvent(
-    eventId: number | undefined,
-    data: AddonCalendarFormData,
-    timeCreated?: number,
-    siteId?: string,
-  ): Promise<AddonCalendarOfflineEvent> {
-    const row = await this.makeRow(eventId, data, timeCreated, siteId);
-    const db = await this.sites.getSiteDb(siteId);
-    await db.insertRecord(EVENTS_TABLE, { ...row });
-
-    return row;
-  }
-
-  async deleteEvent(eventId: number, siteId?: string): Promise<void> {
-    const db = await this.sites.getSiteDb(siteId);
-    await db.deleteRecords(EVENTS_TABLE, { id: eventId });
-  }
-
-  /** @param deleteAll Whether its whole series goes. */
-  async storeDeletedEvent(eventId: number, name: string, deleteAll = false, siteId?: string): Promise<void> {
-    const db = await this.sites.getSiteDb(siteId);
-    await db.insertRecord(DELETED_EVENTS_TABLE, { ...makeDeletion(eventId, name, deleteAll) });
-  }
-
-  async removeDeletedEvent(eventId: number, siteId?: string): Promise<void> {
-    const db = await this.sites.getSiteDb(siteId);
-    await db.deleteRecords(DELETED_EVENTS_TABLE, { id: eventId });
-  }
-
   /** Two events may be made in the same millisecond. */
   private newId(): number {
     this.lastNewId = Math.min(-Date.now(), this.lastNewId - 1);

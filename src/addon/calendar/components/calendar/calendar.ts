@@ -205,6 +205,8 @@ export class AddonCalendarCalendarComponent implements DoCheck, OnInit {
     this.shown = { year, month };
     this.weekDays = this.calendar.getWeekDays(getStartingDay(weeks, year, month));
     this.weeks = showWeeks(weeks, year, month, applyChanges(events, changes));
+    // The month before may have had more days.
+    this.stop = Math.min(this.stop, this.weeks.at(-1)!.days.at(-1)!.day);
     this.filterEvents();
   }
 

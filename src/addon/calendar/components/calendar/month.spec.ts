@@ -1,4 +1,4 @@
-import { cdp } from 'vitest/browser';
+import { setTimeZone } from '@testing/time-zone';
 import type { AddonCalendarEvent, AddonCalendarWeek } from '../../records';
 import { getStartingDay, showEvents, showWeeks } from './month';
 
@@ -65,9 +65,4 @@ function makeWeek(length: number): AddonCalendarWeek {
   const days = Array.from({ length }, (_, index) => ({ mday: index + 1 }));
 
   return { prepadding: [], postpadding: [], days } as unknown as AddonCalendarWeek;
-}
-
-/** @param timezoneId Empty for that of the machine. */
-async function setTimeZone(timezoneId: string): Promise<void> {
-  await (cdp() as any).send('Emulation.setTimezoneOverride', { timezoneId });
 }

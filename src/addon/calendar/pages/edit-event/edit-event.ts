@@ -30,7 +30,15 @@ import { AddonCalendarReader } from '../../providers/reader';
 import { AddonCalendarSyncProvider } from '../../providers/sync';
 import type { AddonCalendarEvent } from '../../records';
 import { TYPE_NAMES } from '../../type-names';
-import { AddonCalendarEventForm, DURATIONS, fillForm, isComplete, readForm, startForm } from './form';
+import {
+  AddonCalendarEventForm,
+  DURATIONS,
+  fillForm,
+  isComplete,
+  moveStart,
+  readForm,
+  startForm,
+} from './form';
 
 /** In milliseconds. */
 const HOUR = 3600 * 1000;
@@ -148,6 +156,10 @@ export class AddonCalendarEditEventPage implements OnInit {
     this.advanced = !this.advanced;
   }
 
+  protected setStart(time: string): void {
+    this.form = moveStart(this.form, time);
+  }
+
   protected choose(field: keyof AddonCalendarEventForm, value: string | number): void {
     const isOtherCourse = field === 'groupcourseid' && value !== this.form.groupcourseid;
     this.form = { ...this.form, [field]: value, ...(isOtherCourse && { groupid: undefined }) };
@@ -168,7 +180,7 @@ export class AddonCalendarEditEventPage implements OnInit {
     const modal = this.domUtils.showModalLoading('core.sending', true);
     const { siteId } = this;
     try {
-      const data = readForm(this.form, this.descriptionControl.value ?? '');
+      const data = readForm(this.form, this.descriptionControl.value ?? '', this.event);
       const { sent } = await this.calendar.createOrEditEvent(this.eventId, data, siteId, this);
       this.domUtils.triggerFormSubmittedEvent(this.formElement, sent, siteId);
       await this.leave();

@@ -1,6 +1,23 @@
-import { AddonCalendarEventForm, fillForm, isComplete, readForm, startForm } from './form';
+import { setTimeZone } from '@testing/time-zone';
+import {
+  AddonCalendarEventForm,
+  DURATIONS,
+  fillForm,
+  isComplete,
+  moveStart,
+  readForm,
+  startForm,
+} from './form';
 
 const START = new Date(2026, 2, 10, 9).getTime();
+
+const EVENT = {
+  id: 1,
+  name: 'Tea &amp; cake',
+  eventtype: 'group',
+  timestart: START / 1000,
+  timeduration: 5400,
+};
 
 const make = (more: Partial<AddonCalendarEventForm>): AddonCalendarEventForm => ({
   ...startForm(START),
@@ -23,9 +40,8 @@ describe('the form of an event', () => {
   ])('can be saved with %s: %s', (_case, more, expected) => expect(isComplete(make(more))).toBe(expected));
 
   it('gives back an event as it was', () => {
-    const timestart = START / 1000;
-    const event = { id: 1, name: 'Tea &amp; cake', eventtype: 'group', timestart, timeduration: 5400 };
-    const form = fillForm({ ...event, location: 'A &lt; B', groupid: 11, course: { id: 2, fullname: '' } });
+    const { timestart } = EVENT;
+    const form = fillForm({ ...EVENT, location: 'A &lt; B', groupid: 11, course: { id: 2, fullname: '' } });
 
     expect(readForm(form, '<p>Hello</p>')).toMatchObject({
       name: 'Tea & cake',
@@ -37,5 +53,24 @@ describe('the form of an event', () => {
       groupid: 11,
       courseid: null,
     });
+  });
+
+  it('has the end follow when an event is moved, also while the new time is still being typed', () => {
+    const form = make({ duration: DURATIONS.until, timedurationuntil: '2026-03-10T11:30' });
+    const moved = ['', '0002-03-28T22:00', '2026-03-28T22:00'].reduce(moveStart, form);
+    expect([moved.timedurationuntil, isComplete(moved)]).toEqual(['2026-03-29T00:30', true]);
+  });
+
+  it('leaves times as they are that nobody has changed, in the hour that comes twice', async () => {
+    await setTimeZone('Europe/Berlin');
+    // Both touch the second half past two of that night.
+    const half = Date.UTC(2026, 9, 25, 1, 30) / 1000;
+    const events = [half - 7200, half].map(timestart => ({ ...EVENT, timestart, timeduration: 7200 }));
+    const read = events.map(event => readForm(fillForm(event), '', event));
+    await setTimeZone('');
+    expect(read).toMatchObject([
+      { timestart: half - 7200, timedurationuntil: half },
+      { timestart: half, timedurationuntil: half + 7200 },
+    ]);
   });
 });

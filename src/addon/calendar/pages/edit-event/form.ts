@@ -19,6 +19,8 @@ export interface AddonCalendarEventForm {
   location: string;
   duration: number;
   timedurationuntil: string;
+  /** The beginning that the end was last chosen for, or moved with. */
+  endFollows: string;
   timedurationminutes: number | null;
   repeat: boolean;
   repeats: number | null;
@@ -41,10 +43,30 @@ export function startForm(time: number, courseId?: number): AddonCalendarEventFo
     location: '',
     duration: DURATIONS.none,
     timedurationuntil: formatDate(time + HOUR, FORMAT),
+    endFollows: formatDate(time, FORMAT),
     timedurationminutes: null,
     repeat: false,
     repeats: null,
     repeateditall: 0,
+  };
+}
+
+/**
+ * Changes when an event begins. It keeps its length by the clock on the wall.
+ *
+ * @param timestart Empty while somebody types.
+ */
+export function moveStart(form: AddonCalendarEventForm, timestart: string): AddonCalendarEventForm {
+  if (!timestart) {
+    return { ...form, timestart };
+  }
+  const [start, before, end] = [timestart, form.endFollows, form.timedurationuntil].map(readClock);
+
+  return {
+    ...form,
+    timestart,
+    endFollows: timestart,
+    ...(end && { timedurationuntil: new Date(end + start - before).toISOString().slice(0, FORMAT.length) }),
   };
 }
 
@@ -90,15 +112,25 @@ export function isComplete(form: AddonCalendarEventForm): boolean {
   );
 }
 
-/** @param description HTML. */
-export function readForm(form: AddonCalendarEventForm, description: string): AddonCalendarFormData {
+/**
+ * @param description HTML.
+ * @param event What is changed.
+ */
+export function readForm(
+  form: AddonCalendarEventForm,
+  description: string,
+  event?: AddonCalendarEvent,
+): AddonCalendarFormData {
   const { eventtype, duration } = form;
+  // When clocks are set back, an hour comes twice: a time that nobody has changed stays in its own.
+  const readTime = (text: string, known = 0): number =>
+    formatDate(known * 1000, FORMAT) === text ? known : dayjs(text).unix();
   const onlyFor = <T>(type: string, value: T | undefined): T | null =>
     eventtype === type ? (value ?? null) : null;
 
   return {
     name: form.name.trim(),
-    timestart: dayjs(form.timestart).unix(),
+    timestart: readTime(form.timestart, event?.timestart),
     eventtype,
     categoryid: onlyFor('category', form.categoryid),
     courseid: onlyFor('course', form.courseid),
@@ -107,10 +139,16 @@ export function readForm(form: AddonCalendarEventForm, description: string): Add
     description,
     location: form.location,
     duration,
-    timedurationuntil: duration === DURATIONS.until ? dayjs(form.timedurationuntil).unix() : null,
+    timedurationuntil:
+      duration === DURATIONS.until ? readTime(form.timedurationuntil, event && getEnd(event)) : null,
     timedurationminutes: duration === DURATIONS.minutes ? Number(form.timedurationminutes) : null,
     repeat: Number(form.repeat),
     repeats: form.repeat ? Number(form.repeats) : null,
     repeateditall: Number(form.repeateditall),
   };
+}
+
+/** Counts the milliseconds to a local time, as if no clock was ever changed. Gives nothing for an empty one. */
+function readClock(text: string): number {
+  return Date.parse(`${text}Z`) || 0;
 }
