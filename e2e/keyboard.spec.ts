@@ -72,6 +72,29 @@ test('a student goes through the day by keyboard alone', async ({ page }) => {
   // On a slow machine several things take long.
   const told = (await getTold()).filter(text => text !== 'Loading');
   expect(told.filter((text, index) => told.indexOf(text) !== index)).toEqual([]);
+
+  await test.step('through the calendar, for an event that comes and goes', async () => {
+    await tabTo(page, 'Dashboard (tab)', 'Shift+Tab');
+    await press(page, 'More (tab)', 'ArrowRight');
+    await press(page, 'Calendar');
+    const today = page.locator('addon-calendar-calendar button[aria-current=date]');
+    await press(page, (await today.getAttribute('aria-label'))!);
+    await press(page, 'New event');
+    await tabTo(page, 'Event title');
+    await page.keyboard.type('Choir');
+    await press(page, 'Save');
+    await expect(page.locator('page-addon-calendar-edit-event')).toHaveCount(0);
+    await press(page, 'Choir');
+    await expect(page).toHaveTitle(/^Choir/);
+    await press(page, 'Options', 'Shift+Tab');
+    await press(page, 'Delete', 'ArrowDown');
+    // The question begins with the same word.
+    await tabTo(page, 'Cancel');
+    await press(page, 'Delete');
+    await expect(page.locator('page-addon-calendar-event')).toHaveCount(0);
+    await expect.poll(() => getFocused(page)).not.toBe('nothing');
+    await expectAccessible(page);
+  });
 });
 
 test('a teacher looks after a course by keyboard alone', async ({ page }) => {

@@ -144,6 +144,30 @@ async function visitPages(
 
   await openMore(page);
   await look('more');
+  await (isPhone
+    ? tap('addon.calendar.calendar')
+    : page.getByRole('tab', { name: texts['addon.calendar.calendar'] }).click());
+  await page.locator('addon-calendar-calendar').getByRole('table').waitFor();
+  await look('month');
+  await page.locator('addon-calendar-calendar button[aria-current=date]').click();
+  await look('day');
+  await tap('addon.calendar.newevent');
+  await tap('core.showmore');
+  await tap('addon.calendar.repeatevent');
+  await look('new event');
+  await back();
+  await tap('core.ok');
+  await back();
+  await page.getByRole('button', { name: texts['core.displayoptions'], exact: true }).last().click();
+  await tap('addon.calendar.upcomingevents');
+  await look('upcoming events');
+  await page.locator('addon-calendar-event-row').first().click();
+  await look('event');
+  await back();
+  if (isPhone) {
+    await back();
+  }
+  await openMore(page);
   if (isPhone) {
     await tap('core.tag.tags');
     await look('tags');
@@ -214,14 +238,16 @@ function findFaults(): { fault: string; text: string }[] {
     if (
       !/\p{L}/u.test(text) ||
       parent.closest('core-format-text, style, script, svg, .core-for-readers, .core-moremenu-customitem') ||
-      !parent.checkVisibility()
+      !parent.checkVisibility() ||
+      // Only for readers.
+      parent.clientWidth === 1
     ) {
       continue;
     }
     if (!text.includes('⟦')) {
       faults.push({ fault: 'not from a language file', text });
-    } else if (/⟧[^⟧]*⟦/.test(text.replace(/⟧ ⟦(?=\d)/g, ' '))) {
-      // Amounts in a row are one period, such as "7 days 23 hours".
+    } else if (/⟧[^⟧]*⟦/.test(text.replace(/⟧ ⟦(?=\d)|⟧(?:, | – )⟦/g, ' '))) {
+      // Amounts in a row are one period, such as "7 days 23 hours". How dates and times stand together is a text too.
       faults.push({ fault: 'put together', text });
     }
     if (parent.closest('[role=tab]')) {
