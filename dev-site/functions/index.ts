@@ -24,6 +24,7 @@ import { CONTACT_FUNCTIONS, CONTACT_REQUEST_FUNCTIONS } from './contacts';
 import { COURSE_FUNCTIONS } from './courses';
 import { GRADE_FUNCTIONS } from './grades';
 import { DASHBOARD_FUNCTIONS } from './dashboard';
+import { DATABASE_FUNCTIONS } from './databases';
 import { ENROLMENT_FUNCTIONS } from './enrolment';
 import { FILTER_FUNCTIONS } from './filters';
 import { FORUM_FUNCTIONS } from './forum';
@@ -83,6 +84,7 @@ const USER_FUNCTIONS: UserFunctions = {
   ...CHAT_FUNCTIONS,
   ...CHOICE_FUNCTIONS,
   ...GLOSSARY_FUNCTIONS,
+  ...DATABASE_FUNCTIONS,
   ...WIKI_FUNCTIONS,
   ...SURVEY_FUNCTIONS,
   ...QUIZ_FUNCTIONS,

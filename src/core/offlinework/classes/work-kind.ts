@@ -116,8 +116,8 @@ export interface CoreCopiesOnSite<Row, Copy> {
 export interface CoreWorkSteps<Row, Answer> {
   /** The columns that name the thing whose steps they are: a conversation, an entry, an attempt. They never change. */
   thing: readonly (keyof Row & string)[];
-  /** The column that tells their order. */
-  order: keyof Row & string;
+  /** How the database sorts them: mostly by the column that tells their time. */
+  order: string;
   /** Gives a later step what the site has made of an earlier one, such as the id of a new entry. */
   follow?(later: Row, answer: Answer, earlier: Row): Row;
 }

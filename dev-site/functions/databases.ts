@@ -1,0 +1,330 @@
+import {
+  ADD_ENTRY,
+  APPROVE_ENTRY,
+  AddonModDataAccessInformation,
+  AddonModDataAddParams,
+  AddonModDataApproveParams,
+  AddonModDataDatabase,
+  AddonModDataDatabaseParams,
+  AddonModDataEntriesAnswer,
+  AddonModDataEntriesParams,
+  AddonModDataEntryAnswer,
+  AddonModDataEntryParams,
+  AddonModDataFieldsAnswer,
+  AddonModDataSaveAnswer,
+  AddonModDataSearchParams,
+  AddonModDataSentValue,
+  AddonModDataSiteEntry,
+  AddonModDataUpdateParams,
+  DELETE_ENTRY,
+  GET_ACCESS_INFORMATION,
+  GET_DATABASES,
+  GET_ENTRIES,
+  GET_ENTRY,
+  GET_FIELDS,
+  SEARCH_ENTRIES,
+  UPDATE_ENTRY,
+  VIEW_DATABASE,
+} from '../../src/addon/mod/data/site-functions';
+import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
+import { draftFolder } from '../files/store';
+import { SchoolContent, SchoolDatabase, SchoolEntry, makeDatabases } from '../school/databases';
+import { TEACHERS } from '../school/people';
+import { TAGS } from '../school/tags';
+import { SiteState, featureState } from '../state';
+import { list } from './activities';
+import { completeModule } from './completion';
+import { describeRatings } from './ratings';
+import { fullName } from './site';
+import { describeTag } from './tags';
+import { noteUpdate } from './updates';
+
+const getDatabases = featureState(makeDatabases);
+const RATINGS = { assessed: 1, scale: 10 };
+
+/** By which an entry is sorted, where it isn't a field. */
+const SORTS: Record<string, (entry: SchoolEntry, state: SiteState) => string | number> = {
+  '0': ({ created }) => created,
+  '-1': ({ userId }, { users }) => users.find(({ id }) => id === userId)!.firstname,
+  '-2': ({ userId }, { users }) => users.find(({ id }) => id === userId)!.lastname,
+  '-3': ({ isApproved }) => Number(isApproved),
+  '-4': ({ modified }) => modified,
+};
+
+export const DATABASE_FUNCTIONS: UserFunctions = {
+  [GET_DATABASES]: (params, context): object => {
+    const databases = getDatabases(context.state);
+
+    return list<AddonModDataDatabase>(
+      'data',
+      ({ cmid }) => ({
+        approval: true,
+        comments: true,
+        ...RATINGS,
+        timeavailablefrom: 0,
+        timeavailableto: 0,
+        ...databases.find(database => database.cmid === cmid)?.templates,
+      }),
+      'databases',
+    )(params, context);
+  },
+  [VIEW_DATABASE]: ({ databaseid }: Sent<AddonModDataDatabaseParams>, { state, user }): object => {
+    completeModule(state, user.id, findDatabase(databaseid, state).cmid);
+
+    return { status: true, warnings: [] };
+  },
+  [GET_FIELDS]: ({ databaseid }: Sent<AddonModDataDatabaseParams>, { state }): AddonModDataFieldsAnswer => ({
+    fields: findDatabase(databaseid, state).fields.map(field => ({ ...field, dataid: Number(databaseid) })),
+    warnings: [],
+  }),
+  [GET_ACCESS_INFORMATION]: (_params, context): AddonModDataAccessInformation => ({
+    timeavailable: true,
+    canapprove: isTeacher(context),
+    canaddentry: true,
+    canmanageentries: isTeacher(context),
+    entrieslefttoview: 0,
+    entrieslefttoadd: 0,
+  }),
+  [GET_ENTRIES]: (params: Sent<AddonModDataEntriesParams>, context) =>
+    listEntries(params, () => true, context),
+  [SEARCH_ENTRIES]: (
+    { search, advsearch = [], ...params }: Sent<AddonModDataSearchParams>,
+    context,
+  ): AddonModDataEntriesAnswer =>
+    listEntries(
+      params,
+      ({ contents }) =>
+        Object.values(contents).some(({ content = '' }) => has(content, search)) &&
+        advsearch
+          .filter(({ name }) => /^f_\d+$/.test(name))
+          .every(({ name, value }) =>
+            [JSON.parse(value)].flat().every(word => has(contents[Number(name.slice(2))]?.content, word)),
+          ),
+      context,
+    ),
+  [GET_ENTRY]: ({ entryid }: Sent<AddonModDataEntryParams>, context): AddonModDataEntryAnswer => {
+    const { entry } = findEntry(entryid, context);
+
+    return {
+      entry: describeEntry(entry, context),
+      ratinginfo: describeRatings('mod_data', 'entry', [entry], RATINGS, context),
+      warnings: [],
+    };
+  },
+  [ADD_ENTRY]: (
+    { databaseid, groupid, data }: Sent<AddonModDataAddParams>,
+    context,
+  ): AddonModDataSaveAnswer => {
+    const { state, user } = context;
+    const database = findDatabase(databaseid, state);
+    const id = state.newId();
+    const contents = readContents(database, id, data, context);
+    const missing = findMissing(database, contents);
+    if (missing.length) {
+      return { newentryid: 0, fieldnotifications: missing, warnings: [] };
+    }
+    database.entries.push({
+      id,
+      userId: user.id,
+      groupId: Number(groupid),
+      created: state.now(),
+      modified: state.now(),
+      isApproved: isTeacher(context),
+      tags: [],
+      contents,
+    });
+    noteUpdate(state, database.cmid, 'entries');
+
+    return { newentryid: id, warnings: [] };
+  },
+  [UPDATE_ENTRY]: ({ entryid, data }: Sent<AddonModDataUpdateParams>, context): AddonModDataSaveAnswer => {
+    const { database, entry } = findOwnEntry(entryid, context);
+    const contents = readContents(database, entry.id, data, context);
+    const missing = findMissing(database, contents);
+    if (missing.length) {
+      return { updated: false, fieldnotifications: missing, warnings: [] };
+    }
+    Object.assign(entry, { contents, modified: context.state.now() });
+    noteUpdate(context.state, database.cmid, 'entries');
+
+    return { updated: true, warnings: [] };
+  },
+  [DELETE_ENTRY]: ({ entryid }: Sent<AddonModDataEntryParams>, context): object => {
+    const { database, entry } = findOwnEntry(entryid, context);
+    database.entries = database.entries.filter(one => one !== entry);
+    noteUpdate(context.state, database.cmid, 'entries');
+
+    return { status: true, warnings: [] };
+  },
+  [APPROVE_ENTRY]: ({ entryid, approve }: Sent<AddonModDataApproveParams>, context): object => {
+    const { database, entry } = findEntry(entryid, context);
+    if (!isTeacher(context)) {
+      throw new Refusal('noaccess', 'You may not approve entries.');
+    }
+    entry.isApproved = approve === '1';
+    noteUpdate(context.state, database.cmid, 'entries');
+
+    return { status: true, warnings: [] };
+  },
+};
+
+function listEntries(
+  { databaseid, groupid, sort, order, page, perpage }: Sent<AddonModDataEntriesParams>,
+  isWanted: (entry: SchoolEntry) => boolean,
+  context: UserCallContext,
+): AddonModDataEntriesAnswer {
+  const direction = order === 'DESC' ? -1 : 1;
+  const measure = SORTS[sort] ?? (({ contents }: SchoolEntry) => contents[Number(sort)]?.content ?? '');
+  const [valueOf, first] = [
+    (entry: SchoolEntry) => measure(entry, context.state),
+    Number(page) * Number(perpage),
+  ];
+  const entries = findDatabase(databaseid, context.state)
+    .entries.filter(
+      entry =>
+        canSee(entry, context) &&
+        (groupid === '0' || !entry.groupId || entry.groupId === Number(groupid)) &&
+        isWanted(entry),
+    )
+    .sort((a, b) => direction * (compare(valueOf(a), valueOf(b)) || a.id - b.id));
+
+  return {
+    entries: entries.slice(first, first + Number(perpage)).map(entry => describeEntry(entry, context)),
+    totalcount: entries.length,
+    warnings: [],
+  };
+}
+
+function describeEntry(entry: SchoolEntry, context: UserCallContext): AddonModDataSiteEntry {
+  const { state, root } = context;
+
+  return {
+    id: entry.id,
+    userid: entry.userId,
+    fullname: fullName(state.users.find(({ id }) => id === entry.userId)!),
+    groupid: entry.groupId,
+    timecreated: entry.created,
+    timemodified: entry.modified,
+    approved: entry.isApproved,
+    canmanageentry: canManage(entry, context),
+    tags: TAGS.filter(({ id }) => entry.tags.includes(id)).map(describeTag),
+    contents: Object.entries(entry.contents).map(([fieldid, { content, content1, files = [] }]) => ({
+      fieldid: Number(fieldid),
+      recordid: entry.id,
+      content: content ?? null,
+      content1: content1 ?? null,
+      files: files.map(path => state.files.describe(path, root)),
+    })),
+  };
+}
+
+/** Puts the parts of each field together, as sites store them. */
+function readContents(
+  { fields, cmid }: SchoolDatabase,
+  entryId: number,
+  data: Sent<AddonModDataSentValue>[] = [],
+  { state, user }: UserCallContext,
+): SchoolEntry['contents'] {
+  const contents: SchoolEntry['contents'] = {};
+  for (const { id, type } of fields) {
+    const parts: Record<string, any> = Object.fromEntries(
+      data
+        .filter(({ fieldid }) => fieldid === String(id))
+        .map(({ subfield, value }) => [subfield, JSON.parse(value)]),
+    );
+    const folder = `/${cmid}/mod_data/content/${entryId}-${id}`;
+    const draft = parts['file'] ?? parts['itemid'];
+    if (draft !== undefined) {
+      state.files.replace(folder, draftFolder(user.id, Number(draft)));
+    }
+    const files = state.files.list(folder);
+    contents[id] = { ...readContent(type, parts, files), files };
+  }
+
+  return contents;
+}
+
+function readContent(type: string, parts: Record<string, any>, files: string[]): SchoolContent {
+  switch (type) {
+    case 'date':
+      return {
+        content: parts['year']
+          ? String(new Date(parts['year'], parts['month'] - 1, parts['day']).getTime() / 1000)
+          : undefined,
+      };
+    case 'file':
+    case 'picture':
+      return { content: files[0]?.split('/').at(-1), content1: parts['alttext'] };
+    case 'latlong':
+      return { content: String(parts['0'] ?? ''), content1: String(parts['1'] ?? '') };
+    case 'url':
+      return { content: parts['0'] };
+    default: {
+      const value = parts[''] ?? '';
+
+      return { content: Array.isArray(value) ? value.join('##') : String(value) };
+    }
+  }
+}
+
+function findMissing(
+  { fields }: SchoolDatabase,
+  contents: SchoolEntry['contents'],
+): { fieldname: string; notification: string }[] {
+  return fields
+    .filter(({ id, required }) => required && !contents[id]?.content)
+    .map(({ name }) => ({ fieldname: name, notification: 'You must supply a value here.' }));
+}
+
+function findDatabase(instance: string, state: SiteState): SchoolDatabase {
+  const found = getDatabases(state).find(
+    ({ cmid }) => state.findModule(cmid)?.module.instance === Number(instance),
+  );
+  if (!found) {
+    throw new Refusal('invalidrecord', 'This database does not exist.');
+  }
+
+  return found;
+}
+
+function findEntry(
+  entryId: string,
+  context: UserCallContext,
+): { database: SchoolDatabase; entry: SchoolEntry } {
+  for (const database of getDatabases(context.state)) {
+    const entry = database.entries.find(({ id }) => id === Number(entryId));
+    if (entry && canSee(entry, context)) {
+      return { database, entry };
+    }
+  }
+  throw new Refusal('invalidrecord', 'This entry does not exist.');
+}
+
+function findOwnEntry(entryId: string, context: UserCallContext): ReturnType<typeof findEntry> {
+  const found = findEntry(entryId, context);
+  if (!canManage(found.entry, context)) {
+    throw new Refusal('noaccess', 'You may not change this entry.');
+  }
+
+  return found;
+}
+
+function canSee(entry: SchoolEntry, context: UserCallContext): boolean {
+  return entry.isApproved || canManage(entry, context);
+}
+
+function canManage({ userId }: SchoolEntry, context: UserCallContext): boolean {
+  return userId === context.user.id || isTeacher(context);
+}
+
+function isTeacher({ user }: UserCallContext): boolean {
+  return TEACHERS.includes(user.id);
+}
+
+function has(text = '', words: unknown): boolean {
+  return text.toLowerCase().includes(String(words).toLowerCase());
+}
+
+function compare(a: string | number, b: string | number): number {
+  return typeof a === 'number' && typeof b === 'number' ? a - b : String(a).localeCompare(String(b));
+}

@@ -1,0 +1,106 @@
+import { Component, Input, OnInit, inject } from '@angular/core';
+import { PAGE_PARTS } from '@components/page-parts';
+import { injectPageStack } from '@components/split-view/page-stack';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreCommentsCommentsComponent } from '@core/comments/components/comments/comments';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
+import type { CoreCourseModuleData } from '@core/course/site-functions';
+import { CoreTagListComponent } from '@core/tag/components/list/list';
+import { CoreTagProvider } from '@core/tag/providers/tag';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreUserLinkDirective } from '@directives/user-link';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { decodeHTMLEntities } from '@providers/utils/text/html';
+import type { AddonModDataFieldMode } from '../../classes/field-plugin-component';
+import type { AddonModDataTagAction } from '../../providers/actions';
+import { AddonModDataEntry, AddonModDataProvider } from '../../providers/data';
+import { AddonModDataHelperProvider } from '../../providers/helper';
+import type { AddonModDataDatabase } from '../../site-functions';
+
+/** Stands in a template where something can be done to an entry, or where it says whose it is. */
+@Component({
+  selector: 'addon-mod-data-action',
+  templateUrl: './action.html',
+  imports: [
+    CoreCommentsCommentsComponent,
+    CoreTagListComponent,
+    CoreUserAvatarComponent,
+    CoreUserLinkDirective,
+    PAGE_PARTS,
+  ],
+})
+export class AddonModDataActionComponent implements OnInit {
+  @Input() mode!: AddonModDataFieldMode;
+  @Input() action!: AddonModDataTagAction;
+  @Input() entry!: AddonModDataEntry;
+  @Input() database!: AddonModDataDatabase;
+  @Input() module?: CoreCourseModuleData;
+  /** The group whose entries are shown. */
+  @Input() group = 0;
+  /** The place of the entry in the whole list, where it has one. */
+  @Input() offset?: number;
+
+  userPicture?: string;
+  readonly tagsEnabled = inject(CoreTagProvider).areTagsAvailableInSite();
+
+  private readonly databases = inject(AddonModDataProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly helper = inject(AddonModDataHelperProvider);
+  private readonly linkHelper = inject(CoreContentLinksHelperProvider);
+  private readonly nav = injectPageStack() ?? undefined;
+  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly users = inject(CoreUserProvider);
+
+  /** Tells the buttons of a list apart, for readers. */
+  get about(): string {
+    const texts = Object.values(this.entry.contents).map(({ content }) => decodeHTMLEntities(content ?? ''));
+
+    return texts.find(text => text.trim()) ?? this.entry.fullname;
+  }
+
+  async ngOnInit(): Promise<void> {
+    if (this.action === 'userpicture') {
+      const { userid } = this.entry;
+      const profile = await this.users.getProfile(userid, this.database.course).catch(() => undefined);
+      this.userPicture = profile?.profileimageurl;
+    }
+  }
+
+  viewEntry(): void {
+    const { entry, group, offset } = this;
+    this.open('AddonModDataEntryPage', { entryId: entry.id, group, offset });
+  }
+
+  editEntry(): void {
+    this.open('AddonModDataEditPage', { entryId: this.entry.id });
+  }
+
+  deleteEntry(): void {
+    const { database, entry, siteId } = this;
+    void this.helper.showDeleteEntryModal(database.id, entry.id, database.course, siteId);
+  }
+
+  async undoDelete(): Promise<void> {
+    try {
+      await this.databases.restoreEntry(this.database.id, this.entry.id, this.siteId);
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'core.error', true);
+    }
+  }
+
+  setApproval(approve: boolean): void {
+    const { database, entry, siteId } = this;
+    void this.helper.approveOrDisapproveEntry(database.id, entry.id, approve, database.course, siteId);
+  }
+
+  private open(page: 'AddonModDataEntryPage' | 'AddonModDataEditPage', params: object): void {
+    const { module, database } = this;
+    void this.linkHelper.goInSite(
+      this.nav,
+      page,
+      { courseId: database.course, module, ...params },
+      this.siteId,
+    );
+  }
+}

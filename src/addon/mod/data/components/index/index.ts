@@ -1,0 +1,283 @@
+import { Component, OnDestroy, OnInit, inject } from '@angular/core';
+import { IonFab } from '@ionic/angular/ion-fab';
+import { IonFabButton } from '@ionic/angular/ion-fab-button';
+import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
+import { CoreGroupSelectComponent } from '@components/group-select/group-select';
+import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/main-activity-component';
+import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
+import type { CoreWorkSyncResult } from '@core/offlinework/classes/waiting-work';
+import { CoreRatingOfflineProvider } from '@core/rating/providers/offline';
+import { CoreRatingProvider } from '@core/rating/providers/rating';
+import { CoreRatingSyncProvider } from '@core/rating/providers/sync';
+import { CoreFabDirective } from '@directives/fab';
+import type { CoreEventObserver } from '@providers/events';
+import { CoreGroupInfo, CoreGroupsProvider } from '@providers/groups';
+import { CoreNavigator } from '@providers/navigator';
+import { allPromises } from '@providers/utils/async';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { AddonModDataPrefetchHandler } from '../../handlers/prefetch-handler';
+import { AddonModDataEntry, AddonModDataEntryChangedData, AddonModDataProvider } from '../../providers/data';
+import type { AddonModDataFilledTemplate } from '../../providers/filled-template';
+import { AddonModDataHelperProvider } from '../../providers/helper';
+import { AddonModDataOfflineProvider } from '../../providers/offline';
+import { AddonModDataAutoSyncData, AddonModDataSyncProvider, ENTRY_RATINGS } from '../../providers/sync';
+import { getClosedTime } from '../../providers/times';
+import { AddonModDataSearch, NO_SEARCH, getSearched, isWholeList } from '../../search';
+import type {
+  AddonModDataAccessInformation,
+  AddonModDataDatabase,
+  AddonModDataField,
+} from '../../site-functions';
+import { AddonModDataTemplateComponent } from '../template/template';
+
+/** The entries of a database, page by page, as its teacher has designed them. */
+@Component({
+  selector: 'addon-mod-data-index',
+  templateUrl: './index.html',
+  imports: [
+    ACTIVITY_PARTS,
+    AddonModDataTemplateComponent,
+    CoreContextMenuItemComponent,
+    CoreFabDirective,
+    CoreGroupSelectComponent,
+    CoreNavBarButtonsComponent,
+    IonFab,
+    IonFabButton,
+    PAGE_PARTS,
+  ],
+})
+export class AddonModDataIndexComponent
+  extends CoreCourseModuleMainActivityComponent
+  implements OnInit, OnDestroy
+{
+  override component = AddonModDataProvider.COMPONENT;
+  override moduleName = 'data';
+
+  data?: AddonModDataDatabase;
+  access?: AddonModDataAccessInformation;
+  fields: AddonModDataField[] = [];
+  groupInfo?: CoreGroupInfo;
+  selectedGroup = 0;
+  search: AddonModDataSearch = { ...NO_SEARCH };
+  /** Counted from 0. */
+  page = 0;
+  hasNextPage = false;
+  /** The result of a search. */
+  foundCount = 0;
+  entries: AddonModDataEntry[] = [];
+  list?: AddonModDataFilledTemplate;
+  timeAvailableFromReadable = '';
+  timeAvailableToReadable = '';
+
+  protected override readonly service = inject(AddonModDataProvider);
+  protected override readonly syncEventName = AddonModDataSyncProvider.AUTO_SYNCED;
+  protected override readonly syncProvider = inject(AddonModDataSyncProvider);
+  private readonly groups = inject(CoreGroupsProvider);
+  private readonly helper = inject(AddonModDataHelperProvider);
+  private readonly navigator = inject(CoreNavigator);
+  private readonly offline = inject(AddonModDataOfflineProvider);
+  private readonly prefetchHandler = inject(AddonModDataPrefetchHandler);
+  private readonly ratings = inject(CoreRatingOfflineProvider);
+  private readonly timeUtils = inject(CoreTimeUtilsProvider);
+  private observers: CoreEventObserver[] = [];
+  /** The places of the entries in the whole list, where they have one. */
+  private offsets: (number | undefined)[] = [];
+  /** What an older load brings comes too late. */
+  private lastLoad = 0;
+
+  get canAdd(): boolean {
+    return !!this.access?.timeavailable && this.access.canaddentry !== false;
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.selectedGroup = this.group ?? 0;
+    const lookForRatings = (): void => void this.lookForWork();
+    this.observers = [
+      this.eventsProvider.on<AddonModDataEntryChangedData>(
+        AddonModDataProvider.ENTRY_CHANGED,
+        ({ dataId }) => dataId === this.data?.id && void this.showLoadingAndRefresh(false),
+        this.siteId,
+      ),
+      this.eventsProvider.on(CoreRatingProvider.RATING_SAVED_EVENT, lookForRatings, this.siteId),
+      this.eventsProvider.on(CoreRatingSyncProvider.SYNCED_EVENT, lookForRatings, this.siteId),
+    ];
+    void this.loadContent(false, true);
+  }
+
+  override ngOnDestroy(): void {
+    super.ngOnDestroy();
+    this.observers.forEach(observer => observer.off());
+  }
+
+  async showSearch(): Promise<void> {
+    const { search, fields, data } = this;
+    const modal = await this.navigator.openModal<AddonModDataSearch>('AddonModDataSearchPage', {
+      search,
+      fields,
+      data,
+    });
+    const { data: chosen } = await modal.dismissed;
+    if (chosen) {
+      await this.show(chosen, 0);
+    }
+  }
+
+  searchReset(): Promise<boolean> {
+    return this.show({ ...NO_SEARCH }, 0);
+  }
+
+  showPage(page: number): Promise<boolean> {
+    return this.show(this.search, page);
+  }
+
+  async setGroup(group: number): Promise<void> {
+    this.selectedGroup = group;
+    if (await this.show(this.search, 0)) {
+      void this.logView().catch(() => undefined);
+    }
+  }
+
+  gotoAddEntries(): void {
+    const { module, courseId, selectedGroup: group } = this;
+    void this.navCtrl?.push('AddonModDataEditPage', { module, courseId, group });
+  }
+
+  gotoEntry(entryId: number): void {
+    const { module, courseId, selectedGroup: group } = this;
+    const offset = this.offsets[this.entries.findIndex(({ id }) => id === Number(entryId))];
+    void this.navCtrl?.push('AddonModDataEntryPage', { module, courseId, entryId, group, offset });
+  }
+
+  protected override async fetchContent(
+    _refresh: boolean,
+    sync: boolean,
+    showErrors: boolean,
+  ): Promise<void> {
+    const data = await this.service.getDatabase(this.courseId!, this.module!.id, this.siteId);
+    this.data = data;
+    this.description = data.intro || this.description;
+    this.dataRetrieved.emit(data);
+    if (sync && this.isOnline) {
+      await this.syncActivity(showErrors);
+    }
+    const [groupInfo, fields] = await Promise.all([
+      this.groups.getActivityGroupInfo(data.coursemodule, true, undefined, this.siteId),
+      this.service.getFields(data.id, false, false, this.siteId),
+    ]);
+    this.groupInfo = groupInfo;
+    this.fields = fields;
+    if (groupInfo.groups.length && !groupInfo.groups.some(({ id }) => id === this.selectedGroup)) {
+      this.selectedGroup = groupInfo.groups[0].id;
+    }
+    this.showTimes(data);
+    await Promise.all([this.fetchEntriesData(this.search, this.page), this.lookForWork()]);
+  }
+
+  protected override async invalidateContent(): Promise<void> {
+    const { data } = this;
+    await allPromises([
+      this.service.invalidateDatabaseData(this.courseId!, this.siteId),
+      data && this.service.invalidateDatabaseWSData(data.id, this.siteId),
+      this.groups.invalidateActivityGroupInfo(this.module!.id, undefined, this.siteId),
+    ]);
+  }
+
+  protected override sync(): Promise<CoreWorkSyncResult> {
+    return this.prefetchHandler.sync(this.module!, this.courseId!, this.siteId);
+  }
+
+  protected override hasSyncSucceed({ updated }: CoreWorkSyncResult): boolean {
+    return updated;
+  }
+
+  protected override isRefreshSyncNeeded({ dataId }: AddonModDataAutoSyncData): boolean {
+    return dataId === this.data?.id;
+  }
+
+  /** Answers whether it could be loaded. Otherwise what was there stays. */
+  private async show(search: AddonModDataSearch, page: number): Promise<boolean> {
+    this.showLoading();
+    try {
+      await this.fetchEntriesData(search, page);
+      this.scrollToTop();
+
+      return true;
+    } catch (error) {
+      this.showLoadError(error);
+
+      return false;
+    } finally {
+      this.loaded = true;
+      this.refreshIcon = 'refresh';
+    }
+  }
+
+  private async fetchEntriesData(search: AddonModDataSearch, page: number): Promise<void> {
+    const load = ++this.lastLoad;
+    const { siteId, selectedGroup, fields } = this;
+    const database = this.data!;
+    const { sortBy, sortDirection, searching } = search;
+    const list = [sortBy, sortDirection, page, siteId] as const;
+    const [access, found, waiting] = await Promise.all([
+      this.service.getDatabaseAccessInformation(database.id, selectedGroup, siteId),
+      searching
+        ? this.service.findEntries(database.id, selectedGroup, getSearched(search), ...list)
+        : this.service.getEntries(database.id, selectedGroup, ...list),
+      this.offline.getDatabaseEntries(database.id, siteId),
+    ]);
+    const entries = await Promise.all(
+      found.entries.map(entry =>
+        this.helper.mergeOfflineActions(
+          entry,
+          waiting.filter(({ entryid }) => entryid === entry.id),
+          fields,
+          siteId,
+        ),
+      ),
+    );
+    // Nobody can tell where in another order they would stand.
+    const newEntries =
+      page === 0 && !searching
+        ? (await this.helper.getNewEntries(waiting, { database, fields }, siteId)).filter(
+            ({ groupid }) => !selectedGroup || !groupid || groupid === selectedGroup,
+          )
+        : [];
+    if (load !== this.lastLoad) {
+      return;
+    }
+    this.search = search;
+    this.page = page;
+    this.access = access;
+    this.entries = [...newEntries, ...entries];
+    this.offsets = [
+      ...newEntries.map(() => undefined),
+      ...entries.map((_entry, index) =>
+        isWholeList(search) ? page * AddonModDataProvider.PER_PAGE + index : undefined,
+      ),
+    ];
+    this.foundCount = found.totalcount;
+    this.hasNextPage = (page + 1) * AddonModDataProvider.PER_PAGE < found.totalcount;
+    this.list = this.helper.fillList({ database, fields, access }, this.entries, this.offsets);
+  }
+
+  private async lookForWork(): Promise<void> {
+    const { data, siteId } = this;
+    if (data) {
+      const [changes, ratings] = await Promise.all([
+        this.offline.getDatabaseEntries(data.id, siteId),
+        this.ratings.getRatings({ ...ENTRY_RATINGS, instanceid: data.coursemodule }, siteId),
+      ]);
+      this.hasOffline = changes.length + ratings.length > 0;
+    }
+  }
+
+  private showTimes(database: AddonModDataDatabase): void {
+    const closed = getClosedTime(database);
+    const time = closed ? this.timeUtils.userDate(closed.time * 1000) : '';
+    this.timeAvailableFromReadable = closed?.reason === 'not yet' ? time : '';
+    this.timeAvailableToReadable = closed?.reason === 'no longer' ? time : '';
+  }
+}

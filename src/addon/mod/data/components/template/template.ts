@@ -1,0 +1,78 @@
+import {
+  AfterViewInit,
+  Component,
+  ElementRef,
+  EventEmitter,
+  Input,
+  Output,
+  QueryList,
+  ViewChild,
+  ViewChildren,
+} from '@angular/core';
+import type { FormGroup } from '@angular/forms';
+import { CoreStyleComponent } from '@components/style/style';
+import type { CoreCourseModuleData } from '@core/course/site-functions';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import type { AddonModDataFieldMode } from '../../classes/field-plugin-component';
+import type { AddonModDataFormValues } from '../../providers/fields-delegate';
+import { AddonModDataFilledTemplate, PART_ATTRIBUTE } from '../../providers/filled-template';
+import type { AddonModDataDatabase } from '../../site-functions';
+import { AddonModDataActionComponent } from '../action/action';
+import { AddonModDataFieldPluginComponent } from '../field-plugin/field-plugin';
+
+/**
+ * Shows a filled template. Its HTML is a text like any other of the site: it can do nothing but be there. The parts of the app
+ * are made here, and moved into their places.
+ */
+@Component({
+  selector: 'addon-mod-data-template',
+  templateUrl: './template.html',
+  styleUrl: './template.scss',
+  imports: [
+    AddonModDataActionComponent,
+    AddonModDataFieldPluginComponent,
+    CoreFormatTextDirective,
+    CoreStyleComponent,
+  ],
+})
+export class AddonModDataTemplateComponent implements AfterViewInit {
+  @Input({ required: true }) template!: AddonModDataFilledTemplate;
+  @Input({ required: true }) mode!: AddonModDataFieldMode;
+  @Input({ required: true }) database!: AddonModDataDatabase;
+  @Input() module?: CoreCourseModuleData;
+  /** The group whose entries are shown. */
+  @Input() group = 0;
+  @Input() form?: FormGroup;
+  /** The conditions of the last search, by the names of their controls. */
+  @Input() search?: AddonModDataFormValues;
+  /** What is wrong in the form, by the ids of the fields. */
+  @Input() errors: Readonly<Record<number, string>> = {};
+  /** Asks for an entry to be opened, by its id. */
+  @Output() readonly gotoEntry = new EventEmitter<number>();
+
+  @ViewChild('text', { read: ElementRef }) private readonly text!: ElementRef<HTMLElement>;
+  @ViewChildren('part', { read: ElementRef }) private readonly parts!: QueryList<ElementRef<HTMLElement>>;
+  /** The HTML whose places are on the page. */
+  private shown?: string;
+
+  ngAfterViewInit(): void {
+    this.parts.changes.subscribe(() => this.placeParts());
+  }
+
+  protected textShown(): void {
+    this.shown = this.template.html;
+    this.placeParts();
+  }
+
+  /** The same text may get other parts, and the same parts another text. */
+  private placeParts(): void {
+    if (this.shown !== this.template.html) {
+      return;
+    }
+    const parts = this.parts.toArray();
+    for (const place of this.text.nativeElement.querySelectorAll(`[${PART_ATTRIBUTE}]`)) {
+      const part = parts[Number(place.getAttribute(PART_ATTRIBUTE))]?.nativeElement;
+      place.replaceChildren(...(part ? [part] : []));
+    }
+  }
+}

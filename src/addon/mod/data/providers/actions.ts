@@ -1,0 +1,59 @@
+import type { AddonModDataAccessInformation, AddonModDataDatabase } from '../site-functions';
+import type { AddonModDataEntry } from './reads';
+
+/** What a template can have done to an entry, or told about it. */
+const TAG_ACTIONS = [
+  'more',
+  'moreurl',
+  'user',
+  'userpicture',
+  'timeadded',
+  'timemodified',
+  'tags',
+  'edit',
+  'delete',
+  'approve',
+  'disapprove',
+  'approvalstatus',
+  'comments',
+  'delcheck',
+  'export',
+] as const;
+
+export type AddonModDataTagAction = (typeof TAG_ACTIONS)[number];
+
+/** Which of them there are for an entry. */
+export type AddonModDataActions = Readonly<Record<AddonModDataTagAction, boolean>>;
+
+export function getActions(
+  { approval, comments }: AddonModDataDatabase,
+  { canapprove }: AddonModDataAccessInformation,
+  { id, canmanageentry, approved, deleted }: AddonModDataEntry,
+): AddonModDataActions {
+  // Nobody can judge or comment what the site doesn't have.
+  const isOnSite = id > 0;
+  const canJudge = !!approval && canapprove && isOnSite && !deleted;
+
+  return {
+    more: true,
+    moreurl: true,
+    user: true,
+    userpicture: true,
+    timeadded: true,
+    timemodified: true,
+    tags: true,
+    edit: canmanageentry && !deleted,
+    // Of a deleted entry it takes the deletion back.
+    delete: canmanageentry,
+    approve: canJudge && !approved,
+    disapprove: canJudge && approved,
+    approvalstatus: !!approval,
+    comments: !!comments && isOnSite,
+    delcheck: false,
+    export: false,
+  };
+}
+
+export function isTagAction(name: string): name is AddonModDataTagAction {
+  return (TAG_ACTIONS as readonly string[]).includes(name);
+}

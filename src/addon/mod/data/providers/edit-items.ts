@@ -1,0 +1,64 @@
+import type { CoreAttachedFile, CoreOfflineFilesObject } from '@core/fileuploader/providers/fileuploader';
+import type { AddonModDataSentValue } from '../site-functions';
+import type { AddonModDataEditItem, AddonModDataOfflineContent } from './fields-delegate';
+
+/** The lists of files of an entry, each by the name of its part. */
+export type AddonModDataFileLists = Record<string, readonly CoreAttachedFile[]>;
+
+/** Takes the files out of the parts, and leaves what there is to say of them: 0 for none. */
+export function separateFiles(items: readonly AddonModDataEditItem[]): {
+  items: AddonModDataEditItem[];
+  lists: AddonModDataFileLists;
+} {
+  const lists: AddonModDataFileLists = {};
+  const texts = items.map(({ files, subfield = '', ...item }) => {
+    const named = { ...item, subfield };
+    if (!files) {
+      return named;
+    }
+    lists[getPartName(named)] = files;
+    const offline = files.filter(file => 'toURL' in file).length;
+    const summary: CoreOfflineFilesObject = {
+      online: files.filter(file => !('toURL' in file)),
+      offline,
+    };
+
+    return { ...named, value: files.length ? summary : 0 };
+  });
+
+  return { items: texts, lists };
+}
+
+/** Names a part of an entry, and the folder of its files. */
+export function getPartName({ fieldid, subfield = '' }: AddonModDataEditItem): string {
+  return `${fieldid}_${subfield}`;
+}
+
+/** Whether a value tells of files that are stored on the device, or of those that stay on the site. */
+export function isFileList(value: unknown): value is CoreOfflineFilesObject {
+  return !!value && typeof value === 'object' && 'offline' in value;
+}
+
+/** What the site gets. @param drafts The draft areas with the files, by the names of their parts. */
+export function toSentValues(
+  items: readonly AddonModDataEditItem[],
+  drafts: Readonly<Record<string, number | undefined>> = {},
+): AddonModDataSentValue[] {
+  return items.map(({ fieldid, subfield = '', value }) => ({
+    fieldid,
+    subfield,
+    value: JSON.stringify(
+      isFileList(value) ? (drafts[getPartName({ fieldid, subfield })] ?? 0) : (value ?? ''),
+    ),
+  }));
+}
+
+/** The parts of one field by their names. */
+export function getContentOf(
+  fieldId: number,
+  items: readonly AddonModDataEditItem[],
+): AddonModDataOfflineContent {
+  return Object.fromEntries(
+    items.filter(({ fieldid }) => fieldid === fieldId).map(({ subfield = '', value }) => [subfield, value]),
+  );
+}

@@ -1,0 +1,45 @@
+import type { AddonModDataField } from '../site-functions';
+import { AddonModDataReadTag, AddonModDataTemplateFiller, PART_ATTRIBUTE } from './filled-template';
+
+const FIELD = { id: 7, name: 'Title' } as AddonModDataField;
+const HOSTILE = '"><img src=x onerror=alert(1)> [[Title]] {{ 1 }}';
+
+const readTag: AddonModDataReadTag = name =>
+  ({
+    Title: { part: { field: FIELD }, text: HOSTILE },
+    moreurl: { text: 'https://school.example/?d=1&rid=2' },
+    edit: {},
+  })[name];
+
+const fill = (template: string) => new AddonModDataTemplateFiller().add(template, readTag).finish();
+const PLACE = `<span ${PART_ATTRIBUTE}="0"></span>`;
+
+it.each([
+  ['<p>[[Title]]</p>', `<p>${PLACE}</p>`],
+  ['a [[ Title ]] b ##edit## {{ x }} ##unknown## [[Other]]', `a ${PLACE} b  {{ x }} ##unknown## [[Other]]`],
+  ['<a href="##moreurl##">x</a>', '<a href="https://school.example/?d=1&amp;rid=2">x</a>'],
+  // Nobody but the app says where its parts stand.
+  [`<b ${PART_ATTRIBUTE}="0">x</b>[[Title]]`, `<b>x</b>${PLACE}`],
+  ['\uE0000\uE001', '0'],
+])('fills in the tags of %s', (template, html) => {
+  expect(fill(template).html).toBe(html);
+});
+
+it('takes what people enter for nothing but a text', () => {
+  const { html, parts } = fill('<b title="[[Title]]">x</b><textarea>[[Title]]</textarea>');
+  const page = document.implementation.createHTMLDocument();
+  page.body.innerHTML = html;
+  expect(parts).toEqual([]);
+  expect(page.querySelector('img')).toBeNull();
+  expect([page.querySelector('b')!.title, page.querySelector('textarea')!.value]).toEqual([HOSTILE, HOSTILE]);
+});
+
+it('makes one table of a header, rows and a footer', () => {
+  const filler = new AddonModDataTemplateFiller().add('<table><tbody>');
+  ['a', 'b'].forEach(() => filler.add('<tr><td>[[Title]]</td></tr>', readTag));
+  const { html, parts } = filler.add('</tbody></table>').finish();
+  const page = document.implementation.createHTMLDocument();
+  page.body.innerHTML = html;
+  expect(page.querySelectorAll(`table td > [${PART_ATTRIBUTE}]`)).toHaveLength(2);
+  expect(parts).toHaveLength(2);
+});

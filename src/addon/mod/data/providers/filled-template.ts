@@ -1,0 +1,114 @@
+import { decodeHTMLEntities, parseInert } from '@providers/utils/text/html';
+import type { AddonModDataContent, AddonModDataField } from '../site-functions';
+import type { AddonModDataTagAction } from './actions';
+import type { AddonModDataEntry } from './reads';
+
+/** Something of the app that stands in a template: a field, or what can be done to an entry. */
+export interface AddonModDataTemplatePart {
+  field?: AddonModDataField;
+  /** What an entry holds in that field. */
+  value?: AddonModDataContent;
+  action?: AddonModDataTagAction;
+  entry?: AddonModDataEntry;
+  /** The place of the entry in the whole list, where it has one. */
+  offset?: number;
+}
+
+/** A template in which all tags have got their meaning. */
+export interface AddonModDataFilledTemplate {
+  /** With an empty element for each part. It isn't clean: whoever shows it does that, as with any text of a site. */
+  html: string;
+  parts: readonly AddonModDataTemplatePart[];
+}
+
+/** What a tag becomes. In an attribute, and wherever else nothing but words can stand, it is only a text. */
+export interface AddonModDataTagMeaning {
+  part?: AddonModDataTemplatePart;
+  text?: string;
+}
+
+/** Gives nothing for what is no tag: it stays in the text. */
+export type AddonModDataReadTag = (name: string, isField: boolean) => AddonModDataTagMeaning | undefined;
+
+/** The attribute with the number of the part that belongs in its place. */
+export const PART_ATTRIBUTE = 'data-addon-data-part';
+
+/** `[[Name of a field]]` or `##action##`. */
+const TAG = /\[\[([^[\]]+)\]\]|##(\w+)##/g;
+/** Signs that no text has: around the number of what a tag means, until the whole text has been parsed. */
+const [START, END] = ['\uE000', '\uE001'];
+const SIGNS = /[\uE000\uE001]/g;
+const MARKS = /\uE000(\d+)\uE001/g;
+/** In these stands nothing but text. */
+const ONLY_TEXT = 'option, script, style, textarea, title';
+
+/**
+ * Puts templates together. What teachers write stays HTML, and what people enter never gets into it: the parts of the app, and
+ * with them the contents of entries, are put into their places when it is on the page.
+ */
+export class AddonModDataTemplateFiller {
+  private readonly parts: AddonModDataTemplatePart[] = [];
+  private readonly meanings: AddonModDataTagMeaning[] = [];
+  private source = '';
+
+  /** @param readTag Tells what the tags mean. Without it there are none. */
+  add(template: string, readTag?: AddonModDataReadTag): this {
+    const text = template.replace(SIGNS, '');
+    this.source += readTag
+      ? text.replace(TAG, (tag: string, field?: string, action?: string) => {
+          const meaning = readTag(decodeHTMLEntities(field ?? action!).trim(), field !== undefined);
+
+          return meaning ? START + (this.meanings.push(meaning) - 1) + END : tag;
+        })
+      : text;
+
+    return this;
+  }
+
+  finish(): AddonModDataFilledTemplate {
+    const template = parseInert(this.source);
+    const { content } = template;
+    for (const element of content.querySelectorAll('*')) {
+      element.removeAttribute(PART_ATTRIBUTE);
+      for (const { name, value } of [...element.attributes]) {
+        if (value.includes(START)) {
+          element.setAttribute(name, this.write(value));
+        }
+      }
+    }
+    const walker = document.createTreeWalker(content, NodeFilter.SHOW_TEXT);
+    const texts: Text[] = [];
+    while (walker.nextNode()) {
+      texts.push(walker.currentNode as Text);
+    }
+    texts.filter(({ data }) => data.includes(START)).forEach(text => this.placeParts(text));
+
+    return { html: template.innerHTML, parts: this.parts };
+  }
+
+  private placeParts(text: Text): void {
+    if (text.parentElement?.matches(ONLY_TEXT)) {
+      text.data = this.write(text.data);
+
+      return;
+    }
+    const nodes = text.data.split(MARKS).map((piece, index) => {
+      // Every second piece is a number.
+      const meaning = index % 2 ? this.meanings[Number(piece)] : { text: piece };
+
+      return meaning.part ? this.makePlace(meaning.part) : (meaning.text ?? '');
+    });
+    text.replaceWith(...nodes);
+  }
+
+  private makePlace(part: AddonModDataTemplatePart): HTMLElement {
+    const place = document.createElement('span');
+    place.setAttribute(PART_ATTRIBUTE, String(this.parts.push(part) - 1));
+
+    return place;
+  }
+
+  private write(text: string): string {
+    return text.replace(MARKS, (_mark, index: string) => this.meanings[Number(index)].text ?? '');
+  }
+}

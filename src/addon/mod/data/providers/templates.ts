@@ -1,0 +1,51 @@
+import { fixHtml } from '@providers/utils/dom/html';
+import { escapeHTML } from '@providers/utils/text/escape';
+import type { AddonModDataDatabase, AddonModDataField, AddonModDataTemplates } from '../site-functions';
+
+export type AddonModDataTemplateKind = keyof AddonModDataTemplates;
+
+type MakeTemplate = (fields: readonly AddonModDataField[]) => string;
+
+/** What stands for a template that its teacher has left empty. */
+const DEFAULTS: Record<AddonModDataTemplateKind, MakeTemplate> = {
+  listtemplateheader: () => '',
+  listtemplate: fields => `<div class="addon-data-entry">
+    ${listFields(fields)}
+    <p class="addon-data-actions">##more## ##edit## ##delete## ##approve## ##disapprove## ##comments##</p>
+  </div>`,
+  listtemplatefooter: () => '',
+  singletemplate: fields => `<div class="addon-data-entry">
+    ${listFields(fields)}
+    <p>##user## · ##timeadded##</p>
+    <p>##tags##</p>
+    <p class="addon-data-actions">##edit## ##delete## ##approve## ##disapprove##</p>
+  </div>`,
+  addtemplate: listControls,
+  asearchtemplate: listControls,
+};
+
+/** A teacher's template, or the app's own. What broken markup leaves in it doesn't reach the next entry. */
+export function getTemplate(
+  database: AddonModDataDatabase,
+  kind: AddonModDataTemplateKind,
+  fields: readonly AddonModDataField[],
+): string {
+  const template = database[kind] || DEFAULTS[kind](fields);
+
+  // The header may open what the footer closes.
+  return kind === 'listtemplateheader' || kind === 'listtemplatefooter' ? template : fixHtml(template);
+}
+
+function listFields(fields: readonly AddonModDataField[]): string {
+  return `<dl>${fields.map(field => `<dt>${escapeHTML(field.name)}</dt><dd>${getTag(field)}</dd>`).join('')}</dl>`;
+}
+
+function listControls(fields: readonly AddonModDataField[]): string {
+  return fields
+    .map(field => `<div class="addon-data-control"><b>${escapeHTML(field.name)}</b>${getTag(field)}</div>`)
+    .join('');
+}
+
+function getTag({ name }: AddonModDataField): string {
+  return `[[${escapeHTML(name)}]]`;
+}

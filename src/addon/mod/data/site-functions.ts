@@ -1,0 +1,195 @@
+import type { CoreCourseActivityRecord } from '@core/course/classes/activity-records';
+import type { CoreRatingInfo } from '@core/rating/site-functions';
+import type { CoreTagItem } from '@core/tag/site-functions';
+import type { CoreWSWarning } from '@providers/site-functions';
+import type { CoreWSFile } from '@providers/ws';
+
+/** What the app and a site say to each other about databases. */
+
+export const GET_DATABASES = 'mod_data_get_databases_by_courses';
+export const GET_FIELDS = 'mod_data_get_fields';
+export const GET_ENTRY = 'mod_data_get_entry';
+export const GET_ACCESS_INFORMATION = 'mod_data_get_data_access_information';
+export const VIEW_DATABASE = 'mod_data_view_database';
+
+// These names are chosen, and not verified with a site. So are their parameters and answers, and those of the access
+// information.
+export const GET_ENTRIES = 'mod_data_get_entries';
+export const SEARCH_ENTRIES = 'mod_data_search_entries';
+export const ADD_ENTRY = 'mod_data_add_entry';
+export const UPDATE_ENTRY = 'mod_data_update_entry';
+export const DELETE_ENTRY = 'mod_data_delete_entry';
+export const APPROVE_ENTRY = 'mod_data_approve_entry';
+
+/** The templates of a teacher: HTML with tags. An empty one stands for the one that the app has. */
+export interface AddonModDataTemplates {
+  /** One entry in the list. */
+  listtemplate?: string;
+  /** What stands before the entries of the list, and may open elements that the footer closes. */
+  listtemplateheader?: string;
+  listtemplatefooter?: string;
+  /** One entry by itself. */
+  singletemplate?: string;
+  /** The form of an entry. */
+  addtemplate?: string;
+  /** The form of the search field by field. */
+  asearchtemplate?: string;
+}
+
+export interface AddonModDataDatabase extends CoreCourseActivityRecord, AddonModDataTemplates {
+  course: number;
+  coursemodule: number;
+  /** A style sheet for the templates. */
+  csstemplate?: string;
+  /** Whether a teacher has to approve new entries. */
+  approval?: boolean;
+  /** Whether entries can be commented. */
+  comments?: boolean;
+  /** How ratings are summed up; 0 for none. */
+  assessed?: number;
+  scale?: number;
+  /** Unix seconds; 0 for no limit. */
+  timeavailablefrom?: number;
+  /** Unix seconds; 0 for no limit. */
+  timeavailableto?: number;
+}
+
+export interface AddonModDataField {
+  id: number;
+  /** The id of the database. */
+  dataid: number;
+  /** Such as "text" or "latlong". */
+  type: string;
+  name: string;
+  /** Whether every entry needs a value. */
+  required: boolean;
+  // What they mean depends on the type.
+  param1?: string;
+  param2?: string;
+  param3?: string;
+}
+
+/** What one field holds in one entry. What the texts mean depends on the type of the field. */
+export interface AddonModDataContent {
+  fieldid: number;
+  /** The id of the entry. */
+  recordid: number;
+  content?: string | null;
+  content1?: string | null;
+  files?: CoreWSFile[];
+}
+
+/** An entry as sites send it. */
+export interface AddonModDataSiteEntry {
+  id: number;
+  userid: number;
+  fullname: string;
+  groupid?: number;
+  /** Unix seconds. */
+  timecreated: number;
+  /** Unix seconds. */
+  timemodified: number;
+  approved: boolean;
+  /** Whether the user may change and delete it. */
+  canmanageentry: boolean;
+  tags?: CoreTagItem[];
+  contents?: AddonModDataContent[];
+}
+
+export interface AddonModDataDatabaseParams {
+  databaseid: number;
+}
+
+export interface AddonModDataFieldsAnswer {
+  fields?: AddonModDataField[];
+  warnings?: CoreWSWarning[];
+}
+
+export interface AddonModDataEntryParams {
+  entryid: number;
+}
+
+export interface AddonModDataGetEntryParams extends AddonModDataEntryParams {
+  returncontents: 1;
+}
+
+export interface AddonModDataEntryAnswer {
+  entry: AddonModDataSiteEntry;
+  ratinginfo?: CoreRatingInfo;
+  warnings?: CoreWSWarning[];
+}
+
+export interface AddonModDataAccessParams extends AddonModDataDatabaseParams {
+  groupid: number;
+}
+
+/** What the user may do in a database, seen from one group. */
+export interface AddonModDataAccessInformation {
+  /** Whether the database is open now. */
+  timeavailable: boolean;
+  canapprove: boolean;
+  canaddentry?: boolean;
+  canmanageentries?: boolean;
+  /** How many entries the user must still add before those of others are shown. */
+  entrieslefttoview: number;
+  /** How many entries the user must still add. */
+  entrieslefttoadd: number;
+}
+
+export interface AddonModDataEntriesParams extends AddonModDataAccessParams {
+  returncontents: 1;
+  /** The id of a field, or one of the codes of `AddonModDataSort`. */
+  sort: string;
+  order: AddonModDataOrder;
+  /** Counted from 0. */
+  page: number;
+  perpage: number;
+}
+
+export type AddonModDataOrder = 'ASC' | 'DESC';
+
+export interface AddonModDataEntriesAnswer {
+  entries: AddonModDataSiteEntry[];
+  /** On all pages. */
+  totalcount: number;
+  warnings?: CoreWSWarning[];
+}
+
+export interface AddonModDataSearchParams extends AddonModDataEntriesParams {
+  /** Words that may stand in any field. Empty in a search field by field. */
+  search: string;
+  advsearch: { name: string; /** JSON. */ value: string }[];
+}
+
+/** A part of what a field gets. */
+export interface AddonModDataSentValue {
+  fieldid: number;
+  /** Empty for the main value of the field. */
+  subfield: string;
+  /** JSON. */
+  value: string;
+}
+
+export interface AddonModDataAddParams extends AddonModDataAccessParams {
+  data: AddonModDataSentValue[];
+}
+
+export interface AddonModDataUpdateParams extends AddonModDataEntryParams {
+  data: AddonModDataSentValue[];
+}
+
+/** Sites also answer when they don't take an entry, and say why. */
+export interface AddonModDataSaveAnswer {
+  /** Of a new entry. */
+  newentryid?: number;
+  /** Of one that was changed. */
+  updated?: boolean;
+  generalnotifications?: string[];
+  fieldnotifications?: { fieldname: string; notification: string }[];
+  warnings?: CoreWSWarning[];
+}
+
+export interface AddonModDataApproveParams extends AddonModDataEntryParams {
+  /** 0 takes the approval back. */
+  approve: 0 | 1;
+}
