@@ -1,0 +1,83 @@
+import { escapeHTML } from '@providers/utils/text/escape';
+import { getWords } from '@providers/utils/text/html';
+import type { AddonModWorkshopAssessmentFormData, AddonModWorkshopOverride } from '../records';
+import type {
+  AddonModWorkshopAssessmentRecord,
+  AddonModWorkshopSubmissionRecord as SiteSubmission,
+} from '../site-functions';
+import { getFieldName } from './assessment-form';
+import type {
+  AddonModWorkshopEvaluateAssessmentRecord,
+  AddonModWorkshopEvaluateSubmissionRecord,
+  AddonModWorkshopStoredInput,
+  AddonModWorkshopSubmissionRecord,
+} from './offline';
+
+/** What a reviewer gives to a dimension. */
+const GIVEN = ['grade', 'peercomment', 'chosenlevelid'];
+
+type Submission = Pick<AddonModWorkshopSubmissionRecord, 'title' | 'content'>;
+
+/** Whether a submission on the site has the words of one from here. */
+export function isSameSubmission({ title, content }: Submission, found: Partial<SiteSubmission>): boolean {
+  return hasWords(escapeHTML(title), found.title) && hasWords(content, found.content);
+}
+
+/** Whether an assessment on the site says the same as one from here. */
+export function isSameAssessment(
+  input: AddonModWorkshopStoredInput,
+  { feedbackauthor }: AddonModWorkshopAssessmentRecord,
+  { current }: AddonModWorkshopAssessmentFormData,
+): boolean {
+  return (
+    hasWords(input.feedbackauthor, feedbackauthor) &&
+    current.every((values, index) =>
+      GIVEN.every(name => {
+        const given = input[getFieldName(name, index)];
+
+        return given === undefined || isSameValue(given, values[name]);
+      }),
+    )
+  );
+}
+
+/** Whether a submission on the site was judged as from here. */
+export function isSubmissionJudged(
+  { feedbacktext, gradeover }: AddonModWorkshopEvaluateSubmissionRecord,
+  { feedbackauthor, submissiongradeover }: SiteSubmission,
+): boolean {
+  return hasWords(feedbacktext, feedbackauthor) && isSameValue(writeOverride(gradeover), submissiongradeover);
+}
+
+/** Whether an assessment on the site was judged as from here. */
+export function isAssessmentJudged(
+  { feedbacktext, weight }: AddonModWorkshopEvaluateAssessmentRecord,
+  assessment: AddonModWorkshopAssessmentRecord,
+): boolean {
+  return hasWords(feedbacktext, assessment.feedbackreviewer) && weight === assessment.weight;
+}
+
+/** What a reviewer has typed into a form, as HTML. */
+export function getWrittenText(input: AddonModWorkshopStoredInput): string {
+  const comments = Object.entries(input).flatMap(([name, value]) =>
+    name.startsWith(getFieldName('peercomment', 0).slice(0, -1)) ? `<p>${escapeHTML(String(value))}</p>` : [],
+  );
+
+  return comments.join('') + input.feedbackauthor;
+}
+
+/** A grade in place of the calculated one, as sites take it: empty for none. */
+export function writeOverride(grade: AddonModWorkshopOverride): string {
+  return grade === '' || Number(grade) < 0 ? '' : String(grade);
+}
+
+function hasWords(html: string, found = ''): boolean {
+  return getWords(html) === getWords(found);
+}
+
+/** Sites write numbers in their own way. */
+function isSameValue(given: string | number, found: unknown): boolean {
+  const text = String(found ?? '');
+
+  return String(given) === text || (text !== '' && given !== '' && Number(given) === Number(text));
+}
