@@ -47,6 +47,7 @@ import { TAG_FUNCTIONS } from './tags';
 import { UPDATE_FUNCTIONS } from './updates';
 import { USER_MESSAGE_FUNCTIONS } from './user-messages';
 import { WIKI_FUNCTIONS } from './wiki';
+import { WORKSHOP_FUNCTIONS } from './workshop';
 
 // Each feature has a file here, and a line in one or both of these tables.
 
@@ -86,6 +87,7 @@ const USER_FUNCTIONS: UserFunctions = {
   ...GLOSSARY_FUNCTIONS,
   ...DATABASE_FUNCTIONS,
   ...WIKI_FUNCTIONS,
+  ...WORKSHOP_FUNCTIONS,
   ...SURVEY_FUNCTIONS,
   ...QUIZ_FUNCTIONS,
   ...LESSON_FUNCTIONS,

@@ -163,6 +163,16 @@ export const COURSES: SchoolCourse[] = [
         module(135, 'assign', 'Experiment at home'),
         module(136, 'assign', 'Test without names'),
       ]),
+      section(24, 'What you say of each other', '', [
+        module(150, 'workshop', 'Poster of a plant', { description: '<p>We begin next week.</p>' }),
+        module(151, 'workshop', 'Why is it green?'),
+        module(152, 'workshop', 'Letter to a scientist', {
+          description: '<p>Assess the examples before you write.</p>',
+        }),
+        module(153, 'workshop', 'Under your microscope'),
+        module(154, 'workshop', 'Essay about heredity'),
+        module(155, 'workshop', 'Thumbs up'),
+      ]),
     ],
   },
   {

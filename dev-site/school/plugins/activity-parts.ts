@@ -60,7 +60,7 @@ export const THUMBS = makePart(
      <ion-checkbox [(ngModel)]="value.up" [disabled]="!edit">{{ assessment.form.fields[i].description }}</ion-checkbox>
    </ion-item>`,
   `({
-    getOriginalValues: async form => form.fields.map((field, i) => ({ up: form.current[i]?.grade === 1 })),
+    getOriginalValues: async form => form.fields.map((field, i) => ({ up: form.current[i]?.grade === '1' })),
     hasDataChanged: (before, now) => before.some((value, i) => value.up !== now[i].up),
     prepareAssessmentData: async values =>
       Object.fromEntries(values.map((value, i) => ['grade__idx_' + i, value.up ? 1 : 0])),
