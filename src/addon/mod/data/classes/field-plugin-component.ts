@@ -75,7 +75,7 @@ export abstract class AddonModDataFieldPluginComponent implements OnInit, OnChan
   /**
    * Adds a control to the form, unless it is there already: a form that is drawn anew keeps what was typed.
    *
-   * @param value What it begins with in the form of an entry. That of a search remembers its last value.
+   * @param value What it begins with. In a search, its last value goes before.
    */
   protected addControl(name: string, value?: unknown): void {
     if (!this.form || this.isShowOrListMode() || this.form.get(name)) {
@@ -83,7 +83,7 @@ export abstract class AddonModDataFieldPluginComponent implements OnInit, OnChan
     }
     const control =
       this.mode === 'search'
-        ? new FormControl(this.search?.[name] || null)
+        ? new FormControl(this.search?.[name] || value || null)
         : new FormControl(value ?? null, this.field.required ? Validators.required : null);
     this.form.addControl(name, control);
   }

@@ -34,7 +34,7 @@ export class AddonModDataFieldTextHandler implements AddonModDataFieldHandler {
     return values[name] ? [{ name, value: values[name] }] : false;
   }
 
-  getFieldEditData(field: AddonModDataField, values: AddonModDataFormValues): AddonModDataEditItem[] {
+  getFieldEditData(field: AddonModDataField, values: AddonModDataFormValues): AddonModDataEditItem[] | false {
     return [{ fieldid: field.id, value: values[`f_${field.id}`] ?? '' }];
   }
 
