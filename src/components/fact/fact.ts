@@ -5,7 +5,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 @Component({
   selector: 'core-fact',
   template: `
-    <span>{{ label | translate }}{{ 'core.labelsep' | translate }}</span
+    <span>{{ label | translate: { $a: about } }}{{ 'core.labelsep' | translate }}</span
     >&ngsp;<bdi><ng-content /></bdi>
   `,
   styles: ':host([strong]) span { font-weight: 700; }',
@@ -14,4 +14,6 @@ import { TranslatePipe } from '@ngx-translate/core';
 export class CoreFactComponent {
   /** Translation key. */
   @Input({ required: true }) label!: string;
+  /** What comes into the gap of the label. */
+  @Input() about?: string | number;
 }

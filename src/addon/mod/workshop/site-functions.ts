@@ -132,6 +132,8 @@ export interface AddonModWorkshopAssessmentRecord {
   gradinggradeoverby?: number;
   /** The reviewer's feedback for the author: HTML. */
   feedbackauthor?: string;
+  /** The files within that feedback. */
+  feedbackcontentfiles?: CoreWSFile[];
   feedbackattachmentfiles?: CoreWSFile[];
   /** A teacher's feedback for the reviewer: HTML. */
   feedbackreviewer?: string;

@@ -42,12 +42,10 @@ import { parseForm } from './assessment-form';
 import { AddonModWorkshopStoredAnswers } from './stored-answers';
 
 /** Texts as they were written, with the site's sign for the folder of their files. */
-const AS_WRITTEN: CoreSiteRequestPreSets = {
-  ...FRESH,
-  saveToCache: false,
-  filter: false,
-  rewriteurls: false,
-};
+const AS_WRITTEN: CoreSiteRequestPreSets = { filter: false, rewriteurls: false };
+
+/** For a form. What was stored only serves without a connection. */
+const FOR_FORM: CoreSiteRequestPreSets = { ...AS_WRITTEN, getFromCache: false };
 
 /**
  * Asks sites about workshops. Many questions have two flags: with `offline`, a stored answer of any age serves; with
@@ -153,9 +151,21 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
     });
   }
 
-  /** The same for whoever changes it: as it was written, and as the site has it now. */
-  getSubmissionToEdit(submissionId: number, siteId?: string): Promise<AddonModWorkshopSubmissionRecord> {
-    return this.readSubmission(submissionId, siteId, AS_WRITTEN);
+  /** The same as it was written, and as the site has it now. */
+  getWrittenSubmission(submissionId: number, siteId?: string): Promise<AddonModWorkshopSubmissionRecord> {
+    return this.readSubmission(submissionId, siteId, { ...FRESH, ...AS_WRITTEN, saveToCache: false });
+  }
+
+  /** The same for a form in which it, or what is said of it, is changed. */
+  getSubmissionToEdit(
+    workshopId: number,
+    submissionId: number,
+    siteId?: string,
+  ): Promise<AddonModWorkshopSubmissionRecord> {
+    return this.readSubmission(submissionId, siteId, {
+      cacheKey: this.getSubmissionDataCacheKey(workshopId, submissionId),
+      ...FOR_FORM,
+    });
   }
 
   getGrades(workshopId: number, siteId?: string): Promise<AddonModWorkshopGradesData> {
@@ -272,6 +282,15 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
     });
 
     return orFail(assessment);
+  }
+
+  /** The same for a form in which it, or what is said of it, is changed. */
+  getAssessmentToEdit(
+    workshopId: number,
+    assessmentId: number,
+    siteId?: string,
+  ): Promise<AddonModWorkshopAssessmentRecord> {
+    return this.getAssessment(workshopId, assessmentId, siteId, FOR_FORM);
   }
 
   /** @param mode "assessment", or "preview" for a form that nobody fills in. */

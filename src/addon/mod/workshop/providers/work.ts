@@ -247,7 +247,7 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopReads {
     if (action === 'add') {
       return undefined;
     }
-    const found = await this.getSubmissionToEdit(submissionid, siteId).catch(error => {
+    const found = await this.getWrittenSubmission(submissionid, siteId).catch(error => {
       // What is gone can be deleted, but not changed.
       if (action === 'delete' && isWebServiceError(error)) {
         return undefined;
@@ -313,7 +313,7 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopReads {
   }
 
   private async isGone(submissionId: number, siteId: string): Promise<boolean> {
-    return this.getSubmissionToEdit(submissionId, siteId).then(() => false, isWebServiceError);
+    return this.getWrittenSubmission(submissionId, siteId).then(() => false, isWebServiceError);
   }
 
   private async submissionSent(
