@@ -101,6 +101,31 @@ describe('the calendar of a teacher', () => {
     expect((await readMonth(second.timestart)).some(({ repeatid }) => repeatid)).toBe(false);
   });
 
+  it.each<[string, (event: AddonCalendarEvent) => Promise<unknown>]>([
+    ['deleted', ({ id, name }) => calendar.deleteEvent(id, name, true)],
+    [
+      'moved',
+      event =>
+        calendar.createOrEditEvent(event.id, {
+          ...toForm(event),
+          timestart: event.timestart + 86400,
+          repeateditall: true,
+        }),
+    ],
+  ])('also knows without a connection that a whole series was %s', async (_what, change) => {
+    const [first, second] = afternoons;
+    const { year, month, day } = getDate(second.timestart);
+    const isStored = async (): Promise<boolean> => {
+      const { events } = await site.read<AddonCalendarDayAnswer>(GET_DAY, { year, month, day }, STORED);
+
+      return events.some(({ id }) => id === second.id);
+    };
+    await readDay(second.timestart);
+    expect(await isStored()).toBe(true);
+    await change(first);
+    await vi.waitUntil(async () => !(await isStored()));
+  });
+
   it('repeats a new event at the same time each week', async () => {
     const [{ timestart }] = afternoons;
     const data = { name: 'Choir <3', timestart, eventtype: 'user', duration: 2, timedurationminutes: 90 };

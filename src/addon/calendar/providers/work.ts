@@ -175,6 +175,9 @@ export abstract class AddonCalendarWork extends AddonCalendarReads {
   ): Promise<void> {
     const before = id > 0 ? await this.findStoredEvent(id, siteId) : undefined;
     this.noteTaken({ before, after: event }, siteId);
+    for (const otherId of repeateditall ? await this.getSeriesIds(id, siteId) : []) {
+      this.noteTaken({ before: await this.findStoredEvent(otherId, siteId) }, siteId);
+    }
     await this.invalidateChanged(before ? [before, event] : [event], !!(repeat || repeateditall), siteId);
     if (id < 0) {
       await this.renameEvent(id, event.id, siteId);
@@ -185,9 +188,9 @@ export abstract class AddonCalendarWork extends AddonCalendarReads {
   private async eventDeleted({ id, repeat }: AddonCalendarDeletedEvent, siteId: string): Promise<void> {
     const before = await this.findStoredEvent(id, siteId);
     const gone = repeat ? await this.getSeriesIds(id, siteId) : [id];
-    gone.forEach(deletedId =>
-      this.noteTaken({ before: deletedId === id ? before : undefined, deletedId }, siteId),
-    );
+    for (const deletedId of gone) {
+      this.noteTaken({ before: await this.findStoredEvent(deletedId, siteId), deletedId }, siteId);
+    }
     await this.invalidateChanged(before ? [before] : [], !before || !!repeat, siteId);
     for (const editedId of await this.offline.getAllEditedEventsIds(siteId)) {
       if (gone.includes(editedId)) {
