@@ -161,7 +161,7 @@ export class AddonModDataIndexComponent
     this.description = data.intro || this.description;
     this.dataRetrieved.emit(data);
     if (sync && this.isOnline) {
-      await this.syncActivity(showErrors);
+      await this.syncFirst(showErrors);
     }
     const [groupInfo, fields] = await Promise.all([
       this.groups.getActivityGroupInfo(data.coursemodule, true, undefined, this.siteId),

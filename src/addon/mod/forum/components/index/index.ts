@@ -274,7 +274,7 @@ export class AddonModForumIndexComponent
     this.availabilityMessage = this.availability.getMessage(forum);
     this.dataRetrieved.emit(forum);
     if (sync && this.isOnline) {
-      await this.syncActivity(showErrors);
+      await this.syncFirst(showErrors);
     }
 
     this.selectedSortOrder = await this.chooseSortOrder();

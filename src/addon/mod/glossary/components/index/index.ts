@@ -222,7 +222,7 @@ export class AddonModGlossaryIndexComponent
     this.canAdd = this.service.isPluginEnabledForEditing() && !isFalseOrZero(glossary.canaddentry);
     this.dataRetrieved.emit(glossary);
     if (sync && this.isOnline) {
-      await this.syncActivity(showErrors);
+      await this.syncFirst(showErrors);
     }
 
     await this.loadOfflineWork(glossary);

@@ -161,7 +161,7 @@ export class AddonModLessonIndexComponent
     this.description = lesson.intro || this.description;
     this.dataRetrieved.emit(lesson);
     if (sync && this.isOnline) {
-      await this.syncActivity(showErrors);
+      await this.syncFirst(showErrors);
     }
     const { siteId } = this;
     const [accessInfo, hasOffline, retake, finishedInSync] = await Promise.all([

@@ -151,7 +151,7 @@ export class AddonModQuizIndexComponent
     this.description = quiz.intro || this.description;
     this.dataRetrieved.emit(quiz);
     if (sync && this.isOnline) {
-      await this.syncActivity(showErrors);
+      await this.syncFirst(showErrors);
     }
     const { id } = quiz;
     const [accessInfo, lastAccessInfo, attempts, best, options, types, hasOffline, syncTime] =

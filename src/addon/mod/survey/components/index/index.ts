@@ -123,7 +123,7 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
     this.survey = survey;
     this.description = survey.intro || this.description;
     this.dataRetrieved.emit(survey);
-    if (sync && this.isOnline && (await this.syncActivity(showErrors))) {
+    if (sync && this.isOnline && (await this.syncFirst(showErrors))) {
       survey = await this.service.getSurvey(this.courseId!, this.module!.id);
     }
     const hasOffline = await this.offline.hasAnswers(survey.id);

@@ -217,7 +217,7 @@ export class AddonModWikiIndexComponent
     this.description = wiki.intro || this.description;
     this.dataRetrieved.emit(wiki);
     if (sync && this.isOnline) {
-      await this.syncActivity(showErrors);
+      await this.syncFirst(showErrors);
     }
 
     const subwikis = await this.service.getSubwikis(wiki.id);
