@@ -36,6 +36,7 @@ import { AddonModDataTemplateComponent } from '../template/template';
 @Component({
   selector: 'addon-mod-data-index',
   templateUrl: './index.html',
+  styleUrl: './index.scss',
   imports: [
     ACTIVITY_PARTS,
     AddonModDataTemplateComponent,

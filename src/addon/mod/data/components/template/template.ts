@@ -51,7 +51,9 @@ export class AddonModDataTemplateComponent implements AfterViewInit {
   @Output() readonly gotoEntry = new EventEmitter<number>();
 
   @ViewChild('text', { read: ElementRef }) private readonly text!: ElementRef<HTMLElement>;
-  @ViewChildren('part', { read: ElementRef }) private readonly parts!: QueryList<ElementRef<HTMLElement>>;
+  @ViewChildren('shownPart', { read: ElementRef }) private readonly parts!: QueryList<
+    ElementRef<HTMLElement>
+  >;
   /** The HTML whose places are on the page. */
   private shown?: string;
 
