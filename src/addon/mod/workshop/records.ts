@@ -30,9 +30,15 @@ export interface AddonModWorkshopSubmissionData extends Omit<
 /** An assessment as screens show it. */
 export interface AddonModWorkshopAssessmentData extends Omit<
   AddonModWorkshopAssessmentRecord,
-  'feedbackattachmentfiles'
+  'feedbackattachmentfiles' | 'grade' | 'gradinggrade' | 'gradinggradeover'
 > {
   feedbackattachmentfiles?: CoreAttachedFile[];
+  /** In percent, or as it is shown. */
+  grade?: number | string | null;
+  /** In percent, or as it is shown. */
+  gradinggrade?: number | string | null;
+  /** In percent, or as it is shown. */
+  gradinggradeover?: number | string | null;
   /** Whether a change waits on the device. */
   offline?: boolean;
   submission?: AddonModWorkshopSubmissionData;

@@ -159,6 +159,13 @@ export class AddonModWorkshopOfflineProvider {
     return db.getRecords(SUBMISSIONS, { workshopid });
   }
 
+  async getAssessments(workshopid: number, siteId?: string): Promise<AddonModWorkshopAssessmentRecord[]> {
+    const db = await this.sites.getSiteDb(siteId);
+    const rows = await db.getRecords<AddonModWorkshopAssessmentRow>(ASSESSMENTS, { workshopid });
+
+    return rows.map(parseAssessmentRecord);
+  }
+
   /** Gives nothing when none waits. */
   async findAssessment(
     workshopid: number,

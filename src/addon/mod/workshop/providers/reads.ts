@@ -1,5 +1,5 @@
 import { CoreSite, CoreSiteRequestPreSets } from '@classes/site';
-import { FRESH, STORED, getCachePreSets } from '@classes/site/presets';
+import { FRESH, getCachePreSets } from '@classes/site/presets';
 import { CoreCourseActivityRecords } from '@core/course/classes/activity-records';
 import { arrayToObject } from '@providers/utils/utils/records';
 import type { AddonModWorkshopAssessmentFormData } from '../records';
@@ -61,24 +61,24 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
     GET_WORKSHOPS,
   );
 
-  /** @param forceCache Whether the site is never asked. */
+  /** @param forceCache Whether a stored answer of any age serves. */
   getWorkshop(
     courseId: number,
     cmId: number,
     siteId?: string,
     forceCache = false,
   ): Promise<AddonModWorkshopData> {
-    return this.records.get(courseId, cmId, siteId, forceCache ? STORED : {});
+    return this.records.get(courseId, cmId, siteId, getCachePreSets(forceCache));
   }
 
-  /** @param forceCache Whether the site is never asked. */
+  /** @param forceCache Whether a stored answer of any age serves. */
   getWorkshopById(
     courseId: number,
     id: number,
     siteId?: string,
     forceCache = false,
   ): Promise<AddonModWorkshopData> {
-    return this.records.find(courseId, 'id', id, siteId, forceCache ? STORED : {});
+    return this.records.find(courseId, 'id', id, siteId, getCachePreSets(forceCache));
   }
 
   getWorkshopAccessInformation(
@@ -168,10 +168,17 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
     });
   }
 
-  getGrades(workshopId: number, siteId?: string): Promise<AddonModWorkshopGradesData> {
+  getGrades(
+    workshopId: number,
+    siteId?: string,
+    preSets: CoreSiteRequestPreSets = {},
+  ): Promise<AddonModWorkshopGradesData> {
     const params: AddonModWorkshopParams = { workshopid: workshopId };
 
-    return this.read(GET_GRADES, params, siteId, { cacheKey: this.getGradesDataCacheKey(workshopId) });
+    return this.read(GET_GRADES, params, siteId, {
+      cacheKey: this.getGradesDataCacheKey(workshopId),
+      ...preSets,
+    });
   }
 
   /**

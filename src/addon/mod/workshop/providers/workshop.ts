@@ -63,9 +63,9 @@ export class AddonModWorkshopProvider extends AddonModWorkshopWork {
 
   private readonly logHelper = inject(CoreCourseLogHelperProvider);
 
-  /** Whether the current site has workshops that the app can show. */
-  isPluginEnabled(): boolean {
-    return this.records.isAvailable();
+  /** Whether a site has workshops that the app can show. */
+  async isPluginEnabled(siteId?: string): Promise<boolean> {
+    return this.records.isAvailable(await this.sites.getSite(siteId));
   }
 
   /**

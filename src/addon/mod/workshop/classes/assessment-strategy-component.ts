@@ -1,0 +1,35 @@
+import { Directive, Input } from '@angular/core';
+import type { CoreTextPlace } from '@directives/text-context';
+import { isOn } from '@providers/utils/utils/flags';
+import type {
+  AddonModWorkshopAssessmentData,
+  AddonModWorkshopDimension,
+  AddonModWorkshopFieldValues,
+} from '../records';
+import { getDimensions } from './assessment-strategy-handler';
+
+/** The base of what strategies show in the form of an assessment. */
+@Directive()
+export abstract class AddonModWorkshopAssessmentStrategyComponentBase {
+  @Input() workshopId!: number;
+  @Input() assessment!: AddonModWorkshopAssessmentData;
+  /** Whether it is filled in, and not only read. */
+  @Input({ transform: isOn }) edit = false;
+  /** What is given to each dimension. The form changes it in place. */
+  @Input() selectedValues: AddonModWorkshopFieldValues[] = [];
+  /** Messages by the names of their fields, such as "grade_0". */
+  @Input() fieldErrors: Record<string, string> = {};
+  @Input() strategy?: string;
+  @Input() moduleId!: number;
+  @Input() courseId!: number;
+
+  protected get dimensions(): AddonModWorkshopDimension[] {
+    const { form } = this.assessment;
+
+    return form ? getDimensions(form) : [];
+  }
+
+  protected get textContext(): CoreTextPlace {
+    return { contextLevel: 'module', contextInstanceId: this.moduleId, courseId: this.courseId };
+  }
+}
