@@ -7,7 +7,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { MESSAGES_EVENTS } from '../events';
-import { SEND_TO_CONVERSATION, SEND_TO_USERS } from '../site-functions';
+import { DELETE_CONVERSATIONS, SEND_TO_CONVERSATION, SEND_TO_USERS } from '../site-functions';
 import { formatConversation, sortConversations, sortMessages } from './display';
 import { AddonMessagesConversation, AddonMessagesProvider } from './messages';
 import { AddonMessagesSyncProvider } from './sync';
@@ -123,6 +123,33 @@ describe('on a site', () => {
     });
     const { messages: after } = await messages.getConversationMessages(TALK_WITH_TEACHER);
     expect(after.map(({ id }) => id)).toEqual(before.slice(1).map(({ id }) => id));
+  });
+
+  it('what waits in a deleted conversation is deleted with it, but nothing that comes later', async () => {
+    site = await logIn('student', server);
+    const talk = await messages.getConversation(TALK_WITH_TEACHER);
+    isOnline.mockReturnValue(false);
+    await messages.sendMessage(TEACHER, 'to the user');
+    await messages.sendMessageToConversation(talk, 'to the conversation');
+    isOnline.mockReturnValue(true);
+    const place = { conversationId: talk.id, userId: TEACHER };
+    const waiting = await messages.getWaitingMessages(place);
+    await server.control({ refuse: { [DELETE_CONVERSATIONS]: 'nopermission' } });
+    await expect(messages.deleteWithWaiting(talk, waiting)).rejects.toMatchObject({
+      errorcode: 'nopermission',
+    });
+    expect(await messages.getWaitingMessages(place)).toHaveLength(2);
+
+    await server.control({ refuse: {}, answerDelay: 50 });
+    const deletion = messages.deleteWithWaiting(talk, waiting);
+    const sync = TestBed.inject(AddonMessagesSyncProvider);
+    await Promise.all([
+      deletion,
+      sync.syncAllDiscussions(),
+      messages.sendMessageToConversation(talk, 'later'),
+    ]);
+    expect(await messages.getWaitingMessages(place)).toEqual([]);
+    expect(await readTexts(TALK_WITH_TEACHER)).toEqual(['later']);
   });
 
   it('what was read on the desktop needs no notification there', async () => {

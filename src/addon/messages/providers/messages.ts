@@ -3,7 +3,11 @@ import { CoreSite, CoreSiteRequestPreSets } from '@classes/site';
 import { CoreEmulatorHelperProvider } from '@device/providers/helper';
 import { CoreAppProvider } from '@providers/app';
 import { AddonMessagesEventData, AddonMessagesPlace, MESSAGES_EVENTS, tellMessagesEvent } from '../events';
-import type { AddonMessagesPreferences } from '../records';
+import type {
+  AddonMessagesConversation,
+  AddonMessagesPreferences,
+  AddonMessagesWaitingMessage,
+} from '../records';
 import {
   AddonMessagesPreferencesAnswer,
   CONVERSATION_TYPES,
@@ -147,6 +151,31 @@ export class AddonMessagesProvider extends AddonMessagesSearch {
       { conversationIds: conversations, isDeleted: true },
       siteId,
       userId,
+    );
+  }
+
+  /**
+   * Deletes a conversation of two, and messages that wait there: sent later, they would bring it back.
+   *
+   * @param waiting Those of which the user knows.
+   * @param asker The screen that asks for it.
+   */
+  deleteWithWaiting(
+    { id, userid }: AddonMessagesConversation,
+    waiting: AddonMessagesWaitingMessage[],
+    siteId = this.sites.getCurrentSiteId(),
+    asker?: object,
+  ): Promise<void> {
+    const times = waiting.map(({ timecreated }) => timecreated);
+    const isLost = ({ timecreated }: { timecreated: number }): boolean => times.includes(timecreated);
+    const deleteIt = (): Promise<void> => this.deleteConversation(id!, siteId);
+
+    return this.toUsers.discardWith(
+      { touserid: userid },
+      isLost,
+      () => this.toConversations.discardWith({ conversationid: id }, isLost, deleteIt, siteId, asker),
+      siteId,
+      asker,
     );
   }
 

@@ -123,10 +123,17 @@ export abstract class AddonMessagesConversationActions {
     done?.();
     this.deleteIcon = SPINNER;
     await this.change({}, async () => {
+      const { messagesProvider, siteId, thread } = this;
+      const waiting = await messagesProvider.getWaitingMessages(thread.place, siteId);
       await this.domUtils.showDeleteConfirm(
-        this.isSelf ? 'addon.messages.deleteallselfconfirm' : 'addon.messages.deleteallconfirm',
+        this.isSelf
+          ? 'addon.messages.deleteallselfconfirm'
+          : waiting.length
+            ? 'addon.messages.deleteallunsentconfirm'
+            : 'addon.messages.deleteallconfirm',
+        { $a: waiting.length },
       );
-      await this.messagesProvider.deleteConversation(this.thread.conversation!.id!, this.siteId);
+      await messagesProvider.deleteWithWaiting(thread.conversation!, waiting, siteId, this);
       await this.close();
     });
     this.deleteIcon = 'trash';
