@@ -49,6 +49,8 @@ test('two people write to each other, also without a connection and over a line 
 }) => {
   const [deniz, elif] = [await open(browser, baseURL!, 'student'), await open(browser, baseURL!, 'student2')];
   await openConversation(deniz, 'Elif Kaya');
+  const marker = deniz.getByRole('list', { name: 'Messages' }).getByText('New messages');
+  await expect(marker).toBeVisible();
   await expectAccessible(deniz);
   // By keyboard alone.
   await tabTo(elif, 'Dashboard (tab)', 'Shift+Tab');
@@ -74,6 +76,7 @@ test('two people write to each other, also without a connection and over a line 
   await deniz.reload();
   await openConversation(deniz, 'Elif Kaya');
   await expect(waiting).toHaveCount(2);
+  await expect(marker).toHaveCount(0);
   await expect(deniz.getByLabel('New message', { exact: true })).toHaveValue('');
   await deniz.context().setOffline(false);
 

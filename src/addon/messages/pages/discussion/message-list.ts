@@ -104,7 +104,10 @@ export class AddonMessagesMessageList {
   refresh({ messages, waiting, since, known }: AddonMessagesReadMessages): void {
     const found = [...this.leaveOutCopies(messages), ...this.leaveOutCopies(waiting)];
     found.forEach(message => this.addMessage(message));
-    for (const { hash, id, sending, timecreated } of this.messages) {
+    const readTimes = new Map(found.map(({ hash, timeread }) => [hash, timeread]));
+    for (const message of this.messages) {
+      const { hash, id, sending, timecreated } = message;
+      message.timeread = readTimes.get(hash) ?? message.timeread;
       if (sending || !known.has(hash!) || (id && timecreated <= since)) {
         this.keepMessageMap.set(hash!, true);
       }
