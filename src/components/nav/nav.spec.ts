@@ -65,8 +65,9 @@ describe('a stack of pages', () => {
         provideIonicAngular({ animated: false }),
         {
           provide: CorePageLoader,
-          useValue: async (name: string) => {
+          useValue: async (name: string, isAwaited = () => true) => {
             if (name === 'BrokenPage') {
+              log.push(isAwaited() ? 'missed' : 'given up');
               throw new Error('The file is missing');
             }
             return { component: name === 'OuterPage' ? OuterPage : TestPage };
@@ -120,6 +121,17 @@ describe('a stack of pages', () => {
     expect(ids()).toEqual(['0']);
     expect(log.filter(entry => entry.startsWith('enter')).at(-1)).toBe('enter 0');
     expect(getComputedStyle(stack.getActive()!.element!).display).toBe('flex');
+  });
+
+  it('tells whether anybody still waits for a page that does not come', async () => {
+    await open('1');
+    log = [];
+    await expect(stack.push('BrokenPage')).rejects.toThrow();
+    await Promise.allSettled([stack.push('BrokenPage'), stack.pop()]);
+    const last = stack.push('BrokenPage');
+    fixture.destroy();
+    await expect(last).rejects.toThrow();
+    expect(log.filter(entry => !entry.endsWith('1'))).toEqual(['missed', 'given up', 'given up']);
   });
 
   it('opens a page once for a double tap, also with data that leads back to itself', async () => {

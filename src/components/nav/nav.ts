@@ -244,7 +244,9 @@ export class CoreNavComponent extends CoreNavStack implements AfterViewInit, OnC
   }
 
   private async createView(name: string, params: CorePageParams = {}): Promise<PageView> {
-    const { component, segment } = await this.loadPage(name);
+    // Whoever has gone on meanwhile has given it up.
+    const isAwaited = (): boolean => !this.destroyed && this.pendingChanges === 1;
+    const { component, segment } = await this.loadPage(name, isAwaited);
 
     return new PageView(name, params, component, segment);
   }

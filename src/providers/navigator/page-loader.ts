@@ -6,11 +6,11 @@ export interface CoreLoadedPage {
   segment?: string;
 }
 
+/** @param isAwaited Tells whether anybody still wants the page, should it fail to come. Without it, somebody does. */
+export type CoreLoadPage = (name: string, isAwaited?: () => boolean) => Promise<CoreLoadedPage>;
+
 /** How stacks get a page by its name. The app knows its pages; tests put some of their own in their place. */
-export const CorePageLoader = new InjectionToken<(name: string) => Promise<CoreLoadedPage>>(
-  'CorePageLoader',
-  {
-    providedIn: 'root',
-    factory: () => name => Promise.reject(new Error(`There is no page with the name "${name}"`)),
-  },
-);
+export const CorePageLoader = new InjectionToken<CoreLoadPage>('CorePageLoader', {
+  providedIn: 'root',
+  factory: () => name => Promise.reject(new Error(`There is no page with the name "${name}"`)),
+});
