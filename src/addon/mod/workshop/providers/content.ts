@@ -60,7 +60,7 @@ export function isAssessmentJudged(
 /** What a reviewer has typed into a form, as HTML. */
 export function getWrittenText(input: AddonModWorkshopStoredInput): string {
   const comments = Object.entries(input).flatMap(([name, value]) =>
-    name.startsWith(getFieldName('peercomment', 0).slice(0, -1)) ? `<p>${escapeHTML(String(value))}</p>` : [],
+    name.startsWith('peercomment') ? `<p>${escapeHTML(String(value))}</p>` : [],
   );
 
   return comments.join('') + input.feedbackauthor;
