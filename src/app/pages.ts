@@ -87,6 +87,12 @@ const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>
   AddonModWikiEditPage: () => import('@addon/mod/wiki/pages/edit/edit'),
   AddonModWikiIndexPage: activityPage('AddonModWikiIndexPage'),
   AddonModWikiMapPage: () => import('@addon/mod/wiki/pages/map/map'),
+  AddonModWorkshopAssessmentPage: () => import('@addon/mod/workshop/pages/assessment/assessment'),
+  AddonModWorkshopEditSubmissionPage: () =>
+    import('@addon/mod/workshop/pages/edit-submission/edit-submission'),
+  AddonModWorkshopIndexPage: activityPage('AddonModWorkshopIndexPage'),
+  AddonModWorkshopPhaseInfoPage: () => import('@addon/mod/workshop/pages/phase/phase'),
+  AddonModWorkshopSubmissionPage: () => import('@addon/mod/workshop/pages/submission/submission'),
   AddonStorageManagerCourseStoragePage: () =>
     import('@addon/storagemanager/pages/course-storage/course-storage'),
   CoreSplitViewPlaceholderPage: () => import('@components/split-view/placeholder/placeholder'),

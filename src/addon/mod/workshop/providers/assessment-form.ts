@@ -1,4 +1,4 @@
-import type { AddonModWorkshopAssessmentFormData } from '../records';
+import type { AddonModWorkshopAssessmentFormData, AddonModWorkshopAssessmentInput } from '../records';
 import type { AddonModWorkshopFormAnswer, AddonModWorkshopFormValue } from '../site-functions';
 
 /** Stands in names between what a value is and the index of its dimension. */
@@ -17,6 +17,24 @@ export function parseForm({
   dimensionsinfo,
 }: AddonModWorkshopFormAnswer): AddonModWorkshopAssessmentFormData {
   return { fields: gather(fields), current: gather(current), dimenssionscount, dimensionsinfo };
+}
+
+/** The form with what was put into it on the device. Sites give texts, and so does this: a grade of 0 is one then. */
+export function applyInput(
+  form: AddonModWorkshopAssessmentFormData,
+  input: AddonModWorkshopAssessmentInput,
+): AddonModWorkshopAssessmentFormData {
+  const given = Object.entries(input).flatMap(([name, value]) =>
+    name.includes(INDEX) ? { name, value: String(value) } : [],
+  );
+  const current = gather(given).map((values, index) => {
+    // An emptied comment isn't sent.
+    const { gradeid } = form.current[index] ?? {};
+
+    return { gradeid, ...values };
+  });
+
+  return { ...form, current };
 }
 
 /** Values with a second index belong to a part of the dimension: those lie in its list `fields`. */

@@ -3,6 +3,7 @@ import { CoreFileUploaderProvider, CoreOfflineFilesObject } from '@core/fileuplo
 import { CoreSitesProvider } from '@providers/sites';
 import { escapeHTML } from '@providers/utils/text/escape';
 import { parseJSON, roundToDecimals } from '@providers/utils/text/plain';
+import { replacePluginfileUrls } from '@providers/utils/text/pluginfile';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { AddonModWorkshopAssessmentData, AddonModWorkshopSubmissionData } from '../records';
 import type {
@@ -182,7 +183,7 @@ export class AddonModWorkshopHelperProvider {
       ...submission,
       id: edit.submissionid,
       title: escapeHTML(edit.title),
-      content: edit.content,
+      content: replacePluginfileUrls(edit.content, submission?.contentfiles),
       attachmentfiles: await this.getSubmissionFilesFromOfflineFilesObject(edit, siteId),
       // What somebody else has changed since hasn't been seen by whoever edits this again.
       timemodified: edit.onlinetimemodified || undefined,

@@ -1,0 +1,195 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, OnDestroy, OnInit, inject } from '@angular/core';
+import { IonCard } from '@ionic/angular/ion-card';
+import { Platform } from '@ionic/angular/platform';
+import { CoreFactComponent } from '@components/fact/fact';
+import { CoreGroupSelectComponent } from '@components/group-select/group-select';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/main-activity-component';
+import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
+import type { CoreWorkSyncResult } from '@core/offlinework/classes/waiting-work';
+import type { CoreEventObserver } from '@providers/events';
+import { CoreNavigator } from '@providers/navigator';
+import type { AddonModWorkshopPhaseInfoParams } from '../../pages/phase/phase';
+import { getTextContext } from '../../providers/lists';
+import { AddonModWorkshopOfflineProvider } from '../../providers/offline';
+import { AddonModWorkshopOverview, AddonModWorkshopOverviewReader } from '../../providers/overview-reader';
+import { AddonModWorkshopAutoSyncData, AddonModWorkshopSyncProvider } from '../../providers/sync';
+import {
+  AddonModWorkshopData,
+  AddonModWorkshopPhaseData,
+  AddonModWorkshopProvider,
+  AddonModWorkshopSubmissionChangedData,
+} from '../../providers/workshop';
+import { AddonModWorkshopSubmissionComponent } from '../submission/submission';
+import { AddonModWorkshopTasksComponent } from '../tasks/tasks';
+
+/** A workshop: what there is to do now, the user's submission, and those of others as far as the phase shows them. */
+@Component({
+  selector: 'addon-mod-workshop-index',
+  templateUrl: './index.html',
+  imports: [
+    ACTIVITY_PARTS,
+    AddonModWorkshopSubmissionComponent,
+    AddonModWorkshopTasksComponent,
+    CoreFactComponent,
+    CoreGroupSelectComponent,
+    IonCard,
+    NgTemplateOutlet,
+    PAGE_PARTS,
+  ],
+})
+export class AddonModWorkshopIndexComponent
+  extends CoreCourseModuleMainActivityComponent
+  implements OnInit, OnDestroy
+{
+  override component = AddonModWorkshopProvider.COMPONENT;
+  override moduleName = 'workshop';
+
+  protected readonly SETUP = AddonModWorkshopProvider.PHASE_SETUP;
+  protected readonly SUBMISSION = AddonModWorkshopProvider.PHASE_SUBMISSION;
+  protected readonly ASSESSMENT = AddonModWorkshopProvider.PHASE_ASSESSMENT;
+  protected readonly CLOSED = AddonModWorkshopProvider.PHASE_CLOSED;
+  workshop?: AddonModWorkshopData;
+  overview?: AddonModWorkshopOverview;
+
+  protected override readonly service = inject(AddonModWorkshopProvider);
+  protected override readonly syncEventName = AddonModWorkshopSyncProvider.AUTO_SYNCED;
+  protected override readonly syncProvider = inject(AddonModWorkshopSyncProvider);
+  private readonly navigator = inject(CoreNavigator);
+  private readonly offline = inject(AddonModWorkshopOfflineProvider);
+  private readonly reader = inject(AddonModWorkshopOverviewReader);
+  /** Many tasks are done in the browser. */
+  private readonly resumed = inject(Platform).resume.subscribe(() => void this.showLoadingAndRefresh(true));
+  private observers: CoreEventObserver[] = [];
+  /** Only what was asked for last is shown. */
+  private lastLoad = 0;
+
+  /** The current one. */
+  protected get phase(): AddonModWorkshopPhaseData | undefined {
+    return this.overview?.phases[this.overview.workshop.phase];
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    const { SUBMISSION_CHANGED, ASSESSMENT_SAVED } = AddonModWorkshopProvider;
+    this.observers = [SUBMISSION_CHANGED, ASSESSMENT_SAVED].map(name =>
+      this.eventsProvider.on<AddonModWorkshopSubmissionChangedData>(
+        name,
+        ({ workshopId }) => workshopId === this.workshop?.id && void this.showLoadingAndRefresh(),
+        this.siteId,
+      ),
+    );
+    void this.loadContent(false, true);
+  }
+
+  override ngOnDestroy(): void {
+    super.ngOnDestroy();
+    this.resumed.unsubscribe();
+    this.observers.forEach(observer => observer.off());
+  }
+
+  gotoSubmit(): void {
+    const { overview, module, courseId } = this;
+    if (overview?.showSubmit) {
+      void this.navCtrl?.push('AddonModWorkshopEditSubmissionPage', {
+        module,
+        access: overview.access,
+        courseId,
+        submissionId: overview.submission?.id,
+      });
+    }
+  }
+
+  /** Shows what there is to do in all phases. */
+  async viewPhaseInfo(): Promise<void> {
+    const { workshop, phases, showSubmit } = this.overview!;
+    const params: AddonModWorkshopPhaseInfoParams = {
+      phases: Object.values(phases)
+        .sort((a, b) => a.code - b.code)
+        .map(phase => ({ ...phase, switchUrl: this.getSwitchUrl(phase.code) })),
+      workshopPhase: workshop.phase,
+      showSubmit,
+      textContext: getTextContext(workshop),
+    };
+    const modal = await this.navigator.openModal<boolean>('AddonModWorkshopPhaseInfoPage', { ...params });
+    if ((await modal.dismissed).data) {
+      this.gotoSubmit();
+    }
+  }
+
+  async setGroup(groupId: number): Promise<void> {
+    this.group = groupId;
+    await this.gotoSubmissionsPage(0);
+  }
+
+  /** @param page Counted from 0. */
+  async gotoSubmissionsPage(page: number): Promise<void> {
+    const load = ++this.lastLoad;
+    const { overview, group = 0, siteId } = this;
+    try {
+      const report = await this.reader.getReport(overview!.workshop, group, page, siteId);
+      if (load === this.lastLoad) {
+        overview!.report = report;
+      }
+    } catch (error) {
+      this.showLoadError(error);
+    }
+  }
+
+  protected override async fetchContent(
+    _refresh: boolean,
+    sync: boolean,
+    showErrors: boolean,
+  ): Promise<void> {
+    const load = ++this.lastLoad;
+    const { siteId, group = 0 } = this;
+    this.workshop = await this.service.getWorkshop(this.courseId!, this.module!.id, siteId);
+    this.dataRetrieved.emit(this.workshop);
+    if (sync && this.isOnline) {
+      await this.syncFirst(showErrors);
+    }
+    const [overview, hasOffline] = await Promise.all([
+      this.reader.getOverview(this.workshop, group, siteId),
+      this.offline.hasWorkshopOfflineData(this.workshop.id, siteId),
+    ]);
+    if (load === this.lastLoad) {
+      this.overview = overview;
+      this.hasOffline = hasOffline;
+    }
+  }
+
+  protected override async logView(): Promise<void> {
+    const { id, name } = this.workshop!;
+    await this.service.logView(id, name, this.siteId);
+  }
+
+  protected override sync(): Promise<CoreWorkSyncResult> {
+    return this.syncProvider.syncWorkshop(this.workshop!.id, this.siteId);
+  }
+
+  protected override hasSyncSucceed({ updated }: CoreWorkSyncResult): boolean {
+    return updated;
+  }
+
+  protected override isRefreshSyncNeeded({ workshopId }: AddonModWorkshopAutoSyncData): boolean {
+    const isShown = Number(workshopId) === this.workshop?.id;
+    if (isShown) {
+      this.scrollToTop();
+    }
+
+    return isShown;
+  }
+
+  /** Where somebody who may brings the workshop into another phase. */
+  private getSwitchUrl(phase: number): string | undefined {
+    const { workshop, access } = this.overview!;
+    if (!access.canswitchphase || phase === workshop.phase || !this.externalUrl) {
+      return undefined;
+    }
+    const url = new URL('switchphase.php', this.externalUrl);
+    url.search = new URLSearchParams({ cmid: `${workshop.coursemodule}`, phase: `${phase}` }).toString();
+
+    return url.href;
+  }
+}

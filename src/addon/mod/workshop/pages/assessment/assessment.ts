@@ -1,0 +1,188 @@
+import { Component, ElementRef, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreSyncHold } from '@classes/sync-hold';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreTextContextDirective } from '@directives/text-context';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import type { AddonModWorkshopEvaluationForm } from '../../classes/evaluation-form';
+import { AddonModWorkshopAssessmentStrategyComponent } from '../../components/assessment-strategy/assessment-strategy';
+import { AddonModWorkshopEvaluationComponent } from '../../components/evaluation/evaluation';
+import { AddonModWorkshopFeedbackComponent } from '../../components/feedback/feedback';
+import { AddonModWorkshopGradeComponent } from '../../components/grade/grade';
+import { AddonModWorkshopWeightComponent } from '../../components/weight/weight';
+import {
+  AddonModWorkshopAssessmentReader,
+  AddonModWorkshopAssessmentView,
+} from '../../providers/assessment-reader';
+import { getTextContext, isGraded, toListedAssessment } from '../../providers/lists';
+import { AddonModWorkshopSaver } from '../../providers/saver';
+import { AddonModWorkshopSyncProvider } from '../../providers/sync';
+import { FEEDBACK_REVIEWER_FIELD } from '../../providers/work';
+import {
+  AddonModWorkshopAssessmentSavedData,
+  AddonModWorkshopProvider,
+  AddonModWorkshopSubmissionChangedData,
+  AddonModWorkshopSubmissionData,
+} from '../../providers/workshop';
+
+/** What somebody says of a submission, and the form for those who judge that. */
+@Component({
+  selector: 'page-addon-mod-workshop-assessment',
+  templateUrl: './assessment.html',
+  imports: [
+    AddonModWorkshopAssessmentStrategyComponent,
+    AddonModWorkshopEvaluationComponent,
+    AddonModWorkshopFeedbackComponent,
+    AddonModWorkshopGradeComponent,
+    AddonModWorkshopWeightComponent,
+    CoreLoadFailureComponent,
+    CoreTextContextDirective,
+    CoreUserAvatarComponent,
+    PAGE_PARTS,
+  ],
+})
+export class AddonModWorkshopAssessmentPage implements OnInit, OnDestroy {
+  private readonly params = inject(CoreNavParams);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly nav = inject(CoreNavStack);
+  private readonly reader = inject(AddonModWorkshopAssessmentReader);
+  private readonly saver = inject(AddonModWorkshopSaver);
+  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly userId = inject(CoreSitesProvider).getCurrentSiteUserId();
+  private readonly workshops = inject(AddonModWorkshopProvider);
+  private readonly syncHold = new CoreSyncHold(
+    AddonModWorkshopProvider.COMPONENT,
+    inject(AddonModWorkshopSyncProvider),
+  );
+
+  readonly courseId: number = this.params.get('courseId');
+  readonly assessmentId = toListedAssessment(this.params.get('assessment')).id;
+  readonly workshopId = (this.params.get('submission') as AddonModWorkshopSubmissionData).workshopid;
+  protected readonly editorId = FEEDBACK_REVIEWER_FIELD;
+  protected readonly draftParams = { asid: this.assessmentId };
+
+  protected readonly isGraded = isGraded;
+  protected readonly getTextContext = getTextContext;
+  protected loaded = false;
+  protected view?: AddonModWorkshopAssessmentView;
+
+  @ViewChild('evaluateForm') private readonly formElement?: ElementRef<HTMLFormElement>;
+  private readonly syncObserver = this.events.on<AddonModWorkshopSubmissionChangedData>(
+    AddonModWorkshopSyncProvider.AUTO_SYNCED,
+    ({ workshopId }) => workshopId === this.workshopId && void this.refreshAllData(),
+    this.siteId,
+  );
+  private isSaving = false;
+  private forceLeave = false;
+  /** Only what was asked for last is shown. */
+  private lastLoad = 0;
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.refreshAllData());
+  }
+
+  ngOnInit(): void {
+    void this.fetchAssessmentData();
+  }
+
+  ngOnDestroy(): void {
+    this.syncObserver.off();
+  }
+
+  async ionViewCanLeave(): Promise<void> {
+    if (this.forceLeave) {
+      return;
+    }
+    if (this.view?.evaluation?.hasChanged) {
+      await this.domUtils.showConfirm({ key: 'core.confirmcanceledit' });
+    }
+    this.domUtils.triggerFormCancelledEvent(this.formElement, this.siteId);
+  }
+
+  async refreshAssessment(refresher?: IonRefresher): Promise<void> {
+    await this.refreshAllData();
+    void refresher?.complete();
+  }
+
+  async fetchAssessmentData(): Promise<void> {
+    const load = ++this.lastLoad;
+    const { courseId, workshopId, assessmentId, siteId } = this;
+    try {
+      await this.syncHold.begin(workshopId);
+      const view = await this.reader.getAssessment(courseId, workshopId, assessmentId, siteId);
+      if (load === this.lastLoad) {
+        const evaluation = this.view?.evaluation;
+        // What a teacher has typed stays.
+        this.view = evaluation?.hasChanged ? { ...view, evaluation } : view;
+      }
+    } catch (error) {
+      if (load === this.lastLoad) {
+        void this.domUtils.showErrorModalDefault(error, 'addon.mod_workshop.errorloadassessment', true);
+      }
+    }
+    this.loaded ||= load === this.lastLoad;
+  }
+
+  async refreshAllData(): Promise<void> {
+    const { courseId, workshopId, siteId } = this;
+    // What somebody types mustn't vanish under them.
+    this.loaded &&= !!this.view?.evaluation;
+    await Promise.allSettled([
+      this.workshops.invalidateWorkshopData(courseId, siteId),
+      this.workshops.invalidateWorkshopWSData(workshopId, siteId),
+    ]);
+    this.events.trigger(AddonModWorkshopProvider.ASSESSMENT_INVALIDATED, {}, siteId);
+    await this.fetchAssessmentData();
+  }
+
+  /** Saves what was changed, and goes. What can't be saved stays, and so does the page. */
+  async saveEvaluation(): Promise<void> {
+    // Also the second tap of two.
+    if (this.isSaving) {
+      return;
+    }
+    this.isSaving = true;
+    try {
+      const { evaluation } = this.view!;
+      if (evaluation?.hasChanged) {
+        await this.sendEvaluation(evaluation);
+      }
+      this.forceLeave = true;
+      await this.nav.pop();
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'addon.mod_workshop.errorsaveevaluation', true);
+    } finally {
+      this.isSaving = false;
+    }
+  }
+
+  private async sendEvaluation(evaluation: AddonModWorkshopEvaluationForm): Promise<void> {
+    const { workshops, workshopId, assessmentId, courseId, siteId, userId } = this;
+    const { text, weight, grade } = evaluation.values;
+    const isOnSite = await this.saver.save(
+      timeSeen =>
+        workshops.evaluateAssessment(
+          workshopId,
+          assessmentId,
+          courseId,
+          text,
+          weight,
+          grade,
+          timeSeen,
+          siteId,
+        ),
+      evaluation.timeSeen,
+      () => workshops.getAssessmentToEdit(workshopId, assessmentId, siteId),
+    );
+    this.domUtils.triggerFormSubmittedEvent(this.formElement, isOnSite, siteId);
+    const data: AddonModWorkshopAssessmentSavedData = { workshopId, assessmentId, userId };
+    this.events.trigger(AddonModWorkshopProvider.ASSESSMENT_SAVED, data, siteId);
+  }
+}

@@ -1,0 +1,220 @@
+import { Component, ElementRef, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
+import { FormControl, FormsModule } from '@angular/forms';
+import { IonInput } from '@ionic/angular/ion-input';
+import { TranslateService } from '@ngx-translate/core';
+import { CoreSyncHold } from '@classes/sync-hold';
+import { CoreAttachmentsComponent } from '@components/attachments/attachments';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
+import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
+import { PAGE_PARTS } from '@components/page-parts';
+import type { CoreCourseModuleData } from '@core/course/site-functions';
+import { CoreEditorRichTextEditorComponent } from '@core/editor/components/rich-text-editor/core-editor-rich-text-editor';
+import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { formatHtmlLines } from '@providers/utils/text/html';
+import { restorePluginfileUrls } from '@providers/utils/text/pluginfile';
+import { AddonModWorkshopSaver } from '../../providers/saver';
+import {
+  AddonModWorkshopEditedSubmission,
+  AddonModWorkshopSubmissionReader,
+} from '../../providers/submission-reader';
+import { AddonModWorkshopSyncProvider } from '../../providers/sync';
+import { SUBMISSION_FIELD, getSubmissionDraftParams } from '../../providers/work';
+import {
+  AddonModWorkshopData,
+  AddonModWorkshopProvider,
+  AddonModWorkshopSubmissionChangedData,
+} from '../../providers/workshop';
+
+const { SUBMISSION_TYPE_DISABLED, SUBMISSION_TYPE_REQUIRED } = AddonModWorkshopProvider;
+
+/** The form for the user's own submission. */
+@Component({
+  selector: 'page-addon-mod-workshop-edit-submission',
+  templateUrl: './edit-submission.html',
+  imports: [
+    CoreAttachmentsComponent,
+    CoreEditorRichTextEditorComponent,
+    CoreLoadFailureComponent,
+    CoreMarkRequiredComponent,
+    FormsModule,
+    IonInput,
+    PAGE_PARTS,
+  ],
+})
+export class AddonModWorkshopEditSubmissionPage implements OnInit, OnDestroy {
+  private readonly params = inject(CoreNavParams);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly nav = inject(CoreNavStack);
+  private readonly reader = inject(AddonModWorkshopSubmissionReader);
+  private readonly saver = inject(AddonModWorkshopSaver);
+  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly translate = inject(TranslateService);
+  private readonly uploader = inject(CoreFileUploaderProvider);
+  private readonly workshops = inject(AddonModWorkshopProvider);
+  private readonly syncHold = new CoreSyncHold(
+    AddonModWorkshopProvider.COMPONENT,
+    inject(AddonModWorkshopSyncProvider),
+  );
+
+  readonly module: CoreCourseModuleData = this.params.get('module');
+  readonly courseId: number = this.params.get('courseId');
+  /** Missing for a new one, and below 0 for one that only the device has. */
+  private readonly submissionId?: number = this.params.get('submissionId');
+  /** Milliseconds. However often a new one is sent from here, it is the same. */
+  private readonly created = Date.now();
+
+  protected readonly component = AddonModWorkshopProvider.COMPONENT;
+  protected readonly editorId = SUBMISSION_FIELD;
+  protected readonly editorExtraParams = getSubmissionDraftParams(this.submissionId);
+  protected readonly content = new FormControl<string | null>(null);
+  protected title = '';
+  protected attachments: AddonModWorkshopEditedSubmission['attachments'] = [];
+  protected workshop?: AddonModWorkshopData;
+  protected loaded = false;
+
+  @ViewChild('editForm') private readonly formElement?: ElementRef<HTMLFormElement>;
+  /** What the form began with. */
+  protected original?: AddonModWorkshopEditedSubmission;
+  private isSaving = false;
+  private forceLeave = false;
+  private isDestroyed = false;
+
+  constructor() {
+    // What is typed has to stay.
+    reloadWhenSessionIsBack(() => !this.original && this.load());
+  }
+
+  protected get textAvailable(): boolean {
+    return this.workshop!.submissiontypetext !== SUBMISSION_TYPE_DISABLED;
+  }
+
+  protected get textRequired(): boolean {
+    return this.workshop!.submissiontypetext === SUBMISSION_TYPE_REQUIRED;
+  }
+
+  protected get fileAvailable(): boolean {
+    return this.workshop!.submissiontypefile !== SUBMISSION_TYPE_DISABLED;
+  }
+
+  protected get fileRequired(): boolean {
+    return this.workshop!.submissiontypefile === SUBMISSION_TYPE_REQUIRED;
+  }
+
+  ngOnInit(): void {
+    void this.load();
+  }
+
+  ngOnDestroy(): void {
+    this.isDestroyed = true;
+  }
+
+  async ionViewCanLeave(): Promise<void> {
+    if (this.forceLeave) {
+      return;
+    }
+    if (this.hasChanged()) {
+      await this.domUtils.showConfirm({ key: 'core.confirmcanceledit' });
+    }
+    this.uploader.clearTmpFiles(this.attachments);
+    this.domUtils.triggerFormCancelledEvent(this.formElement, this.siteId);
+  }
+
+  async load(): Promise<void> {
+    this.loaded = false;
+    const { courseId, module, submissionId, siteId } = this;
+    try {
+      this.workshop = await this.workshops.getWorkshop(courseId, module.id, siteId);
+      const { id } = this.workshop;
+      await this.syncHold.begin(id);
+      const original = await this.reader.getSubmissionToEdit(id, submissionId, siteId);
+      if (original) {
+        this.original = original;
+        this.title = original.title;
+        this.attachments = [...original.attachments];
+        this.content.setValue(original.content || null);
+      } else {
+        // It has just been sent.
+        await this.forceLeavePage();
+      }
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
+    }
+    this.loaded = true;
+  }
+
+  async save(): Promise<void> {
+    // Also the second tap of two.
+    if (!this.loaded || !this.original || this.isSaving) {
+      return;
+    }
+    this.isSaving = true;
+    try {
+      const isOnSite = await this.send(this.workshop!, this.original, this.getInputData());
+      this.uploader.clearTmpFiles(this.attachments);
+      this.domUtils.triggerFormSubmittedEvent(this.formElement, isOnSite, this.siteId);
+      await this.forceLeavePage();
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'addon.mod_workshop.errorsavesubmission', true);
+    } finally {
+      this.isSaving = false;
+    }
+  }
+
+  /** What there is to save. Fails with what there is to say when something is missing. */
+  private getInputData(): Pick<AddonModWorkshopEditedSubmission, 'title' | 'content' | 'attachments'> {
+    const title = this.title.trim();
+    const content = this.textAvailable ? (this.content.value ?? '') : '';
+    const attachments = this.fileAvailable ? this.attachments : [];
+    const isMissing = !title || (this.textRequired && !content) || (this.fileRequired && !attachments.length);
+    if (isMissing) {
+      throw this.translate.instant('addon.mod_workshop.fillfields');
+    }
+
+    return { title, content: restorePluginfileUrls(content, this.original!.contentFiles), attachments };
+  }
+
+  /** Answers whether the site has it; otherwise it waits on the device. */
+  private send(
+    { id: workshopId }: AddonModWorkshopData,
+    { timeSeen }: AddonModWorkshopEditedSubmission,
+    { title, content, attachments }: ReturnType<AddonModWorkshopEditSubmissionPage['getInputData']>,
+  ): Promise<boolean> {
+    const { workshops, courseId, siteId, submissionId, created } = this;
+    const texts = [courseId, title, content, attachments] as const;
+
+    return this.saver.save(
+      time =>
+        submissionId
+          ? workshops.updateSubmission(workshopId, submissionId, ...texts, time, siteId)
+          : workshops.addSubmission(workshopId, ...texts, created, siteId),
+      timeSeen,
+      () => workshops.getWrittenSubmission(submissionId!, siteId),
+    );
+  }
+
+  protected hasChanged(): boolean {
+    const { original, title, content, attachments } = this;
+
+    return (
+      !!original &&
+      (title !== original.title ||
+        formatHtmlLines(content.value ?? '') !== formatHtmlLines(original.content) ||
+        this.uploader.areFileListDifferent(attachments, original.attachments))
+    );
+  }
+
+  private async forceLeavePage(): Promise<void> {
+    this.forceLeave = true;
+    const data: AddonModWorkshopSubmissionChangedData = { workshopId: this.workshop!.id };
+    this.events.trigger(AddonModWorkshopProvider.SUBMISSION_CHANGED, data, this.siteId);
+    if (!this.isDestroyed) {
+      await this.nav.pop();
+    }
+  }
+}

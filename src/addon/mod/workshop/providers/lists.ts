@@ -1,0 +1,83 @@
+import type { CoreTextPlace } from '@directives/text-context';
+import type { AddonModWorkshopAssessmentData, AddonModWorkshopSubmissionData } from '../records';
+import type {
+  AddonModWorkshopData,
+  AddonModWorkshopReportAssessment,
+  AddonModWorkshopReportRow,
+} from '../site-functions';
+import { AddonModWorkshopStoredAnswers } from './stored-answers';
+
+// The report has other names for the same things. Screens show both, and templates of site plugins give either.
+
+export type AddonModWorkshopAnySubmission = AddonModWorkshopSubmissionData | AddonModWorkshopReportRow;
+export type AddonModWorkshopAnyAssessment = AddonModWorkshopAssessmentData | AddonModWorkshopReportAssessment;
+
+/** An assessment in a list. Its grades are on the scale of the workshop. */
+export interface AddonModWorkshopListedAssessment {
+  id: number;
+  submissionid: number;
+  /** Whom the row names: the reviewer, or the author in the list of what somebody has assessed. */
+  userid: number;
+  /** Missing in the report. */
+  reviewerid?: number;
+  weight: number;
+  grade?: number | string | null;
+  gradinggrade?: number | string | null;
+  gradinggradeover?: number | string | null;
+}
+
+export function toSubmission(
+  record: AddonModWorkshopAnySubmission,
+  workshopid: number,
+): AddonModWorkshopSubmissionData {
+  if ('id' in record) {
+    return record;
+  }
+  const {
+    userid,
+    submissionid = 0,
+    submissiontitle = '',
+    submissionmodified,
+    submissiongradeoverby,
+    submissionpublished,
+    ...rest
+  } = record;
+
+  return {
+    ...rest,
+    id: submissionid,
+    workshopid,
+    authorid: userid,
+    title: submissiontitle,
+    content: '',
+    timemodified: submissionmodified || undefined,
+    gradeoverby: submissiongradeoverby,
+    published: submissionpublished,
+  };
+}
+
+export function toListedAssessment(
+  record: AddonModWorkshopAnyAssessment | AddonModWorkshopListedAssessment,
+): AddonModWorkshopListedAssessment {
+  if ('assessmentid' in record) {
+    return { ...record, id: record.assessmentid };
+  }
+
+  return 'userid' in record ? record : { ...record, userid: record.reviewerid };
+}
+
+/** Whether somebody has graded it. 0 is a grade too. */
+export function isGraded({ grade }: { grade?: number | string | null }): boolean {
+  return grade !== undefined && grade !== null && grade !== '';
+}
+
+/** Where the texts of a workshop belong. */
+export function getTextContext({ coursemodule, course }: AddonModWorkshopData): CoreTextPlace {
+  return {
+    component: AddonModWorkshopStoredAnswers.COMPONENT,
+    componentId: coursemodule,
+    contextLevel: 'module',
+    contextInstanceId: coursemodule,
+    courseId: course,
+  };
+}
