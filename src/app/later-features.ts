@@ -20,6 +20,7 @@ import { AddonModResourceModule } from '@addon/mod/resource/resource.module';
 import { AddonModSurveyModule } from '@addon/mod/survey/survey.module';
 import { AddonModUrlModule } from '@addon/mod/url/url.module';
 import { AddonModWikiModule } from '@addon/mod/wiki/wiki.module';
+import { AddonModWorkshopModule } from '@addon/mod/workshop/workshop.module';
 import { AddonNotificationsModule } from '@addon/notifications/notifications.module';
 import { AddonQbehaviourModule } from '@addon/qbehaviour/qbehaviour.module';
 import { AddonQtypeModule } from '@addon/qtype/qtype.module';
@@ -81,6 +82,7 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   AddonModQuizModule,
   AddonModSurveyModule,
   AddonModUrlModule,
+  AddonModWorkshopModule,
   AddonModImscpModule,
   AddonModWikiModule,
   AddonMessagesModule,

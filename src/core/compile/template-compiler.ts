@@ -2,6 +2,7 @@
 import '@angular/compiler';
 import { Component, Type } from '@angular/core';
 import { AddonModAssignComponentsModule } from '@addon/mod/assign/components/components.module';
+import { AddonModWorkshopComponentsModule } from '@addon/mod/workshop/components/components.module';
 import { CoreComponentsModule } from '@components/components.module';
 import { CoreBlockComponentsModule } from '@core/block/components/components.module';
 import { CoreCourseComponentsModule } from '@core/course/components/components.module';
@@ -39,6 +40,7 @@ const IMPORTS: ScreenParts = [
   CoreQuestionComponentsModule,
   CoreSearchComponentsModule,
   AddonModAssignComponentsModule,
+  AddonModWorkshopComponentsModule,
 ];
 
 /** Tells the components apart: equal templates make different ones. */
