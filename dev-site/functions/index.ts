@@ -127,6 +127,7 @@ const UNFINISHED_MESSAGES = {
 
 /** Parameters that a call may leave out, and lists that may be empty, which leaves them out too. */
 const OPTIONAL = [
+  'advsearch',
   'aftereventid',
   'answer',
   'beepid',

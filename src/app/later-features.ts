@@ -7,6 +7,7 @@ import { AddonModChoiceModule } from '@addon/mod/choice/choice.module';
 import { AddonMessagesModule } from '@addon/messages/messages.module';
 import { AddonMessageOutputAirnotifierModule } from '@addon/messageoutput/airnotifier/airnotifier.module';
 import { AddonMessageOutputModule } from '@addon/messageoutput/messageoutput.module';
+import { AddonModDataModule } from '@addon/mod/data/data.module';
 import { AddonModFolderModule } from '@addon/mod/folder/folder.module';
 import { AddonModForumModule } from '@addon/mod/forum/forum.module';
 import { AddonModGlossaryModule } from '@addon/mod/glossary/glossary.module';
@@ -71,6 +72,7 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   AddonModBookModule,
   AddonModChatModule,
   AddonModChoiceModule,
+  AddonModDataModule,
   AddonModLabelModule,
   AddonModLessonModule,
   AddonModResourceModule,

@@ -26,6 +26,8 @@ export class CoreCommentsCommentsComponent implements OnInit, OnChanges, OnDestr
   @Input() area = '';
   /** The title of the page with the comments; otherwise it says that they are comments. */
   @Input() title?: string;
+  /** What they are on, for readers, where several of these stand on a page. */
+  @Input() about?: string;
   /** Whether a spinner stands here until the number is known. */
   @Input({ transform: isTrueOrOne }) displaySpinner = true;
   @Input({ transform: toNumber }) courseId?: number;

@@ -20,6 +20,7 @@ import type { AddonModDataDatabase, AddonModDataField, AddonModDataOrder } from 
 @Component({
   selector: 'page-addon-mod-data-search',
   templateUrl: './search.html',
+  styleUrl: './search.scss',
   imports: [
     AddonModDataTemplateComponent,
     CoreModalHeaderComponent,
