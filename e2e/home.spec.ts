@@ -11,7 +11,7 @@ test('the courses at home are starred, hidden, sorted and searched, also after a
   await page.setViewportSize({ width: 390, height: 844 });
   await logIn(page, 'student');
   await expect(page.locator('addon-block-timeline')).toContainText('Exam: the cell is due');
-  await expect(page.locator('addon-block-recentlyaccesseditems')).toContainText('In your own words');
+  await expect(page.locator('addon-block-recentlyaccesseditems')).toContainText('Biology');
   await expectAccessible(page);
 
   const overview = page.locator('addon-block-myoverview');
