@@ -6,6 +6,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreSyncStart } from './sync-start';
 
 /**
  * Base of the services that send work done offline. It sees to it that an item is synchronised once at a time, and
@@ -19,6 +20,7 @@ export class CoreSyncBaseProvider {
 
   /** The running synchronisations: site id, then unique sync id. */
   protected readonly syncPromises: Record<string, Record<string, Promise<any>>> = {};
+  private readonly starts = new WeakMap<Promise<any>, CoreSyncStart>();
 
   /** @param component Names the service's rows in the table "sync", and its log. */
   constructor(
@@ -62,29 +64,50 @@ export class CoreSyncBaseProvider {
   }
 
   /**
+   * Leaves an item to a screen that keeps it back. A synchronisation that has sent nothing yet is given up, since on a dead
+   * line it would last a minute. Completes when no other runs. Never fails.
+   */
+  async leaveToScreen(id: string | number, siteId?: string): Promise<void> {
+    const sync = this.getOngoingSync(id, siteId);
+    if (sync) {
+      this.starts.get(sync)?.giveUp();
+      await this.waitForSync(id, siteId);
+    }
+  }
+
+  /**
    * Sends what waits under one id, and remembers when that was and what there is to say. A second call meanwhile gets the
    * same result.
    *
+   * @param send Can be given up until it ends its start. One that makes no use of that is waited for.
    * @param block Where screens that edit it keep it back, and what their user calls it.
    */
   protected syncOnce<T extends { warnings: string[] }>(
     id: string | number,
     siteId: string,
-    send: () => Promise<T>,
+    send: (start: CoreSyncStart) => Promise<T>,
     block?: { component: string; name: string },
   ): Promise<T> {
+    const ongoing = this.getOngoingSync<T>(id, siteId);
+    if (ongoing) {
+      return ongoing;
+    }
+    const start = new CoreSyncStart();
     const run = async (): Promise<T> => {
       if (block && this.syncProvider.isBlocked(block.component, id, siteId)) {
         throw this.translate.instant('core.errorsyncblocked', { $a: block.name });
       }
-      const result = await send();
+      const result = await send(start);
       await this.setSyncTime(id, siteId);
       await this.setSyncWarnings(id, result.warnings, siteId);
 
       return result;
     };
 
-    return this.getOngoingSync<T>(id, siteId) ?? this.addOngoingSync(id, run(), siteId);
+    const sync = run();
+    this.starts.set(sync, start);
+
+    return this.addOngoingSync(id, sync, siteId);
   }
 
   getUniqueSyncId(id: string | number): string {

@@ -17,7 +17,7 @@ export class CoreSyncHold {
   /** @param component Names the item together with its id. */
   constructor(
     private readonly component: string,
-    private readonly sync: Pick<CoreSyncBaseProvider, 'waitForSync'>,
+    private readonly sync: Pick<CoreSyncBaseProvider, 'leaveToScreen'>,
   ) {
     inject(DestroyRef).onDestroy(() => this.end());
   }
@@ -29,7 +29,7 @@ export class CoreSyncHold {
     }
     this.id = id;
     this.blocks.blockOperation(this.component, id, this.operation, this.siteId);
-    await this.sync.waitForSync(id, this.siteId);
+    await this.sync.leaveToScreen(id, this.siteId);
   }
 
   /** For a screen that goes, where the one below it sends what waits before this one is destroyed. */

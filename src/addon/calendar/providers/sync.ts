@@ -36,7 +36,7 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
     return this.syncOnce(
       AddonCalendarSyncProvider.SYNC_ID,
       siteId,
-      () => this.calendar.sendWaiting(siteId, asker),
+      start => this.calendar.sendWaiting(siteId, asker, start),
       { component: this.component, name: this.translate.instant('addon.calendar.calendar') },
     );
   }

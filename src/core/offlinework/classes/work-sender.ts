@@ -1,4 +1,5 @@
 import { inject } from '@angular/core';
+import type { CoreSyncStart } from '@classes/sync-start';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreSentWork } from '../providers/sent-work';
 import type { CoreWorkCopies, CoreWorkDelivery } from './work-copies';
@@ -19,8 +20,16 @@ export class CoreWorkSender<Row extends object, Answer> {
     private readonly copies?: CoreWorkCopies<Row, Answer>,
   ) {}
 
-  /** Gives nothing when its author has changed or discarded it meanwhile. */
-  async send(piece: CoreWorkPiece<Row>, siteId: string): Promise<{ answer: Answer } | undefined> {
+  /**
+   * Gives nothing when its author has changed or discarded it meanwhile.
+   *
+   * @param start Of the synchronisation that sends it.
+   */
+  async send(
+    piece: CoreWorkPiece<Row>,
+    siteId: string,
+    start?: CoreSyncStart,
+  ): Promise<{ answer: Answer } | undefined> {
     const { row, version } = piece;
     const { kind } = this;
     const key = this.store.getKey(row);
@@ -31,13 +40,19 @@ export class CoreWorkSender<Row extends object, Answer> {
       const prepared = await kind.prepare?.(row, siteId);
       const drafts = prepared ? {} : await this.upload(piece, siteId);
       const delivery: CoreWorkDelivery<Answer> = {
-        begin: lastId => this.store.begin(piece, siteId, lastId),
+        begin: async lastId => {
+          start?.end();
+
+          return this.store.begin(piece, siteId, lastId);
+        },
         send: () => kind.send(prepared ?? row, siteId, drafts[''], drafts),
         change: copy => kind.copies!.change(copy, row, siteId, drafts[''], drafts),
       };
       delivered = await (this.copies?.deliver(key, row, siteId, delivery) ?? deliver(delivery));
     }
     if (delivered) {
+      // What was lost has begun earlier.
+      start?.end();
       const { answer } = delivered;
       await kind.sent?.(row, siteId, answer).catch(() => undefined);
       await this.store.drop(piece, siteId, later => this.follow(later, answer, row));

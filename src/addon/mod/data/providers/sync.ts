@@ -52,7 +52,7 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
     return this.syncItem(
       String(dataId),
       dataId,
-      () => this.databases.changes.synchronize({ dataid: dataId }, siteId),
+      start => this.databases.changes.synchronize({ dataid: dataId }, siteId, undefined, start),
       siteId,
     );
   }

@@ -91,7 +91,8 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
     return this.syncItem(
       this.getForumSyncId(forumId, user),
       forumId,
-      () => this.work.discussions.synchronize({ forumid: forumId, userid: user }, siteId),
+      start =>
+        this.work.discussions.synchronize({ forumid: forumId, userid: user }, siteId, undefined, start),
       siteId,
     );
   }
@@ -118,7 +119,8 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
     return this.syncItem(
       this.getDiscussionSyncId(discussionId, user),
       reply?.forumid,
-      () => this.work.replies.synchronize({ discussionid: discussionId, userid: user }, siteId),
+      start =>
+        this.work.replies.synchronize({ discussionid: discussionId, userid: user }, siteId, undefined, start),
       siteId,
     );
   }

@@ -87,7 +87,13 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
     return this.syncItem(
       this.getGlossarySyncId(glossaryId, user),
       glossaryId,
-      () => this.glossaries.written.synchronize({ glossaryid: glossaryId, userid: user }, siteId),
+      start =>
+        this.glossaries.written.synchronize(
+          { glossaryid: glossaryId, userid: user },
+          siteId,
+          undefined,
+          start,
+        ),
       siteId,
     );
   }

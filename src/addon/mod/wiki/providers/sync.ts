@@ -85,7 +85,8 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
     return this.syncItem(
       this.getSyncId(subwiki),
       wikiid,
-      () => this.work.pages.synchronize({ wikiid, subwikiid: id, userid, groupid }, siteId),
+      start =>
+        this.work.pages.synchronize({ wikiid, subwikiid: id, userid, groupid }, siteId, undefined, start),
       siteId,
     );
   }

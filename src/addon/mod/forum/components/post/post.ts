@@ -373,7 +373,7 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, O
   private async holdSync(): Promise<void> {
     this.syncId ??= this.sync.getDiscussionSyncId(this.discussionId);
     this.syncBlocks.blockOperation(AddonModForumProvider.COMPONENT, this.syncId, this.blockName, this.siteId);
-    await this.sync.waitForSync(this.syncId, this.siteId);
+    await this.sync.leaveToScreen(this.syncId, this.siteId);
   }
 
   private releaseSync(): void {

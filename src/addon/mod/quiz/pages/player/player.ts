@@ -171,7 +171,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     const { signal } = this.listeners;
     window.addEventListener('pagehide', () => this.keepAnswers(), { signal });
     document.addEventListener('visibilitychange', () => this.saveAtOnce(), { signal });
-    await this.quizSync.waitForSync(this.quizId, this.siteId).catch(() => undefined);
+    await this.quizSync.leaveToScreen(this.quizId, this.siteId);
     await this.start();
   }
 

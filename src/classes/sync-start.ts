@@ -1,0 +1,32 @@
+import type { CoreCanceledError } from '@providers/utils/dom/dialogs';
+
+/** The beginning of a synchronisation. Until something leaves the device, a screen that works on the same can end it. */
+export class CoreSyncStart {
+  private readonly stop = new AbortController();
+  private isOver = false;
+
+  /** Does nothing once something has left the device. */
+  giveUp(): void {
+    if (!this.isOver) {
+      // Whoever has opened that screen needn't be told.
+      this.stop.abort({ coreCanceled: true } satisfies CoreCanceledError);
+    }
+  }
+
+  /** Call it before anything changes, on the site or on the device. Fails after it was given up. */
+  end(): void {
+    this.stop.signal.throwIfAborted();
+    this.isOver = true;
+  }
+
+  /** Fails as soon as it is given up, while the work may still wait for the site: it calls `end` before it changes anything. */
+  async unlessGivenUp<T>(work: () => Promise<T>): Promise<T> {
+    const { signal } = this.stop;
+    signal.throwIfAborted();
+    const givenUp = new Promise<never>((_, reject) => {
+      signal.addEventListener('abort', () => reject(signal.reason));
+    });
+
+    return Promise.race([work(), givenUp]);
+  }
+}
