@@ -6,6 +6,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import type { CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
+import { promiseDefer } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { useTestFiles } from '@testing/files';
 import { logIn, useSchool } from '@testing/school';
@@ -144,6 +145,29 @@ it('sums up the sections of a course, also while one is being downloaded', async
   expect(sources).toMatchObject({ isDownloading: false, total: 0 });
   await vi.waitUntil(() => seenAnew[0].downloadStatus === 'downloaded');
   expect(seenAnew[0]).toMatchObject({ isDownloading: false, total: 0 });
+});
+
+it.each([
+  ['tells a page that opens when a section fails', false],
+  ['leaves that to whoever follows the whole course', true],
+])('%s', async (_, isWhole) => {
+  const file = promiseDefer();
+  const prefetch = vi.spyOn(resources, 'prefetch').mockReturnValue(file.promise);
+  const section = (await course.getSections(HISTORY.id, false, true))[1];
+  const download = isWhole
+    ? helper.confirmAndPrefetchCourse({ prefetchCourseIcon: '', title: '' }, HISTORY)
+    : helper.prefetchSingleSection(
+        section,
+        await helper.calculateSectionStatus(section, HISTORY.id),
+        HISTORY.id,
+      );
+  const failure = expect(download).rejects.toBe('no space');
+  await vi.waitUntil(() => prefetch.mock.calls.length);
+  const tell = vi.fn();
+  const following = helper.followSectionDownloads(HISTORY.id, tell);
+  file.reject('no space');
+  await Promise.all([failure, following]);
+  expect(tell.mock.calls).toEqual(isWhole ? [] : [['no space']]);
 });
 
 it('asks once for what all sections hold to tell how large they are', async () => {

@@ -168,6 +168,7 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
 
   ngOnInit(): void {
     this.displaySectionSelector = this.formats.displaySectionSelector(this.course);
+    void this.courseHelper.followSectionDownloads(this.course.id, error => this.tellDownloadFailure(error));
   }
 
   ngOnChanges(changes: SimpleChanges<CoreCourseFormatComponent>): void {
@@ -459,11 +460,17 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
         }),
       );
     } catch (error) {
-      if (manual && !this.isDestroyed) {
-        void this.domUtils.showErrorModalDefault(error, 'core.course.errordownloadingsection', true);
+      if (manual) {
+        this.tellDownloadFailure(error);
       }
     } finally {
       this.calculateSectionsStatus(false);
+    }
+  }
+
+  private tellDownloadFailure(error: unknown): void {
+    if (!this.isDestroyed) {
+      void this.domUtils.showErrorModalDefault(error, 'core.course.errordownloadingsection', true);
     }
   }
 }

@@ -58,8 +58,7 @@ export abstract class CoreCourseDownloads extends CoreCourseSectionDownloads {
     return this.getCourseStatusIconAndTitleFromStatus(await this.course.getCourseStatus(courseId, siteId));
   }
 
-  /** Nothing when no download of the course runs. */
-  getCourseDownloadPromise(
+  override getCourseDownloadPromise(
     courseId: number,
     siteId = this.sites.getCurrentSiteId(),
   ): Promise<void> | undefined {

@@ -8,10 +8,17 @@ import { CoreCourseProvider } from '../course';
 import type { CoreCourseModulesProgress, CoreCourseModulesStatus } from '../module-prefetch-delegate';
 import { CoreCourseModuleDownloads } from './modules';
 
+interface SectionDownload {
+  siteId: string;
+  courseId: number;
+  end: Promise<void>;
+}
+
 /** Downloads sections, and keeps what their records say about it. */
 export abstract class CoreCourseSectionDownloads extends CoreCourseModuleDownloads {
   /** The sections whose running download is being followed. */
   private readonly followed = new WeakSet<CoreCourseSectionData>();
+  private readonly sectionDownloads = new Set<SectionDownload>();
 
   getSectionDownloadId({ id }: CoreCourseSectionData): string {
     return `Section-${id}`;
@@ -50,6 +57,24 @@ export abstract class CoreCourseSectionDownloads extends CoreCourseModuleDownloa
     sumUp();
   }
 
+  /**
+   * Tells a screen that opens when a section fails that is being downloaded: the one that began it may be gone. Those of a
+   * whole course are told by `followCourseDownload`.
+   */
+  async followSectionDownloads(courseId: number, onFailure: (error: unknown) => void): Promise<void> {
+    const siteId = this.sites.getCurrentSiteId();
+    const running = [...this.sectionDownloads].filter(
+      download => download.siteId === siteId && download.courseId === courseId,
+    );
+    try {
+      await allPromises(running.map(({ end }) => end));
+    } catch (error) {
+      if (!this.getCourseDownloadPromise(courseId, siteId)) {
+        onFailure(error);
+      }
+    }
+  }
+
   /** Downloads what a section still needs. Does nothing while it is being downloaded. */
   async prefetchSingleSection(
     section: CoreCourseSectionData,
@@ -64,24 +89,29 @@ export abstract class CoreCourseSectionDownloads extends CoreCourseModuleDownloa
       return;
     }
     section.isDownloading = true;
+    const siteId = this.sites.getCurrentSiteId();
+    const end = allPromises([
+      this.prefetchDelegate.prefetchModules(
+        id,
+        [...result.outdated, ...result.notdownloaded, ...result.downloading],
+        courseId,
+        progress => showProgress(section, progress),
+      ),
+      this.filepool.downloadOrPrefetchFiles(
+        siteId,
+        this.filepool.extractDownloadableFilesFromHtmlAsFakeFileObjects(section.summary ?? ''),
+        true,
+        false,
+        CoreCourseProvider.COMPONENT,
+        courseId,
+      ),
+    ]);
+    const download = { siteId, courseId, end };
+    this.sectionDownloads.add(download);
     try {
-      await allPromises([
-        this.prefetchDelegate.prefetchModules(
-          id,
-          [...result.outdated, ...result.notdownloaded, ...result.downloading],
-          courseId,
-          progress => showProgress(section, progress),
-        ),
-        this.filepool.downloadOrPrefetchFiles(
-          this.sites.getCurrentSiteId(),
-          this.filepool.extractDownloadableFilesFromHtmlAsFakeFileObjects(section.summary ?? ''),
-          true,
-          false,
-          CoreCourseProvider.COMPONENT,
-          courseId,
-        ),
-      ]);
+      await end;
     } finally {
+      this.sectionDownloads.delete(download);
       endProgress(section);
     }
   }
@@ -115,6 +145,9 @@ export abstract class CoreCourseSectionDownloads extends CoreCourseModuleDownloa
       (!!section.availabilityinfo || section.summary !== '' || !!section.modules?.length)
     );
   }
+
+  /** Nothing when no download of the whole course runs. */
+  abstract getCourseDownloadPromise(courseId: number, siteId?: string): Promise<void> | undefined;
 
   /** With the contents of every module, which would be asked for one by one otherwise. */
   protected readSections(
@@ -183,6 +216,7 @@ export abstract class CoreCourseSectionDownloads extends CoreCourseModuleDownloa
           showProgress(section, progress);
           onProgress();
         })
+        // `followSectionDownloads` tells of it.
         .catch(() => undefined)
         .finally(() => this.followed.delete(section))
         .then(() => this.calculate(section, courseId, false, checkUpdates, onProgress))
