@@ -20,3 +20,12 @@ export function isWebServiceError(error: any): boolean {
 
   return error.errorcode !== 'accessexception' || !error.message?.includes('Invalid token - token expired');
 }
+
+/** For a part of an answer that has to be there. Fails without a message. */
+export function orFail<T>(part: T | null | undefined): T {
+  if (part === undefined || part === null) {
+    throw null;
+  }
+
+  return part;
+}

@@ -3,6 +3,7 @@ import type { CoreOfflineFilesObject } from '@core/fileuploader/providers/fileup
 import { CoreFileProvider } from '@providers/file';
 import { CoreSiteSchema, CoreSitesProvider } from '@providers/sites';
 import { concatenatePaths, parseJSON } from '@providers/utils/text/plain';
+import { orFail } from '@providers/utils/utils/errors';
 import type { AddonModAssignSavePluginData } from '../site-functions';
 
 /** Files that a plugin keeps on the device with a submission. */
@@ -244,12 +245,4 @@ export function parseGrade(row: AddonModAssignGradeRow): AddonModAssignOfflineGr
     plugindata: parseJSON(row.plugindata, {}),
     outcomes: parseJSON(row.outcomes, {}),
   };
-}
-
-function orFail<T>(record: T | undefined): T {
-  if (!record) {
-    throw null;
-  }
-
-  return record;
 }

@@ -2,6 +2,7 @@ import { inject } from '@angular/core';
 import { CoreSite } from '@classes/site';
 import { FRESH, WHOEVER_ASKS, getCachePreSets } from '@classes/site/presets';
 import { CoreCourseActivityRecords } from '@core/course/classes/activity-records';
+import { orFail } from '@providers/utils/utils/errors';
 import { objectToArrayOfObjects, objectToKeyValueMap } from '@providers/utils/utils/records';
 import {
   AddonModQuizAccessInfo,
@@ -283,12 +284,4 @@ export abstract class AddonModQuizReads extends AddonModQuizStoredAnswers {
 /** Sites take lists of names and values. */
 export function toNamedValues(values: Record<string, unknown>): AddonModQuizNamedValue[] {
   return objectToArrayOfObjects(values, 'name', 'value', true);
-}
-
-function orFail<T>(value: T | undefined): T {
-  if (value === undefined) {
-    throw null;
-  }
-
-  return value;
 }

@@ -1,5 +1,5 @@
 import { escapeHTML } from '@providers/utils/text/escape';
-import { getWords } from '@providers/utils/text/html';
+import { formatHtmlLines, getWords } from '@providers/utils/text/html';
 import type { AddonModWorkshopAssessmentFormData, AddonModWorkshopOverride } from '../records';
 import type {
   AddonModWorkshopAssessmentRecord,
@@ -60,7 +60,7 @@ export function isAssessmentJudged(
 /** What a reviewer has typed into a form, as HTML. */
 export function getWrittenText(input: AddonModWorkshopStoredInput): string {
   const comments = Object.entries(input).flatMap(([name, value]) =>
-    name.startsWith('peercomment') ? `<p>${escapeHTML(String(value))}</p>` : [],
+    name.startsWith('peercomment') ? formatHtmlLines(escapeHTML(String(value))) : [],
   );
 
   return comments.join('') + input.feedbackauthor;

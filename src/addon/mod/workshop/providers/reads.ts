@@ -1,6 +1,7 @@
 import { CoreSite, CoreSiteRequestPreSets } from '@classes/site';
 import { FRESH, getCachePreSets } from '@classes/site/presets';
 import { CoreCourseActivityRecords } from '@core/course/classes/activity-records';
+import { orFail } from '@providers/utils/utils/errors';
 import { arrayToObject } from '@providers/utils/utils/records';
 import type { AddonModWorkshopAssessmentFormData } from '../records';
 import {
@@ -346,12 +347,4 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
   ): Promise<Answer> {
     return (await this.sites.getSite(siteId)).read<Answer>(name, params, preSets);
   }
-}
-
-function orFail<T>(part: T | undefined): T {
-  if (!part) {
-    throw null;
-  }
-
-  return part;
 }

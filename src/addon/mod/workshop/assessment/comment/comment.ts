@@ -4,6 +4,7 @@ import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { PAGE_PARTS } from '@components/page-parts';
+import { escapeLooseSigns, formatHtmlLines } from '@providers/utils/text/html';
 import type { AddonModWorkshopFieldValues } from '../../records';
 
 /** What a reviewer says of a dimension, or the field for it. */
@@ -19,4 +20,9 @@ export class AddonModWorkshopCommentComponent {
   @Input() edit = false;
   @Input({ transform: booleanAttribute }) required = false;
   @Input() error?: string;
+
+  /** HTML. Sites give it as it was typed. */
+  protected get text(): string {
+    return formatHtmlLines(escapeLooseSigns(this.values.peercomment ?? ''));
+  }
 }
