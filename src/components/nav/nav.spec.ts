@@ -226,6 +226,7 @@ describe('a stack of pages', () => {
 
   it('opens a modal once for a double tap, and gives its data unless its page wants to stay', async () => {
     await expect(navigator.openModal('BrokenPage')).rejects.toThrow('missing');
+    log = [];
     const openTwice = [1, 2].map(() => navigator.openModal('TestPage', { id: 'modal' }));
     const [modal] = await Promise.all(openTwice);
     await vi.waitFor(() => expect(log).toEqual(['enter modal']));
