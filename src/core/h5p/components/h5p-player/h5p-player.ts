@@ -68,6 +68,8 @@ export class CoreH5PPlayerComponent implements OnChanges, OnDestroy {
 
   private urlParams: Record<string, string> = {};
   private observer?: CoreEventObserver;
+  /** Whether a newer package is fetched once this one isn't played any more: it takes away the files of the older one. */
+  private isDownloadDue = false;
   /** The newest answer to whether the package is on the device. */
   private stateKnown = Promise.resolve();
 
@@ -83,6 +85,9 @@ export class CoreH5PPlayerComponent implements OnChanges, OnDestroy {
   ngOnDestroy(): void {
     this.observer?.off();
     this.src = undefined;
+    if (this.isDownloadDue) {
+      void this.attemptDownloadInBg();
+    }
   }
 
   protected async play(event: Event): Promise<void> {
@@ -94,14 +99,16 @@ export class CoreH5PPlayerComponent implements OnChanges, OnDestroy {
     this.loading = true;
     // Without a connection, a package on the device would otherwise not be found in time.
     await this.stateKnown;
-    this.playerSrc = (await this.findLocalPage()) ?? (await this.getSitePage());
+    const localPage = await this.findLocalPage();
+    this.playerSrc = localPage ?? (await this.getSitePage());
     this.addResizerScript();
     this.loading = false;
     this.showPackage = true;
     if (this.canDownload && (this.state === 'outdated' || this.state === 'notdownloaded')) {
-      this.attemptDownloadInBg().catch(error =>
-        this.logger.error('Error downloading H5P in background', error),
-      );
+      this.isDownloadDue = !!localPage;
+      if (!localPage) {
+        void this.attemptDownloadInBg();
+      }
     }
   }
 
@@ -186,8 +193,12 @@ export class CoreH5PPlayerComponent implements OnChanges, OnDestroy {
   }
 
   private async attemptDownloadInBg(): Promise<void> {
-    if (this.app.isOnline() && this.filepool.shouldDownload(await this.getSize())) {
-      await this.addToQueue();
+    try {
+      if (this.app.isOnline() && this.filepool.shouldDownload(await this.getSize())) {
+        await this.addToQueue();
+      }
+    } catch (error) {
+      this.logger.error('Error downloading H5P in background', error);
     }
   }
 
