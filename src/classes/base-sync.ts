@@ -65,7 +65,7 @@ export class CoreSyncBaseProvider {
 
   /**
    * Leaves an item to a screen that keeps it back. A synchronisation that has sent nothing yet is given up, since on a dead
-   * line it would last a minute. Completes when no other runs. Never fails.
+   * line it would last a minute: it begins anew when the screen has gone. Completes when no other runs. Never fails.
    */
   async leaveToScreen(id: string | number, siteId?: string): Promise<void> {
     const sync = this.getOngoingSync(id, siteId);
@@ -106,6 +106,12 @@ export class CoreSyncBaseProvider {
 
     const sync = run();
     this.starts.set(sync, start);
+    sync.catch(() => {
+      if (start.isGivenUp && block) {
+        const again = (): unknown => this.syncOnce(id, siteId, send, block).catch(() => undefined);
+        this.syncProvider.whenUnblocked(block.component, id, siteId, again);
+      }
+    });
 
     return this.addOngoingSync(id, sync, siteId);
   }

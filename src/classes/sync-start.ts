@@ -5,6 +5,10 @@ export class CoreSyncStart {
   private readonly stop = new AbortController();
   private isOver = false;
 
+  get isGivenUp(): boolean {
+    return this.stop.signal.aborted;
+  }
+
   /** Does nothing once something has left the device. */
   giveUp(): void {
     if (!this.isOver) {

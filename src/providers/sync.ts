@@ -44,6 +44,8 @@ export class CoreSyncProvider {
 
   /** Site id, then block id, then the operations that block the item. */
   private blockedItems: Record<string, Record<string, Set<string>>> = {};
+  /** What begins when the last of some operations ends. */
+  private readonly afterwards = new WeakMap<Set<string>, () => void>();
 
   constructor() {
     this.sites.registerSiteSchema(SITE_SCHEMA);
@@ -63,7 +65,23 @@ export class CoreSyncProvider {
   }
 
   unblockOperation(component: string, id: string | number, operation?: string, siteId?: string): void {
-    this.getOperations(component, id, siteId)?.delete(operation || DEFAULT_OPERATION);
+    const operations = this.getOperations(component, id, siteId);
+    operations?.delete(operation || DEFAULT_OPERATION);
+    if (operations && !operations.size) {
+      const work = this.afterwards.get(operations);
+      this.afterwards.delete(operations);
+      work?.();
+    }
+  }
+
+  /** Calls a function as soon as nothing blocks an item. The newest one counts. */
+  whenUnblocked(component: string, id: string | number, siteId: string, work: () => void): void {
+    const operations = this.getOperations(component, id, siteId);
+    if (operations?.size) {
+      this.afterwards.set(operations, work);
+    } else {
+      work();
+    }
   }
 
   isBlocked(component: string, id: string | number, siteId?: string): boolean {

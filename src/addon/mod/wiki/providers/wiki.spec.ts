@@ -119,6 +119,23 @@ describe('a new page of a wiki', () => {
     expect(await TestBed.inject(AddonModWikiOfflineProvider).getAllNewPages(site.getId())).toHaveLength(1);
   });
 
+  it('is left to a form that opens, and sent when that has gone', async () => {
+    await writeOffline('One');
+    const sync = TestBed.inject(AddonModWikiSyncProvider);
+    const outcome = expect(synchronize()).rejects.toEqual({ coreCanceled: true });
+    await vi.waitUntil(() => sync.isSyncing('1', site.getId()));
+    const form = ['1', 'form', site.getId()] as const;
+    const blocks = TestBed.inject(CoreSyncProvider);
+    blocks.blockOperation(AddonModWikiProvider.COMPONENT, ...form);
+    await sync.leaveToScreen('1', site.getId());
+    await outcome;
+    expect(await read()).toEqual([]);
+
+    blocks.unblockOperation(AddonModWikiProvider.COMPONENT, ...form);
+    await vi.waitUntil(async () => (await read()).length);
+    expect(await read()).toEqual(['One']);
+  });
+
   it('is found when its subwiki has got an id since', async () => {
     await writeOffline('One');
     const offline = TestBed.inject(AddonModWikiOfflineProvider);
