@@ -161,6 +161,10 @@ export class AddonModDataIndexComponent
     this.data = data;
     this.description = data.intro || this.description;
     this.dataRetrieved.emit(data);
+    // The links in the list need it, also when there is no connection any more.
+    void this.courseProvider
+      .getModuleBasicInfoByInstance(data.id, 'data', this.siteId)
+      .catch(() => undefined);
     if (sync && this.isOnline) {
       await this.syncFirst(showErrors);
     }
