@@ -22,6 +22,8 @@ export interface AddonModDataEditItem {
   value?: unknown;
   /** Local ones, and those that the site has already. */
   files?: readonly CoreAttachedFile[];
+  /** When the entry was last changed on the site before this, in seconds. Known once it waits on the device. */
+  seen?: number;
 }
 
 /** A condition of a search field by field. */

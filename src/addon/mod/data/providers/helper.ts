@@ -117,6 +117,7 @@ export class AddonModDataHelperProvider {
       ...entry,
       hasOffline: true,
       deleted: does('delete'),
+      timeSeen: edit?.fields[0]?.seen,
       approved: does('approve') || (entry.approved && !does('disapprove')),
       contents: contents ?? entry.contents,
     };

@@ -8,8 +8,8 @@ const MEETINGS: Record<
   AddonModDataAction,
   Partial<Record<AddonModDataAction, 'replaces it' | 'joins it'>>
 > = {
-  add: {},
   // Whoever saves an entry wants it to be there.
+  add: { delete: 'replaces it' },
   edit: { add: 'joins it', delete: 'replaces it' },
   // The others stay, since a deletion can be taken back. A new entry that is deleted never leaves the device.
   delete: {},

@@ -38,6 +38,8 @@ export interface AddonModDataEntry extends Omit<AddonModDataSiteEntry, 'contents
   hasOffline?: boolean;
   /** …and whether that deletes it. */
   deleted?: boolean;
+  /** The last change on the site of which the author of what waits knows, in seconds. Otherwise all that is shown is known. */
+  timeSeen?: number;
 }
 
 export interface AddonModDataEntriesPage {

@@ -7,6 +7,7 @@ import { CoreLoadFailureComponent } from '@components/load-failure/load-failure'
 import { PAGE_PARTS } from '@components/page-parts';
 import type { CoreCourseModuleData } from '@core/course/site-functions';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import { CORE_WORK_OUTDATED } from '@core/offlinework/classes/work-sender';
 import { CoreTextContextDirective } from '@directives/text-context';
 import { CoreGroupInfo, CoreGroupsProvider } from '@providers/groups';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
@@ -15,7 +16,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AddonModDataTemplateComponent } from '../../components/template/template';
 import { AddonModDataEntry, AddonModDataProvider } from '../../providers/data';
-import { AddonModDataFieldsDelegate } from '../../providers/fields-delegate';
+import { AddonModDataEditItem, AddonModDataFieldsDelegate } from '../../providers/fields-delegate';
 import type { AddonModDataFilledTemplate } from '../../providers/filled-template';
 import { AddonModDataHelperProvider } from '../../providers/helper';
 import { AddonModDataEntryReader } from '../../providers/entry-reader';
@@ -147,18 +148,19 @@ export class AddonModDataEditPage implements OnInit {
       return;
     }
     this.isSaving = true;
-    const modal = this.domUtils.showModalLoading('core.sending', true);
     try {
-      const isOnSite = await this.databases.saveEntry(
-        {
-          dataId: this.data!.id,
-          courseId: this.courseId,
-          entryId: this.entryId,
-          groupId: this.selectedGroup,
-          created: this.created,
+      const isOnSite = await this.send(items, this.entry?.timeSeen ?? this.entry?.timemodified).catch(
+        async error => {
+          if (error?.errorcode !== CORE_WORK_OUTDATED) {
+            throw error;
+          }
+          await this.domUtils.showConfirm({ key: 'addon.mod_data.confirmreplaceentry' });
+
+          // It was just read.
+          const { entry } = await this.databases.getEntry(this.data!.id, this.entry!.id, false, this.siteId);
+
+          return this.send(items, entry.timemodified);
         },
-        items,
-        this.siteId,
       );
       this.clearFiles();
       this.domUtils.triggerFormSubmittedEvent(this.formElement, isOnSite, this.siteId);
@@ -169,13 +171,26 @@ export class AddonModDataEditPage implements OnInit {
       void this.domUtils.showErrorModalDefault(error, 'addon.mod_data.errorsave', true);
     } finally {
       this.isSaving = false;
-      void modal.dismiss();
     }
   }
 
   scrollToFirstError(): void {
     if (!this.domUtils.scrollToElementBySelector(this.content, '.addon-data-error')) {
       void this.domUtils.scrollToTop(this.content);
+    }
+  }
+
+  private async send(items: readonly AddonModDataEditItem[], timeSeen?: number): Promise<boolean> {
+    const { courseId, entryId, created, selectedGroup: groupId } = this;
+    const modal = this.domUtils.showModalLoading('core.sending', true);
+    try {
+      return await this.databases.saveEntry(
+        { dataId: this.data!.id, courseId, entryId, groupId, created, timeSeen },
+        items,
+        this.siteId,
+      );
+    } finally {
+      void modal.dismiss();
     }
   }
 
