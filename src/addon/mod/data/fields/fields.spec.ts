@@ -126,6 +126,7 @@ it('keeps a chosen file when the form is drawn anew', async () => {
 it.each<[type: string, waiting: Record<string, unknown>, shown: Partial<AddonModDataContent>]>([
   ['checkbox', { '': ['a', 'b'] }, { content: 'a##b' }],
   ['menu', {}, { content: '' }],
+  ['number', { '': 0 }, { content: '0' }],
   ['url', { 0: 'new.example' }, { content: 'new.example' }],
   ['file', { file: 0 }, { content: '', files: [] }],
   ['file', { file: { online: [], offline: 0 } }, { content: 'tyre.png', files: [PICTURE] }],

@@ -59,7 +59,8 @@ export class AddonModDataFieldTextHandler implements AddonModDataFieldHandler {
     content: AddonModDataContent,
     offlineContent: AddonModDataOfflineContent,
   ): AddonModDataContent {
-    content.content = offlineContent[''] ?? '';
+    // Numbers wait as such, and come from the site as texts.
+    content.content = String(offlineContent[''] ?? '');
 
     return content;
   }
