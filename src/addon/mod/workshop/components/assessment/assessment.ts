@@ -60,6 +60,13 @@ export class AddonModWorkshopAssessmentComponent implements OnChanges {
     return !!this.shown && isGraded(this.shown);
   }
 
+  /** Whether the row names the author. The same person may have a row among the reviewers too. */
+  protected get isGiven(): boolean {
+    const { reviewerid, userid } = this.shown!;
+
+    return !!reviewerid && reviewerid !== userid;
+  }
+
   private get isOwn(): boolean {
     const { reviewerid, userid } = this.shown!;
 

@@ -28,6 +28,7 @@ const HIGHEST = 16;
       </ion-select>
     </ion-item>
   `,
+  styles: ':host { display: block; }',
   imports: [FormsModule, IonItem, IonSelect, IonSelectOption, TranslatePipe],
 })
 export class AddonModWorkshopWeightComponent {

@@ -36,6 +36,7 @@ const SWITCHES: Readonly<Record<number, string>> = {
 @Component({
   selector: 'page-addon-mod-workshop-phase-info',
   templateUrl: './phase.html',
+  styles: 'ion-item-divider { position: relative; }',
   imports: [AddonModWorkshopTasksComponent, CoreModalHeaderComponent, CoreTextContextDirective, PAGE_PARTS],
 })
 export class AddonModWorkshopPhaseInfoPage {
