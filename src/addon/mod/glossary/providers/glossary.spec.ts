@@ -185,6 +185,13 @@ describe('a glossary', () => {
     expect(await countCalls()).toBe(before + 2);
   });
 
+  it('opens offline what a search has found and no list has shown', async () => {
+    await glossaries.getEntriesBySearch(WORDS.id, 'osmosis', 1, 'CONCEPT', 'ASC', 0, 25);
+    await server.control({ busy: 10_000 });
+    isOnline.mockReturnValue(false);
+    expect((await glossaries.getEntry(OSMOSIS)).entry.concept).toBe('Osmosis');
+  });
+
   it('finds the glossary of an entry that was never in a list', async () => {
     expect((await glossaries.getEntry(TRIREME)).entry.glossaryid).toBe(SHIPS);
   });

@@ -97,6 +97,9 @@ export abstract class AddonModGlossaryLists extends CoreCourseStoredAnswers {
     author_all: (id, ...part) => this.getEntriesByAuthor(id, EVERY_LETTER, 'LASTNAME', 'ASC', ...part),
   };
 
+  /** What searches have found, by site and entry. The table doesn't tell which search it was. */
+  private readonly found = new Map<string, AddonModGlossaryEntryAnswer>();
+
   constructor() {
     super();
     this.sites.registerSiteSchema(SITE_SCHEMA);
@@ -319,10 +322,11 @@ export abstract class AddonModGlossaryLists extends CoreCourseStoredAnswers {
     entryId: number,
     siteId?: string,
   ): Promise<AddonModGlossaryEntryAnswer | undefined> {
-    const db = await this.sites.getSiteDb(siteId);
-    const place = await db.findRecord<EntryPlace>(TABLE, { entryid: entryId });
+    const site = await this.sites.getSite(siteId);
+    const found = this.found.get(`${site.getId()}:${entryId}`);
+    const place = await site.getDb().findRecord<EntryPlace>(TABLE, { entryid: entryId });
     if (!place) {
-      return undefined;
+      return found;
     }
     const part: Part = [place.pagefrom, AddonModGlossaryLists.LIMIT_ENTRIES, true, true, siteId];
     for (const read of Object.values(this.modes)) {
@@ -333,7 +337,7 @@ export abstract class AddonModGlossaryLists extends CoreCourseStoredAnswers {
       }
     }
 
-    return undefined;
+    return found;
   }
 
   private async readEntries(
@@ -347,7 +351,10 @@ export abstract class AddonModGlossaryLists extends CoreCourseStoredAnswers {
       updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
       ...preSets,
     });
-    if (name !== GET_ENTRIES_BY_SEARCH) {
+    if (name === GET_ENTRIES_BY_SEARCH) {
+      const { entries, ratinginfo } = answer;
+      entries.forEach(entry => this.found.set(`${site.getId()}:${entry.id}`, { entry, ratinginfo }));
+    } else {
       // A list can be read without.
       await this.notePlaces(answer, params, siteId).catch(() => undefined);
     }
