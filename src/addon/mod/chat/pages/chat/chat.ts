@@ -22,9 +22,6 @@ import { AddonModChatMessageList } from '../../providers/message-list';
 import type { AddonModChatUsersResult } from '../users/users';
 import { AddonModChatLostMessage, AddonModChatRoom } from './room';
 
-/** Whom the text in the message box is for. */
-const ADDRESSEE = /^To\s[^:]+:\s*/;
-
 /** A room in which people talk at the same time. */
 @Component({
   selector: 'page-addon-mod-chat-chat',
@@ -128,9 +125,12 @@ export class AddonModChatChatPage implements OnInit, OnDestroy {
     const modal = await this.navigator.openModal<AddonModChatUsersResult>('AddonModChatUsersPage', {
       sessionId: this.room.sessionId,
     });
-    const { talkTo, beepTo } = (await modal.dismissed).data ?? {};
+    const { users = [], talkTo, beepTo } = (await modal.dismissed).data ?? {};
     if (talkTo) {
-      this.draft!.text = `To ${talkTo}: ${this.draft!.text.replace(ADDRESSEE, '')}`;
+      const { text } = this.draft!;
+      // The text may have been for somebody else. Other words can begin in the same way.
+      const former = users.map(({ fullname }) => address(fullname)).find(words => text.startsWith(words));
+      this.draft!.text = address(talkTo) + text.slice(former?.length);
     }
     if (beepTo) {
       await this.send('', beepTo);
@@ -218,4 +218,9 @@ export class AddonModChatChatPage implements OnInit, OnDestroy {
       this.lost = undefined;
     }
   }
+}
+
+/** Begins what is said to one person in front of all. */
+function address(name: string): string {
+  return `To ${name}: `;
 }

@@ -4,6 +4,7 @@ import { CoreLoadFailureComponent } from '@components/load-failure/load-failure'
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreTextContextDirective } from '@directives/text-context';
 import { CoreNavParams } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AddonModChatMessagesComponent } from '../../components/messages/messages';
@@ -37,6 +38,10 @@ export class AddonModChatSessionMessagesPage implements OnInit {
   private readonly sessionEnd: number = this.params.get('sessionEnd');
   private readonly siteId = this.sites.getCurrentSiteId();
 
+  constructor() {
+    reloadWhenSessionIsBack(() => this.refreshMessages());
+  }
+
   ngOnInit(): void {
     void this.fetchMessages();
   }
@@ -57,11 +62,11 @@ export class AddonModChatSessionMessagesPage implements OnInit {
     this.loaded = true;
   }
 
-  async refreshMessages(refresher: IonRefresher): Promise<void> {
+  async refreshMessages(refresher?: IonRefresher): Promise<void> {
     await this.provider
       .invalidateSessionMessages(this.chatId, this.sessionStart, this.groupId, this.siteId)
       .catch(() => undefined);
     await this.fetchMessages();
-    void refresher.complete();
+    void refresher?.complete();
   }
 }
