@@ -57,15 +57,16 @@ test('two people talk in a chat, also on a slow line', async ({ browser, baseURL
   });
 
   await test.step('people are spoken to, and called', async () => {
+    const box = deniz.getByLabel('New message', { exact: true });
+    await box.fill('To sum up: ');
     await deniz.getByRole('button', { name: 'People in the chat' }).click();
     await expect(deniz.getByRole('button', { name: 'Talk: Maren Holt' })).toBeVisible();
     await expectAccessible(deniz);
     await deniz.getByRole('button', { name: 'Talk: Maren Holt' }).click();
-    const box = deniz.getByLabel('New message', { exact: true });
-    await expect(box).toHaveValue('To Maren Holt: ');
+    await expect(box).toHaveValue('To Maren Holt: To sum up: ');
     await box.pressSequentially('thanks');
     await box.press('Enter');
-    await expect(getMessages(maren, 'To Maren Holt: thanks')).toHaveCount(1);
+    await expect(getMessages(maren, 'To Maren Holt: To sum up: thanks')).toHaveCount(1);
     await deniz.getByRole('button', { name: 'People in the chat' }).click();
     await deniz.getByRole('button', { name: 'Beep: Maren Holt' }).click();
     await expect(getMessages(maren, 'Beeps you: Deniz Aydın')).toHaveCount(1);

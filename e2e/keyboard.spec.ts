@@ -103,17 +103,21 @@ test('a student goes through the day by keyboard alone', async ({ page }) => {
     await expect(page).toHaveTitle(/^Questions/);
     await press(page, 'Back', 'Shift+Tab');
     await press(page, 'Words of the cell');
-    await press(page, 'New entry');
-    await tabTo(page, 'Word');
-    await page.keyboard.type('Vesicle');
+    await expect(page).toHaveTitle(/^Words/);
+    // The button for it comes after all entries.
+    await press(page, 'Options');
+    await press(page, 'New entry', 'ArrowDown');
     await tabTo(page, 'Definition');
     await page.keyboard.type('A small bag.');
+    await tabTo(page, 'Word', 'Shift+Tab');
+    await page.keyboard.type('Vesicle');
     await press(page, 'Categories');
     await tabTo(page, 'Membranes');
     await page.keyboard.press('Space');
     await press(page, 'OK');
     await expectFocus(page, 'Categories');
     await press(page, 'Save', 'Shift+Tab');
+    await expect(page.locator('page-addon-mod-glossary-edit')).toHaveCount(0);
     await press(page, 'Order of the entries', 'Shift+Tab');
     await press(page, 'By category');
     await press(page, 'Vesicle');
