@@ -149,12 +149,14 @@ test('a visitor finds a course, and gets in with the right key', async ({ page }
 });
 
 test('the downloads of one course can be deleted, and free their space', async ({ page }) => {
+  test.slow();
   await page.setViewportSize({ width: 1024, height: 768 });
   await logIn(page, 'student');
   await choose(page, 'Biology', 'Download course');
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK', exact: true }).click();
   const card = getCard(page, 'Biology');
-  await expect(card.getByRole('img', { name: 'Downloaded' })).toBeVisible();
+  // It is a whole course.
+  await expect(card.getByRole('img', { name: 'Downloaded' })).toBeVisible({ timeout: 60_000 });
 
   await openCourse(page, 'Biology');
   await page.locator('page-core-course-section').getByRole('button', { name: 'Options' }).first().click();
