@@ -18,6 +18,14 @@ import { AddonModDataEntry, AddonModDataProvider } from '../../providers/data';
 import { AddonModDataHelperProvider } from '../../providers/helper';
 import type { AddonModDataDatabase } from '../../site-functions';
 
+/** What an action does, where it is one that somebody presses. */
+interface ActionButton {
+  icon: string;
+  /** Translation key. */
+  label: string;
+  press: () => void;
+}
+
 /** Stands in a template where something can be done to an entry, or where it says whose it is. */
 @Component({
   selector: 'addon-mod-data-action',
@@ -52,6 +60,27 @@ export class AddonModDataActionComponent implements OnInit {
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
   private readonly users = inject(CoreUserProvider);
 
+  private readonly buttons: Partial<Record<AddonModDataTagAction, ActionButton>> = {
+    more: { icon: 'search', label: 'addon.mod_data.more', press: () => this.viewEntry() },
+    edit: { icon: 'cog', label: 'core.edit', press: () => this.editEntry() },
+    delete: { icon: 'trash', label: 'core.delete', press: () => this.deleteEntry() },
+    approve: { icon: 'thumbs-up', label: 'addon.mod_data.approve', press: () => this.setApproval(true) },
+    disapprove: {
+      icon: 'thumbs-down',
+      label: 'addon.mod_data.disapprove',
+      press: () => this.setApproval(false),
+    },
+  };
+  private readonly restoreButton: ActionButton = {
+    icon: 'undo',
+    label: 'core.restore',
+    press: () => void this.undoDelete(),
+  };
+
+  protected get button(): ActionButton | undefined {
+    return this.action === 'delete' && this.entry.deleted ? this.restoreButton : this.buttons[this.action];
+  }
+
   /** Tells the buttons of a list apart, for readers. */
   get about(): string {
     const texts = Object.values(this.entry.contents).map(({ content }) => decodeHTMLEntities(content ?? ''));
@@ -67,21 +96,21 @@ export class AddonModDataActionComponent implements OnInit {
     }
   }
 
-  viewEntry(): void {
+  private viewEntry(): void {
     const { entry, group, offset } = this;
     this.open('AddonModDataEntryPage', { entryId: entry.id, group, offset });
   }
 
-  editEntry(): void {
+  private editEntry(): void {
     this.open('AddonModDataEditPage', { entryId: this.entry.id });
   }
 
-  deleteEntry(): void {
+  private deleteEntry(): void {
     const { database, entry, siteId } = this;
     void this.helper.showDeleteEntryModal(database.id, entry.id, database.course, siteId);
   }
 
-  async undoDelete(): Promise<void> {
+  private async undoDelete(): Promise<void> {
     try {
       await this.databases.restoreEntry(this.database.id, this.entry.id, this.siteId);
     } catch (error) {
@@ -89,7 +118,7 @@ export class AddonModDataActionComponent implements OnInit {
     }
   }
 
-  setApproval(approve: boolean): void {
+  private setApproval(approve: boolean): void {
     const { database, entry, siteId } = this;
     void this.helper.approveOrDisapproveEntry(database.id, entry.id, approve, database.course, siteId);
   }

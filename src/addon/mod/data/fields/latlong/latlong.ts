@@ -12,6 +12,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { AddonModDataFieldPluginComponent } from '../../classes/field-plugin-component';
+import { AddonModDataFieldLineComponent } from '../line';
 import { readNumber } from '../numbers';
 import { AddonModDataPosition, formatLatLong, readPosition } from './positions';
 
@@ -23,6 +24,7 @@ const PATIENCE = 30_000;
   selector: 'addon-mod-data-field-latlong',
   templateUrl: './latlong.html',
   imports: [
+    AddonModDataFieldLineComponent,
     CoreIconComponent,
     CoreLinkDirective,
     IonButton,

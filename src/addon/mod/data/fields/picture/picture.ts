@@ -10,6 +10,7 @@ import { formatPixelsSize } from '@providers/utils/dom/measures';
 import type { CoreWSFile } from '@providers/ws';
 import type { AddonModDataContent } from '../../site-functions';
 import { AddonModDataFieldFileComponent } from '../file/file';
+import { AddonModDataFieldLineComponent } from '../line';
 import { findPicture, findThumbnail } from './pictures';
 
 /** A picture. In the list of entries it stands small, and leads to its entry. */
@@ -18,6 +19,7 @@ import { findPicture, findThumbnail } from './pictures';
   templateUrl: './picture.html',
   styleUrl: './picture.scss',
   imports: [
+    AddonModDataFieldLineComponent,
     CoreAttachmentsComponent,
     CoreExternalContentDirective,
     IonInput,
