@@ -52,7 +52,12 @@ export abstract class AddonModLessonPlaying extends AddonModLessonDevice {
     const { lesson, password, review, offline, siteId } = play;
     if (!offline) {
       try {
-        return await this.finishRetakeOnline(lesson.id, password, outOfTime, review, siteId);
+        const result = await this.finishRetakeOnline(lesson.id, password, outOfTime, review, siteId);
+        if (!review) {
+          void this.prepareNext(lesson, siteId).catch(() => undefined);
+        }
+
+        return result;
       } catch (error) {
         if (isWebServiceError(error) || review || !(await this.canPlayOffline(lesson, siteId))) {
           throw error;
@@ -61,6 +66,13 @@ export abstract class AddonModLessonPlaying extends AddonModLessonDevice {
     }
 
     return this.finishRetakeOffline(play, outOfTime);
+  }
+
+  /** Without a connection, the next retake mustn't be taken for the one that has just ended. */
+  private async prepareNext(lesson: AddonModLessonRecord, siteId: string): Promise<void> {
+    if (await this.canPlayOffline(lesson, siteId)) {
+      await this.readStanding(lesson.id, siteId);
+    }
   }
 
   /** Whether all that a lesson needs without a connection is on the device. */

@@ -133,6 +133,12 @@ export abstract class AddonModLessonSending extends AddonModLessonReads {
     ]);
   }
 
+  /** Reads how many retakes there are, and what the site has of the one that goes on, or comes next. */
+  async readStanding(lessonId: number, siteId: string): Promise<void> {
+    const { attemptscount } = await this.getAccessInformation(lessonId, false, true, siteId);
+    await this.readRetake(lessonId, attemptscount, siteId);
+  }
+
   /** What a lesson is called where its author is told that something of it was refused. */
   async describeLesson(lessonId: number, courseId: number, siteId: string): Promise<CoreWorkName> {
     const lesson = await this.getLessonById(courseId, lessonId, true, false, siteId).catch(() => undefined);

@@ -170,15 +170,10 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
     const result = mergeWork([{ status: 'fulfilled', value: pages }, ...ends]);
     if (result.updated) {
       // Without a connection, the retake goes on from here.
-      await this.readStanding(lessonid, siteId).catch(() => undefined);
+      await this.lessons.readStanding(lessonid, siteId).catch(() => undefined);
     }
 
     return result;
-  }
-
-  private async readStanding(lessonId: number, siteId: string): Promise<void> {
-    const { attemptscount } = await this.lessons.getAccessInformation(lessonId, false, true, siteId);
-    await this.lessons.readRetake(lessonId, attemptscount, siteId);
   }
 
   /**

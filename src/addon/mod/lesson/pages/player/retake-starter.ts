@@ -118,12 +118,15 @@ export class AddonModLessonRetakeStarter {
     if (!lesson.timelimit || accessInfo.canmanage || review) {
       return undefined;
     }
+    const { attemptscount } = accessInfo;
     const timers = await this.lessons.getTimers(lesson.id, offline, !offline, siteId);
-    const start = timers.findLast(({ completed }) => !completed)?.starttime;
+    // What is stored may tell of a retake that was finished elsewhere since.
+    const isOld = offline && timers.filter(({ completed }) => completed).length < attemptscount;
+    const start = isOld ? undefined : timers.findLast(({ completed }) => !completed)?.starttime;
     if (start && isNew) {
       this.clocks.note(start, siteId);
     }
-    const [first] = await this.offlineStore.getRetakeAttempts(lesson.id, accessInfo.attemptscount, siteId);
+    const [first] = await this.offlineStore.getRetakeAttempts(lesson.id, attemptscount, siteId);
     const deviceStart = start
       ? start + this.clocks.getAhead(siteId)
       : (first?.timemodified ?? Math.round(Date.now() / 1000));
