@@ -15,7 +15,8 @@ export function checkAnswerEssay(
   result: AddonModLessonJudgement,
 ): void {
   const text = String(data[TEXT] ?? '');
-  if (htmlIsBlank(text.trim())) {
+  // Once a teacher has read it, there is no field any more, and its author only goes on.
+  if (TEXT in data && htmlIsBlank(text.trim())) {
     result.noanswer = true;
 
     return;

@@ -131,8 +131,16 @@ it.each([
     { noanswer: true, newpageid: 1 },
   ],
 ])('matches responses with items: %j', (data, result) => {
-  const items = [{ response: 'x &amp; y' }, { response: ' z ' }];
+  const items = [
+    { answer: 'X', response: 'x &amp; y' },
+    { answer: 'Z', response: ' z ' },
+  ];
   expect(judge(makePage({ qtype: MATCHING }, 'All right', '!Not yet', ...items), data)).toMatchObject(result);
+});
+
+it('matches nothing with an item that the teacher has left empty', () => {
+  const page = makePage({ qtype: MATCHING }, 'All right', '!Not yet', { answer: 'X', response: 'x' }, '');
+  expect(judge(page, { 'response[3]': 'x' })).toMatchObject({ correctanswer: true, newpageid: 3 });
 });
 
 it('takes an essay for what it is', () => {
@@ -142,6 +150,8 @@ it('takes an essay for what it is', () => {
     correctanswer: false,
   });
   expect(judge(page, { 'answer[text]': '<p></p>' })).toMatchObject({ newpageid: 1, noanswer: true });
+  // It is graded already.
+  expect(judge(page, {})).toMatchObject({ newpageid: 3, noanswer: false });
 });
 
 describe('after an answer', () => {

@@ -12,11 +12,13 @@ import { takeAnswer } from './result';
  */
 export function checkAnswerMatching(
   _lesson: AddonModLessonRecord,
-  { answers: [right, wrong, ...items] }: AddonModLessonPageData,
+  { answers: [right, wrong, ...others] }: AddonModLessonPageData,
   data: Record<string, unknown>,
   _pageIndex: AddonModLessonPagesIndex,
   result: AddonModLessonJudgement,
 ): void {
+  // Nobody is asked for a response to one that the teacher has left empty.
+  const items = others.filter(({ answer }) => answer !== '');
   const given = getUserResponseMatching(data);
   const responses = items.map(({ id }) => given[id] ?? '');
   if (responses.includes('')) {
