@@ -75,7 +75,13 @@ interface Opened {
 }
 
 export const LESSON_FUNCTIONS: UserFunctions = {
-  [GET_LESSONS]: list<AddonModLessonRecord>('lesson', ({ cmid }) => makeLesson(cmid).settings),
+  [GET_LESSONS]: (params: { courseids: string[] }, context: UserCallContext) =>
+    list<AddonModLessonRecord>('lesson', ({ cmid }) => {
+      const lesson = makeLesson(cmid);
+
+      // Nobody gives a password here.
+      return isPasswordRight(lesson, {}, context) ? lesson.settings : {};
+    })(params, context),
   [VIEW_LESSON]: view('lesson'),
   [GET_LESSON]: (
     params: Sent<AddonModLessonPasswordParams>,
@@ -354,10 +360,10 @@ function openLesson(params: Sent<AddonModLessonPasswordParams>, context: UserCal
 
 function isPasswordRight(
   { password }: SchoolLesson,
-  params: Sent<AddonModLessonPasswordParams>,
+  params: { password?: string },
   { user }: UserCallContext,
 ): boolean {
-  return !password || TEACHERS.includes(user.id) || ('password' in params && params.password === password);
+  return !password || TEACHERS.includes(user.id) || params.password === password;
 }
 
 function getReasons(

@@ -232,9 +232,11 @@ export class AddonModLessonIndexComponent
     const isProtected = this.lessons.isPasswordProtected(accessInfo);
     let password = isProtected ? await findPassword() : undefined;
     if (password !== undefined) {
-      await this.lessons
+      const whole = await this.lessons
         .getLessonWithPassword(id, password, true, false, false, this.siteId)
         .catch(() => undefined);
+      // The list of lessons may keep back how this one is taken.
+      this.lesson = { ...lesson, ...whole };
       // The site may have refused it. While it can't be reached, what was accepted before counts.
       password = await findPassword();
     }
