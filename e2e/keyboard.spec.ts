@@ -73,6 +73,28 @@ test('a student goes through the day by keyboard alone', async ({ page }) => {
   const told = (await getTold()).filter(text => text !== 'Loading');
   expect(told.filter((text, index) => told.indexOf(text) !== index)).toEqual([]);
 
+  await test.step('through some pages of a lesson', async () => {
+    await press(page, 'Back', 'Shift+Tab');
+    await press(page, 'Back', 'Shift+Tab');
+    await press(page, 'The phases of mitosis');
+    await press(page, 'Start');
+    await press(page, 'Lesson menu', 'Shift+Tab');
+    await page.getByRole('dialog', { name: 'Lesson menu' }).waitFor();
+    await press(page, 'Close');
+    await expectFocus(page, 'Lesson menu');
+    await press(page, 'Straight to the questions');
+    await expect.poll(() => getFocused(page)).not.toBe('nothing');
+    await tabTo(page, 'True');
+    await page.keyboard.press('Space');
+    await press(page, 'Submit');
+    await expect(page.getByText('both have all chromosomes')).toBeVisible();
+    await expect.poll(() => getFocused(page)).not.toBe('nothing');
+    await press(page, 'Continue');
+    await expect(page.getByText('Which phase')).toBeVisible();
+    await expect.poll(() => getFocused(page)).not.toBe('nothing');
+    await expectAccessible(page);
+  });
+
   await test.step('through the calendar, for an event that comes and goes', async () => {
     await tabTo(page, 'Dashboard (tab)', 'Shift+Tab');
     await press(page, 'More (tab)', 'ArrowRight');

@@ -110,6 +110,8 @@ test('a test with a password ends when its time is over, with what was chosen by
   await page.getByRole('button', { name: 'Continue' }).click();
   await page.getByRole('button', { name: 'Start' }).click();
   await expect(page.getByRole('timer')).toContainText(/00:(10:00|09:\d\d)/);
+  // The slides of this lesson are lower than its questions.
+  await expect(player.getByRole('button', { name: 'Submit' })).toBeInViewport();
   await player.getByText('The mitochondria').click();
   await expectAccessible(page);
   // The device sleeps until then.

@@ -129,6 +129,20 @@ async function visitPages(
   await openActivity(page, 'Test: parts of the cell');
   await look('lesson');
   await back();
+  await openActivity(page, 'The phases of mitosis');
+  await tap('core.start');
+  await page.getByRole('button', { name: 'Straight to the questions' }).waitFor();
+  await look('page of a lesson');
+  await tap('addon.mod_lesson.lessonmenu');
+  await look('menu of a lesson');
+  await tap('core.close');
+  await page.getByRole('button', { name: 'Straight to the questions' }).click();
+  await page.getByText('False', { exact: true }).click();
+  await look('question of a lesson');
+  await page.getByRole('button', { name: 'Submit' }).click();
+  await tap('addon.mod_lesson.continue');
+  await back();
+  await back();
   await openActivity(page, 'Words of the cell');
   await tap('addon.mod_glossary.bysearch');
   await look('glossary');
@@ -258,8 +272,11 @@ async function keepAnswer(response: Response, answers: Set<string>): Promise<voi
     const answer: unknown = await response.json().catch(() => undefined);
     JSON.stringify(answer, (_key, value: unknown) => {
       if (typeof value === 'string') {
-        // The options of a survey are one text.
-        [value, ...value.split(',')].forEach(text => answers.add(text.trim()));
+        // The options of a survey are one text, and the buttons of a lesson stand in its pages.
+        const buttons = value.matchAll(/<input type="submit" value="([^"]+)"/g);
+        [value, ...value.split(','), ...Array.from(buttons, ([, text]) => text!)].forEach(text =>
+          answers.add(text.trim()),
+        );
       }
 
       return value;

@@ -214,7 +214,7 @@ const LESSONS: Record<number, { pages: Draft[]; settings: Partial<Settings>; pas
   },
   122: {
     pages: PARTS,
-    settings: { timelimit: 600, custom: true, retake: false },
+    settings: { timelimit: 600, custom: true, retake: false, slideshow: true, width: 640, height: 100 },
     password: 'vacuole',
   },
 };

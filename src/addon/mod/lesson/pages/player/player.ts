@@ -120,7 +120,7 @@ export class AddonModLessonPlayerPage implements CoreTextContext, OnInit {
   get hasMenu(): boolean {
     const { displayleft, mediafiles } = this.lesson ?? {};
 
-    return !this.eolData && (!!displayleft || !!mediafiles?.length);
+    return this.loaded && !this.eolData && (!!displayleft || !!mediafiles?.length);
   }
 
   get textContext(): CoreTextPlace {
@@ -219,6 +219,7 @@ export class AddonModLessonPlayerPage implements CoreTextContext, OnInit {
     await this.act(async () => {
       const { play, pageId, messages, endTime } = await this.starter.start(params, this.siteId);
       this.play = play;
+      this.isOutOfTime = false;
       this.endTime = endTime;
       await this.jumpToPage(pageId);
       this.messages = messages;
