@@ -98,7 +98,6 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit, OnDe
 
   @ViewChild('assessmentForm') private readonly formElement?: ElementRef<HTMLFormElement>;
   private readonly domUtils = inject(CoreDomUtilsProvider);
-  private readonly element: HTMLElement = inject(ElementRef).nativeElement;
   private readonly events = inject(CoreEventsProvider);
   private readonly injector = inject(Injector);
   private readonly reader = inject(AddonModWorkshopAssessmentReader);
@@ -121,10 +120,15 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit, OnDe
   /** Only what was asked for last is shown. */
   private lastLoad = 0;
 
-  protected get hasFeedback(): boolean {
-    const { edit, files } = this;
+  /** What the app knows nothing of, it would take away when it saves the rest. */
+  protected get canEdit(): boolean {
+    return this.edit && !this.notSupported;
+  }
 
-    return !!this.workshop.overallfeedbackmode && (edit || !!this.feedbackControl.value || files.length > 0);
+  protected get hasFeedback(): boolean {
+    const { canEdit, feedbackControl, files, workshop } = this;
+
+    return !!workshop.overallfeedbackmode && (canEdit || !!feedbackControl.value || files.length > 0);
   }
 
   protected get needsFeedback(): boolean {
@@ -169,10 +173,10 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit, OnDe
 
   /** Whether the reviewer has changed something that isn't saved. */
   hasDataChanged(): boolean {
-    const { edit, filled, workshop, originalValues, selectedValues, files } = this;
+    const { canEdit, filled, workshop, originalValues, selectedValues, files } = this;
 
     return (
-      edit &&
+      canEdit &&
       !!filled &&
       (this.strategies.hasDataChanged(workshop, originalValues, selectedValues) ||
         this.feedback !== formatHtmlLines(filled.assessment.feedbackauthor ?? '') ||
@@ -184,8 +188,8 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit, OnDe
   /** Fails when it isn't saved. By then the reviewer knows why, and everything stays in the form. */
   async saveAssessment(): Promise<void> {
     const { assessmentId, workshop, siteId, userIdHere: userId } = this;
-    const input = await this.readForm();
     try {
+      const input = await this.readForm();
       const isOnSite = await this.saver.save(
         timeSeen =>
           this.workshops.updateAssessment(
@@ -254,16 +258,21 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit, OnDe
     const errors: Record<string, string> = {};
     const values = await this.strategies
       .prepareAssessmentData(this.strategy, this.selectedValues, assessment.form)
-      .catch(error => void Object.assign(errors, error));
+      .catch(error => {
+        if (!isMessages(error)) {
+          // Something else went wrong, in a plugin perhaps. Without its values, nothing is saved.
+          throw error;
+        }
+        Object.assign(errors, error);
+      });
     if (this.needsFeedback && !this.feedback) {
       errors[FEEDBACK_AUTHOR] = this.translate.instant('core.err_required');
     }
     this.showErrors(errors);
     const [message] = Object.values(errors);
     if (message) {
-      // Beside their fields, they may be out of sight.
-      void this.domUtils.showErrorModal(message);
-      throw errors;
+      // Beside its field, it may be out of sight.
+      throw message;
     }
 
     return {
@@ -277,4 +286,11 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit, OnDe
     this.fieldErrors = errors;
     this.data['fieldErrors'] = errors;
   }
+}
+
+/** Whether a strategy has refused what was given, with a text for each field. */
+function isMessages(error: unknown): error is Record<string, string> {
+  const texts = error && typeof error === 'object' ? Object.values(error) : [];
+
+  return texts.length > 0 && !(error instanceof Error) && texts.every(text => typeof text === 'string');
 }

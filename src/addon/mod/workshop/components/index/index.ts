@@ -62,8 +62,9 @@ export class AddonModWorkshopIndexComponent
   /** Many tasks are done in the browser. */
   private readonly resumed = inject(Platform).resume.subscribe(() => void this.showLoadingAndRefresh(true));
   private observers: CoreEventObserver[] = [];
-  /** Only what was asked for last is shown. */
+  // Only what was asked for last is shown.
   private lastLoad = 0;
+  private lastReport = 0;
 
   /** The current one. */
   protected get phase(): AddonModWorkshopPhaseData | undefined {
@@ -125,12 +126,12 @@ export class AddonModWorkshopIndexComponent
 
   /** @param page Counted from 0. */
   async gotoSubmissionsPage(page: number): Promise<void> {
-    const load = ++this.lastLoad;
-    const { overview, group = 0, siteId } = this;
+    const load = ++this.lastReport;
+    const { workshop, group = 0, siteId } = this;
     try {
-      const report = await this.reader.getReport(overview!.workshop, group, page, siteId);
-      if (load === this.lastLoad) {
-        overview!.report = report;
+      const report = await this.reader.getReport(workshop!, group, page, siteId);
+      if (load === this.lastReport) {
+        this.overview!.report = report;
       }
     } catch (error) {
       this.showLoadError(error);
