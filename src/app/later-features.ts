@@ -1,4 +1,5 @@
 import { Type } from '@angular/core';
+import { AddonBadgesModule } from '@addon/badges/badges.module';
 import { AddonCalendarModule } from '@addon/calendar/calendar.module';
 import { AddonModAssignModule } from '@addon/mod/assign/assign.module';
 import { AddonModBookModule } from '@addon/mod/book/book.module';
@@ -66,6 +67,7 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   CoreSearchModule,
   CoreEditorModule,
   CoreTidyingModule,
+  AddonBadgesModule,
   AddonCalendarModule,
   AddonUserProfileFieldModule,
   AddonModAssignModule,

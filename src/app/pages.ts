@@ -18,6 +18,8 @@ const activityPage =
  *     CoreLoginSitePage: () => import('@core/login/pages/site/site'),
  */
 const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>>> } = {
+  AddonBadgesIssuedBadgePage: () => import('@addon/badges/pages/issued-badge/issued-badge'),
+  AddonBadgesUserBadgesPage: () => import('@addon/badges/pages/user-badges/user-badges'),
   AddonCalendarDayPage: () => import('@addon/calendar/pages/day/day'),
   AddonCalendarEditEventPage: () => import('@addon/calendar/pages/edit-event/edit-event'),
   AddonCalendarEventPage: () => import('@addon/calendar/pages/event/event'),

@@ -10,6 +10,7 @@ import { Platform } from '@ionic/angular/platform';
 import { PopoverController } from '@ionic/angular/popover-controller';
 import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
+import { ADDON_BADGES_PROVIDERS } from '@addon/badges/badges.module';
 import { ADDON_CALENDAR_PROVIDERS } from '@addon/calendar/calendar.module';
 import { ADDON_MESSAGEOUTPUT_PROVIDERS } from '@addon/messageoutput/messageoutput.module';
 import { ADDON_MESSAGES_PROVIDERS } from '@addon/messages/messages.module';
@@ -80,6 +81,7 @@ export const OFFERED_SERVICES: Readonly<Record<string, ProviderToken<unknown>>> 
   ...CORE_SHAREDFILES_PROVIDERS,
   ...CORE_SITEHOME_PROVIDERS,
   ...CORE_USER_PROVIDERS,
+  ...ADDON_BADGES_PROVIDERS,
   ...ADDON_CALENDAR_PROVIDERS,
   ...ADDON_MESSAGEOUTPUT_PROVIDERS,
   ...ADDON_MESSAGES_PROVIDERS,

@@ -1,0 +1,97 @@
+import { Component, OnInit, inject } from '@angular/core';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreExternalContentDirective } from '@directives/external-content';
+import { CoreNavParams } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { hasExpired } from '../../expiry';
+import { AddonBadgesBadgeRecord, AddonBadgesProvider } from '../../providers/badges';
+import { Group, describeBadge } from './details';
+
+/** A badge that somebody has got, with all that the site says of it. */
+@Component({
+  selector: 'page-addon-badges-issued-badge',
+  templateUrl: 'issued-badge.html',
+  styleUrl: 'issued-badge.scss',
+  imports: [CoreExternalContentDirective, CoreLoadFailureComponent, PAGE_PARTS],
+})
+export class AddonBadgesIssuedBadgePage implements OnInit {
+  private readonly badges = inject(AddonBadgesProvider);
+  private readonly courses = inject(CoreCoursesProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly params = inject(CoreNavParams);
+  private readonly sites = inject(CoreSitesProvider);
+  private readonly timeUtils = inject(CoreTimeUtilsProvider);
+  private readonly users = inject(CoreUserProvider);
+
+  /** 0 for a badge of the site. */
+  readonly courseId = Number(this.params.get('courseId')) || 0;
+  readonly userId = Number(this.params.get('userId')) || this.sites.getCurrentSiteUserId();
+  readonly badgeHash: string = this.params.get('badgeHash');
+  badge?: AddonBadgesBadgeRecord;
+  badgeLoaded = false;
+  protected hasFailed = false;
+  protected isExpired = false;
+  protected groups: Group[] = [];
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.refreshBadges());
+  }
+
+  ngOnInit(): Promise<void> {
+    return this.fetchIssuedBadge();
+  }
+
+  async refreshBadges(refresher?: IonRefresher): Promise<void> {
+    await this.badges.invalidateUserBadges(this.courseId, this.userId).catch(() => undefined);
+    await this.fetchIssuedBadge();
+    void refresher?.complete();
+  }
+
+  async fetchIssuedBadge(): Promise<void> {
+    const { courseId, userId } = this;
+    try {
+      const [badge, user, course] = await Promise.all([
+        this.findBadge(),
+        this.users.getProfile(userId, courseId || undefined, true).catch(() => undefined),
+        courseId ? this.courses.getUserCourse(courseId, true).catch(() => undefined) : undefined,
+      ]);
+      const now = this.timeUtils.timestamp();
+      this.badge = badge;
+      this.isExpired = !!badge && hasExpired(badge, now);
+      this.groups = badge
+        ? describeBadge(badge, user?.fullname, course?.fullname, now, time =>
+            this.timeUtils.userDate(time * 1000),
+          )
+        : [];
+      this.hasFailed = false;
+    } catch (error) {
+      this.hasFailed = true;
+      void this.domUtils.showErrorModalDefault(error, 'addon.badges.errorloadbadges', true);
+    } finally {
+      this.badgeLoaded = true;
+    }
+  }
+
+  /** A link or a message may tell of a badge that is newer than the list on the device. */
+  private async findBadge(): Promise<AddonBadgesBadgeRecord | undefined> {
+    const { courseId, userId } = this;
+    const find = async (): Promise<AddonBadgesBadgeRecord | undefined> =>
+      (await this.badges.getBadgesOfUser(courseId, userId)).find(
+        ({ uniquehash }) => uniquehash === this.badgeHash,
+      );
+    const known = await find();
+    if (known) {
+      return known;
+    }
+    await this.badges.invalidateUserBadges(courseId, userId);
+
+    return find();
+  }
+}

@@ -1,0 +1,52 @@
+import type { CoreWSWarning } from '@providers/site-functions';
+
+// The name of the function, its parameters and the wrapping of its answer are chosen, and not verified with a site.
+
+export const GET_USER_BADGES = 'core_badges_get_user_badges';
+
+export interface AddonBadgesGetParams {
+  userid: number;
+  /** 0 for the badges of the site. */
+  courseid: number;
+}
+
+export interface AddonBadgesAnswer {
+  badges: AddonBadgesBadgeRecord[];
+  warnings: CoreWSWarning[];
+}
+
+/** A badge that somebody has got. Times are in Unix seconds. */
+export interface AddonBadgesBadgeRecord {
+  name: string;
+  /** Tells it apart from the same badge of others. */
+  uniquehash: string;
+  /** Address of its picture. */
+  badgeurl?: string;
+  dateissued?: number;
+  /** Without one, or with 0, it never expires. */
+  dateexpire?: number | null;
+  issuername?: string;
+  /** An email address. */
+  issuercontact?: string;
+  version?: string;
+  language?: string;
+  description?: string;
+  imageauthorname?: string;
+  imageauthoremail?: string;
+  imageauthorurl?: string;
+  imagecaption?: string;
+  endorsement?: AddonBadgesEndorsement;
+  relatedbadges?: { name: string }[];
+  alignment?: { targetname: string; targeturl: string }[];
+}
+
+/** What another organisation says of a badge. */
+export interface AddonBadgesEndorsement {
+  issuername?: string;
+  issueremail?: string;
+  issuerurl?: string;
+  dateissued?: number;
+  /** An address. */
+  claimid?: string;
+  claimcomment?: string;
+}
