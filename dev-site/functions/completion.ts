@@ -1,6 +1,11 @@
 import {
   AddonCourseCompletionAnswer,
+  AddonCourseCompletionCriterionRecord,
+  AddonCourseCompletionMarkAnswer,
+  AddonCourseCompletionParams,
+  CRITERION_SELF,
   GET_COURSE_COMPLETION,
+  MARK_COURSE_SELF_COMPLETED,
 } from '../../src/addon/coursecompletion/site-functions';
 import {
   CoreCourseActivitiesCompletionAnswer,
@@ -9,17 +14,20 @@ import {
   GET_ACTIVITIES_COMPLETION,
   UPDATE_COMPLETION_MANUALLY,
 } from '../../src/core/course/site-functions';
-import { Refusal, UserFunctions } from '../call';
+import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
+import { escape } from '../escape';
 import type { SchoolCourse, SchoolModule } from '../school/courses';
 import { SiteState, featureState } from '../state';
 
-/** What each user has completed: "user:module". */
-const getCompleted = featureState(() => new Set<string>());
+const CRITERION_ACTIVITY = 4;
+
+/** When users have completed what, in Unix seconds: "user:module", and "user:course:self" for whole courses. */
+const getCompleted = featureState(() => new Map<string, number>());
 
 /** For what a site ticks off by itself, such as a quiz that is passed or a page that is read. */
 export function completeModule(state: SiteState, userId: number, cmid: number): void {
   if (state.findModule(cmid)?.module.completion === 2) {
-    getCompleted(state).add(`${userId}:${cmid}`);
+    complete(state, `${userId}:${cmid}`);
   }
 }
 
@@ -50,18 +58,52 @@ export function getProgress(state: SiteState, userId: number, course: SchoolCour
   return tracked.length ? (100 * done.length) / tracked.length : undefined;
 }
 
+function complete(state: SiteState, key: string): void {
+  const completed = getCompleted(state);
+  completed.set(key, completed.get(key) ?? state.now());
+}
+
 export const COMPLETION_FUNCTIONS: UserFunctions = {
   [GET_COURSE_COMPLETION]: (
-    { courseid, userid }: { courseid: string; userid: string },
-    { state },
+    { courseid, userid }: Sent<AddonCourseCompletionParams>,
+    context,
   ): AddonCourseCompletionAnswer => {
+    const { state, user } = context;
     const course = state.courses.find(({ id }) => id === Number(courseid));
     const progress = course && getProgress(state, Number(userid), course);
+    if (!course || (Number(userid) !== user.id && !course.teachers.includes(user.id))) {
+      throw new Refusal('nopermissions', 'You may not see this report.');
+    }
+    if (!course.students.includes(Number(userid))) {
+      throw new Refusal('notenroled', 'This user is no student of the course.');
+    }
     if (progress === undefined) {
       throw new Refusal('completionnotenabled', 'Nothing is ticked off in this course.');
     }
 
-    return { completionstatus: { completed: progress === 100 } };
+    return {
+      completionstatus: {
+        completed: progress === 100 || getCompleted(state).has(`${userid}:${course.id}:self`),
+        aggregation: course.hasSelfCompletion ? 2 : 1,
+        completions: describeCriteria(course, Number(userid), context),
+      },
+    };
+  },
+  [MARK_COURSE_SELF_COMPLETED]: (
+    { courseid }: { courseid: string },
+    { state, user },
+  ): AddonCourseCompletionMarkAnswer => {
+    const course = state.courses.find(({ id }) => id === Number(courseid));
+    if (!course?.hasSelfCompletion || !course.students.includes(user.id)) {
+      throw new Refusal('noselfcompletioncriteria', 'You can’t decide this yourself.');
+    }
+    const key = `${user.id}:${course.id}:self`;
+    if (getCompleted(state).has(key)) {
+      throw new Refusal('useralreadymarkedcomplete', 'You have completed this course already.');
+    }
+    complete(state, key);
+
+    return { status: true };
   },
   [GET_ACTIVITIES_COMPLETION]: (
     { courseid, userid }: { courseid: string; userid: string },
@@ -80,11 +122,57 @@ export const COMPLETION_FUNCTIONS: UserFunctions = {
     if (state.findModule(Number(cmid))?.module.completion !== 1) {
       throw new Refusal('cannotmanualctrack', 'This activity is not ticked off by hand.');
     }
-    getCompleted(state)[completed === '1' ? 'add' : 'delete'](`${user.id}:${cmid}`);
+    const key = `${user.id}:${cmid}`;
+    if (completed === '1') {
+      complete(state, key);
+    } else {
+      getCompleted(state).delete(key);
+    }
 
     return { status: true, warnings: [] };
   },
 };
+
+function describeCriteria(
+  { id, sections, hasSelfCompletion }: SchoolCourse,
+  userId: number,
+  { state, root }: UserCallContext,
+): AddonCourseCompletionCriterionRecord[] {
+  const describe = (
+    key: string,
+    type: number,
+    title: string,
+    details: AddonCourseCompletionCriterionRecord['details'],
+  ): AddonCourseCompletionCriterionRecord => {
+    const time = getCompleted(state).get(key);
+
+    return {
+      type,
+      title,
+      status: time ? 'Yes' : 'No',
+      complete: !!time,
+      timecompleted: time ?? null,
+      details,
+    };
+  };
+  const activities = sections
+    .flatMap(({ modules }) => modules)
+    .filter(({ completion }) => completion)
+    .map(({ cmid, modname, name, completion }) =>
+      describe(`${userId}:${cmid}`, CRITERION_ACTIVITY, 'Activity completion', {
+        criteria: `<a href="${root}/mod/${modname}/view.php?id=${cmid}">${escape(name)}</a>`,
+        requirement: completion === 1 ? 'Marking yourself complete' : 'What the teacher asks for',
+        status: '',
+      }),
+    );
+  const self = describe(`${userId}:${id}:self`, CRITERION_SELF, 'Self completion', {
+    criteria: 'Self completion',
+    requirement: 'Marking the course as complete',
+    status: '',
+  });
+
+  return hasSelfCompletion ? [self, ...activities] : activities;
+}
 
 function getModules(state: SiteState): SchoolModule[] {
   return state.courses.flatMap(({ sections }) => sections.flatMap(({ modules }) => modules));

@@ -1,6 +1,7 @@
 import { Type } from '@angular/core';
 import { AddonBadgesModule } from '@addon/badges/badges.module';
 import { AddonCalendarModule } from '@addon/calendar/calendar.module';
+import { AddonCourseCompletionModule } from '@addon/coursecompletion/coursecompletion.module';
 import { AddonModAssignModule } from '@addon/mod/assign/assign.module';
 import { AddonModBookModule } from '@addon/mod/book/book.module';
 import { AddonModChatModule } from '@addon/mod/chat/chat.module';
@@ -69,6 +70,7 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   CoreTidyingModule,
   AddonBadgesModule,
   AddonCalendarModule,
+  AddonCourseCompletionModule,
   AddonUserProfileFieldModule,
   AddonModAssignModule,
   AddonModBookModule,

@@ -26,6 +26,7 @@ const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>
   AddonCalendarIndexPage: () => import('@addon/calendar/pages/index/index'),
   AddonCalendarListPage: () => import('@addon/calendar/pages/list/list'),
   AddonCalendarSettingsPage: () => import('@addon/calendar/pages/settings/settings'),
+  AddonCourseCompletionReportPage: () => import('@addon/coursecompletion/pages/report/report'),
   AddonMessageOutputAirnotifierDevicesPage: () =>
     import('@addon/messageoutput/airnotifier/pages/devices/devices'),
   AddonMessagesContactsPage: () => import('@addon/messages/pages/contacts/contacts'),
