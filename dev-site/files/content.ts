@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto';
 import { packageFiles } from './interactive';
 import { makePdf } from './pdf';
 import { makePicture } from './picture';
+import { getScormFiles } from './scorm';
 import { makeTone } from './tone';
 
 export interface SiteFile {
@@ -44,7 +45,13 @@ body { --ion-toolbar-background: rgb(${red >> 1}, ${green >> 1}, ${blue >> 1}); 
   wav: ['audio/wav', (_title, seed) => makeTone(220 + seed[0])],
   zip: [
     'application/zip',
-    title => archive({ 'readme.txt': title, 'week 1/exercise.txt': 'Show that f is continuous.' }),
+    (title, _seed, revision) =>
+      archive(
+        getScormFiles(title.split(',')[0], revision) ?? {
+          'readme.txt': title,
+          'week 1/exercise.txt': 'Show that f is continuous.',
+        },
+      ),
   ],
 };
 

@@ -42,6 +42,7 @@ import { PUSH_FUNCTIONS } from './push';
 import { QUIZ_FUNCTIONS } from './quiz';
 import { RATING_FUNCTIONS } from './ratings';
 import { RESOURCE_FUNCTIONS } from './resources';
+import { SCORM_FUNCTIONS } from './scorm';
 import { EXTENDED_SERVICE, PUBLIC_SITE_FUNCTIONS, SITE_FUNCTIONS, describeSite } from './site';
 import { SURVEY_FUNCTIONS } from './survey';
 import { TAG_FUNCTIONS } from './tags';
@@ -93,6 +94,7 @@ const USER_FUNCTIONS: UserFunctions = {
   ...SURVEY_FUNCTIONS,
   ...QUIZ_FUNCTIONS,
   ...LESSON_FUNCTIONS,
+  ...SCORM_FUNCTIONS,
   ...ASSIGN_FUNCTIONS,
   ...FILTER_FUNCTIONS,
   ...H5P_FUNCTIONS,

@@ -332,6 +332,13 @@ export const COURSES: SchoolCourse[] = [
             <iframe class="h5p-iframe" src="SITE/h5p/embed.php?url=SITE%2Fpluginfile.php%2F219%2Fmod_label%2Fintro%2Fknots.h5p&export=1"></iframe>`,
         }),
       ]),
+      section(91, 'Lessons from elsewhere', '', [
+        module(250, 'scorm', 'When there is a fire', { completion: 2 }),
+        module(251, 'scorm', 'The microscope, part by part'),
+        module(252, 'scorm', 'Tides'),
+        module(253, 'scorm', 'Through the museum'),
+        module(254, 'scorm', 'All that a package asks'),
+      ]),
     ],
   },
   {

@@ -49,6 +49,7 @@ interface RetryCall {
   deferred: CorePromiseDefer<any>;
 }
 
+const OK = 200;
 const NOT_FOUND = 404;
 const TOO_LARGE = 413;
 const TOO_MANY_REQUESTS = 429;
@@ -91,7 +92,7 @@ export class CoreWSProvider {
     preSets.typeExpected ||= 'object';
     preSets.responseExpected ??= true;
 
-    const siteUrl = `${preSets.siteUrl}/webservice/rest/server.php?orvanewsrestformat=json`;
+    const siteUrl = getEndpoint(preSets);
     const ajaxData = { ...data, wsfunction: method, wstoken: preSets.wsToken };
 
     if (this.retryCalls.length) {
@@ -101,6 +102,30 @@ export class CoreWSProvider {
     }
 
     return this.performPost(method, siteUrl, ajaxData, preSets);
+  }
+
+  /**
+   * The same for a caller that can't wait: the app stands still until the site has answered. Browsers refuse it while a page
+   * closes.
+   */
+  callAtOnce<T = any>(method: string, data: Record<string, any>, preSets: CoreWSCallPreSets): T {
+    if (!this.app.isOnline()) {
+      throw this.createFakeWSError('core.networkerrormsg', true);
+    }
+    const request = new XMLHttpRequest();
+    request.open('POST', getEndpoint(preSets), false);
+    request.setRequestHeader('Content-Type', 'application/x-www-form-urlencoded');
+    try {
+      request.send(CoreInterceptor.serialize({ ...data, wsfunction: method, wstoken: preSets.wsToken }));
+    } catch {
+      throw this.readFailure(undefined);
+    }
+    const answer = parseJSON(request.responseText, undefined);
+    if (request.status !== OK) {
+      throw this.readFailure(answer, request.status);
+    }
+
+    return this.checkAnswer(answer, preSets);
   }
 
   /** Keeps a call for later. The queue always drains: a call that is refused again fails. */
@@ -425,6 +450,10 @@ export class CoreWSProvider {
   private send<T>(request: Observable<T>, sendingTime = 0): Promise<T> {
     return firstValueFrom(request.pipe(timeout(this.getRequestTimeout() + sendingTime)));
   }
+}
+
+function getEndpoint({ siteUrl }: CoreWSCallPreSets): string {
+  return `${siteUrl}/webservice/rest/server.php?orvanewsrestformat=json`;
 }
 
 function availability({ errorcode }: Partial<CoreWSServerError>): CoreWSAjaxError['available'] {

@@ -1,0 +1,49 @@
+/** The values by which sites name how a SCORM package is played and graded, and the events of one that is being played. */
+
+/** Names the files, the package and the synchronisation of a SCORM package, together with its id. */
+export const COMPONENT = 'zqaModScorm';
+
+// Modes of an attempt.
+/** Without a grade. */
+export const MODEBROWSE = 'browse';
+export const MODENORMAL = 'normal';
+/** Looking at an attempt that is over. */
+export const MODEREVIEW = 'review';
+
+// How one attempt is graded.
+/** By the number of SCOs that are done. */
+export const GRADESCOES = 0;
+export const GRADEHIGHEST = 1;
+export const GRADEAVERAGE = 2;
+export const GRADESUM = 3;
+
+// How the grades of several attempts make one.
+export const HIGHESTATTEMPT = 0;
+export const AVERAGEATTEMPT = 1;
+export const FIRSTATTEMPT = 2;
+export const LASTATTEMPT = 3;
+
+// When an entry begins a new attempt by itself.
+export const SCORM_FORCEATTEMPT_NO = 0;
+export const SCORM_FORCEATTEMPT_ONCOMPLETE = 1;
+export const SCORM_FORCEATTEMPT_ALWAYS = 2;
+
+// When the page before a package is left out.
+export const SKIPVIEW_NEVER = 0;
+export const SKIPVIEW_FIRST = 1;
+export const SKIPVIEW_ALWAYS = 2;
+
+export const LAUNCH_NEXT_SCO_EVENT = 'addon_mod_scorm_launch_next_sco';
+export const LAUNCH_PREV_SCO_EVENT = 'addon_mod_scorm_launch_prev_sco';
+export const UPDATE_TOC_EVENT = 'addon_mod_scorm_update_toc';
+/** The site couldn't be reached: from here on, the attempt goes on on the device. */
+export const GO_OFFLINE_EVENT = 'addon_mod_scorm_go_offline';
+/** The site has taken something that was tracked. */
+export const DATA_SENT_EVENT = 'addon_mod_scorm_data_sent';
+
+/** The elements of the data model that the app itself reads. */
+export const STATUS = 'cmi.core.lesson_status';
+export const SCORE = 'cmi.core.score.raw';
+export const EXIT = 'cmi.core.exit';
+/** When the attempt began, in Unix seconds. No package knows it. */
+export const START_TIME = 'x.start.time';

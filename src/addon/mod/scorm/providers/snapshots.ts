@@ -1,0 +1,32 @@
+import type { AddonModScormSnapshot, AddonModScormUserData, AddonModScormValues } from '../records';
+
+/**
+ * Whether two records of an attempt say the same. Only elements with a dot in their names count: nobody else tracks any. Nor
+ * does a SCO of which nothing was tracked.
+ */
+export function snapshotEquals(snapshot: AddonModScormSnapshot, userData: AddonModScormSnapshot): boolean {
+  const isIn = (one: AddonModScormSnapshot, other: AddonModScormSnapshot): boolean =>
+    Object.entries(one).every(([scoId, { userdata = {} }]) =>
+      Object.entries(userdata).every(
+        ([element, value]) => !element.includes('.') || other[Number(scoId)]?.userdata?.[element] === value,
+      ),
+    );
+
+  return isIn(userData, snapshot) && isIn(snapshot, userData);
+}
+
+/** Whether nobody else has changed an attempt on the site. What this device has sent may be there or not. */
+export function isUntouched(snapshot: AddonModScormSnapshot, userData: AddonModScormUserData): boolean {
+  const expected: AddonModScormSnapshot = { ...snapshot };
+  for (const [id, { userdata, sent = {} }] of Object.entries(snapshot)) {
+    const current: AddonModScormValues = userData[Number(id)]?.userdata ?? {};
+    const arrived = Object.keys(sent).filter(
+      element => element in current && String(current[element]) === String(sent[element]),
+    );
+    expected[Number(id)] = {
+      userdata: { ...userdata, ...Object.fromEntries(arrived.map(element => [element, current[element]])) },
+    };
+  }
+
+  return snapshotEquals(expected, userData);
+}

@@ -1,0 +1,271 @@
+import { inject } from '@angular/core';
+import type { CoreSite } from '@classes/site';
+import { CoreIgnoredAnswers, getPreSetsWithout } from '@classes/site/presets';
+import { CoreCourseStoredAnswers } from '@core/course/classes/stored-answers';
+import { CoreEventsProvider } from '@providers/events';
+import { COMPONENT, DATA_SENT_EVENT, STATUS } from '../constants';
+import type { AddonModScormSession } from '../session';
+import type {
+  AddonModScormEventData,
+  AddonModScormSnapshot,
+  AddonModScormUserData,
+  AddonModScormValues,
+} from '../records';
+import {
+  AddonModScormDataEntry,
+  AddonModScormRecord,
+  AddonModScormScoRecord,
+  AddonModScormTracksParams,
+  AddonModScormUserDataAnswer,
+  AddonModScormUserDataParams,
+  GET_USER_DATA,
+  SAVE_TRACKS,
+} from '../site-functions';
+import { AddonModScormOfflineProvider } from './offline';
+
+/** What is tracked of attempts: how it is read, and how it gets to the site or onto the device. */
+export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
+  private readonly events = inject(CoreEventsProvider);
+  protected readonly offline = inject(AddonModScormOfflineProvider);
+
+  protected abstract getAllScos(scormId: number, siteId?: string): Promise<AddonModScormScoRecord[]>;
+
+  /** Begins the key of whatever is stored of a package's attempts. */
+  getScormUserDataCommonCacheKey(scormId: number): string {
+    return `${COMPONENT}:userdata:${scormId}`;
+  }
+
+  getScormUserDataCacheKey(scormId: number, attempt: number): string {
+    return `${this.getScormUserDataCommonCacheKey(scormId)}:${attempt}`;
+  }
+
+  /** @param scos Those of the package, where they are known. Only an attempt on the device needs them. */
+  async getScormUserData(
+    scormId: number,
+    attempt: number,
+    scos?: readonly AddonModScormScoRecord[],
+    offline = false,
+    ignoreCache?: CoreIgnoredAnswers,
+    siteId?: string,
+  ): Promise<AddonModScormUserData> {
+    if (!offline) {
+      return this.getScormUserDataOnline(scormId, attempt, ignoreCache, siteId);
+    }
+    const items = scos ?? (await this.getAllScos(scormId, siteId));
+
+    return this.offline.getScormUserData(scormId, attempt, items, siteId);
+  }
+
+  async getScormUserDataOnline(
+    scormId: number,
+    attempt: number,
+    ignoreCache: CoreIgnoredAnswers = false,
+    siteId?: string,
+  ): Promise<AddonModScormUserData> {
+    const site = await this.sites.getSite(siteId);
+    const params: AddonModScormUserDataParams = { scormid: scormId, attempt };
+    const { data } = await site.read<AddonModScormUserDataAnswer>(GET_USER_DATA, params, {
+      cacheKey: this.getScormUserDataCacheKey(scormId, attempt),
+      ...getPreSetsWithout(ignoreCache),
+    });
+
+    return Object.fromEntries(
+      data.map(({ scoid, userdata, defaultdata }) => [
+        scoid,
+        { userdata: toValues(userdata), defaultdata: toValues(defaultdata) },
+      ]),
+    );
+  }
+
+  /**
+   * Begins to play an attempt. Everything that is saved in it gets the result.
+   *
+   * @param userData What the runtime begins with.
+   * @param offline Whether the attempt is one on the device.
+   */
+  async startSession(
+    scorm: AddonModScormRecord,
+    attempt: number,
+    userData: AddonModScormUserData,
+    offline = false,
+    siteId?: string,
+  ): Promise<AddonModScormSession> {
+    const site = await this.sites.getSite(siteId);
+
+    return makeSession(site, scorm, attempt, offline ? undefined : this.offline.removeDefaultData(userData));
+  }
+
+  /**
+   * Saves what was tracked of a SCO. Fails when that hasn't been done.
+   *
+   * @param offline Whether it goes into the attempt on the device.
+   * @param session That in which it was tracked. Without it, the current site is meant.
+   */
+  async saveTracks(
+    scoId: number,
+    attempt: number,
+    tracks: readonly AddonModScormDataEntry[],
+    scorm: AddonModScormRecord,
+    offline = false,
+    session?: AddonModScormSession,
+  ): Promise<void> {
+    const place = session ?? makeSession(await this.sites.getSite(), scorm, attempt);
+    if (offline) {
+      await Promise.all([
+        this.offline.keepAttempt(place),
+        ...tracks.map(({ element, value }) =>
+          this.offline.insertTrack(
+            scorm.id,
+            scoId,
+            attempt,
+            element,
+            value,
+            !!scorm.forcecompleted,
+            undefined,
+            place.site.getId(),
+          ),
+        ),
+      ]);
+    } else {
+      const values = toValues(tracks);
+      noteSent(place, scoId, values);
+      await this.sendTracks(scorm.id, scoId, attempt, values, place.site);
+      noteTaken(place, scoId, values);
+    }
+  }
+
+  /**
+   * The same for a package, which goes on when it has the answer. While a page of it closes, no browser asks a site: then the
+   * device keeps it, and the site gets it right afterwards.
+   *
+   * @param userData What all SCOs hold at the moment, by their ids.
+   * @returns Whether it is saved.
+   */
+  saveTracksSync(
+    scoId: number,
+    attempt: number,
+    tracks: readonly AddonModScormDataEntry[],
+    scorm: AddonModScormRecord,
+    offline = false,
+    userData: Record<number, AddonModScormValues> = {},
+    session?: AddonModScormSession,
+  ): boolean {
+    const site = session?.site ?? this.sites.getCurrentSite();
+    if (!site) {
+      return false;
+    }
+    const place = session ?? makeSession(site, scorm, attempt);
+    if (!offline && !place.isPageClosing) {
+      return this.sendAtOnce(place, scoId, toValues(tracks));
+    }
+    if (!offline) {
+      place.kept.set(scoId, { ...place.kept.get(scoId), ...toValues(tracks) });
+      // By then, the page has closed. Where the whole app does, the next synchronisation sends it.
+      setTimeout(() => this.sendKept(place));
+    }
+    // It tells the user itself when the device can't store it.
+    void this.offline.keepAttempt(place).catch(() => undefined);
+
+    return tracks.every(({ element, value }) =>
+      this.offline.insertTrackSync(
+        scorm.id,
+        scoId,
+        attempt,
+        element,
+        value,
+        !!scorm.forcecompleted,
+        { userdata: userData[scoId] },
+        site.getUserId(),
+        site,
+      ),
+    );
+  }
+
+  /** Asks a site to take what was tracked, and tells that it has. */
+  async sendTracks(
+    scormId: number,
+    scoid: number,
+    attempt: number,
+    values: AddonModScormValues,
+    site: CoreSite,
+  ): Promise<void> {
+    const params: AddonModScormTracksParams = { scoid, attempt, tracks: toEntries(values) };
+    await site.write(SAVE_TRACKS, params);
+    this.tellSent({ scormId, scoId: scoid, attempt }, site);
+  }
+
+  private sendKept(session: AddonModScormSession): void {
+    const [next] = session.kept.keys();
+    if (next !== undefined && !session.isPageClosing && !this.sendAtOnce(session, next, {})) {
+      // The site may have got it all the same, and what waits on the device has to know that.
+      void this.offline.keepAttempt(session).catch(() => undefined);
+    }
+  }
+
+  /** Also sends what only the device has by now: it is older. */
+  private sendAtOnce(session: AddonModScormSession, scoId: number, values: AddonModScormValues): boolean {
+    const { site, scorm, attempt, kept } = session;
+    const all = new Map(kept).set(scoId, { ...kept.get(scoId), ...values });
+    for (const [scoid, unsent] of all) {
+      const params: AddonModScormTracksParams = { scoid, attempt, tracks: toEntries(unsent) };
+      noteSent(session, scoid, unsent);
+      try {
+        if (params.tracks.length) {
+          site.writeAtOnce(SAVE_TRACKS, params);
+        }
+      } catch {
+        return false;
+      }
+      noteTaken(session, scoid, unsent);
+      kept.delete(scoid);
+      this.tellSent({ scormId: scorm.id, scoId: scoid, attempt }, site);
+    }
+    if (session.isOnDevice) {
+      session.isOnDevice = false;
+      // What stays would only be sent once more.
+      void this.offline.removeAttempt(session).catch(() => undefined);
+    }
+
+    return true;
+  }
+
+  private tellSent(data: AddonModScormEventData, site: CoreSite): void {
+    this.events.trigger(DATA_SENT_EVENT, data, site.getId());
+  }
+}
+
+function makeSession(
+  site: CoreSite,
+  scorm: AddonModScormRecord,
+  attempt: number,
+  known?: AddonModScormSnapshot,
+): AddonModScormSession {
+  return { site, scorm, attempt, known, isPageClosing: false, isOnDevice: false, kept: new Map() };
+}
+
+function noteSent({ known }: AddonModScormSession, scoId: number, values: AddonModScormValues): void {
+  if (known) {
+    const { userdata = {}, sent } = known[scoId] ?? {};
+    known[scoId] = { userdata, sent: { ...sent, ...values } };
+  }
+}
+
+function noteTaken({ known, scorm }: AddonModScormSession, scoId: number, values: AddonModScormValues): void {
+  if (known) {
+    const { userdata } = known[scoId];
+    for (const [element, value] of Object.entries(values)) {
+      // A site has them as texts.
+      userdata[element] = String(value ?? '');
+    }
+    // The site itself may have made that of a SCO with a score.
+    known[scoId] = { userdata, ...(scorm.forcecompleted && { sent: { [STATUS]: 'completed' } }) };
+  }
+}
+
+function toValues(entries: readonly AddonModScormDataEntry[]): AddonModScormValues {
+  return Object.fromEntries(entries.map(({ element, value }) => [element, value]));
+}
+
+function toEntries(values: AddonModScormValues): AddonModScormDataEntry[] {
+  return Object.entries(values).map(([element, value]) => ({ element, value: value ?? '' }));
+}
