@@ -24,6 +24,11 @@ export interface CoreGroupInfo {
   visibleGroups: boolean;
 }
 
+/** The group that is wanted, or the first one where that can't be chosen. 0 where there are none. */
+export function findShownGroup(groups: readonly CoreGroup[], wanted: number): number {
+  return groups.some(({ id }) => id === wanted) ? wanted : (groups[0]?.id ?? 0);
+}
+
 const ROOT_CACHE_KEY = 'zqGroups:';
 
 /**

@@ -9,6 +9,7 @@ import { decodeHTMLEntities } from '@providers/utils/text/html';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import type {
   AddonModDataAccessInformation,
+  AddonModDataContent,
   AddonModDataDatabase,
   AddonModDataField,
 } from '../site-functions';
@@ -21,6 +22,7 @@ import {
   AddonModDataReadTag,
   AddonModDataTagMeaning,
   AddonModDataTemplateFiller,
+  AddonModDataTemplatePart,
 } from './filled-template';
 import { AddonModDataOfflineAction, AddonModDataOfflineProvider } from './offline';
 import { getTemplate } from './templates';
@@ -73,30 +75,33 @@ export class AddonModDataHelperProvider {
       .finish();
   }
 
-  /** @param entry What the form begins with. Missing for a new entry, and for a search. */
+  /**
+   * @param entry What the form begins with. What it has in fields that aren't in the template stands in the form too, but
+   *     nowhere on the page: otherwise it would be taken away. Missing for a new entry, and for a search.
+   */
   fillForm(
     database: AddonModDataDatabase,
     kind: 'addtemplate' | 'asearchtemplate',
     fields: readonly AddonModDataField[],
     entry?: AddonModDataEntry,
   ): AddonModDataFilledTemplate {
-    return new AddonModDataTemplateFiller()
+    const makePart = (field: AddonModDataField): AddonModDataTemplatePart => ({
+      field,
+      value: entry && { ...entry.contents[field.id], fieldid: field.id, recordid: entry.id },
+    });
+    const { html, parts } = new AddonModDataTemplateFiller()
       .add(getTemplate(database, kind, fields), (name, isField) => {
         const field = isField ? findField(name, fields) : undefined;
 
         // What can be done to an entry has no place here.
-        return isField
-          ? field && {
-              part: {
-                field,
-                value: entry && { ...entry.contents[field.id], fieldid: field.id, recordid: entry.id },
-              },
-            }
-          : isTagAction(name)
-            ? {}
-            : undefined;
+        return isField ? field && { part: makePart(field) } : isTagAction(name) ? {} : undefined;
       })
       .finish();
+    const rest = fields.filter(
+      field => hasContent(entry?.contents[field.id]) && !parts.some(part => part.field === field),
+    );
+
+    return { html, parts: [...parts, ...rest.map(makePart)] };
   }
 
   /** Lays over an entry what waits of it on the device. */
@@ -312,4 +317,8 @@ export class AddonModDataHelperProvider {
 /** Sites escape names, and teachers their tags. */
 function findField(name: string, fields: readonly AddonModDataField[]): AddonModDataField | undefined {
   return fields.find(field => decodeHTMLEntities(field.name).trim() === name);
+}
+
+function hasContent({ content, content1, files }: Partial<AddonModDataContent> = {}): boolean {
+  return !!content || !!content1 || !!files?.length;
 }

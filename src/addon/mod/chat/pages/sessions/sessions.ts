@@ -9,7 +9,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreDurationPipe } from '@pipes/duration';
 import { CoreFormatDatePipe } from '@pipes/format-date';
-import { CoreGroupInfo, CoreGroupsProvider } from '@providers/groups';
+import { CoreGroupInfo, CoreGroupsProvider, findShownGroup } from '@providers/groups';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
@@ -83,8 +83,7 @@ export class AddonModChatSessionsPage implements OnInit {
     this.loaded &&= !showLoading;
     try {
       const groupInfo = await this.groups.getActivityGroupInfo(this.cmId, false, undefined, this.siteId);
-      const isKnown = groupInfo.groups.some(({ id }) => id === this.groupId);
-      const groupId = isKnown ? this.groupId : (groupInfo.groups[0]?.id ?? 0);
+      const groupId = findShownGroup(groupInfo.groups, this.groupId);
       const sessions = await this.readSessions(groupId);
       if (fetch === this.lastFetch) {
         Object.assign(this, { groupInfo, groupId, sessions, hasFailed: false, loaded: true });

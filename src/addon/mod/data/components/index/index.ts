@@ -13,7 +13,7 @@ import { CoreRatingProvider } from '@core/rating/providers/rating';
 import { CoreRatingSyncProvider } from '@core/rating/providers/sync';
 import { CoreFabDirective } from '@directives/fab';
 import type { CoreEventObserver } from '@providers/events';
-import { CoreGroupInfo, CoreGroupsProvider } from '@providers/groups';
+import { CoreGroupInfo, CoreGroupsProvider, findShownGroup } from '@providers/groups';
 import { CoreNavigator } from '@providers/navigator';
 import { allPromises } from '@providers/utils/async';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
@@ -174,9 +174,7 @@ export class AddonModDataIndexComponent
     ]);
     this.groupInfo = groupInfo;
     this.fields = fields;
-    if (groupInfo.groups.length && !groupInfo.groups.some(({ id }) => id === this.selectedGroup)) {
-      this.selectedGroup = groupInfo.groups[0].id;
-    }
+    this.selectedGroup = findShownGroup(groupInfo.groups, this.selectedGroup);
     this.showTimes(data);
     await Promise.all([this.fetchEntriesData(this.search, this.page), this.lookForWork()]);
   }

@@ -24,7 +24,8 @@ export class AddonModDataFieldDateComponent extends AddonModDataFieldPluginCompo
     const { controlName, search } = this;
     const today = writeDay(Date.now());
     if (this.mode !== 'search') {
-      this.addControl(controlName, readDay(this.value) || today);
+      // A new entry begins with today. One that has no date gets none by itself.
+      this.addControl(controlName, this.value ? readDay(this.value) : today);
 
       return;
     }

@@ -13,7 +13,7 @@ import { CoreRatingRateComponent } from '@core/rating/components/rate/rate';
 import type { CoreRatingInfo } from '@core/rating/site-functions';
 import { CoreTextContextDirective } from '@directives/text-context';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreGroupInfo, CoreGroupsProvider } from '@providers/groups';
+import { CoreGroupInfo, CoreGroupsProvider, findShownGroup } from '@providers/groups';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
@@ -153,20 +153,22 @@ export class AddonModDataEntryPage implements OnInit, OnDestroy {
 
   private async fetchEntryData(hasChanged = false): Promise<void> {
     const load = ++this.lastLoad;
-    const { courseId, module, siteId, selectedGroup } = this;
+    const { courseId, module, siteId } = this;
     try {
       const database = await this.databases.getDatabase(courseId, module.id, siteId);
-      const [fields, access, groupInfo] = await Promise.all([
+      const groupInfo = await this.groups.getActivityGroupInfo(module.id, true, undefined, siteId);
+      // Links know no group.
+      const group = findShownGroup(groupInfo.groups, this.selectedGroup);
+      const [fields, access] = await Promise.all([
         this.databases.getFields(database.id, false, false, siteId),
-        this.databases.getDatabaseAccessInformation(database.id, selectedGroup, siteId),
-        this.groups.getActivityGroupInfo(module.id, true, undefined, siteId),
+        this.databases.getDatabaseAccessInformation(database.id, group, siteId),
       ]);
       const shownId = this.entryId && this.databases.getCurrentEntryId(database.id, this.entryId, siteId);
       const neighbours =
         shownId && shownId < 0
           ? {}
           : await this.reader
-              .findNeighbours(database.id, selectedGroup, shownId, this.offset, siteId)
+              .findNeighbours(database.id, group, shownId, this.offset, siteId)
               .catch(() => ({}));
       const entryId = shownId ?? neighbours.entryId;
       if (!entryId) {
@@ -178,6 +180,7 @@ export class AddonModDataEntryPage implements OnInit, OnDestroy {
         this.data = database;
         this.title = database.name;
         this.groupInfo = groupInfo;
+        this.selectedGroup = group;
         this.entry = entry;
         this.ratingInfo = ratinginfo;
         this.previousOffset = neighbours.previousOffset;
