@@ -4,6 +4,7 @@ import type { CoreContentLinksAction } from '@core/contentlinks/providers/delega
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import type { CoreNavStack } from '@providers/navigator';
+import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AddonModDataProvider } from '../providers/data';
 import { AddonModDataHelperProvider } from '../providers/helper';
@@ -18,7 +19,7 @@ abstract class AddonModDataEntryLinkHandler extends CoreContentLinksHandlerBase 
   protected readonly helper = inject(AddonModDataHelperProvider);
   private readonly course = inject(CoreCourseProvider);
   private readonly databases = inject(AddonModDataProvider);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
+  protected readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly linkHelper = inject(CoreContentLinksHelperProvider);
 
   override isEnabled(siteId: string, _url: string, params: Params): boolean | Promise<boolean> {
@@ -43,7 +44,6 @@ abstract class AddonModDataEntryLinkHandler extends CoreContentLinksHandlerBase 
     navCtrl?: CoreNavStack,
   ): Promise<void>;
 
-  /** Does nothing when the site has no such database. */
   protected async open(
     page: 'AddonModDataEntryPage' | 'AddonModDataEditPage',
     dataId: string,
@@ -56,8 +56,8 @@ abstract class AddonModDataEntryLinkHandler extends CoreContentLinksHandlerBase 
       const info = await this.course.getModuleBasicInfoByInstance(parseInt(dataId, 10), 'data', siteId);
       const { course: courseId } = info;
       await this.linkHelper.goInSite(navCtrl, page, { module: info, courseId, ...pageParams }, siteId);
-    } catch {
-      // There is nowhere to go.
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
     } finally {
       void modal.dismiss();
     }
@@ -118,15 +118,12 @@ export class AddonModDataApproveLinkHandler extends AddonModDataEntryLinkHandler
     courseId?: number,
     siteId?: string,
   ): Promise<void> {
+    const isApproval = !!readId(approve);
     const entryId = readId(approve) ?? readId(disapprove);
-    if (entryId) {
-      await this.helper.approveOrDisapproveEntry(
-        parseInt(d, 10),
-        entryId,
-        !!readId(approve),
-        courseId,
-        siteId,
-      );
+    // Whoever has written the entry may have written the link too.
+    const key = isApproval ? 'addon.mod_data.confirmapprove' : 'addon.mod_data.confirmdisapprove';
+    if (entryId && (await promiseWorks(this.domUtils.showConfirm({ key })))) {
+      await this.helper.approveOrDisapproveEntry(parseInt(d, 10), entryId, isApproval, courseId, siteId);
     }
   }
 }
