@@ -35,6 +35,7 @@ import { H5P_FUNCTIONS } from './h5p';
 import { LESSON_FUNCTIONS } from './lesson';
 import { LOGIN_FUNCTIONS, PUBLIC_LOGIN_FUNCTIONS } from './login';
 import { CONVERSATION_FUNCTIONS, MESSAGE_FUNCTIONS } from './messages';
+import { NOTE_FUNCTIONS } from './notes';
 import { NOTIFICATION_FUNCTIONS } from './notifications';
 import { PEOPLE_FUNCTIONS } from './people';
 import { PLUGIN_FUNCTIONS, isOfMissingPlugin } from './plugins';
@@ -99,6 +100,7 @@ const USER_FUNCTIONS: UserFunctions = {
   ...FILTER_FUNCTIONS,
   ...H5P_FUNCTIONS,
   ...COMMENT_FUNCTIONS,
+  ...NOTE_FUNCTIONS,
   ...RATING_FUNCTIONS,
   ...RESOURCE_FUNCTIONS,
   ...PUSH_FUNCTIONS,

@@ -24,6 +24,7 @@ import { AddonModSurveyModule } from '@addon/mod/survey/survey.module';
 import { AddonModUrlModule } from '@addon/mod/url/url.module';
 import { AddonModWikiModule } from '@addon/mod/wiki/wiki.module';
 import { AddonModWorkshopModule } from '@addon/mod/workshop/workshop.module';
+import { AddonNotesModule } from '@addon/notes/notes.module';
 import { AddonNotificationsModule } from '@addon/notifications/notifications.module';
 import { AddonQbehaviourModule } from '@addon/qbehaviour/qbehaviour.module';
 import { AddonQtypeModule } from '@addon/qtype/qtype.module';
@@ -94,6 +95,7 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   AddonMessagesModule,
   AddonMessageOutputModule,
   AddonMessageOutputAirnotifierModule,
+  AddonNotesModule,
   AddonNotificationsModule,
   AddonQbehaviourModule,
   AddonQtypeModule,

@@ -85,6 +85,8 @@ const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>
   AddonModResourceIndexPage: activityPage('AddonModResourceIndexPage'),
   AddonModSurveyIndexPage: activityPage('AddonModSurveyIndexPage'),
   AddonModUrlIndexPage: activityPage('AddonModUrlIndexPage'),
+  AddonNotesAddPage: () => import('@addon/notes/pages/add/add'),
+  AddonNotesListPage: () => import('@addon/notes/pages/list/list'),
   AddonNotificationsListPage: () => import('@addon/notifications/pages/list/list'),
   AddonNotificationsSettingsPage: () => import('@addon/notifications/pages/settings/settings'),
   AddonModWikiEditPage: () => import('@addon/mod/wiki/pages/edit/edit'),

@@ -31,6 +31,7 @@ import { ADDON_MOD_SURVEY_PROVIDERS } from '@addon/mod/survey/survey.module';
 import { ADDON_MOD_URL_PROVIDERS } from '@addon/mod/url/url.module';
 import { ADDON_MOD_WIKI_PROVIDERS } from '@addon/mod/wiki/wiki.module';
 import { ADDON_MOD_WORKSHOP_PROVIDERS } from '@addon/mod/workshop/workshop.module';
+import { ADDON_NOTES_PROVIDERS } from '@addon/notes/notes.module';
 import { ADDON_NOTIFICATIONS_PROVIDERS } from '@addon/notifications/notifications.module';
 import { ADDON_REMOTETHEMES_PROVIDERS } from '@addon/remotethemes/providers/remotethemes';
 import { CORE_BLOCK_PROVIDERS } from '@core/block/block.module';
@@ -102,6 +103,7 @@ export const OFFERED_SERVICES: Readonly<Record<string, ProviderToken<unknown>>> 
   ...ADDON_MOD_URL_PROVIDERS,
   ...ADDON_MOD_WIKI_PROVIDERS,
   ...ADDON_MOD_WORKSHOP_PROVIDERS,
+  ...ADDON_NOTES_PROVIDERS,
   ...ADDON_NOTIFICATIONS_PROVIDERS,
   ...ADDON_REMOTETHEMES_PROVIDERS,
   CoreSitePluginsProvider,
