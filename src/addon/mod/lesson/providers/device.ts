@@ -14,6 +14,7 @@ import type {
   AddonModLessonPageData,
   AddonModLessonRecord,
 } from '../site-functions';
+import { leaveOutEndless } from './judgement/endless-patterns';
 import { makeEndOfLesson } from './judgement/end-of-lesson';
 import { AddonModLessonGradedAttempt, computeGrade } from './judgement/grade';
 import { judgePage } from './judgement/judge';
@@ -218,15 +219,18 @@ export abstract class AddonModLessonDevice extends AddonModLessonSending {
   ): Promise<JudgedPage> {
     const { id, qtype } = pageData.page;
     const retake = getRetakeNumber(accessInfo, review);
-    const [pages, jumps, attempts] = await Promise.all([
+    const [pages, jumps, attempts, judgedPage] = await Promise.all([
       this.getPages(lesson.id, password, true, false, siteId),
       this.getPagesPossibleJumps(lesson.id, true, false, siteId),
       this.getQuestionAttempts(lesson.id, retake, siteId),
+      leaveOutEndless(pageData, data['answer']),
     ]);
     const pageIndex = createPagesIndex(pages);
     const earlierAttempts = attempts.filter(({ pageid }) => pageid === id).length;
-    const judgement = judgePage({ lesson, pageData, pageIndex, jumps, earlierAttempts }, data, key =>
-      this.translate.instant(key),
+    const judgement = judgePage(
+      { lesson, pageData: judgedPage, pageIndex, jumps, earlierAttempts },
+      data,
+      key => this.translate.instant(key),
     );
     const attempt: AddonModLessonPageAttempt = {
       lessonid: lesson.id,

@@ -56,26 +56,40 @@ function matchText(typed: string, expected: string): boolean {
 /**
  * Gives what was typed, in pieces, if it fits.
  *
- * @param expected With "/i" at its end, capitals don't matter.
- * @param isWrong Whether the page expects it as a wrong answer. Then "--" before it means a text that is missing, and "++" one
- * that stands anywhere in the answer.
+ * @param isWrong Whether the page expects it as a wrong answer.
  */
 function matchPattern(typed: string, expected: string, isWrong: boolean): Piece[] | undefined {
-  const flags = expected.endsWith('/i') ? 'i' : '';
-  const pattern = flags ? expected.slice(0, -2) : expected;
-  const sign = isWrong ? pattern.slice(0, 2) : '';
-  const whole = [{ text: typed }];
-  try {
-    if (sign === '--') {
-      return new RegExp(`^${pattern.slice(2)}$`, flags).test(typed) ? undefined : whole;
-    }
-    if (sign === '++') {
-      return findPieces(typed, new RegExp(pattern.slice(2), `g${flags}`));
-    }
+  const pattern = readPattern(expected, isWrong);
+  if (!pattern) {
+    return undefined;
+  }
+  const { sign, expression } = pattern;
+  if (sign === '++') {
+    return findPieces(typed, expression);
+  }
 
-    return new RegExp(`^${pattern}$`, flags).test(typed) ? whole : undefined;
+  return expression.test(typed) === (sign === '--') ? undefined : [{ text: typed }];
+}
+
+/**
+ * Reads a pattern: with "/i" at its end, capitals don't matter. For wrong answers, "--" before it means a text that is missing,
+ * and "++" one that stands anywhere in the answer. Gives nothing for one that its author got wrong: the learner has to get past
+ * it.
+ */
+export function readPattern(
+  expected: string,
+  isWrong: boolean,
+): { sign?: string; expression: RegExp } | undefined {
+  const flags = expected.endsWith('/i') ? 'i' : '';
+  const whole = flags ? expected.slice(0, -2) : expected;
+  const sign = isWrong ? /^(--|\+\+)/.exec(whole)?.[0] : undefined;
+  const pattern = whole.slice(sign?.length);
+  try {
+    return {
+      sign,
+      expression: sign === '++' ? new RegExp(pattern, `g${flags}`) : new RegExp(`^${pattern}$`, flags),
+    };
   } catch {
-    // A pattern that its author got wrong fits nothing: the learner has to get past it.
     return undefined;
   }
 }
