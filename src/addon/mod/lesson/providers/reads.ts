@@ -126,18 +126,44 @@ export abstract class AddonModLessonReads extends AddonModLessonStoredAnswers {
     return lesson;
   }
 
-  getAccessInformation(
+  async getAccessInformation(
     lessonId: number,
     forceCache = false,
     ignoreCache = false,
     siteId?: string,
   ): Promise<AddonModLessonAccessInfo> {
     const params: AddonModLessonParams = { lessonid: lessonId };
-
-    return this.read(GET_ACCESS_INFORMATION, params, siteId, {
+    const info = await this.read<AddonModLessonAccessInfo>(GET_ACCESS_INFORMATION, params, siteId, {
       cacheKey: this.getAccessInformationCacheKey(lessonId),
       ...getCachePreSets(forceCache, ignoreCache),
     });
+    const ended = ignoreCache ? -1 : await this.getEndedRetake(lessonId, siteId);
+
+    return info.attemptscount === ended
+      ? { ...info, attemptscount: ended + 1, lastpageseen: 0, leftduringtimedsession: false }
+      : info;
+  }
+
+  /**
+   * Remembers that a retake has ended on the site, until the site is asked anew: what is stored of its answers still takes the
+   * next one for it.
+   *
+   * @param retake Absent once the site has been asked.
+   */
+  protected async noteEndedRetake(lessonId: number, siteId: string, retake?: number): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    const name = this.getEndedRetakeName(lessonId);
+    await (retake === undefined ? site.deleteSiteConfig(name) : site.setLocalSiteConfig(name, retake));
+  }
+
+  private async getEndedRetake(lessonId: number, siteId?: string): Promise<number> {
+    const site = await this.sites.getSite(siteId);
+
+    return Number(await site.getLocalSiteConfig(this.getEndedRetakeName(lessonId), -1));
+  }
+
+  private getEndedRetakeName(lessonId: number): string {
+    return `${this.ROOT_CACHE_KEY}ended:${lessonId}`;
   }
 
   async getPages(

@@ -119,7 +119,11 @@ export abstract class AddonModLessonSending extends AddonModLessonReads {
       outoftime: outOfTime ? 1 : 0,
       review: review ? 1 : 0,
     };
+    const known = await this.getAccessInformation(lessonId, true, false, siteId).catch(() => undefined);
     const { data } = await this.send<AddonModLessonFinishAnswer>(FINISH_RETAKE, params, 'finish', siteId);
+    if (!review) {
+      await this.noteEndedRetake(lessonId, siteId, known?.attemptscount).catch(() => undefined);
+    }
 
     return { data: Object.fromEntries(data.map(value => [value.name, parseEolValue(value)])) };
   }
@@ -136,6 +140,7 @@ export abstract class AddonModLessonSending extends AddonModLessonReads {
   /** Reads how many retakes there are, and what the site has of the one that goes on, or comes next. */
   async readStanding(lessonId: number, siteId: string): Promise<void> {
     const { attemptscount } = await this.getAccessInformation(lessonId, false, true, siteId);
+    await this.noteEndedRetake(lessonId, siteId);
     await this.readRetake(lessonId, attemptscount, siteId);
   }
 

@@ -12,7 +12,7 @@ const BIOLOGY = 2;
 const LESSON = 4110;
 const TIME_LIMIT = 600;
 
-it.each(['here', 'elsewhere'])(
+it.each(['here', 'here, just before the line broke', 'elsewhere'])(
   'without a connection, a retake has all of its time after one that was finished %s',
   async place => {
     useSchool();
@@ -29,7 +29,10 @@ it.each(['here', 'elsewhere'])(
     const start = () => starter.start({ courseId: BIOLOGY, lessonId: LESSON }, siteId);
 
     const first = await start();
-    if (place === 'here') {
+    if (place.startsWith('here,')) {
+      vi.spyOn(lessons, 'readStanding').mockRejectedValue(new Error('No connection'));
+      await lessons.finishRetake(first.play);
+    } else if (place === 'here') {
       await lessons.finishRetake(first.play);
       await expect.poll(async () => (await lessons.getTimers(LESSON, true))[0].completed).toBe(true);
     } else {
