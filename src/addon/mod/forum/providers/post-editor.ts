@@ -47,7 +47,6 @@ export class AddonModForumPostEditorProvider {
       save: (edited: AddonModForumEditedPost) => this.send(post, edited, forum, siteId),
     });
     const { data } = await modal.dismissed;
-    this.uploader.clearTmpFiles(data?.files);
 
     return !!data;
   }

@@ -1,8 +1,8 @@
 import { Component, ElementRef, ViewChild, inject } from '@angular/core';
+import { CorePageForm } from '@classes/page-form';
 import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
-import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AddonModAssignFeedbackPluginComponent } from '../../components/feedback-plugin/feedback-plugin';
 import { AddonModAssignFeedbackDelegate } from '../../providers/feedback-delegate';
@@ -32,8 +32,10 @@ export class AddonModAssignEditFeedbackModalPage {
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly modal = inject<CoreModalRef<Record<string, any>>>(CoreModalRef);
   private readonly plugins = inject(AddonModAssignFeedbackDelegate);
-  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
-  private forceLeave = false;
+  private readonly form = new CorePageForm({
+    getElement: () => this.formElement,
+    hasChanged: async () => !!this.pluginComponent?.isReady && (await this.hasDataChanged()),
+  });
 
   async done(event: Event): Promise<void> {
     event.preventDefault();
@@ -46,19 +48,12 @@ export class AddonModAssignEditFeedbackModalPage {
       return;
     }
     const data = this.getInputData();
-    this.domUtils.triggerFormSubmittedEvent(this.formElement, false, this.siteId);
-    this.forceLeave = true;
-    void this.modal.dismiss(data);
+    this.form.saved(false);
+    await this.form.leave(() => this.modal.dismiss(data));
   }
 
-  async ionViewCanLeave(): Promise<void> {
-    if (this.forceLeave) {
-      return;
-    }
-    if (this.pluginComponent?.isReady && (await this.hasDataChanged())) {
-      await this.domUtils.showConfirm({ key: 'core.confirmcanceledit' });
-    }
-    this.domUtils.triggerFormCancelledEvent(this.formElement, this.siteId);
+  ionViewCanLeave(): Promise<void> {
+    return this.form.confirmLeave();
   }
 
   private hasDataChanged(): Promise<boolean> {

@@ -1,5 +1,6 @@
 import { Component, ElementRef, OnInit, QueryList, ViewChild, ViewChildren, inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { CorePageForm } from '@classes/page-form';
 import { CoreSyncHold } from '@classes/sync-hold';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
@@ -7,7 +8,7 @@ import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/hel
 import { CORE_WORK_OUTDATED } from '@core/offlinework/classes/work-sender';
 import { CoreTextContextDirective } from '@directives/text-context';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -40,7 +41,6 @@ export class AddonModAssignEditPage implements OnInit {
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly events = inject(CoreEventsProvider);
   private readonly helper = inject(AddonModAssignHelperProvider);
-  private readonly nav = inject(CoreNavStack);
   private readonly reader = inject(AddonModAssignSubmissionReader);
   private readonly sites = inject(CoreSitesProvider);
   private readonly translate = inject(TranslateService);
@@ -51,6 +51,12 @@ export class AddonModAssignEditPage implements OnInit {
     AddonModAssignProvider.COMPONENT,
     inject(AddonModAssignSyncProvider),
   );
+  private readonly form = new CorePageForm({
+    getElement: () => this.formElement,
+    hasChanged: () => this.hasDataChanged().catch(() => true),
+    clear: () => this.clearFiles(),
+    syncHold: this.syncHold,
+  });
 
   readonly moduleId: number = this.params.get('moduleId');
   readonly courseId: number = this.params.get('courseId');
@@ -70,8 +76,6 @@ export class AddonModAssignEditPage implements OnInit {
   @ViewChild('editSubmissionForm') private readonly formElement?: ElementRef<HTMLFormElement>;
   @ViewChildren(AddonModAssignSubmissionPluginComponent)
   private readonly plugins!: QueryList<AddonModAssignSubmissionPluginComponent>;
-  private isSaving = false;
-  private forceLeave = false;
 
   constructor() {
     // What is typed has to stay.
@@ -82,16 +86,8 @@ export class AddonModAssignEditPage implements OnInit {
     void this.fetchAssignment();
   }
 
-  async ionViewCanLeave(): Promise<void> {
-    const { view } = this;
-    if (this.forceLeave || !view) {
-      return;
-    }
-    if (await this.hasDataChanged(view).catch(() => true)) {
-      await this.domUtils.showConfirm({ key: 'core.confirmcanceledit' });
-    }
-    this.helper.clearSubmissionPluginTmpData(view.assign, view.userSubmission, this.getInputData());
-    this.domUtils.triggerFormCancelledEvent(this.formElement, this.siteId);
+  ionViewCanLeave(): Promise<void> {
+    return this.form.confirmLeave();
   }
 
   async fetchAssignment(): Promise<void> {
@@ -110,19 +106,11 @@ export class AddonModAssignEditPage implements OnInit {
 
   async save(): Promise<void> {
     const { view } = this;
-    // Also the second tap of two.
-    if (!view || this.isSaving) {
-      return;
-    }
-    this.isSaving = true;
-    try {
-      await this.saveSubmission(view);
-      this.forceLeave = true;
-      await this.nav.pop();
-    } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, 'addon.mod_assign.errorsave', true);
-    } finally {
-      this.isSaving = false;
+    if (view) {
+      await this.form.send('addon.mod_assign.errorsave', async () => {
+        await this.saveSubmission(view);
+        await this.form.leave();
+      });
     }
   }
 
@@ -146,8 +134,7 @@ export class AddonModAssignEditPage implements OnInit {
       return;
     }
     const { siteId, userId } = this;
-    this.helper.clearSubmissionPluginTmpData(assign, userSubmission, inputData);
-    this.domUtils.triggerFormSubmittedEvent(this.formElement, isOnSite, siteId);
+    this.form.saved(isOnSite);
     const data: AddonModAssignSubmissionEventData = {
       assignmentId: assign.id,
       submissionId: userSubmission.id,
@@ -184,12 +171,12 @@ export class AddonModAssignEditPage implements OnInit {
    *     the place of whatever is there.
    * @returns Whether the site has it; nothing when there was nothing to save.
    */
-  private async send(inputData: Record<string, any>, timemodified?: number): Promise<boolean | undefined> {
+  private send(inputData: Record<string, any>, timemodified?: number): Promise<boolean | undefined> {
     const { siteId, userId } = this;
     const { assign, userSubmission, allowOffline } = this.view!;
-    const modal = this.domUtils.showModalLoading('core.sending', true);
-    try {
-      return await this.assigns.saveSubmission(
+
+    return this.form.cover(() =>
+      this.assigns.saveSubmission(
         assign.id,
         this.courseId,
         offline =>
@@ -199,13 +186,15 @@ export class AddonModAssignEditPage implements OnInit {
         !!assign.submissiondrafts,
         userId,
         siteId,
-      );
-    } finally {
-      void modal.dismiss();
-    }
+      ),
+    );
   }
 
-  private async hasDataChanged({ assign, userSubmission }: AddonModAssignEditView): Promise<boolean> {
+  private async hasDataChanged(): Promise<boolean> {
+    if (!this.view) {
+      return false;
+    }
+    const { assign, userSubmission } = this.view;
     // What isn't there yet, or couldn't be read, can't have been changed.
     const plugins = this.plugins.filter(({ isReady }) => isReady).map(({ plugin }) => plugin!);
     const submission = { ...userSubmission, plugins };
@@ -216,6 +205,13 @@ export class AddonModAssignEditPage implements OnInit {
     } finally {
       clearTimeout(timeout);
       void modal?.dismiss();
+    }
+  }
+
+  private clearFiles(): void {
+    if (this.view) {
+      const { assign, userSubmission } = this.view;
+      this.helper.clearSubmissionPluginTmpData(assign, userSubmission, this.getInputData());
     }
   }
 

@@ -1,10 +1,11 @@
-import { Component, ElementRef, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
+import { Component, ElementRef, OnInit, ViewChild, inject } from '@angular/core';
 import { FormControl, FormsModule } from '@angular/forms';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { IonToggle } from '@ionic/angular/ion-toggle';
+import { CorePageForm } from '@classes/page-form';
 import { CoreSyncHold } from '@classes/sync-hold';
 import { CoreAttachmentsComponent } from '@components/attachments/attachments';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
@@ -13,7 +14,7 @@ import type { CoreCourseModuleData } from '@core/course/site-functions';
 import { CoreEditorRichTextEditorComponent } from '@core/editor/components/rich-text-editor/core-editor-rich-text-editor';
 import { CoreAttachedFile, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { CoreNavParams } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { decodeHTMLEntities, formatHtmlLines } from '@providers/utils/text/html';
@@ -49,17 +50,22 @@ import { AddonModGlossarySyncProvider } from '../../providers/sync';
     PAGE_PARTS,
   ],
 })
-export class AddonModGlossaryEditPage implements OnInit, OnDestroy {
+export class AddonModGlossaryEditPage implements OnInit {
   private readonly params = inject(CoreNavParams);
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly events = inject(CoreEventsProvider);
   private readonly glossaries = inject(AddonModGlossaryProvider);
-  private readonly nav = inject(CoreNavStack);
   private readonly offline = inject(AddonModGlossaryOfflineProvider);
   private readonly sync = inject(AddonModGlossarySyncProvider);
   private readonly uploader = inject(CoreFileUploaderProvider);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
   private readonly syncHold = new CoreSyncHold(AddonModGlossaryProvider.COMPONENT, this.sync);
+  private readonly form = new CorePageForm({
+    getElement: () => this.formElement,
+    hasChanged: () => this.hasChanged(),
+    clear: () => this.uploader.clearTmpFiles(this.attachments),
+    syncHold: this.syncHold,
+  });
 
   readonly courseId: number = this.params.get('courseId');
   readonly module: CoreCourseModuleData = this.params.get('module');
@@ -89,27 +95,13 @@ export class AddonModGlossaryEditPage implements OnInit, OnDestroy {
   /** Milliseconds. However often it is sent from here, it is the same entry. */
   private readonly created = this.waiting?.timecreated ?? Date.now();
   private originalData = { texts: '', files: this.attachments };
-  private saved = false;
-  private isSaving = false;
-  private isDestroyed = false;
 
   ngOnInit(): void {
     void this.load();
   }
 
-  ngOnDestroy(): void {
-    this.isDestroyed = true;
-  }
-
-  async ionViewCanLeave(): Promise<void> {
-    if (this.saved) {
-      return;
-    }
-    if (this.hasChanged()) {
-      await this.domUtils.showConfirm({ key: 'core.confirmcanceledit' });
-    }
-    this.uploader.clearTmpFiles(this.attachments);
-    this.domUtils.triggerFormCancelledEvent(this.formElement, this.siteId);
+  ionViewCanLeave(): Promise<void> {
+    return this.form.confirmLeave();
   }
 
   async load(): Promise<void> {
@@ -133,8 +125,7 @@ export class AddonModGlossaryEditPage implements OnInit, OnDestroy {
   }
 
   async save(): Promise<void> {
-    // Also the second tap of two.
-    if (!this.loaded || this.hasFailed || this.isSaving) {
+    if (!this.loaded || this.hasFailed) {
       return;
     }
     const concept = this.concept.trim();
@@ -145,35 +136,29 @@ export class AddonModGlossaryEditPage implements OnInit, OnDestroy {
       return;
     }
     const { usedynalink, casesensitive, fullmatch } = this.options;
-    const modal = this.domUtils.showModalLoading('core.sending', true);
-    this.isSaving = true;
-    try {
-      const isSent = await this.glossaries.addEntry(
-        {
-          glossaryId: this.glossary.id,
-          courseId: this.courseId,
-          concept,
-          definition,
-          options: {
-            ...this.options,
-            casesensitive: usedynalink && casesensitive,
-            fullmatch: usedynalink && fullmatch,
+    await this.form.send('addon.mod_glossary.erroraddentry', async () => {
+      const isSent = await this.form.cover(() =>
+        this.glossaries.addEntry(
+          {
+            glossaryId: this.glossary.id,
+            courseId: this.courseId,
+            concept,
+            definition,
+            options: {
+              ...this.options,
+              casesensitive: usedynalink && casesensitive,
+              fullmatch: usedynalink && fullmatch,
+            },
+            attachments: this.attachments,
+            timeCreated: this.created,
+            replaced: this.waiting,
           },
-          attachments: this.attachments,
-          timeCreated: this.created,
-          replaced: this.waiting,
-        },
-        this.siteId,
+          this.siteId,
+        ),
       );
-      this.uploader.clearTmpFiles(this.attachments);
-      this.domUtils.triggerFormSubmittedEvent(this.formElement, isSent, this.siteId);
+      this.form.saved(isSent);
       await this.leave();
-    } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, 'addon.mod_glossary.erroraddentry', true);
-    } finally {
-      this.isSaving = false;
-      void modal.dismiss();
-    }
+    });
   }
 
   private async fillFromDevice({ concept, timecreated }: AddonModGlossaryOfflineEntry): Promise<void> {
@@ -199,12 +184,9 @@ export class AddonModGlossaryEditPage implements OnInit, OnDestroy {
   }
 
   private async leave(): Promise<void> {
-    this.saved = true;
     const data: AddonModGlossaryAddedData = { glossaryId: this.glossary.id };
     this.events.trigger(AddonModGlossaryProvider.ADD_ENTRY_EVENT, data, this.siteId);
-    if (!this.isDestroyed) {
-      await this.nav.pop();
-    }
+    await this.form.leave();
   }
 
   protected hasChanged(): boolean {

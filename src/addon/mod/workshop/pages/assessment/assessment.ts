@@ -1,12 +1,13 @@
 import { Component, ElementRef, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CorePageForm } from '@classes/page-form';
 import { CoreSyncHold } from '@classes/sync-hold';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreTextContextDirective } from '@directives/text-context';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -51,7 +52,6 @@ export class AddonModWorkshopAssessmentPage implements OnInit, OnDestroy {
   private readonly params = inject(CoreNavParams);
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly events = inject(CoreEventsProvider);
-  private readonly nav = inject(CoreNavStack);
   private readonly reader = inject(AddonModWorkshopAssessmentReader);
   private readonly saver = inject(AddonModWorkshopSaver);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
@@ -61,6 +61,11 @@ export class AddonModWorkshopAssessmentPage implements OnInit, OnDestroy {
     AddonModWorkshopProvider.COMPONENT,
     inject(AddonModWorkshopSyncProvider),
   );
+  private readonly form = new CorePageForm({
+    getElement: () => this.formElement,
+    hasChanged: () => !!this.view?.evaluation?.hasChanged,
+    syncHold: this.syncHold,
+  });
 
   readonly courseId: number = this.params.get('courseId');
   readonly assessmentId = toListedAssessment(this.params.get('assessment')).id;
@@ -79,8 +84,6 @@ export class AddonModWorkshopAssessmentPage implements OnInit, OnDestroy {
     ({ workshopId }) => workshopId === this.workshopId && void this.refreshAllData(),
     this.siteId,
   );
-  private isSaving = false;
-  private forceLeave = false;
   /** Only what was asked for last is shown. */
   private lastLoad = 0;
 
@@ -96,14 +99,8 @@ export class AddonModWorkshopAssessmentPage implements OnInit, OnDestroy {
     this.syncObserver.off();
   }
 
-  async ionViewCanLeave(): Promise<void> {
-    if (this.forceLeave) {
-      return;
-    }
-    if (this.view?.evaluation?.hasChanged) {
-      await this.domUtils.showConfirm({ key: 'core.confirmcanceledit' });
-    }
-    this.domUtils.triggerFormCancelledEvent(this.formElement, this.siteId);
+  ionViewCanLeave(): Promise<void> {
+    return this.form.confirmLeave();
   }
 
   async refreshAssessment(refresher?: IonRefresher): Promise<void> {
@@ -144,23 +141,13 @@ export class AddonModWorkshopAssessmentPage implements OnInit, OnDestroy {
 
   /** Saves what was changed, and goes. What can't be saved stays, and so does the page. */
   async saveEvaluation(): Promise<void> {
-    // Also the second tap of two.
-    if (this.isSaving) {
-      return;
-    }
-    this.isSaving = true;
-    try {
+    await this.form.send('addon.mod_workshop.errorsaveevaluation', async () => {
       const { evaluation } = this.view!;
       if (evaluation?.hasChanged) {
         await this.sendEvaluation(evaluation);
       }
-      this.forceLeave = true;
-      await this.nav.pop();
-    } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, 'addon.mod_workshop.errorsaveevaluation', true);
-    } finally {
-      this.isSaving = false;
-    }
+      await this.form.leave();
+    });
   }
 
   private async sendEvaluation(evaluation: AddonModWorkshopEvaluationForm): Promise<void> {
@@ -181,7 +168,7 @@ export class AddonModWorkshopAssessmentPage implements OnInit, OnDestroy {
       evaluation.timeSeen,
       () => workshops.getAssessmentToEdit(workshopId, assessmentId, siteId),
     );
-    this.domUtils.triggerFormSubmittedEvent(this.formElement, isOnSite, siteId);
+    this.form.saved(isOnSite);
     const data: AddonModWorkshopAssessmentSavedData = { workshopId, assessmentId, userId };
     this.events.trigger(AddonModWorkshopProvider.ASSESSMENT_SAVED, data, siteId);
   }

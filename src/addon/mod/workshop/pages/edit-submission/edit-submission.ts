@@ -1,7 +1,8 @@
-import { Component, ElementRef, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
+import { Component, ElementRef, OnInit, ViewChild, inject } from '@angular/core';
 import { FormControl, FormsModule } from '@angular/forms';
 import { IonInput } from '@ionic/angular/ion-input';
 import { TranslateService } from '@ngx-translate/core';
+import { CorePageForm } from '@classes/page-form';
 import { CoreSyncHold } from '@classes/sync-hold';
 import { CoreAttachmentsComponent } from '@components/attachments/attachments';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
@@ -11,7 +12,7 @@ import type { CoreCourseModuleData } from '@core/course/site-functions';
 import { CoreEditorRichTextEditorComponent } from '@core/editor/components/rich-text-editor/core-editor-rich-text-editor';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -46,11 +47,10 @@ const { SUBMISSION_TYPE_DISABLED, SUBMISSION_TYPE_REQUIRED } = AddonModWorkshopP
     PAGE_PARTS,
   ],
 })
-export class AddonModWorkshopEditSubmissionPage implements OnInit, OnDestroy {
+export class AddonModWorkshopEditSubmissionPage implements OnInit {
   private readonly params = inject(CoreNavParams);
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly events = inject(CoreEventsProvider);
-  private readonly nav = inject(CoreNavStack);
   private readonly reader = inject(AddonModWorkshopSubmissionReader);
   private readonly saver = inject(AddonModWorkshopSaver);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
@@ -61,6 +61,12 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit, OnDestroy {
     AddonModWorkshopProvider.COMPONENT,
     inject(AddonModWorkshopSyncProvider),
   );
+  private readonly form = new CorePageForm({
+    getElement: () => this.formElement,
+    hasChanged: () => this.hasChanged(),
+    clear: () => this.uploader.clearTmpFiles(this.attachments),
+    syncHold: this.syncHold,
+  });
 
   readonly module: CoreCourseModuleData = this.params.get('module');
   readonly courseId: number = this.params.get('courseId');
@@ -81,9 +87,6 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit, OnDestroy {
   @ViewChild('editForm') private readonly formElement?: ElementRef<HTMLFormElement>;
   /** What the form began with. */
   protected original?: AddonModWorkshopEditedSubmission;
-  private isSaving = false;
-  private forceLeave = false;
-  private isDestroyed = false;
 
   constructor() {
     // What is typed has to stay.
@@ -110,19 +113,8 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit, OnDestroy {
     void this.load();
   }
 
-  ngOnDestroy(): void {
-    this.isDestroyed = true;
-  }
-
-  async ionViewCanLeave(): Promise<void> {
-    if (this.forceLeave) {
-      return;
-    }
-    if (this.hasChanged()) {
-      await this.domUtils.showConfirm({ key: 'core.confirmcanceledit' });
-    }
-    this.uploader.clearTmpFiles(this.attachments);
-    this.domUtils.triggerFormCancelledEvent(this.formElement, this.siteId);
+  ionViewCanLeave(): Promise<void> {
+    return this.form.confirmLeave();
   }
 
   async load(): Promise<void> {
@@ -140,7 +132,7 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit, OnDestroy {
         this.content.setValue(original.content || null);
       } else {
         // It has just been sent.
-        await this.forceLeavePage();
+        await this.leave();
       }
     } catch (error) {
       void this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
@@ -149,21 +141,14 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit, OnDestroy {
   }
 
   async save(): Promise<void> {
-    // Also the second tap of two.
-    if (!this.loaded || !this.original || this.isSaving) {
+    const { loaded, original } = this;
+    if (!loaded || !original) {
       return;
     }
-    this.isSaving = true;
-    try {
-      const isOnSite = await this.send(this.workshop!, this.original, this.getInputData());
-      this.uploader.clearTmpFiles(this.attachments);
-      this.domUtils.triggerFormSubmittedEvent(this.formElement, isOnSite, this.siteId);
-      await this.forceLeavePage();
-    } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, 'addon.mod_workshop.errorsavesubmission', true);
-    } finally {
-      this.isSaving = false;
-    }
+    await this.form.send('addon.mod_workshop.errorsavesubmission', async () => {
+      this.form.saved(await this.send(this.workshop!, original, this.getInputData()));
+      await this.leave();
+    });
   }
 
   /** What there is to save. Fails with what there is to say when something is missing. */
@@ -209,12 +194,9 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit, OnDestroy {
     );
   }
 
-  private async forceLeavePage(): Promise<void> {
-    this.forceLeave = true;
+  private async leave(): Promise<void> {
     const data: AddonModWorkshopSubmissionChangedData = { workshopId: this.workshop!.id };
     this.events.trigger(AddonModWorkshopProvider.SUBMISSION_CHANGED, data, this.siteId);
-    if (!this.isDestroyed) {
-      await this.nav.pop();
-    }
+    await this.form.leave();
   }
 }

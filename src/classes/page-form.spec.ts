@@ -1,0 +1,76 @@
+import { Component, ElementRef, inject } from '@angular/core';
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { CoreNavStack } from '@providers/navigator';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CorePageForm } from './page-form';
+
+@Component({ template: '<form></form>' })
+class TestPage {
+  readonly clear = vi.fn();
+  readonly form = new CorePageForm({
+    getElement: () => this.element,
+    hasChanged: () => true,
+    clear: this.clear,
+  });
+  private readonly element = inject<ElementRef<HTMLFormElement>>(ElementRef);
+}
+
+describe('the form of a page', () => {
+  const showConfirm = vi.fn();
+  const showErrorModalDefault = vi.fn();
+  const triggerFormCancelledEvent = vi.fn();
+  const triggerFormSubmittedEvent = vi.fn();
+  const pop = vi.fn();
+  let fixture: ComponentFixture<TestPage>;
+  let page: TestPage;
+
+  beforeEach(() => {
+    vi.resetAllMocks();
+    const domUtils = {
+      showConfirm,
+      showErrorModalDefault,
+      triggerFormCancelledEvent,
+      triggerFormSubmittedEvent,
+    };
+    TestBed.configureTestingModule({
+      providers: [
+        { provide: CoreDomUtilsProvider, useValue: domUtils },
+        { provide: CoreNavStack, useValue: { pop } },
+        { provide: CoreSitesProvider, useValue: { getCurrentSiteId: () => 'site' } },
+      ],
+    });
+    fixture = TestBed.createComponent(TestPage);
+    page = fixture.componentInstance;
+  });
+
+  it('keeps everything when its writer stays', async () => {
+    showConfirm.mockRejectedValueOnce(new Error());
+    await expect(page.form.confirmLeave()).rejects.toThrow();
+    expect(page.clear).not.toHaveBeenCalled();
+
+    await page.form.confirmLeave();
+    expect(showConfirm).toHaveBeenCalledTimes(2);
+    expect([page.clear, triggerFormCancelledEvent].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+  });
+
+  it('is sent once by two taps, stays when that fails, and goes without a question when it is saved', async () => {
+    const save = vi.fn<() => Promise<void>>().mockRejectedValueOnce(new Error());
+    await Promise.all([page.form.send('failed', save), page.form.send('failed', save)]);
+    expect([save, showErrorModalDefault].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+
+    await page.form.send('failed', async () => {
+      page.form.saved(true);
+      await page.form.confirmLeave();
+      await page.form.leave();
+    });
+    const calls = [showConfirm, triggerFormCancelledEvent, triggerFormSubmittedEvent, pop];
+    expect(calls.map(({ mock }) => mock.calls.length)).toEqual([0, 0, 1, 1]);
+  });
+
+  it('takes no other page away when its own was left while it was sent', async () => {
+    fixture.destroy();
+    await page.form.leave();
+    expect(pop).not.toHaveBeenCalled();
+  });
+});
