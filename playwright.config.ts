@@ -12,7 +12,11 @@ export default defineConfig({
   reporter: [['list'], ['json', { outputFile: '.cache/journeys.json' }]],
   use: {
     actionTimeout: 30_000,
-    launchOptions: { executablePath: process.env['CHROME_BIN'] },
+    launchOptions: {
+      executablePath: process.env['CHROME_BIN'],
+      // People's browsers do without the event by now.
+      args: ['--enable-features=DeprecateUnload'],
+    },
     screenshot: 'only-on-failure',
     trace: 'on-first-retry',
     viewport: { width: 390, height: 844 },

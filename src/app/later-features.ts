@@ -20,6 +20,7 @@ import { AddonModLtiModule } from '@addon/mod/lti/lti.module';
 import { AddonModPageModule } from '@addon/mod/page/page.module';
 import { AddonModQuizModule } from '@addon/mod/quiz/quiz.module';
 import { AddonModResourceModule } from '@addon/mod/resource/resource.module';
+import { AddonModScormModule } from '@addon/mod/scorm/scorm.module';
 import { AddonModSurveyModule } from '@addon/mod/survey/survey.module';
 import { AddonModUrlModule } from '@addon/mod/url/url.module';
 import { AddonModWikiModule } from '@addon/mod/wiki/wiki.module';
@@ -87,6 +88,7 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   AddonModLtiModule,
   AddonModPageModule,
   AddonModQuizModule,
+  AddonModScormModule,
   AddonModSurveyModule,
   AddonModUrlModule,
   AddonModWorkshopModule,

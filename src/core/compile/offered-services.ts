@@ -27,6 +27,7 @@ import { ADDON_MOD_LTI_PROVIDERS } from '@addon/mod/lti/lti.module';
 import { ADDON_MOD_PAGE_PROVIDERS } from '@addon/mod/page/page.module';
 import { ADDON_MOD_QUIZ_PROVIDERS } from '@addon/mod/quiz/quiz.module';
 import { ADDON_MOD_RESOURCE_PROVIDERS } from '@addon/mod/resource/resource.module';
+import { ADDON_MOD_SCORM_PROVIDERS } from '@addon/mod/scorm/scorm.module';
 import { ADDON_MOD_SURVEY_PROVIDERS } from '@addon/mod/survey/survey.module';
 import { ADDON_MOD_URL_PROVIDERS } from '@addon/mod/url/url.module';
 import { ADDON_MOD_WIKI_PROVIDERS } from '@addon/mod/wiki/wiki.module';
@@ -99,6 +100,7 @@ export const OFFERED_SERVICES: Readonly<Record<string, ProviderToken<unknown>>> 
   ...ADDON_MOD_PAGE_PROVIDERS,
   ...ADDON_MOD_QUIZ_PROVIDERS,
   ...ADDON_MOD_RESOURCE_PROVIDERS,
+  ...ADDON_MOD_SCORM_PROVIDERS,
   ...ADDON_MOD_SURVEY_PROVIDERS,
   ...ADDON_MOD_URL_PROVIDERS,
   ...ADDON_MOD_WIKI_PROVIDERS,

@@ -58,6 +58,8 @@ export class CoreIframeUtilsProvider {
   private readonly logger = inject(CoreLoggerProvider).getInstance('CoreIframeUtilsProvider');
 
   readonly getContentWindowAndDocument = getContentWindowAndDocument;
+  /** Pages of packages whose player opens their windows. */
+  readonly playedPages = new WeakSet<Document>();
 
   /** Sets up the whole treatment, at once and again at every load of the frame. */
   treatFrame(frame: CoreFrameElement | undefined | null, isSubframe?: boolean, navCtrl?: CoreNavStack): void {
@@ -143,7 +145,7 @@ export class CoreIframeUtilsProvider {
     contentDocument?: Document,
     navCtrl?: CoreNavStack,
   ): void {
-    if (contentWindow) {
+    if (contentWindow && !(contentDocument && this.playedPages.has(contentDocument))) {
       try {
         contentWindow.open = (url, target) => {
           this.zone.run(() => void this.openWindow(frame, String(url ?? ''), target, navCtrl));
@@ -202,6 +204,11 @@ export class CoreIframeUtilsProvider {
       } else {
         this.openInBrowser(href);
       }
+    } else if (isPackageUrl(href) && this.playedPages.has(link.ownerDocument)) {
+      if (!staysInFrame) {
+        event.preventDefault();
+        link.ownerDocument.defaultView?.open(href, target);
+      }
     } else if (
       ['_parent', '_top', '_blank'].includes(target) ||
       // In the place of the package, it would run with the rights of the package.
@@ -223,7 +230,8 @@ export class CoreIframeUtilsProvider {
     return content;
   }
 
-  private async openWindow(
+  /** Opens what a frame's page asks for. */
+  async openWindow(
     frame: CoreFrameElement,
     url: string,
     target: string | undefined,

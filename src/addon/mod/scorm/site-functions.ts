@@ -48,6 +48,8 @@ export interface AddonModScormRecord extends CoreCourseActivityRecord {
   lastattemptlock?: number | boolean;
   displayattemptstatus?: number;
   displaycoursestructure?: number | boolean;
+  /** When the page before the package is left out: one of the `SKIPVIEW_…` values. This name is chosen. */
+  skipview?: number;
   /** 3 where the player shows no table of contents. */
   hidetoc?: number;
   /** Whether the frame has the size of the package. */
@@ -66,15 +68,6 @@ export interface AddonModScormRecord extends CoreCourseActivityRecord {
   warningMessage?: string;
   /** The address of the course module, which names the folder of the package. */
   moduleurl?: string;
-  numAttempts?: number;
-  onlineAttempts?: AddonModScormAttemptGrade[];
-  offlineAttempts?: AddonModScormAttemptGrade[];
-  gradeMethodReadable?: string;
-  /** -1 where there is none. */
-  grade?: number | string;
-  attemptsLeft?: number;
-  /** Whether the last attempt isn't complete. */
-  incomplete?: boolean;
 }
 
 export interface AddonModScormAttemptGrade {

@@ -1,0 +1,315 @@
+import { Scorm12API } from 'scorm-again';
+import type { CoreEventsProvider } from '@providers/events';
+import type { AddonModScormUserData } from '../records';
+import type { AddonModScormRecord } from '../site-functions';
+import { AddonModScormApi, AddonModScormDataModel12, offerApi } from './data-model-12';
+
+const DEFAULTS = {
+  'cmi.core.student_id': 'student',
+  'cmi.core.student_name': 'Fox, Ann',
+  'cmi.core.lesson_location': '',
+  'cmi.core.lesson_status': '',
+  'cmi.core.entry': 'ab-initio',
+  'cmi.core.score.raw': '',
+  'cmi.core.score.min': '',
+  'cmi.core.score.max': '',
+  'cmi.core.total_time': '00:00:00',
+  'cmi.core.exit': '',
+  'cmi.suspend_data': '',
+  'cmi.launch_data': '',
+  'cmi.comments': '',
+  'cmi.student_data.mastery_score': '',
+  'cmi.student_preference.audio': '',
+  'cmi.student_preference.language': '',
+  'cmi.student_preference.speed': '',
+  'cmi.student_preference.text': '',
+};
+
+describe('the runtime of packages', () => {
+  let saved: [sco: number, place: string, Record<string, unknown>][];
+  let events: string[];
+  let canSend: boolean;
+  let canStore: boolean;
+  let runtime: AddonModScormDataModel12;
+  let api: AddonModScormApi;
+
+  const start = ({
+    scorm = {},
+    defaults = {},
+    userdata = {},
+    mode = 'normal',
+  }: {
+    scorm?: Partial<AddonModScormRecord>;
+    defaults?: Record<string, string>;
+    userdata?: Record<string, string | number>;
+    mode?: string;
+  } = {}) => {
+    saved = [];
+    events = [];
+    canSend = true;
+    canStore = true;
+    const data = { userdata, defaultdata: { ...DEFAULTS, ...defaults } };
+    const userData: AddonModScormUserData = { 1: data, 2: { userdata: {}, defaultdata: DEFAULTS } };
+    runtime = new AddonModScormDataModel12(
+      {
+        trigger: (name: string) => void events.push(name.replace('addon_mod_scorm_', '')),
+      } as CoreEventsProvider,
+      {
+        saveTracksSync: (scoId, _attempt, tracks, _scorm, offline) => {
+          const values = tracks.map(({ element, value }) => [element, value]);
+          saved.push([scoId, offline ? 'device' : 'site', Object.fromEntries(values)]);
+
+          return offline ? canStore : canSend;
+        },
+      },
+      'site',
+      { id: 5, ...scorm } as AddonModScormRecord,
+      1,
+      1,
+      userData,
+      mode,
+    );
+    api = offerApi(runtime);
+    api.LMSInitialize('');
+  };
+  const set = (values: Record<string, unknown>) =>
+    Object.entries(values).map(([name, value]) => api.LMSSetValue(name, value));
+
+  beforeEach(() => start());
+
+  it('answers thousands of random calls as another runtime does', () => {
+    let seed = 1;
+    const choose = <T>(all: readonly T[]): T => {
+      seed = (seed * 48271) % 2147483647;
+
+      return all[seed % all.length];
+    };
+    for (let run = 0; run < 100; run++) {
+      start();
+      const other = startOther();
+      const log: string[] = [];
+      for (const each of [api, other]) {
+        each.LMSSetValue('cmi.objectives.0.id', 'first');
+        each.LMSSetValue('cmi.interactions.0.id', 'first');
+      }
+      for (let call = 0; call < 60; call++) {
+        const name = choose(NAMES);
+        const value = choose(VALUES);
+        const isRead = !/\.[1-3]\./.test(name) && choose([true, false]);
+        const ask = (each: AddonModScormApi) => [
+          String(isRead ? each.LMSGetValue(name) : each.LMSSetValue(name, value)),
+          each.LMSGetLastError(),
+        ];
+        log.push(isRead ? name : `${name} = ${value}`);
+        expect(ask(api), log.join('\n')).toEqual(ask(other));
+      }
+    }
+  });
+
+  // The other runtime was written for other sites, or is kinder.
+  it.each([
+    ['an element that there is none of', 'cmi.core.place', undefined, '201', '401'],
+    ['the number of what is no list', 'cmi.core._count', undefined, '201', '203'],
+    ['an entry that is not there yet', 'cmi.objectives.0.id', undefined, '0', '201'],
+    ['a name that is no name', 'cmi.objectives.0.id', 'a b', '405', '0'],
+    ['an unknown result', 'cmi.interactions.0.result', 'incorrect', '405', '0'],
+    ['an unknown way to leave', 'cmi.core.exit', 'normal', '405', '0'],
+    ['an hour that no clock shows', 'cmi.interactions.0.time', '25:00:00', '0', '405'],
+    ['a time without its first digit', 'cmi.core.session_time', '0:10:00', '405', '0'],
+    ['a long answer', 'cmi.interactions.0.student_response', 'x'.repeat(300), '405', '0'],
+    ['more than has to be kept', 'cmi.suspend_data', 'x'.repeat(4097), '405', '0'],
+  ])('judges %s for itself', (_case, name, value, ours, theirs) => {
+    const errors = [api, startOther()].map(each => {
+      void (value === undefined ? each.LMSGetValue(name) : each.LMSSetValue(name, value));
+
+      return each.LMSGetLastError();
+    });
+
+    expect(errors).toEqual([ours, theirs]);
+  });
+
+  it('sends what has changed, again until it is stored, and goes on without the site', () => {
+    set({ 'cmi.core.lesson_location': 'p2', 'cmi.core.score.raw': 85, 'cmi.comments': 'a' });
+    api.LMSCommit('');
+    set({ 'cmi.comments': 'b', 'cmi.core.score.raw': '' });
+    canSend = false;
+    canStore = false;
+    expect([api.LMSCommit(''), api.LMSGetLastError()]).toEqual(['false', '101']);
+    canStore = true;
+    expect(api.LMSCommit('')).toBe('true');
+    api.LMSCommit('');
+
+    const first = { 'cmi.core.lesson_status': 'not attempted', 'cmi.core.lesson_location': 'p2' };
+    const changes = { 'cmi.core.score.raw': '', 'cmi.comments': 'ab' };
+    expect(saved).toEqual([
+      [1, 'site', { ...first, 'cmi.core.score.raw': 85, 'cmi.comments': 'a' }],
+      [1, 'site', changes],
+      [1, 'device', changes],
+      [1, 'device', changes],
+    ]);
+    expect(events).toEqual(['update_toc', 'go_offline', 'update_toc', 'update_toc', 'update_toc']);
+  });
+
+  it.each<[{ mastery?: string; mode?: string }, { raw?: string; status?: string }, string]>([
+    [{}, {}, 'completed'],
+    [{ mastery: '80' }, { raw: '85' }, 'passed'],
+    [{ mastery: '80' }, { raw: '9', status: 'completed' }, 'failed'],
+    [{ mastery: '80' }, { raw: '', status: 'incomplete' }, 'incomplete'],
+    [{ mastery: '80', mode: 'browse' }, { raw: '9', status: 'browsed' }, 'browsed'],
+  ])('judges a part with %o that wrote %o as %s', ({ mastery = '', mode }, { raw, status }, result) => {
+    start({ defaults: { 'cmi.student_data.mastery_score': mastery }, mode });
+    if (raw !== undefined) {
+      api.LMSSetValue('cmi.core.score.raw', raw);
+    }
+    if (status) {
+      api.LMSSetValue('cmi.core.lesson_status', status);
+    }
+    api.LMSFinish('');
+
+    expect(saved[0][2]['cmi.core.lesson_status']).toBe(result);
+  });
+
+  it('adds up the time of all sessions, and follows each wish to go on once', () => {
+    const play = (time: string, wish?: string) => {
+      set({ 'cmi.core.session_time': time, ...(wish && { 'nav.event': wish }) });
+      api.LMSFinish('');
+      api.LMSInitialize('');
+
+      return saved.at(-1)?.[2]['cmi.core.total_time'];
+    };
+
+    expect(play('00:10:00.5', 'continue')).toBe('00:10:00.50');
+    expect(play('0001:59:59.5', 'previous')).toBe('02:10:00');
+    expect(play('98:00:00')).toBe('100:10:00');
+    expect(events.filter(name => name !== 'update_toc')).toEqual(['launch_next_sco', 'launch_prev_sco']);
+  });
+
+  it('knows the lists of an earlier visit, and keeps what stands in them', () => {
+    start({
+      userdata: {
+        'cmi.objectives_2.id': 'c',
+        'cmi.objectives_0.id': 'a',
+        'cmi.objectives_0.score.raw': '70',
+        'cmi.interactions_0.objectives_1.id': 'd',
+      },
+    });
+    expect(api.LMSGetValue('cmi.objectives._count')).toBe('3');
+    expect(api.LMSGetValue('cmi.interactions.0.objectives._count')).toBe('2');
+
+    set({ 'cmi.objectives.0.status': 'passed', 'cmi.objectives.3.id': 'd' });
+    expect(api.LMSGetValue('cmi.objectives.0.score.raw')).toBe('70');
+    api.LMSCommit('');
+    expect(saved[0][2]).toEqual({
+      'cmi.core.lesson_status': 'not attempted',
+      'cmi.objectives_0.status': 'passed',
+      'cmi.objectives_3.id': 'd',
+    });
+  });
+
+  it('saves for a part that goes without a word what it has written, under its own name', () => {
+    vi.spyOn(performance, 'now').mockReturnValueOnce(0).mockReturnValue(90_000);
+    start();
+    set({ 'cmi.core.lesson_location': 'p2' });
+    runtime.close();
+    runtime.loadSco(2);
+
+    expect(api.LMSInitialize('')).toBe('true');
+    expect(saved[0]).toEqual([
+      1,
+      'site',
+      {
+        'cmi.core.lesson_location': 'p2',
+        'cmi.core.lesson_status': 'not attempted',
+        'cmi.core.total_time': '00:01:30',
+      },
+    ]);
+  });
+
+  it('changes nothing of an attempt that is only looked at', () => {
+    runtime.isReadOnly = true;
+    set({ 'cmi.core.score.raw': '1' });
+
+    expect([api.LMSCommit(''), api.LMSFinish('')]).toEqual(['true', 'true']);
+    expect(saved).toEqual([]);
+  });
+});
+
+const NAMES = [
+  'cmi._children',
+  'cmi._version',
+  'cmi.core._children',
+  'cmi.core.entry',
+  'cmi.core.exit',
+  'cmi.core.lesson_location',
+  'cmi.core.lesson_status',
+  'cmi.core.score._children',
+  'cmi.core.score.min',
+  'cmi.core.score.raw',
+  'cmi.core.session_time',
+  'cmi.core.student_id',
+  'cmi.core.student_name',
+  'cmi.interactions._children',
+  'cmi.interactions._count',
+  'cmi.interactions.0.correct_responses.0.pattern',
+  'cmi.interactions.0.latency',
+  'cmi.interactions.0.objectives.0.id',
+  'cmi.interactions.0.result',
+  'cmi.interactions.0.student_response',
+  'cmi.interactions.0.time',
+  'cmi.interactions.0.type',
+  'cmi.interactions.0.weighting',
+  'cmi.interactions.1.id',
+  'cmi.interactions.2.id',
+  'cmi.launch_data',
+  'cmi.objectives._children',
+  'cmi.objectives._count',
+  'cmi.objectives.0.id',
+  'cmi.objectives.0.score._children',
+  'cmi.objectives.0.score.raw',
+  'cmi.objectives.0.status',
+  'cmi.objectives.1.id',
+  'cmi.objectives.2.id',
+  'cmi.student_data._children',
+  'cmi.student_data.mastery_score',
+  'cmi.student_preference._children',
+  'cmi.student_preference.audio',
+  'cmi.student_preference.language',
+  'cmi.student_preference.speed',
+  'cmi.student_preference.text',
+  'cmi.suspend_data',
+];
+
+const VALUES = [
+  '-1',
+  '-101',
+  '0',
+  '0010:01:02.5',
+  '00:01:02',
+  '1',
+  '100',
+  '1000',
+  '101',
+  '50.5',
+  'browsed',
+  'choice',
+  'completed',
+  'correct',
+  'failed',
+  'incomplete',
+  'logout',
+  'neutral',
+  'numeric',
+  'passed',
+  'suspend',
+  'time-out',
+  'true-false',
+  'wrong',
+];
+
+function startOther(): AddonModScormApi {
+  const other = new Scorm12API({ autocommit: false, logLevel: 5 });
+  other.loadFromJSON({ core: { student_id: 'student', student_name: 'Fox, Ann', entry: 'ab-initio' } }, '');
+  other.LMSInitialize('');
+
+  return other as unknown as AddonModScormApi;
+}

@@ -1,0 +1,284 @@
+import type { CoreEventsProvider } from '@providers/events';
+import {
+  GO_OFFLINE_EVENT,
+  LAUNCH_NEXT_SCO_EVENT,
+  LAUNCH_PREV_SCO_EVENT,
+  SCORE,
+  STATUS,
+  UPDATE_TOC_EVENT,
+} from '../constants';
+import type { AddonModScormProvider } from '../providers/scorm';
+import type { AddonModScormEventData, AddonModScormUserData, AddonModScormValue } from '../records';
+import type { AddonModScormSession } from '../session';
+import type { AddonModScormDataEntry, AddonModScormRecord } from '../site-functions';
+import { ERROR_STRINGS } from './runtime-elements';
+import { AddonModScormScoValues, getStoredName } from './sco-values';
+import { addTime, writeTimespan } from './session-time';
+
+const NAVIGATION = 'nav.event';
+const SESSION_TIME = 'cmi.core.session_time';
+const TOTAL_TIME = 'cmi.core.total_time';
+const NO_TIME = '00:00:00';
+
+/**
+ * The runtime of SCORM 1.2, for one attempt at a package: what it knows of each of the package's parts (SCOs), and the calls
+ * by which a part reads and writes that. Every call answers at once. The part in which it works is the current one.
+ */
+export class AddonModScormDataModel12 {
+  /** Milliseconds until what a package has written is saved, even if it doesn't ask for that. */
+  static readonly AUTOCOMMIT_DELAY = 60_000;
+
+  /** Whether nothing is saved: a finished attempt is only looked at. */
+  isReadOnly = false;
+
+  private readonly scos = new Map<number, AddonModScormScoValues>();
+  private initialized = false;
+  private errorCode = '0';
+  private timeout?: ReturnType<typeof setTimeout>;
+  /** Milliseconds on the browser's clock. */
+  private startTime = 0;
+
+  constructor(
+    private readonly eventsProvider: CoreEventsProvider,
+    private readonly scormProvider: Pick<AddonModScormProvider, 'saveTracksSync'>,
+    private readonly siteId: string,
+    private readonly scorm: AddonModScormRecord,
+    private scoId: number,
+    private readonly attempt: number,
+    userData: AddonModScormUserData,
+    private readonly mode = 'normal',
+    public offline = false,
+    private readonly session?: AddonModScormSession,
+  ) {
+    for (const [id, data] of Object.entries(userData)) {
+      this.scos.set(Number(id), new AddonModScormScoValues(data, mode));
+    }
+  }
+
+  /** Goes on with another part. What is known of the others stays. */
+  loadSco(scoId: number): void {
+    this.scoId = scoId;
+  }
+
+  setOffline(offline: boolean): void {
+    this.offline = offline;
+  }
+
+  /** Saves what there is, with the time until now: the app may be ended without another word. */
+  keep(): void {
+    if (this.initialized) {
+      this.storeData(this.measureTotalTime());
+    }
+  }
+
+  /** Ends the work of a part whose page has gone, also of one that hasn't finished it. */
+  close(): void {
+    clearTimeout(this.timeout);
+    this.timeout = undefined;
+    if (this.initialized) {
+      this.initialized = false;
+      this.endSession(this.measureTotalTime());
+    }
+  }
+
+  LMSInitialize(param: string): string {
+    if (param !== '' || this.initialized) {
+      return this.answer(param === '' ? '101' : '201');
+    }
+    this.initialized = true;
+    this.startTime = performance.now();
+
+    return this.answer('0');
+  }
+
+  LMSFinish(param: string): string {
+    const refusal = this.findRefusal(param);
+    if (refusal) {
+      return this.answer(refusal);
+    }
+    this.initialized = false;
+    this.judge();
+    const isStored = this.endSession(addTime(this.sco.getText(TOTAL_TIME), this.sco.getText(SESSION_TIME)));
+    this.navigate();
+    this.triggerEvent(UPDATE_TOC_EVENT);
+
+    return this.answer(isStored ? '0' : '101');
+  }
+
+  LMSGetValue(name: string): AddonModScormValue {
+    this.errorCode = this.initialized ? this.sco.findReadError(name) : '301';
+
+    return this.errorCode === '0' ? this.sco.get(name) : '';
+  }
+
+  LMSSetValue(name: string, value: string): string {
+    const error = this.initialized ? this.sco.findWriteError(name, value) : '301';
+    if (error !== '0') {
+      return this.answer(error);
+    }
+    if (this.scorm.autocommit) {
+      this.timeout ??= setTimeout(() => this.LMSCommit(''), AddonModScormDataModel12.AUTOCOMMIT_DELAY);
+    }
+
+    return this.answer(this.sco.write(name, value));
+  }
+
+  LMSCommit(param: string): string {
+    clearTimeout(this.timeout);
+    this.timeout = undefined;
+    const refusal = this.findRefusal(param);
+    if (refusal) {
+      return this.answer(refusal);
+    }
+    const isStored = this.storeData();
+    this.triggerEvent(UPDATE_TOC_EVENT);
+
+    return this.answer(isStored ? '0' : '101');
+  }
+
+  LMSGetLastError(): string {
+    return this.errorCode;
+  }
+
+  LMSGetErrorString(code: string): string {
+    return ERROR_STRINGS.get(code) ?? '';
+  }
+
+  LMSGetDiagnostic(param: string): string {
+    return param || this.errorCode;
+  }
+
+  private get sco(): AddonModScormScoValues {
+    const sco = this.scos.get(this.scoId) ?? new AddonModScormScoValues({}, this.mode);
+    this.scos.set(this.scoId, sco);
+
+    return sco;
+  }
+
+  private answer(error: string): string {
+    this.errorCode = error;
+
+    return String(error === '0');
+  }
+
+  private findRefusal(param: string): string | undefined {
+    return param !== '' ? '201' : this.initialized ? undefined : '301';
+  }
+
+  /** Says how a part has gone whose package leaves that to the app. */
+  private judge(): void {
+    const { sco } = this;
+    if (sco.get(STATUS) === 'not attempted') {
+      sco.set(STATUS, 'completed');
+    }
+    const score = sco.getText(SCORE);
+    const masteryScore = sco.getText('cmi.student_data.mastery_score');
+    if (this.mode === 'normal' && score && masteryScore) {
+      sco.set(STATUS, parseFloat(score) >= parseFloat(masteryScore) ? 'passed' : 'failed');
+    }
+  }
+
+  private navigate(): void {
+    const wish = this.sco.get(NAVIGATION);
+    // It would be followed again when the part is done a second time.
+    this.sco.set(NAVIGATION, '');
+    if (wish === 'continue' || (!wish && Number(this.scorm.auto) === 1)) {
+      this.triggerEvent(LAUNCH_NEXT_SCO_EVENT);
+    } else if (wish) {
+      this.triggerEvent(LAUNCH_PREV_SCO_EVENT);
+    }
+  }
+
+  /** Gives the total as it would be now, by the app's clock where the package hasn't told its time. */
+  private measureTotalTime(): string {
+    const told = this.sco.getText(SESSION_TIME);
+    const time = told === NO_TIME ? writeTimespan(performance.now() - this.startTime) : told;
+
+    return addTime(this.sco.getText(TOTAL_TIME), time);
+  }
+
+  private endSession(totalTime: string): boolean {
+    const isStored = this.storeData(totalTime);
+    if (isStored) {
+      // Done once more, the part adds to it.
+      this.sco.set(TOTAL_TIME, totalTime);
+      this.sco.set(SESSION_TIME, NO_TIME);
+    }
+
+    return isStored;
+  }
+
+  private storeData(totalTime?: string): boolean {
+    const changes = this.sco.findChanges();
+    const tracks = Object.entries(changes).map(([name, value]) => ({
+      element: getStoredName(name),
+      value: value ?? '',
+    }));
+    if (totalTime) {
+      tracks.push({ element: TOTAL_TIME, value: totalTime });
+    }
+    const isStored = this.isReadOnly || !tracks.length || this.save(tracks);
+    if (isStored) {
+      this.sco.markAsStored(changes);
+    }
+
+    return isStored;
+  }
+
+  private save(tracks: AddonModScormDataEntry[]): boolean {
+    if (this.saveTracks(tracks)) {
+      return true;
+    }
+    if (this.offline) {
+      return false;
+    }
+    this.offline = true;
+    this.triggerEvent(GO_OFFLINE_EVENT);
+
+    return this.saveTracks(tracks);
+  }
+
+  private saveTracks(tracks: AddonModScormDataEntry[]): boolean {
+    const userData = Object.fromEntries([...this.scos].map(([scoId, { values }]) => [scoId, values]));
+
+    return this.scormProvider.saveTracksSync(
+      this.scoId,
+      this.attempt,
+      tracks,
+      this.scorm,
+      this.offline,
+      userData,
+      this.session,
+    );
+  }
+
+  private triggerEvent(name: string): void {
+    const { scorm, scoId, attempt } = this;
+    const data: AddonModScormEventData = { scormId: scorm.id, scoId, attempt };
+    this.eventsProvider.trigger(name, data, this.siteId);
+  }
+}
+
+const CALLS = [
+  'LMSInitialize',
+  'LMSFinish',
+  'LMSGetValue',
+  'LMSSetValue',
+  'LMSCommit',
+  'LMSGetLastError',
+  'LMSGetErrorString',
+  'LMSGetDiagnostic',
+] as const;
+
+export type AddonModScormApi = Record<(typeof CALLS)[number], (...values: unknown[]) => string>;
+
+/** Makes what packages find: they give anything, and expect texts. */
+export function offerApi(runtime: AddonModScormDataModel12): AddonModScormApi {
+  const calls = CALLS.map(name => [
+    name,
+    (...values: unknown[]) =>
+      String((runtime[name] as (...texts: string[]) => unknown)(...values.map(String))),
+  ]);
+
+  return Object.fromEntries(calls);
+}

@@ -1,0 +1,152 @@
+import { STATUS } from '../constants';
+import type { AddonModScormScoData, AddonModScormValue, AddonModScormValues } from '../records';
+import { CMI_INDEX, ELEMENTS, SCORE_CHILDREN } from './runtime-elements';
+
+/** What a new entry of a list begins with. */
+const NEW_ENTRIES: Record<string, AddonModScormValues> = {
+  objectives: { 'score._children': SCORE_CHILDREN, 'score.raw': '', 'score.min': '', 'score.max': '' },
+  interactions: { 'objectives._count': 0, 'correct_responses._count': 0 },
+};
+
+/** The time of a session is added to the total, and where its user wants to go is for the player. */
+const UNSENT = ['cmi.core.session_time', 'nav.event'];
+
+/** What the runtime knows of one part of a package (a SCO). Calls for packages answer with an error code, "0" for none. */
+export class AddonModScormScoValues {
+  /** By the names that packages use: "cmi.objectives.1.id". */
+  readonly values: AddonModScormValues = {};
+  /** What is known to be stored. */
+  private readonly committed: AddonModScormValues;
+
+  constructor({ defaultdata = {}, userdata = {} }: Partial<AddonModScormScoData>, mode: string) {
+    for (const [name, { defaultvalue, isFromSite }] of ELEMENTS) {
+      const value = (isFromSite ? defaultdata[name] : defaultvalue) ?? undefined;
+      if (!name.includes('.n.') && (value !== undefined || name in defaultdata)) {
+        this.values[name] = value ?? userdata[name] ?? '';
+      }
+    }
+    this.committed = { ...this.values };
+    this.restoreLists(userdata);
+    if (this.values[STATUS] === '') {
+      this.values[STATUS] = 'not attempted';
+    }
+    this.values['cmi.core.credit'] = mode === 'normal' ? 'credit' : 'no-credit';
+    this.values['cmi.core.lesson_mode'] = mode;
+  }
+
+  get(name: string): AddonModScormValue {
+    return this.values[name] ?? '';
+  }
+
+  set(name: string, value: AddonModScormValue): void {
+    this.values[name] = value;
+  }
+
+  getText(name: string): string {
+    return String(this.get(name));
+  }
+
+  findReadError(name: string): string {
+    const generic = getGenericName(name);
+    const element = ELEMENTS.get(generic);
+    if (element) {
+      return element.mod === 'w' ? '404' : '0';
+    }
+    const [, parent, list] = /^(.*)\._(?:children|(count))$/.exec(generic) ?? [];
+
+    return !parent || !ELEMENTS.has(parent) ? '201' : list ? '203' : '202';
+  }
+
+  findWriteError(name: string, text: string): string {
+    const element = ELEMENTS.get(getGenericName(name));
+    if (!element) {
+      return '201';
+    }
+    if (element.mod === 'r' || !element.format!.test(text)) {
+      return element.writeerror;
+    }
+
+    return this.makeRoom(name) ? '0' : '201';
+  }
+
+  /** Writes what `findWriteError` has let pass. */
+  write(name: string, text: string): string {
+    const { range, writeerror } = ELEMENTS.get(getGenericName(name))!;
+    // An emptied score is none, and not the worst.
+    if (!range || text === '') {
+      this.values[name] = name === 'cmi.comments' ? this.getText(name) + text : text;
+
+      return '0';
+    }
+    const number = parseFloat(text);
+    if (!(number >= range[0] && number <= range[1])) {
+      return writeerror;
+    }
+    this.values[name] = number;
+
+    return '0';
+  }
+
+  /** What has been written since it was stored. */
+  findChanges(): AddonModScormValues {
+    return Object.fromEntries(
+      Object.entries(this.values).filter(([name, value]) => {
+        const element = ELEMENTS.get(getGenericName(name));
+        const isSent = element && element.mod !== 'r' && !UNSENT.includes(name);
+
+        return isSent && value !== (this.committed[name] ?? element.defaultvalue);
+      }),
+    );
+  }
+
+  markAsStored(changes: AddonModScormValues): void {
+    Object.assign(this.committed, changes);
+  }
+
+  private restoreLists(stored: AddonModScormValues): void {
+    for (const [storedName, value] of Object.entries(stored)) {
+      const name = storedName.replace(CMI_INDEX, '.$1.');
+      if (name !== storedName) {
+        this.values[name] = value;
+        this.committed[name] = value;
+        const list = findLists(name).at(-1);
+        if (list && list.index >= Number(this.get(list.counter))) {
+          this.values[list.counter] = list.index + 1;
+        }
+      }
+    }
+  }
+
+  /** Counts an element that stands in lists. Answers whether it follows on those that are there. */
+  private makeRoom(name: string): boolean {
+    const [place, kind] = /^cmi\.(objectives|interactions)\.\d+(?=\.)/.exec(name) ?? [];
+    for (const [part, value] of Object.entries(NEW_ENTRIES[kind ?? ''] ?? {})) {
+      this.values[`${place}.${part}`] ??= value;
+    }
+    let isNext = true;
+    for (const { counter, index } of findLists(name)) {
+      const count = Number(this.get(counter));
+      this.values[counter] = index === count ? count + 1 : count;
+      isNext &&= index <= count;
+    }
+
+    return isNext;
+  }
+}
+
+/** Names with an underscore before a number are those that the site knows. */
+export function getStoredName(name: string): string {
+  return name.replace(CMI_INDEX, '_$1.');
+}
+
+function getGenericName(name: string): string {
+  return name.replace(CMI_INDEX, '.n.');
+}
+
+/** The lists in which an element stands, from the outside in. */
+function findLists(name: string): { counter: string; index: number }[] {
+  return [...name.matchAll(/\.(\d+)(?=\.)/g)].map(({ index: end, 1: index }) => ({
+    counter: `${name.slice(0, end)}._count`,
+    index: Number(index),
+  }));
+}

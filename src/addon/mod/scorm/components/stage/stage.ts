@@ -1,0 +1,201 @@
+import {
+  ChangeDetectorRef,
+  Component,
+  ElementRef,
+  EventEmitter,
+  Input,
+  NgZone,
+  OnDestroy,
+  Output,
+  inject,
+} from '@angular/core';
+import { CoreIframeComponent } from '@components/iframe/iframe';
+import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
+import { injectPageStack } from '@components/split-view/page-stack';
+import { isPackageUrl } from '@providers/file/local-url';
+import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
+import { PackagePageHost, PackageWindow, preparePage } from '../../classes/package-page';
+import { PackageStorage } from '../../classes/package-storage';
+
+export interface AddonModScormStagePage {
+  url: string;
+  /** Pixels. Without them, it takes the room that there is. */
+  width?: number;
+  height?: number;
+}
+
+/** A page that the package has opened in a new window. It stands above the others. */
+interface Popup {
+  url: string;
+  opener: PackageWindow;
+  dialog?: HTMLDialogElement;
+  close: () => void;
+}
+
+const EMPTY_PAGE = 'about:blank';
+
+/** Shows the pages of a package, and is to them what a browser with several windows would be. */
+@Component({
+  selector: 'addon-mod-scorm-stage',
+  templateUrl: './stage.html',
+  styleUrl: './stage.scss',
+  imports: [CoreIframeComponent, CoreModalHeaderComponent],
+})
+export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
+  /** Heads the windows that the package opens. */
+  @Input() heading = '';
+  /** A page, or the whole app, is about to go. It comes before the last words of the page. */
+  @Output() readonly pageClosing = new EventEmitter<void>();
+
+  readonly storage = new PackageStorage();
+  protected pages: AddonModScormStagePage[] = [];
+  protected popups: Popup[] = [];
+
+  private readonly changeDetector = inject(ChangeDetectorRef);
+  private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+  private readonly iframeUtils = inject(CoreIframeUtilsProvider);
+  private readonly nav = injectPageStack();
+  private readonly zone = inject(NgZone);
+
+  constructor() {
+    window.preparePackagePage = this.prepare;
+  }
+
+  ngOnDestroy(): void {
+    this.removeFrames();
+    // The next player may be there already.
+    if (window.preparePackagePage === this.prepare) {
+      delete window.preparePackagePage;
+    }
+  }
+
+  get hasPopup(): boolean {
+    return this.popups.length > 0;
+  }
+
+  /** Shows a page in the place of all others. */
+  show(page: AddonModScormStagePage): void {
+    this.clear();
+    this.pages = [page];
+    this.changeDetector.detectChanges();
+  }
+
+  /** Takes all pages away. What they say while they go has been said when it returns. */
+  clear(): void {
+    this.removeFrames();
+    this.pages = [];
+    this.popups = [];
+    this.changeDetector.detectChanges();
+  }
+
+  closePopup(popup = this.popups.at(-1)): void {
+    if (!popup?.dialog) {
+      return;
+    }
+    // The focus goes back to where it was.
+    popup.dialog.close();
+    removeFrame(popup.dialog.querySelector('iframe')!);
+    this.popups = this.popups.filter(other => other !== popup);
+    this.changeDetector.detectChanges();
+  }
+
+  pageCloses(): void {
+    this.pageClosing.emit();
+  }
+
+  openWindow(page: PackageWindow, url: string | URL = '', target = ''): Window | null {
+    const address = url ? new URL(url, page.document.baseURI).href : EMPTY_PAGE;
+    if (address !== EMPTY_PAGE && !isPackageUrl(address)) {
+      void this.zone.run(() =>
+        this.iframeUtils.openWindow(page.frameElement as HTMLElement, address, target, this.nav),
+      );
+
+      return null;
+    }
+    const place = this.findWindow(page, target);
+    if (!place) {
+      return this.zone.run(() => this.openPopup(page, address, target));
+    }
+    if (url) {
+      place.location.href = address;
+    }
+
+    return place;
+  }
+
+  closeWindow(page: PackageWindow): void {
+    const popup = this.findPopup(page);
+    // The page still does what it has to do.
+    setTimeout(() => this.zone.run(() => popup && this.closePopup(popup)));
+  }
+
+  findOpener(page: PackageWindow): PackageWindow | undefined {
+    return this.findPopup(page)?.opener;
+  }
+
+  private readonly prepare = (page: PackageWindow): void => {
+    this.iframeUtils.playedPages.add(page.document);
+    preparePage(page, this);
+  };
+
+  private openPopup(opener: PackageWindow, url: string, name: string): Window {
+    const popup: Popup = { url, opener, close: () => this.closePopup(popup) };
+    this.popups.push(popup);
+    this.changeDetector.detectChanges();
+    popup.dialog = this.element.querySelector<HTMLDialogElement>('dialog:last-of-type')!;
+    popup.dialog.showModal();
+    const { contentWindow } = popup.dialog.querySelector('iframe')!;
+    contentWindow!.name = name === '_blank' ? '' : name;
+
+    return contentWindow!;
+  }
+
+  private findPopup(page: PackageWindow): Popup | undefined {
+    return this.popups.find(({ dialog }) => dialog?.querySelector('iframe')?.contentWindow === page);
+  }
+
+  /** Finds the window that a target stands for, where it is there. The app itself is none. */
+  private findWindow(page: Window, target: string): Window | undefined {
+    const isOutermost = page.parent === window;
+    switch (target) {
+      case '':
+      case '_blank':
+        return undefined;
+      case '_self':
+        return page;
+      case '_parent':
+        return isOutermost ? page : page.parent;
+      case '_top':
+        return isOutermost ? page : this.findWindow(page.parent, target);
+      default:
+        return [...this.element.querySelectorAll('iframe')]
+          .flatMap(({ contentWindow }) => listWindows(contentWindow!))
+          .find(other => getName(other) === target);
+    }
+  }
+
+  private removeFrames(): void {
+    const frames = [...this.element.querySelectorAll('iframe')];
+    frames.toReversed().forEach(removeFrame);
+  }
+}
+
+/** Has the pages in a frame say all that they have to say, in one go. */
+function removeFrame(frame: HTMLIFrameElement): void {
+  // Pages in a frame that is only removed don't hear of it before.
+  frame.contentWindow?.location.replace(EMPTY_PAGE);
+  frame.remove();
+}
+
+function listWindows(page: Window): Window[] {
+  return [page, ...Array.from({ length: page.length }, (_, index) => page[index]).flatMap(listWindows)];
+}
+
+/** Pages from elsewhere tell nothing of themselves. */
+function getName(page: Window): string | undefined {
+  try {
+    return page.name;
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,125 @@
+import type { CoreEventsProvider } from '@providers/events';
+import { AddonModScormApi, AddonModScormDataModel12, offerApi } from '../../classes/data-model-12';
+import { START_TIME, STATUS } from '../../constants';
+import type { AddonModScormProvider } from '../../providers/scorm';
+import type { AddonModScormRecord } from '../../site-functions';
+import type { AddonModScormPlay } from './attempt-starter';
+
+declare global {
+  interface Window {
+    /** Packages look for it in the windows above theirs. */
+    API?: AddonModScormApi;
+  }
+}
+
+/** What is saved of an attempt while it is played: by the package, which finds its runtime, and by the player. */
+export class AddonModScormPlayedAttempt {
+  private readonly runtime: AddonModScormDataModel12;
+  private readonly api: AddonModScormApi;
+
+  constructor(
+    events: CoreEventsProvider,
+    private readonly scorms: AddonModScormProvider,
+    private readonly scorm: AddonModScormRecord,
+    private readonly play: AddonModScormPlay,
+    private readonly siteId: string,
+  ) {
+    const { attempt, userData, mode, offline, session } = play;
+    this.runtime = new AddonModScormDataModel12(
+      events,
+      scorms,
+      siteId,
+      scorm,
+      0,
+      attempt,
+      userData,
+      mode,
+      offline,
+      session,
+    );
+    this.runtime.isReadOnly = play.isFinished;
+    this.api = offerApi(this.runtime);
+  }
+
+  get offline(): boolean {
+    return this.runtime.offline;
+  }
+
+  /** Lets a part of the package find its runtime. */
+  begin(scoId: number): void {
+    this.runtime.loadSco(scoId);
+    window.API = this.api;
+    document.addEventListener('visibilitychange', this.keepHidden);
+  }
+
+  /** Saves what a part has left whose page has gone. */
+  finish(): void {
+    this.play.session.isPageClosing = false;
+    this.runtime.close();
+  }
+
+  end(): void {
+    document.removeEventListener('visibilitychange', this.keepHidden);
+    // The next player may have its own there already.
+    if (window.API === this.api) {
+      delete window.API;
+    }
+  }
+
+  pageCloses(): void {
+    const { session } = this.play;
+    session.isPageClosing = true;
+    setTimeout(() => (session.isPageClosing = false));
+  }
+
+  async saveStartTime(scoId: number): Promise<void> {
+    await this.save(scoId, START_TIME, Math.round(Date.now() / 1000));
+    if (!this.offline) {
+      // By now the site has one more.
+      await this.scorms.getAttemptCount(this.scorm.id, false, true, this.siteId).catch(() => undefined);
+    }
+  }
+
+  completeAsset(scoId: number): Promise<void> {
+    return this.save(scoId, STATUS, 'completed');
+  }
+
+  /** Phones may end a hidden app without another word. */
+  private readonly keepHidden = (): void => {
+    if (document.hidden) {
+      this.pageCloses();
+      this.runtime.keep();
+    }
+  };
+
+  /** Where the site doesn't take it, the attempt goes on on the device. */
+  private async save(scoId: number, element: string, value: string | number): Promise<void> {
+    const { play, runtime, scorm, scorms } = this;
+    const save = (): Promise<void> =>
+      scorms.saveTracks(scoId, play.attempt, [{ element, value }], scorm, runtime.offline, play.session);
+    if (play.isFinished) {
+      return;
+    }
+    try {
+      await save();
+    } catch (error) {
+      if (runtime.offline) {
+        throw error;
+      }
+      // Only the answer may have got lost.
+      if (!(await this.hasOnSite(scoId, element, value))) {
+        runtime.setOffline(true);
+        await save();
+      }
+    }
+  }
+
+  private async hasOnSite(scoId: number, element: string, value: string | number): Promise<boolean> {
+    const { scorms, scorm, play, siteId } = this;
+    const data = await scorms
+      .getScormUserData(scorm.id, play.attempt, undefined, false, true, siteId)
+      .catch(() => undefined);
+
+    return String(data?.[scoId]?.userdata[element]) === String(value);
+  }
+}

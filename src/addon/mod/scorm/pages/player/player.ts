@@ -1,0 +1,293 @@
+import { Component, NgZone, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { CoreSyncHold } from '@classes/sync-hold';
+import { CoreIonTabsComponent } from '@components/ion-tabs/ion-tabs';
+import { CoreNavigationBarComponent } from '@components/navigation-bar/navigation-bar';
+import { PAGE_PARTS } from '@components/page-parts';
+import { TOC_MODAL } from '@core/course/components/toc/toc-modal';
+import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { CoreNavParams, CoreNavigator } from '@providers/navigator';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { AddonModScormStageComponent } from '../../components/stage/stage';
+import {
+  GO_OFFLINE_EVENT,
+  LAUNCH_NEXT_SCO_EVENT,
+  LAUNCH_PREV_SCO_EVENT,
+  UPDATE_TOC_EVENT,
+} from '../../constants';
+import { AddonModScormHelperProvider } from '../../providers/helper';
+import { AddonModScormProvider } from '../../providers/scorm';
+import { AddonModScormSyncProvider } from '../../providers/sync';
+import { AddonModScormTocReader } from '../../providers/toc-reader';
+import type { AddonModScormEventData, AddonModScormTocSco } from '../../records';
+import type { AddonModScormAccessInfo } from '../../site-functions';
+import type { AddonModScormTocParams } from '../toc/toc';
+import { AddonModScormAttemptStarter, AddonModScormPlay, AddonModScormPlayerParams } from './attempt-starter';
+import { AddonModScormPlayedAttempt } from './played-attempt';
+
+/** An attempt at a package, one of its parts (SCOs) at a time. */
+@Component({
+  selector: 'page-addon-mod-scorm-player',
+  templateUrl: './player.html',
+  styleUrl: './player.scss',
+  imports: [AddonModScormStageComponent, CoreNavigationBarComponent, IonSpinner, PAGE_PARTS],
+})
+export class AddonModScormPlayerPage implements OnInit, OnDestroy {
+  toc: AddonModScormTocSco[] = [];
+  loadingToc = false;
+  loaded = false;
+  /** Translation key. */
+  errorMessage = '';
+  currentSco?: AddonModScormTocSco;
+  previousSco?: AddonModScormTocSco;
+  nextSco?: AddonModScormTocSco;
+
+  @ViewChild(AddonModScormStageComponent, { static: true })
+  private readonly stage!: AddonModScormStageComponent;
+
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly events = inject(CoreEventsProvider);
+  private readonly helper = inject(AddonModScormHelperProvider);
+  private readonly hold = new CoreSyncHold(
+    AddonModScormProvider.COMPONENT,
+    inject(AddonModScormSyncProvider),
+  );
+  private readonly navigator = inject(CoreNavigator);
+  private readonly params = inject(CoreNavParams).data as AddonModScormPlayerParams;
+  private readonly scorms = inject(AddonModScormProvider);
+  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly starter = inject(AddonModScormAttemptStarter);
+  private readonly tabs = inject(CoreIonTabsComponent, { optional: true });
+  private readonly tocs = inject(AddonModScormTocReader);
+  private readonly zone = inject(NgZone);
+
+  readonly scorm = this.params.scorm;
+  readonly showToc = this.scorms.displayTocInPlayer(this.scorm);
+
+  private accessInfo: AddonModScormAccessInfo = {};
+  private play?: AddonModScormPlay;
+  private played?: AddonModScormPlayedAttempt;
+  private observers: CoreEventObserver[] = [];
+  private isTocStale = false;
+  /** Whether a part is being taken away: where it wants to go doesn't matter then. */
+  private isLeaving = false;
+  private isOver = false;
+
+  get title(): string {
+    return this.currentSco?.title || this.scorm.name;
+  }
+
+  async ngOnInit(): Promise<void> {
+    this.tabs?.changeVisibility(false);
+    try {
+      await this.hold.begin(this.scorm.id);
+      await this.start();
+    } catch (error) {
+      this.showFailure(error);
+    }
+    this.loaded = true;
+  }
+
+  ngOnDestroy(): void {
+    this.ionViewWillUnload();
+    this.tabs?.changeVisibility(true);
+  }
+
+  /** The page below sends what waits before this one is destroyed. */
+  ionViewWillUnload(): void {
+    if (!this.isOver) {
+      this.isOver = true;
+      this.leaveSco();
+      this.played?.end();
+      this.observers.forEach(observer => observer.off());
+      this.hold.end();
+    }
+  }
+
+  /** The way back first closes what the package has opened. */
+  ionViewCanLeave(): boolean {
+    const canLeave = !this.stage.hasPopup;
+    this.stage.closePopup();
+
+    return canLeave;
+  }
+
+  async openToc(): Promise<void> {
+    // Its button stays while it loads: packages cause that all the time.
+    if (this.loadingToc) {
+      return;
+    }
+    const { toc, scorm, play, accessInfo } = this;
+    const params: AddonModScormTocParams = {
+      toc,
+      attemptToContinue: play!.attemptToContinue,
+      mode: play!.mode,
+      selected: this.currentSco?.id,
+      moduleId: scorm.coursemodule,
+      courseId: scorm.course,
+      accessInfo,
+    };
+    const modal = await this.navigator.openModal<AddonModScormTocSco>(
+      'AddonModScormTocPage',
+      params,
+      TOC_MODAL,
+    );
+    const { data: sco } = await modal.dismissed;
+    if (sco) {
+      await this.loadSco(sco);
+    }
+  }
+
+  async loadSco(sco: AddonModScormTocSco): Promise<void> {
+    const { scorm, siteId } = this;
+    this.leaveSco();
+    this.currentSco = sco;
+    this.errorMessage = '';
+    this.findNeighbours();
+    void this.scorms.logLaunchSco(scorm.id, sco.id, scorm.name, siteId).catch(() => undefined);
+    void this.completeAsset(sco);
+    try {
+      const url = await this.scorms.getScoSrc(scorm, sco, siteId);
+      // Another one may have been chosen meanwhile.
+      if (sco === this.currentSco && !this.isOver) {
+        this.played!.begin(sco.id);
+        this.stage.show({ url, ...(scorm.popup && { width: scorm.width, height: scorm.height }) });
+      }
+    } catch (error) {
+      this.showFailure(error);
+    }
+  }
+
+  protected pageCloses(): void {
+    this.played?.pageCloses();
+  }
+
+  private async start(): Promise<void> {
+    const { scorm, siteId } = this;
+    this.play = await this.starter.start(this.params, siteId);
+    this.played = new AddonModScormPlayedAttempt(this.events, this.scorms, scorm, this.play, siteId);
+    [this.accessInfo] = await Promise.all([
+      this.scorms.getAccessInformation(scorm.id, false, siteId),
+      this.fetchToc(),
+    ]);
+    const first = this.findFirstSco();
+    if (!first) {
+      this.errorMessage = 'addon.mod_scorm.errornovalidsco';
+    } else if (!this.isOver) {
+      this.listen();
+      if (this.play.isNew) {
+        await this.played.saveStartTime(first.id);
+      }
+      await this.loadSco(first);
+    }
+  }
+
+  /** The one that was chosen, or else the one at which the user goes on. */
+  private findFirstSco(): AddonModScormTocSco | undefined {
+    const { scoId = 0 } = this.params;
+    const playable = this.toc.filter(({ isvisible, prereq, launch }) => isvisible && prereq && launch);
+
+    return (
+      this.helper.getScoFromToc(this.toc, scoId) ??
+      playable.find(({ status }) => this.scorms.isStatusIncomplete(status)) ??
+      playable[0]
+    );
+  }
+
+  /** Takes the page away, and saves what it hasn't saved itself. */
+  private leaveSco(): void {
+    this.isLeaving = true;
+    this.stage.clear();
+    this.played?.finish();
+    this.isLeaving = false;
+  }
+
+  /** Nothing tells that a part has been seen which doesn't speak to the app. */
+  private async completeAsset({ id, scormtype }: AddonModScormTocSco): Promise<void> {
+    if (scormtype !== 'asset') {
+      return;
+    }
+    try {
+      await this.played!.completeAsset(id);
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'core.error', true);
+    }
+    await this.followToc();
+  }
+
+  private listen(): void {
+    const listen = (name: string, act: () => unknown): CoreEventObserver =>
+      this.events.on(
+        name,
+        ({ scormId }: AddonModScormEventData) => {
+          if (scormId === this.scorm.id && !this.isLeaving) {
+            // It comes in the middle of what the package does, which stands outside of the app.
+            setTimeout(() => !this.isOver && this.zone.run(act));
+          }
+        },
+        this.siteId,
+      );
+    this.observers = [
+      listen(UPDATE_TOC_EVENT, () => this.followToc()),
+      listen(LAUNCH_NEXT_SCO_EVENT, () => this.goOn(() => this.nextSco)),
+      listen(LAUNCH_PREV_SCO_EVENT, () => this.goOn(() => this.previousSco)),
+      listen(GO_OFFLINE_EVENT, () => this.followToc()),
+    ];
+  }
+
+  private async goOn(find: () => AddonModScormTocSco | undefined): Promise<void> {
+    const { currentSco } = this;
+    // What was finished just now may let the next one begin.
+    await this.refreshToc();
+    const sco = find();
+    if (sco && currentSco === this.currentSco && !this.isOver) {
+      await this.loadSco(sco);
+    }
+  }
+
+  /** Reads it again, once for everything that happens meanwhile. */
+  private async followToc(): Promise<void> {
+    this.isTocStale = true;
+    while (this.isTocStale && !this.loadingToc && !this.isOver) {
+      this.isTocStale = false;
+      await this.refreshToc();
+    }
+  }
+
+  private async refreshToc(): Promise<void> {
+    await this.scorms.invalidateAllScormData(this.scorm.id, this.siteId).catch(() => undefined);
+    try {
+      await this.fetchToc();
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'addon.mod_scorm.errorgetscorm', true);
+    }
+  }
+
+  private async fetchToc(): Promise<void> {
+    const { scorm, siteId, params } = this;
+    this.loadingToc = true;
+    try {
+      const organization =
+        params.organizationId ?? (await this.scorms.getOrganizations(scorm.id, siteId))[0]?.identifier ?? '';
+      const { play, played } = this;
+      this.toc = await this.tocs.read(scorm.id, play!.attempt, organization, played!.offline, siteId);
+      this.findNeighbours();
+    } finally {
+      this.loadingToc = false;
+    }
+  }
+
+  private findNeighbours(): void {
+    const id = this.currentSco?.id ?? 0;
+    this.previousSco = this.helper.getPreviousScoFromToc(this.toc, id);
+    this.nextSco = this.helper.getNextScoFromToc(this.toc, id);
+  }
+
+  private showFailure(error: unknown): void {
+    if (!this.isOver) {
+      this.errorMessage = 'addon.mod_scorm.errorgetscorm';
+      void this.domUtils.showErrorModalDefault(error, this.errorMessage, true);
+    }
+  }
+}
