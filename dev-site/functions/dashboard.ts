@@ -72,6 +72,7 @@ export const DASHBOARD_FUNCTIONS: UserFunctions = {
               },
             }),
             block(course.id * 1000 + 3, 'comments'),
+            ...(course.hasBlog ? [block(course.id * 1000 + 4, 'blog_menu')] : []),
           ]
         : [],
     };

@@ -11,6 +11,7 @@ import {
 } from '../../src/core/tag/site-functions';
 import { CallContext, Refusal, Sent, UserFunctions } from '../call';
 import { escape } from '../escape';
+import { makeBlog } from '../school/blog';
 import { SchoolTag, TAGS, TAG_COLLECTIONS } from '../school/tags';
 import { makeGlossaries } from '../school/glossaries';
 import { SUBWIKIS } from '../school/wikis';
@@ -129,6 +130,21 @@ const AREAS: TagArea[] = [
           ({ id, concept }) =>
             `<li><div class="itemheading">
               <a href="${root}/mod/glossary/showentry.php?eid=${id}">${escape(concept)}</a>
+            </div></li>`,
+        ),
+    wrap: items => `<ul class="tag_feed">${items}</ul>`,
+  },
+  {
+    id: 8,
+    component: 'core',
+    itemtype: 'post',
+    list: ({ id: tagId }, { root }) =>
+      makeBlog()
+        .filter(({ state, tags = [] }) => state !== 'draft' && tags.includes(tagId))
+        .map(
+          ({ id, subject }) =>
+            `<li><div class="itemheading">
+              <a href="${root}/blog/index.php?entryid=${id}">${escape(subject)}</a>
             </div></li>`,
         ),
     wrap: items => `<ul class="tag_feed">${items}</ul>`,

@@ -14,6 +14,8 @@ export interface SchoolCourse {
   /** The enrolment key; empty when everybody can enrol, missing when nobody can. */
   key?: string;
   isOpenToGuests?: boolean;
+  /** Whether the page of the course leads to the blog. */
+  hasBlog?: boolean;
   /** Whether students can also say themselves that they have completed it. */
   hasSelfCompletion?: boolean;
   /** Days from today to its first. */
@@ -185,6 +187,7 @@ export const COURSES: SchoolCourse[] = [
       'Trade, empires and everyday life around one sea. البحر المتوسط',
       STUDENTS.slice(0, 10),
     ),
+    hasBlog: true,
     hasSelfCompletion: true,
     groups: [{ id: 21, name: 'Debate team', members: [3, 5, 10] }],
     sections: [

@@ -1,7 +1,9 @@
 import { Type } from '@angular/core';
 import { AddonBadgesModule } from '@addon/badges/badges.module';
+import { AddonBlogModule } from '@addon/blog/blog.module';
 import { AddonCalendarModule } from '@addon/calendar/calendar.module';
 import { AddonCourseCompletionModule } from '@addon/coursecompletion/coursecompletion.module';
+import { AddonFilesModule } from '@addon/files/files.module';
 import { AddonModAssignModule } from '@addon/mod/assign/assign.module';
 import { AddonModBookModule } from '@addon/mod/book/book.module';
 import { AddonModChatModule } from '@addon/mod/chat/chat.module';
@@ -71,8 +73,10 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   CoreEditorModule,
   CoreTidyingModule,
   AddonBadgesModule,
+  AddonBlogModule,
   AddonCalendarModule,
   AddonCourseCompletionModule,
+  AddonFilesModule,
   AddonUserProfileFieldModule,
   AddonModAssignModule,
   AddonModBookModule,

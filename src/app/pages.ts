@@ -20,6 +20,7 @@ const activityPage =
 const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>>> } = {
   AddonBadgesIssuedBadgePage: () => import('@addon/badges/pages/issued-badge/issued-badge'),
   AddonBadgesUserBadgesPage: () => import('@addon/badges/pages/user-badges/user-badges'),
+  AddonBlogEntriesPage: () => import('@addon/blog/pages/entries/entries'),
   AddonCalendarDayPage: () => import('@addon/calendar/pages/day/day'),
   AddonCalendarEditEventPage: () => import('@addon/calendar/pages/edit-event/edit-event'),
   AddonCalendarEventPage: () => import('@addon/calendar/pages/event/event'),
@@ -27,6 +28,7 @@ const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>
   AddonCalendarListPage: () => import('@addon/calendar/pages/list/list'),
   AddonCalendarSettingsPage: () => import('@addon/calendar/pages/settings/settings'),
   AddonCourseCompletionReportPage: () => import('@addon/coursecompletion/pages/report/report'),
+  AddonFilesListPage: () => import('@addon/files/pages/list/list'),
   AddonMessageOutputAirnotifierDevicesPage: () =>
     import('@addon/messageoutput/airnotifier/pages/devices/devices'),
   AddonMessagesContactsPage: () => import('@addon/messages/pages/contacts/contacts'),
