@@ -100,6 +100,11 @@ it.each<[type: string, values: Record<string, unknown>, error: string | false]>(
   expect(fields.getFieldsNotifications(field, items)).toBe(error && `addon.mod_data.${error}`);
 });
 
+it('takes a place as many languages write it', () => {
+  const items = fields.getFieldEditData(makeField('latlong'), { f_7_0: '41,0082', f_7_1: '28.97' });
+  expect(items).toMatchObject([{ value: '41.0082' }, { value: '28.97' }]);
+});
+
 it('searches by a day only when it is asked to', async () => {
   const field = makeField('date');
   const form = new FormGroup({});

@@ -123,13 +123,17 @@ export class AddonModDataPrefetchHandler extends CoreCourseActivityPrefetchHandl
     entries: AddonModDataEntry[],
     siteId: string,
   ): Promise<void> {
+    const areCommented = comments && !(await this.comments.areCommentsDisabled(siteId));
+    if (areCommented) {
+      await this.comments.invalidateCommentsByInstance('module', coursemodule, siteId);
+    }
     for (let first = 0; first < entries.length; first += ENTRIES_AT_A_TIME) {
       await Promise.all(
         entries.slice(first, first + ENTRIES_AT_A_TIME).map(async entry => {
           await this.databases.getEntry(id, entry.id, false, siteId);
-          if (comments) {
+          if (areCommented) {
             const list = ['module', coursemodule, 'mod_data', entry.id, 'database_entry'] as const;
-            await this.comments.getCommentsCount(...list, siteId);
+            await this.comments.getComments(...list, 0, siteId);
           }
         }),
       );
@@ -141,8 +145,12 @@ export class AddonModDataPrefetchHandler extends CoreCourseActivityPrefetchHandl
     database: AddonModDataDatabase,
     entries: AddonModDataEntry[],
   ): CoreWSFile[] {
+    const { listtemplateheader, listtemplate, listtemplatefooter, singletemplate, addtemplate } = database;
+    const templates = [listtemplateheader, listtemplate, listtemplatefooter, singletemplate, addtemplate];
+
     return [
       ...this.getIntroFilesFromInstance(module, database),
+      ...this.getFilesOfTexts(templates.map((text = '') => ({ text }))),
       ...entries.flatMap(({ contents }) => Object.values(contents).flatMap(({ files = [] }) => files)),
     ];
   }

@@ -5,6 +5,7 @@ import { CoreContextMenuItemComponent } from '@components/context-menu/context-m
 import { CoreGroupSelectComponent } from '@components/group-select/group-select';
 import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
 import { PAGE_PARTS } from '@components/page-parts';
+import { CoreCommentsProvider } from '@core/comments/providers/comments';
 import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/main-activity-component';
 import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
 import type { CoreWorkSyncResult } from '@core/offlinework/classes/waiting-work';
@@ -75,6 +76,7 @@ export class AddonModDataIndexComponent
   protected override readonly service = inject(AddonModDataProvider);
   protected override readonly syncEventName = AddonModDataSyncProvider.AUTO_SYNCED;
   protected override readonly syncProvider = inject(AddonModDataSyncProvider);
+  private readonly comments = inject(CoreCommentsProvider);
   private readonly groups = inject(CoreGroupsProvider);
   private readonly helper = inject(AddonModDataHelperProvider);
   private readonly navigator = inject(CoreNavigator);
@@ -111,6 +113,16 @@ export class AddonModDataIndexComponent
   override ngOnDestroy(): void {
     super.ngOnDestroy();
     this.observers.forEach(observer => observer.off());
+  }
+
+  /** The entries have the numbers of their comments. */
+  override async doRefresh(refresher?: unknown, done?: () => void, showErrors?: boolean): Promise<void> {
+    const { data, siteId } = this;
+    if (data?.comments) {
+      const { coursemodule } = data;
+      await this.comments.invalidateCommentsByInstance('module', coursemodule, siteId).catch(() => undefined);
+    }
+    await super.doRefresh(refresher, done, showErrors);
   }
 
   async showSearch(): Promise<void> {

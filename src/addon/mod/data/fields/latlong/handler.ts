@@ -27,7 +27,7 @@ export class AddonModDataFieldLatlongHandler extends AddonModDataFieldTextHandle
     return PARTS.map(subfield => ({
       fieldid: field.id,
       subfield,
-      value: values[`f_${field.id}_${subfield}`] ?? '',
+      value: readTyped(values[`f_${field.id}_${subfield}`]),
     }));
   }
 
@@ -62,4 +62,9 @@ export class AddonModDataFieldLatlongHandler extends AddonModDataFieldTextHandle
 
     return content;
   }
+}
+
+/** Many languages write a comma in numbers, which sites would take for the end. */
+function readTyped(value?: number | string | null): number | string {
+  return typeof value === 'string' ? value.trim().replace(',', '.') : (value ?? '');
 }
