@@ -167,6 +167,28 @@ test('a student goes through the day by keyboard alone', async ({ page }) => {
     await expect.poll(() => getFocused(page)).not.toBe('nothing');
     await expectAccessible(page);
   });
+
+  await test.step('a feedback is answered, after something was left out', async () => {
+    for (const title of [/^History/, /^Varnholt/]) {
+      await press(page, 'Back', 'Shift+Tab');
+      await expect(page).toHaveTitle(title);
+    }
+    await press(page, BIOLOGY);
+    await press(page, 'How was this unit?');
+    await press(page, 'Answer the questions');
+    await press(page, 'Next page');
+    await expect.poll(() => getFocused(page)).toContain('Please answer this question.');
+    await tabTo(page, 'Yes, every time');
+    await page.keyboard.press('Space');
+    await press(page, 'Next page');
+    await tabTo(page, 'The balance');
+    await page.keyboard.press('Space');
+    await press(page, 'Next page');
+    await press(page, 'Submit your answers');
+    await expect(page.getByText('We talk about it next week')).toBeVisible();
+    await expect.poll(() => getFocused(page)).not.toBe('nothing');
+    await expectAccessible(page);
+  });
 });
 
 test('a teacher looks after a course by keyboard alone', async ({ page }) => {

@@ -129,6 +129,12 @@ async function visitPages(
   await openActivity(page, 'Test: parts of the cell');
   await look('lesson');
   await back();
+  await openActivity(page, 'How was this unit?');
+  await look('feedback');
+  await tap('addon.mod_feedback.complete_the_form');
+  await look('page of a feedback');
+  await back();
+  await back();
   await openActivity(page, 'The phases of mitosis');
   await tap('core.start');
   await page.getByRole('button', { name: 'Straight to the questions' }).waitFor();

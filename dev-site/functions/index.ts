@@ -28,6 +28,7 @@ import { GRADE_FUNCTIONS } from './grades';
 import { DASHBOARD_FUNCTIONS } from './dashboard';
 import { DATABASE_FUNCTIONS } from './databases';
 import { ENROLMENT_FUNCTIONS } from './enrolment';
+import { FEEDBACK_FUNCTIONS } from './feedback';
 import { FILE_FUNCTIONS } from './files';
 import { FILTER_FUNCTIONS } from './filters';
 import { FORUM_FUNCTIONS } from './forum';
@@ -97,6 +98,7 @@ const USER_FUNCTIONS: UserFunctions = {
   ...WIKI_FUNCTIONS,
   ...WORKSHOP_FUNCTIONS,
   ...SURVEY_FUNCTIONS,
+  ...FEEDBACK_FUNCTIONS,
   ...QUIZ_FUNCTIONS,
   ...LESSON_FUNCTIONS,
   ...SCORM_FUNCTIONS,
@@ -151,6 +153,7 @@ const OPTIONAL = [
   'preferences',
   'preflightdata',
   'recaptcharesponse',
+  'responses',
   'section',
   'sortorder',
   'username',

@@ -149,7 +149,9 @@ export const COURSES: SchoolCourse[] = [
         module(111, 'h5pactivity', 'Drag the chromosomes'),
         module(112, 'workshop', 'Review a classmate’s drawing', { groupmode: 1 }),
         module(113, 'scorm', 'Virtual microscope', { isHidden: true }),
-        module(114, 'feedback', 'How was this unit?'),
+        module(114, 'feedback', 'How was this unit?', { groupmode: 2, completion: 2 }),
+        module(123, 'feedback', 'Wishes for the laboratory'),
+        module(124, 'feedback', 'Guests in our lessons'),
         module(118, 'quiz', 'Every kind of question', {
           description: '<p>Answer it wherever you are: it needs no connection.</p>',
         }),

@@ -12,6 +12,7 @@ import { AddonMessagesModule } from '@addon/messages/messages.module';
 import { AddonMessageOutputAirnotifierModule } from '@addon/messageoutput/airnotifier/airnotifier.module';
 import { AddonMessageOutputModule } from '@addon/messageoutput/messageoutput.module';
 import { AddonModDataModule } from '@addon/mod/data/data.module';
+import { AddonModFeedbackModule } from '@addon/mod/feedback/feedback.module';
 import { AddonModFolderModule } from '@addon/mod/folder/folder.module';
 import { AddonModForumModule } from '@addon/mod/forum/forum.module';
 import { AddonModGlossaryModule } from '@addon/mod/glossary/glossary.module';
@@ -86,6 +87,7 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   AddonModLabelModule,
   AddonModLessonModule,
   AddonModResourceModule,
+  AddonModFeedbackModule,
   AddonModFolderModule,
   AddonModForumModule,
   AddonModGlossaryModule,

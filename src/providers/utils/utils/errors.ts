@@ -21,6 +21,13 @@ export function isWebServiceError(error: any): boolean {
   return error.errorcode !== 'accessexception' || !error.message?.includes('Invalid token - token expired');
 }
 
+/** For what somebody may not see, and can do without. Fails with any other failure. */
+export function ignoreRefusal(error: unknown): undefined {
+  if (!isWebServiceError(error)) {
+    throw error;
+  }
+}
+
 /** For a part of an answer that has to be there. Fails without a message. */
 export function orFail<T>(part: T | null | undefined): T {
   if (part === undefined || part === null) {

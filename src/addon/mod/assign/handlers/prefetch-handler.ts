@@ -6,7 +6,7 @@ import { CoreGradesProvider } from '@core/grades/providers/grades';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreGroupsProvider } from '@providers/groups';
 import { allPromises } from '@providers/utils/async';
-import { isWebServiceError } from '@providers/utils/utils/errors';
+import { ignoreRefusal } from '@providers/utils/utils/errors';
 import type { CoreWSFile } from '@providers/ws';
 import { AddonModAssignProvider } from '../providers/assign';
 import { AddonModAssignFeedbackDelegate } from '../providers/feedback-delegate';
@@ -153,6 +153,7 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityPrefetchHan
     const submission = getSubmissionObjectFromAttempt(assign, status.lastattempt);
     await allPromises([
       this.addFiles(await this.getStatusFiles(assign, status, siteId), cmid, siteId),
+      // Whoever grades may not see the gradebook.
       this.grades.getGradeItems(course, userId, undefined, siteId, true).catch(ignoreRefusal),
       assign.teamsubmission && this.groups.getActivityAllowedGroups(cmid, userId, siteId, true),
       ...(submission?.plugins ?? []).map(plugin =>
@@ -202,12 +203,5 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityPrefetchHan
 
   private addFiles(files: CoreWSFile[], moduleId: number, siteId: string): Promise<unknown> {
     return this.filepoolProvider.addFilesToQueue(siteId, files, this.component, moduleId);
-  }
-}
-
-/** Whoever grades may not see the gradebook. */
-function ignoreRefusal(error: unknown): void {
-  if (!isWebServiceError(error)) {
-    throw error;
   }
 }

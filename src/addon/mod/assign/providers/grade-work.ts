@@ -12,7 +12,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { allPromises } from '@providers/utils/async';
 import { writeFact } from '@providers/utils/text/about';
 import { escapeHTML } from '@providers/utils/text/escape';
-import { isWebServiceError } from '@providers/utils/utils/errors';
+import { ignoreRefusal } from '@providers/utils/utils/errors';
 import type { AddonModAssignFeedbackRecord, AddonModAssignGradeRecord } from '../site-functions';
 import { AddonModAssignProvider } from './assign';
 import { getWrittenText, isGradeOnSite } from './content';
@@ -156,6 +156,7 @@ export class AddonModAssignGradeWork {
       findAssignment(this.assigns, place, siteId),
       applytoall ? this.readOthers(place, siteId) : [],
     ]);
+    // Whoever grades may not see the gradebook.
     const items = await this.gradebook
       .getGradeItems(courseid, userid, undefined, siteId, true)
       .catch(ignoreRefusal);
@@ -204,11 +205,4 @@ export class AddonModAssignGradeWork {
 /** The setting that holds the grade that the site has taken, until it has been read from there. */
 function getUnreadName({ assignid, userid }: Pick<AddonModAssignGradeRow, 'assignid' | 'userid'>): string {
   return `${AddonModAssignProvider.COMPONENT}:unreadgrade:${assignid}:${userid}`;
-}
-
-/** Whoever grades may not see the gradebook. */
-function ignoreRefusal(error: unknown): void {
-  if (!isWebServiceError(error)) {
-    throw error;
-  }
 }

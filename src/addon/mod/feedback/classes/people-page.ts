@@ -1,0 +1,104 @@
+import { Directive, OnInit, inject } from '@angular/core';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreGroupInfo, CoreGroupsProvider } from '@providers/groups';
+import { CoreNavParams } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { AddonModFeedbackProvider } from '../providers/feedback';
+import type { AddonModFeedbackModule } from '../providers/helper';
+
+/** Base of the pages that list the people of a group, some at a time. */
+@Directive()
+export abstract class AddonModFeedbackPeoplePage<Answer> implements OnInit {
+  protected readonly feedbacks = inject(AddonModFeedbackProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly groups = inject(CoreGroupsProvider);
+  private readonly params = inject(CoreNavParams);
+  protected readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+
+  readonly module: AddonModFeedbackModule = this.params.get('module');
+  readonly courseId: number = this.params.get('courseId');
+  readonly feedbackId = Number(this.module.instance);
+
+  selectedGroup: number = this.params.get('group') || 0;
+  groupInfo?: CoreGroupInfo;
+  feedbackLoaded = false;
+  hasFailed = false;
+  loadingMore = false;
+
+  /** The last one that was read, counted from 0. */
+  private page = 0;
+  /** Only what was asked for last is shown. */
+  private lastRequest = 0;
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.refreshFeedback());
+  }
+
+  ngOnInit(): void {
+    void this.loadAttempts(this.selectedGroup);
+  }
+
+  /** @param groupId The group with which the list begins anew. Without it, there is more to come of the same. */
+  async loadAttempts(groupId?: number): Promise<void> {
+    const request = ++this.lastRequest;
+    const isNew = groupId !== undefined;
+    if (isNew) {
+      // People of another group must not stay under the name of this one.
+      this.feedbackLoaded &&= groupId === this.selectedGroup;
+      this.selectedGroup = groupId;
+    }
+    this.loadingMore = !isNew;
+    try {
+      if (isNew) {
+        await this.loadGroups();
+      }
+      const page = isNew ? 0 : this.page + 1;
+      const answer = await this.read(this.selectedGroup, page);
+      if (request === this.lastRequest) {
+        this.page = page;
+        this.show(answer, isNew);
+        this.hasFailed = false;
+      }
+    } catch (error: any) {
+      if (request === this.lastRequest) {
+        this.hasFailed = !this.feedbackLoaded;
+        void this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
+      }
+    }
+    if (request === this.lastRequest) {
+      this.feedbackLoaded = true;
+      this.loadingMore = false;
+    }
+  }
+
+  async refreshFeedback(refresher?: IonRefresher): Promise<void> {
+    await Promise.allSettled([
+      this.invalidate(),
+      this.groups.invalidateActivityGroupInfo(this.module.id, undefined, this.siteId),
+    ]);
+    await this.loadAttempts(this.selectedGroup);
+    void refresher?.complete();
+  }
+
+  async retry(): Promise<void> {
+    this.feedbackLoaded = false;
+    await this.refreshFeedback();
+  }
+
+  protected abstract read(groupId: number, page: number): Promise<Answer>;
+
+  /** @param isNew Whether it takes the place of what is shown. */
+  protected abstract show(answer: Answer, isNew: boolean): void;
+
+  protected abstract invalidate(): Promise<void>;
+
+  private async loadGroups(): Promise<void> {
+    const info = await this.groups.getActivityGroupInfo(this.module.id, true, undefined, this.siteId);
+    this.groupInfo = info;
+    // Whoever may not see all of them begins with the first group.
+    const group = info.groups.find(({ id }) => id === this.selectedGroup) ?? info.groups[0];
+    this.selectedGroup = group?.id ?? 0;
+  }
+}

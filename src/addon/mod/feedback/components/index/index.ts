@@ -1,0 +1,207 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, Input, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
+import { CoreGroupSelectComponent } from '@components/group-select/group-select';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
+import { CoreTabComponent } from '@components/tabs/tab';
+import { CoreTabsComponent } from '@components/tabs/tabs';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/main-activity-component';
+import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
+import type { CoreWorkSyncResult } from '@core/offlinework/classes/waiting-work';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreGroupInfo, CoreGroupsProvider } from '@providers/groups';
+import {
+  AddonModFeedbackFormSubmittedData,
+  AddonModFeedbackProvider,
+  AddonModFeedbackTab,
+} from '../../providers/feedback';
+import { AddonModFeedbackHelperProvider } from '../../providers/helper';
+import { AddonModFeedbackOfflineProvider } from '../../providers/offline';
+import { AddonModFeedbackSyncProvider, AddonModFeedbackSyncedData } from '../../providers/sync';
+import type {
+  AddonModFeedbackAccessInfo,
+  AddonModFeedbackAnalysis,
+  AddonModFeedbackRecord,
+} from '../../site-functions';
+import { AddonModFeedbackAnalysisComponent } from '../analysis/analysis';
+
+/** A feedback form: how far its reader has got with it, and for those who may see it what people have answered. */
+@Component({
+  selector: 'addon-mod-feedback-index',
+  templateUrl: './index.html',
+  imports: [
+    ACTIVITY_PARTS,
+    AddonModFeedbackAnalysisComponent,
+    CoreFormatDatePipe,
+    CoreGroupSelectComponent,
+    CoreLoadFailureComponent,
+    CoreTabComponent,
+    CoreTabsComponent,
+    NgTemplateOutlet,
+    PAGE_PARTS,
+  ],
+})
+export class AddonModFeedbackIndexComponent
+  extends CoreCourseModuleMainActivityComponent
+  implements OnInit, OnDestroy
+{
+  /** What is shown first. */
+  @Input() tab?: AddonModFeedbackTab;
+
+  override component = AddonModFeedbackProvider.COMPONENT;
+  override moduleName = 'feedback';
+
+  feedback?: AddonModFeedbackRecord;
+  access?: AddonModFeedbackAccessInfo;
+  groupInfo?: CoreGroupInfo;
+  /** Of the chosen group. */
+  analysis?: AddonModFeedbackAnalysis;
+  hasAnalysisFailed = false;
+  /** The page with which the user goes on. */
+  goPage = 0;
+
+  protected override readonly service = inject(AddonModFeedbackProvider);
+  protected override readonly syncEventName = AddonModFeedbackSyncProvider.AUTO_SYNCED;
+  protected override readonly syncProvider = inject(AddonModFeedbackSyncProvider);
+  @ViewChild(CoreTabsComponent) private readonly tabs?: CoreTabsComponent;
+  private readonly groups = inject(CoreGroupsProvider);
+  private readonly helper = inject(AddonModFeedbackHelperProvider);
+  private readonly offline = inject(AddonModFeedbackOfflineProvider);
+  /** Only what was asked for last is shown. */
+  private lastRequest = 0;
+  /** The event belongs to no site. */
+  private readonly submitObserver = this.eventsProvider.on<AddonModFeedbackFormSubmittedData>(
+    AddonModFeedbackProvider.FORM_SUBMITTED,
+    data => void this.showSubmitted(data),
+  );
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    void this.loadContent(false, true);
+  }
+
+  override ngOnDestroy(): void {
+    super.ngOnDestroy();
+    this.submitObserver.off();
+  }
+
+  override ionViewDidEnter(): void {
+    super.ionViewDidEnter();
+    this.tabs?.ionViewDidEnter();
+  }
+
+  override ionViewDidLeave(): void {
+    super.ionViewDidLeave();
+    this.tabs?.ionViewDidLeave();
+  }
+
+  protected get canAnswer(): boolean {
+    const { cancomplete, cansubmit, isopen } = this.access!;
+
+    return cancomplete && cansubmit && isopen;
+  }
+
+  async setGroup(groupId: number): Promise<void> {
+    const request = ++this.lastRequest;
+    if (groupId !== this.group) {
+      // What belongs to another group must not stay when this one can't be had.
+      this.analysis = undefined;
+    }
+    this.group = groupId;
+    this.hasAnalysisFailed = false;
+    const analysis = await this.service
+      .getAnalysis(this.feedback!.id, groupId, false, this.siteId)
+      .catch(() => undefined);
+    if (request === this.lastRequest) {
+      this.analysis = analysis ?? this.analysis;
+      this.hasAnalysisFailed = !this.analysis;
+    }
+  }
+
+  async openFeature(feature: 'NonRespondents' | 'Respondents'): Promise<void> {
+    await this.helper.openFeature(feature, this.navCtrl!, this.module!, this.courseId!, this.group);
+  }
+
+  /** @param preview Whether the form is only looked at. */
+  async gotoAnswerQuestions(preview = false): Promise<void> {
+    const { courseId, module } = this;
+    await this.navCtrl!.push('AddonModFeedbackFormPage', { module, moduleId: module!.id, courseId, preview });
+  }
+
+  protected override async fetchContent(
+    _refresh: boolean,
+    sync: boolean,
+    showErrors: boolean,
+  ): Promise<void> {
+    const { siteId } = this;
+    const feedback = await this.service.getFeedback(this.courseId!, this.module!.id, siteId);
+    const { id } = feedback;
+    this.feedback = feedback;
+    this.description = feedback.intro || this.description;
+    this.dataRetrieved.emit(feedback);
+    if (sync && this.isOnline) {
+      await this.syncFirst(showErrors);
+    }
+    // The site may say now what was handed in, and what the user may do since.
+    const isHandedIn = await this.service.isHandedIn(id, siteId);
+    const access = await this.service.getFeedbackAccessInformation(id, false, false, siteId);
+    this.hasOffline = await this.offline.hasFeedbackOfflineData(id, siteId);
+    this.access = { ...access, cansubmit: access.cansubmit && !isHandedIn };
+    // Without it, only the button that leads there says something else.
+    this.goPage = this.canAnswer ? await this.service.findResumePage(id, siteId).catch(() => 0) : 0;
+    if (access.canviewanalysis) {
+      const { groups, ...info } = await this.groups.getActivityGroupInfo(
+        this.module!.id,
+        true,
+        undefined,
+        siteId,
+      );
+      this.groupInfo = { groups, ...info };
+      // Whoever may not see all of them begins with the first group.
+      await this.setGroup((groups.find(one => one.id === this.group) ?? groups[0])?.id ?? 0);
+    }
+  }
+
+  protected override async invalidateContent(): Promise<void> {
+    await Promise.all([
+      this.service.invalidateContent(this.module!.id, this.courseId!, this.siteId),
+      this.groups.invalidateActivityGroupInfo(this.module!.id, undefined, this.siteId),
+    ]);
+  }
+
+  protected override sync(): Promise<CoreWorkSyncResult> {
+    return this.syncProvider.syncFeedback(this.feedback!.id, this.siteId);
+  }
+
+  protected override hasSyncSucceed({ updated }: CoreWorkSyncResult): boolean {
+    if (updated) {
+      void this.courseProvider.checkModuleCompletion(this.courseId!, this.module!.completiondata);
+    }
+
+    return updated;
+  }
+
+  protected override isRefreshSyncNeeded({ feedbackId }: AddonModFeedbackSyncedData): boolean {
+    const isShown = Number(feedbackId) === this.feedback?.id;
+    if (isShown) {
+      this.scrollToTop();
+    }
+
+    return isShown;
+  }
+
+  private async showSubmitted({
+    feedbackId,
+    tab,
+    offline,
+  }: AddonModFeedbackFormSubmittedData): Promise<void> {
+    if (feedbackId !== this.feedback?.id) {
+      return;
+    }
+    this.tabs?.selectTab(tab === 'analysis' ? 1 : 0);
+    if (!offline) {
+      void this.courseProvider.checkModuleCompletion(this.courseId!, this.module!.completiondata);
+    }
+    await this.showLoadingAndRefresh();
+  }
+}

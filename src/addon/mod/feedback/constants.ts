@@ -1,0 +1,10 @@
+/** Between the choices of a question, and between those that somebody has ticked. */
+export const LINE_SEP = '|';
+/** Behind the letter that says how choices are shown. */
+export const MULTICHOICE_TYPE_SEP = '>>>>>';
+/** Before the letter that says how choices stand beside each other. */
+export const MULTICHOICE_ADJUST_SEP = '<<<<<';
+/** Among the options of an item: nobody can choose nothing. */
+export const MULTICHOICE_HIDENOSELECT = 'h';
+/** Between what a choice counts and its text. */
+export const MULTICHOICERATED_VALUE_SEP = '####';

@@ -1,0 +1,78 @@
+import { Component, OnInit, inject } from '@angular/core';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreFactComponent } from '@components/fact/fact';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreTextContext, CoreTextPlace, provideTextContext } from '@directives/text-context';
+import { CoreUserLinkDirective } from '@directives/user-link';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreNavParams } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreSitesProvider } from '@providers/sites';
+import { getTextPlace } from '../../classes/text-place';
+import { AddonModFeedbackProvider } from '../../providers/feedback';
+import type { AddonModFeedbackModule } from '../../providers/helper';
+import type { AddonModFeedbackAttempt, AddonModFeedbackItem } from '../../site-functions';
+
+/** What one person has answered in a feedback form. */
+@Component({
+  selector: 'page-addon-mod-feedback-attempt',
+  templateUrl: './attempt.html',
+  providers: [provideTextContext(() => AddonModFeedbackAttemptPage)],
+  imports: [
+    CoreFactComponent,
+    CoreFormatDatePipe,
+    CoreLoadFailureComponent,
+    CoreUserAvatarComponent,
+    CoreUserLinkDirective,
+    PAGE_PARTS,
+  ],
+})
+export class AddonModFeedbackAttemptPage implements CoreTextContext, OnInit {
+  private readonly feedbacks = inject(AddonModFeedbackProvider);
+  private readonly params = inject(CoreNavParams);
+  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+
+  readonly module: AddonModFeedbackModule = this.params.get('module');
+  readonly courseId: number = this.params.get('courseId');
+  readonly attempt: AddonModFeedbackAttempt = this.params.get('attempt');
+
+  /** Those questions that were asked, each with its answer as HTML. */
+  questions: { item: AddonModFeedbackItem; answer: string }[] = [];
+  loaded = false;
+  hasFailed = false;
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.load(true));
+  }
+
+  get textContext(): CoreTextPlace {
+    return getTextPlace(this.module, this.courseId);
+  }
+
+  ngOnInit(): void {
+    void this.load();
+  }
+
+  async refresh(refresher: IonRefresher): Promise<void> {
+    await this.load(true);
+    void refresher.complete();
+  }
+
+  /** @param isFresh Whether the site is asked in any case. */
+  async load(isFresh = false): Promise<void> {
+    try {
+      const { items } = await this.feedbacks.getItems(Number(this.module.instance), isFresh, this.siteId);
+      this.questions = items.flatMap(item => {
+        const response = this.attempt.responses.find(({ id }) => id === item.id);
+
+        return response ? { item, answer: response.printval } : [];
+      });
+      this.hasFailed = false;
+    } catch {
+      this.hasFailed = !this.questions.length;
+    }
+    this.loaded = true;
+  }
+}

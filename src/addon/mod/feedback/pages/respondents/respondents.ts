@@ -1,0 +1,68 @@
+import { Component, ViewChild } from '@angular/core';
+import { CoreFactComponent } from '@components/fact/fact';
+import { CoreGroupSelectComponent } from '@components/group-select/group-select';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+import { AddonModFeedbackPeoplePage } from '../../classes/people-page';
+import { AddonModFeedbackMoreComponent } from '../../components/more/more';
+import type { AddonModFeedbackAttempt, AddonModFeedbackResponsesAnalysis } from '../../site-functions';
+
+/** Those answers of a kind that are loaded. */
+interface Responses {
+  attempts: AddonModFeedbackAttempt[];
+  total: number;
+}
+
+/** Who has answered a feedback form, with or without a name. On a wide screen, the answers of one stand beside them. */
+@Component({
+  selector: 'page-addon-mod-feedback-respondents',
+  templateUrl: './respondents.html',
+  imports: [
+    AddonModFeedbackMoreComponent,
+    CoreFactComponent,
+    CoreFormatDatePipe,
+    CoreGroupSelectComponent,
+    CoreLoadFailureComponent,
+    CoreSplitViewComponent,
+    CoreUserAvatarComponent,
+    PAGE_PARTS,
+  ],
+})
+export class AddonModFeedbackRespondentsPage extends AddonModFeedbackPeoplePage<AddonModFeedbackResponsesAnalysis> {
+  responses: Responses = { attempts: [], total: 0 };
+  anonResponses: Responses = { attempts: [], total: 0 };
+  /** The one that was opened last. */
+  attemptId?: number;
+
+  @ViewChild(CoreSplitViewComponent) private readonly splitviewCtrl!: CoreSplitViewComponent;
+
+  async gotoAttempt(attempt: AddonModFeedbackAttempt): Promise<void> {
+    const { courseId, module } = this;
+    if (await this.splitviewCtrl.push('AddonModFeedbackAttemptPage', { module, courseId, attempt })) {
+      this.attemptId = attempt.id;
+    }
+  }
+
+  protected override read(groupId: number, page: number): Promise<AddonModFeedbackResponsesAnalysis> {
+    return this.feedbacks.getResponsesAnalysis(this.feedbackId, groupId, page, false, this.siteId);
+  }
+
+  protected override show(answer: AddonModFeedbackResponsesAnalysis, isNew: boolean): void {
+    const { attempts, anonattempts, totalattempts, totalanonattempts } = answer;
+    this.responses = {
+      attempts: isNew ? attempts : [...this.responses.attempts, ...attempts],
+      total: totalattempts,
+    };
+    this.anonResponses = {
+      attempts: isNew ? anonattempts : [...this.anonResponses.attempts, ...anonattempts],
+      total: totalanonattempts,
+    };
+  }
+
+  protected override invalidate(): Promise<void> {
+    return this.feedbacks.invalidateResponsesAnalysisData(this.feedbackId, this.siteId);
+  }
+}

@@ -1,0 +1,214 @@
+import { inject } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { parseJSON } from '@providers/utils/text/plain';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { LINE_SEP, MULTICHOICE_HIDENOSELECT } from '../constants';
+import type { AddonModFeedbackItem } from '../site-functions';
+import { AddonModFeedbackChoice, parseChoices, parseChosen } from './choices';
+import { AddonModFeedbackResponses, getFieldName } from './pages';
+
+export interface AddonModFeedbackFormChoice extends AddonModFeedbackChoice {
+  /** Where several can be chosen. */
+  checked?: boolean;
+}
+
+/** A question as its form shows it. */
+export interface AddonModFeedbackFormItem extends AddonModFeedbackItem {
+  /** What was answered before. */
+  rawValue?: string | number;
+  /** Its control. Absent for a page break. */
+  template?:
+    | 'captcha'
+    | 'label'
+    | 'multichoice-c'
+    | 'multichoice-d'
+    | 'multichoice-r'
+    | 'numeric'
+    | 'textarea'
+    | 'textfield';
+  value?: string | number;
+  subtype?: string;
+  choices?: AddonModFeedbackFormChoice[];
+  captcha?: { recaptchapublickey: string };
+  maxlength?: number;
+  rangefrom?: number;
+  rangeto?: number;
+  /** Stands behind the name. */
+  postfix?: string;
+  /** Whether an answer is missing. */
+  isEmpty?: boolean;
+  /** Whether the answer can't be taken. */
+  hasError?: boolean;
+}
+
+/** What an info item says: a time, the name of the course, or that of its category. */
+const INFO_TIME = 1;
+
+/** Makes questions ready for a form, and takes the answers from there. */
+export abstract class AddonModFeedbackItemForms {
+  private readonly timeUtils = inject(CoreTimeUtilsProvider);
+  private readonly translate = inject(TranslateService);
+  private readonly utils = inject(CoreUtilsProvider);
+
+  /**
+   * Gives a record of its own, and false for what a form doesn't show.
+   *
+   * @param preview Whether all pages are shown at once, with the breaks between them.
+   */
+  getItemForm(item: AddonModFeedbackFormItem, preview: boolean): AddonModFeedbackFormItem | false {
+    switch (item.typ) {
+      case 'label':
+        return this.getItemFormLabel(item);
+      case 'info':
+        return this.getItemFormInfo(item);
+      case 'numeric':
+        return this.getItemFormNumeric(item);
+      case 'textfield':
+        return this.getItemFormTextfield(item);
+      case 'textarea':
+        return this.getItemFormTextarea(item);
+      case 'multichoice':
+      case 'multichoicerated':
+        return this.getItemFormMultichoice(item);
+      case 'captcha':
+        return this.getItemFormCaptcha(item);
+      case 'pagebreak':
+        return preview && { ...item };
+      default:
+        return false;
+    }
+  }
+
+  getItemFormLabel(item: AddonModFeedbackFormItem): AddonModFeedbackFormItem {
+    return { ...item, template: 'label' };
+  }
+
+  /** The answer is what it says. */
+  getItemFormInfo(item: AddonModFeedbackFormItem): AddonModFeedbackFormItem {
+    const isTime = Number(item.presentation) === INFO_TIME;
+    const value = isTime ? this.timeUtils.timestamp() : (item.otherdata ?? '');
+
+    return {
+      ...item,
+      template: 'label',
+      value,
+      presentation: isTime ? this.timeUtils.userDate(Number(value) * 1000) : String(value),
+    };
+  }
+
+  getItemFormNumeric(item: AddonModFeedbackFormItem): AddonModFeedbackFormItem {
+    const [rangefrom, rangeto] = item.presentation.split(LINE_SEP).map(readNumber);
+
+    return {
+      ...item,
+      template: 'numeric',
+      value: item.rawValue ?? '',
+      rangefrom,
+      rangeto,
+      postfix: this.getNumericBoundariesForDisplay(rangefrom, rangeto),
+    };
+  }
+
+  getItemFormTextfield(item: AddonModFeedbackFormItem): AddonModFeedbackFormItem {
+    const [, maxlength] = item.presentation.split(LINE_SEP).map(readNumber);
+
+    return { ...item, template: 'textfield', value: item.rawValue ?? '', maxlength };
+  }
+
+  getItemFormTextarea(item: AddonModFeedbackFormItem): AddonModFeedbackFormItem {
+    return { ...item, template: 'textarea', value: item.rawValue ?? '' };
+  }
+
+  getItemFormMultichoice(item: AddonModFeedbackFormItem): AddonModFeedbackFormItem {
+    const { rawValue } = item;
+    const { subtype, text, choices } = parseChoices(item.presentation);
+    const template = `multichoice-${subtype}` as AddonModFeedbackFormItem['template'];
+    const form: AddonModFeedbackFormItem = { ...item, template, subtype, choices, presentation: text };
+    if (subtype === 'c') {
+      const chosen = parseChosen(rawValue ?? '');
+      form.choices = choices.map(choice => ({ ...choice, checked: chosen.includes(choice.value) }));
+
+      return { ...form, ...(rawValue === undefined && { value: '' }) };
+    }
+    const hasNone = subtype === 'd' || (subtype === 'r' && !item.options.includes(MULTICHOICE_HIDENOSELECT));
+    if (hasNone) {
+      const label = subtype === 'd' ? '' : this.translate.instant('addon.mod_feedback.not_selected');
+      form.choices = [{ value: 0, label, name: label }, ...choices];
+    }
+
+    return { ...form, value: rawValue === undefined ? (hasNone ? 0 : '') : parseInt(String(rawValue), 10) };
+  }
+
+  getItemFormCaptcha(item: AddonModFeedbackFormItem): AddonModFeedbackFormItem {
+    const data = parseJSON(item.otherdata);
+    const captcha = Array.isArray(data) && data.length > 3 ? { recaptchapublickey: data[3] } : undefined;
+
+    return { ...item, template: 'captcha', value: '', captcha };
+  }
+
+  getNumericBoundariesForDisplay(rangeFrom: unknown, rangeTo: unknown): string {
+    const write = (value: number): string => this.utils.formatFloat(value);
+    const from = typeof rangeFrom === 'number' ? write(rangeFrom) : undefined;
+    const to = typeof rangeTo === 'number' ? write(rangeTo) : undefined;
+    if (from !== undefined && to !== undefined) {
+      return ` (${from} - ${to})`;
+    }
+    if (to !== undefined) {
+      return ` (${this.translate.instant('addon.mod_feedback.maximal')}: ${to})`;
+    }
+
+    return from === undefined ? '' : ` (${this.translate.instant('addon.mod_feedback.minimal')}: ${from})`;
+  }
+
+  /** Takes the answers out of a page. Also marks what is missing or wrong. */
+  getPageItemsResponses(items: AddonModFeedbackFormItem[]): AddonModFeedbackResponses {
+    for (const item of items) {
+      const answer = readAnswer(item);
+      item.isEmpty = item.required && answer !== undefined && !isAnswered(item, answer);
+      item.hasError = item.typ === 'numeric' && isAnswered(item, answer) && !isInRange(item);
+    }
+
+    return readResponses(items);
+  }
+}
+
+/** The answers as they stand in a form, right or wrong. */
+export function readResponses(items: AddonModFeedbackFormItem[]): AddonModFeedbackResponses {
+  return Object.fromEntries(
+    items.flatMap(item => {
+      const answer = readAnswer(item);
+
+      return answer === undefined ? [] : [[getFieldName(item), answer]];
+    }),
+  );
+}
+
+/** Nothing for what isn't asked. */
+function readAnswer({ typ, value, choices, subtype }: AddonModFeedbackFormItem): string | number | undefined {
+  if (typ === 'label' || typ === 'pagebreak') {
+    return undefined;
+  }
+  if (subtype === 'c') {
+    return choices!.flatMap(choice => (choice.checked ? choice.value : [])).join(LINE_SEP);
+  }
+  // Somebody may have answered a choice that there was before.
+  const isKnown = !choices || choices.some(choice => choice.value === value);
+
+  return isKnown ? (value ?? '') : '';
+}
+
+function isAnswered({ choices }: AddonModFeedbackFormItem, answer: string | number = ''): boolean {
+  return choices ? !!answer : String(answer).trim() !== '';
+}
+
+function isInRange({ value, rangefrom = -Infinity, rangeto = Infinity }: AddonModFeedbackFormItem): boolean {
+  return Number(value) >= rangefrom && Number(value) <= rangeto;
+}
+
+/** Sites write a dash for a bound that isn't set. */
+function readNumber(text: string): number | undefined {
+  const number = parseFloat(text);
+
+  return Number.isNaN(number) ? undefined : number;
+}

@@ -1,0 +1,62 @@
+import type { AddonModFeedbackItem } from '../site-functions';
+import { parseChoices, parseChosen } from './choices';
+
+/** The answers to a page, or to several: by the type of their item, "_" and its id. Ticked choices are separated by "|". */
+export type AddonModFeedbackResponses = Record<string, string | number>;
+
+export function getFieldName({ typ, id }: Pick<AddonModFeedbackItem, 'typ' | 'id'>): string {
+  return `${typ}_${id}`;
+}
+
+/** The pages of a form, and which of them somebody gets to see who has answered this or that. */
+export class AddonModFeedbackPages {
+  private readonly pages: AddonModFeedbackItem[][] = [[]];
+
+  constructor(items: AddonModFeedbackItem[]) {
+    for (const item of items) {
+      if (item.typ === 'pagebreak') {
+        this.pages.push([]);
+      } else {
+        this.pages.at(-1)!.push(item);
+      }
+    }
+  }
+
+  /** What is asked on a page. */
+  getItems(page: number, responses: AddonModFeedbackResponses): AddonModFeedbackItem[] {
+    return (this.pages[page] ?? []).filter(item => this.isAsked(item, page, responses));
+  }
+
+  /** The nearest page before or after another on which anything is asked. */
+  find(from: number, step: 1 | -1, responses: AddonModFeedbackResponses): number | undefined {
+    for (let page = from + step; page in this.pages; page += step) {
+      if (this.getItems(page, responses).length) {
+        return page;
+      }
+    }
+
+    return undefined;
+  }
+
+  /** Only an answer from an earlier page decides. What it was given to may not be asked any more. */
+  private isAsked(item: AddonModFeedbackItem, page: number, responses: AddonModFeedbackResponses): boolean {
+    const place = this.pages
+      .slice(0, page)
+      .findIndex(items => items.some(({ id }) => id === item.dependitem));
+    const other = this.pages[place]?.find(({ id }) => id === item.dependitem);
+
+    return !other || (this.isAsked(other, place, responses) && hasAnswer(other, item.dependvalue, responses));
+  }
+}
+
+function hasAnswer(item: AddonModFeedbackItem, wanted = '', responses: AddonModFeedbackResponses): boolean {
+  const answer = responses[getFieldName(item)] ?? '';
+  if (!item.typ.startsWith('multichoice')) {
+    return String(answer).trim() === wanted.trim();
+  }
+  const chosen = parseChosen(answer);
+
+  return parseChoices(item.presentation).choices.some(
+    ({ value, name }) => chosen.includes(value) && name.trim() === wanted.trim(),
+  );
+}
