@@ -37,7 +37,9 @@ export interface AddonModLessonQuestion {
   // An essay.
   textarea?: { name: string };
   control?: FormControl<string | null>;
-  /** HTML, when it can't be written any more. */
+  /** Whether it can't be written any more. Its author only goes on, also where the site says that nothing was answered. */
+  isOver?: boolean;
+  /** HTML, when it is over. */
   useranswer?: string;
 
   // Choices.
@@ -130,7 +132,12 @@ function readQuestion(form: HTMLFormElement, controls: AddonModLessonControls): 
   }
 
   // Only an essay can be over, once its teacher has read it.
-  return { ...question, template: 'essay', useranswer: getContentsOfElement(form, '.reviewessay') };
+  return {
+    ...question,
+    template: 'essay',
+    isOver: true,
+    useranswer: getContentsOfElement(form, '.reviewessay'),
+  };
 }
 
 function readOptions(

@@ -229,7 +229,9 @@ export class AddonModLessonPlayerPage implements CoreTextContext, OnInit {
   private async processPage(data: Record<string, unknown>): Promise<void> {
     await this.act(async () => {
       const result = await this.send(data);
-      if (result.noanswer) {
+      if (result.noanswer && this.page?.question?.isOver) {
+        await this.jumpToPage(this.pageData!.page.nextpageid || LESSON_EOL);
+      } else if (result.noanswer) {
         void this.domUtils.showAlertTranslated(undefined, 'addon.mod_lesson.noanswer');
       } else if (result.buttons.length) {
         const feedback = this.helper.removeQuestionFromFeedback(result.feedback);
