@@ -69,17 +69,16 @@ export const SITE_SCHEMA: CoreSiteSchema = {
   ],
 };
 
-/** Makes the row of an attempt, or notes that it has changed. Only a new snapshot takes the place of the old one. */
+/** Makes the row of an attempt, or notes that it has changed. */
 export function keepAttemptRow(row: AddonModScormOfflineAttempt): SQLiteDBStatement[] {
-  const { scormid, userid, attempt, timemodified, snapshot } = row;
+  const { scormid, userid, attempt, timemodified } = row;
   const [condition, params] = whereClause({ scormid, userid, attempt });
 
   return [
     insertUnlessThere(ATTEMPTS_TABLE, row),
     [
-      `UPDATE ${ATTEMPTS_TABLE}
-        SET timemodified = MAX(timemodified + 1, ?), snapshot = COALESCE(?, snapshot) WHERE ${condition}`,
-      [timemodified, snapshot, ...params],
+      `UPDATE ${ATTEMPTS_TABLE} SET timemodified = MAX(timemodified + 1, ?) WHERE ${condition}`,
+      [timemodified, ...params],
     ],
   ];
 }

@@ -196,15 +196,14 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
 
   private sendKept(session: AddonModScormSession): void {
     const [next] = session.kept.keys();
-    if (next !== undefined && !session.isPageClosing && !this.sendAtOnce(session, next, {})) {
-      // The site may have got it all the same, and what waits on the device has to know that.
-      void this.offline.keepAttempt(session).catch(() => undefined);
+    if (next !== undefined && !session.isPageClosing) {
+      this.sendAtOnce(session, next, {});
     }
   }
 
   /** Also sends what only the device has by now: it is older. */
   private sendAtOnce(session: AddonModScormSession, scoId: number, values: AddonModScormValues): boolean {
-    const { site, scorm, attempt, kept } = session;
+    const { site, scorm, attempt, kept, known } = session;
     const all = new Map(kept).set(scoId, { ...kept.get(scoId), ...values });
     for (const [scoid, unsent] of all) {
       const params: AddonModScormTracksParams = { scoid, attempt, tracks: toEntries(unsent) };
@@ -214,6 +213,13 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
           site.writeAtOnce(SAVE_TRACKS, params);
         }
       } catch {
+        if (session.isOnDevice && known) {
+          // The site may have got it all the same, and what waits there has to know that.
+          void this.offline
+            .setAttemptSnapshot(scorm.id, attempt, known, site.getId(), site.getUserId())
+            .catch(() => undefined);
+        }
+
         return false;
       }
       noteTaken(session, scoid, unsent);
