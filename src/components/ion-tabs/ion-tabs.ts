@@ -47,6 +47,9 @@ export class CoreIonTabsComponent implements AfterViewInit, OnDestroy {
   /** Whether a tap on the selected tab does nothing. */
   @Input({ transform: isTrueOrOne }) selectedDisabled = false;
 
+  /** For how many tabs room is kept before the last one. */
+  @Input() comingTabs = 0;
+
   @HostBinding('class.core-tabs-hidden') hidden = false;
 
   @ViewChild('content') private originalTabsRef!: ElementRef<HTMLElement>;

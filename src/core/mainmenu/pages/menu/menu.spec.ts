@@ -2,15 +2,18 @@ import { Component, NgZone, provideZoneChangeDetection } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { provideTranslateService } from '@ngx-translate/core';
+import { announceFeatures } from '@classes/delegate';
 import { CorePageLoader } from '@providers/navigator/page-loader';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
 import { CoreAppProvider } from '@providers/app';
+import { CoreDbProvider } from '@providers/db';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavParams, CoreNavStack, CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
+import { promiseDefer } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { settle } from '@testing/settle';
-import { CoreMainMenuDelegate, CoreMainMenuHandlerData } from '../../providers/delegate';
+import { CoreMainMenuDelegate, CoreMainMenuHandler, CoreMainMenuHandlerData } from '../../providers/delegate';
 import { CoreMainMenuProvider } from '../../providers/mainmenu';
 import { CoreMainMenuPage } from './menu';
 
@@ -27,6 +30,7 @@ let events: CoreEventsProvider;
 let delegate: CoreMainMenuDelegate;
 let fixture: ComponentFixture<CoreMainMenuPage>;
 let records: Record<string, CoreMainMenuHandlerData>;
+let handlers: Record<string, CoreMainMenuHandler>;
 
 beforeEach(async () => {
   mayLeave = true;
@@ -34,13 +38,20 @@ beforeEach(async () => {
   places = 4;
   openMenu = undefined;
   records = {};
+  handlers = {};
   let lastMenu = 0;
+  const stored = new Map<string, string>();
+  const storage = {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+  };
   TestBed.configureTestingModule({
     providers: [
       provideZoneChangeDetection(),
       provideIonicAngular({ animated: false }),
       provideTranslateService(),
       { provide: CorePageLoader, useValue: async () => ({ component: TestPage }) },
+      { provide: CoreDbProvider, useValue: { getStorageForCopies: () => storage } },
       { provide: CoreNavStack, useValue: {} },
       { provide: CoreNavParams, useValue: new CoreNavParams() },
       { provide: CoreContentLinksHelperProvider, useValue: { handleLink: async () => false } },
@@ -83,7 +94,8 @@ beforeEach(async () => {
 
 function register(name: string, priority: number): void {
   records[name] = { icon: 'home', title: name, page: `${name}Page` };
-  delegate.registerHandler({ name, priority, isEnabled: () => true, getDisplayData: () => records[name] });
+  handlers[name] = { name, priority, isEnabled: () => true, getDisplayData: () => records[name] };
+  delegate.registerHandler(handlers[name]);
 }
 
 const element = () => fixture.nativeElement as HTMLElement;
@@ -120,6 +132,28 @@ it('shows the entries by priority, and badges that are counted later', async () 
   await Promise.resolve();
   fixture.detectChanges();
   expect(titles()).toEqual(['Home', 'Calendar', 'Messages', 'Notes', 'core.more']);
+});
+
+it('keeps room for the entries that come after the first page, as many as it had last', async () => {
+  const getPlace = () => Math.round(buttons().at(-1)!.getBoundingClientRect().left);
+  const place = getPlace();
+  fixture.destroy();
+  const { promise: features, resolve: addFeatures } = promiseDefer();
+  announceFeatures(features);
+  const { isEnabled } = handlers['Messages'];
+  handlers['Messages'].isEnabled = () => false;
+  const update = delegate.updateHandlers();
+  fixture = TestBed.createComponent(CoreMainMenuPage);
+  fixture.autoDetectChanges();
+  await update;
+  await vi.waitFor(() => expect(titles()).toEqual(['Home', 'Notes', 'core.more']));
+  expect(getPlace()).toBe(place);
+
+  handlers['Messages'].isEnabled = isEnabled;
+  register('Calendar', 900);
+  addFeatures();
+  await vi.waitFor(() => expect(titles()).toEqual(['Home', 'Calendar', 'Messages', 'Notes', 'core.more']));
+  await vi.waitFor(() => expect(element().querySelector('.tab-room')).toBeNull());
 });
 
 it('keeps what was typed in a tab that loses its place', async () => {

@@ -11,6 +11,7 @@ import { CoreNavParams, CoreNavStack, CoreNavigator } from '@providers/navigator
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreMainMenuDelegate, CoreMainMenuHandlerData } from '../../providers/delegate';
+import { CoreMainMenuLastLength } from '../../providers/last-length';
 import { CoreMainMenuProvider } from '../../providers/mainmenu';
 
 interface CoreMainMenuTab extends CoreMainMenuHandlerData {
@@ -32,12 +33,15 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
   private readonly app = inject(CoreAppProvider);
   private readonly events = inject(CoreEventsProvider);
   private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly lastLength = inject(CoreMainMenuLastLength);
   private readonly links = inject(CoreContentLinksHelperProvider);
   private readonly navCtrl = inject(CoreNavStack);
   private readonly navigator = inject(CoreNavigator);
   private readonly params = inject(CoreNavParams);
 
   tabs: CoreMainMenuTab[] = [];
+  /** For how many tabs room is kept. */
+  comingTabs = 0;
   loaded = false;
   showTabs = false;
   tabsPlacement: 'side' | 'bottom' = 'bottom';
@@ -49,6 +53,8 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
   private readonly mainMenuId = this.app.getMainMenuId();
   private readonly siteId = this.sites.getCurrentSiteId();
   private entries: CoreMainMenuHandlerData[] = [];
+  /** How many entries are expected, until all features are there. */
+  private expected = this.lastLength.get(this.siteId);
   private pendingRedirect?: CoreLoadPageMainMenuData;
   private lastRedirect: Promise<void> = Promise.resolve();
   private urlToOpen?: string;
@@ -77,6 +83,7 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
         }
       }
     });
+    void this.menu.handlersInitPromise.then(() => this.settleEntries());
     this.redirectObserver = this.events.on(
       CoreEventsProvider.LOAD_PAGE_MAIN_MENU,
       (data: CoreLoadPageMainMenuData) => {
@@ -98,7 +105,9 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
   @HostListener('window:resize')
   layOut(): void {
     this.tabsPlacement = this.menuProvider.getTabPlacement(this.navCtrl);
-    const tabs: CoreMainMenuTab[] = this.entries.slice(0, this.menuProvider.getTabCount());
+    const count = this.menuProvider.getTabCount();
+    const tabs: CoreMainMenuTab[] = this.entries.slice(0, count);
+    this.comingTabs = Math.max(0, Math.min(count, this.expected) - tabs.length);
     tabs.forEach(tab => (tab.hide = false));
     // A tab that loses its place keeps its pages, and what was typed there, until there is room again. It stays where it
     // stands among the others, because a stack of pages doesn't survive being moved.
@@ -109,6 +118,14 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
       }
     });
     this.tabs = tabs;
+  }
+
+  private settleEntries(): void {
+    this.expected = 0;
+    if (this.loaded && this.sites.getCurrentSiteId() === this.siteId) {
+      this.layOut();
+      this.lastLength.keep(this.siteId, this.entries);
+    }
   }
 
   /** Runs once, when the tabs are there. */
