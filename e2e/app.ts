@@ -81,10 +81,13 @@ export async function tapInList(entry: Locator): Promise<void> {
   await entry.click();
 }
 
+/** What stands in the place of contents that aren't there yet. */
+export const WAITING = 'ion-spinner:visible, .core-loading-room:visible';
+
 /** Waits until the user's home has all that it shows. Without a connection it has what was there before. */
 export async function waitForHome(page: Page): Promise<void> {
   await expect(page.locator('addon-block-myoverview core-courses-course-progress').first()).toBeVisible();
-  await expect(page.locator('page-core-courses-dashboard ion-spinner:visible')).toHaveCount(0);
+  await expect(page.locator('page-core-courses-dashboard').locator(WAITING)).toHaveCount(0);
 }
 
 /** Closes a window that the app has opened. One that is still loading might stay for ever. */

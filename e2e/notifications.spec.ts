@@ -1,5 +1,5 @@
 import { expectAccessible } from './accessible';
-import { goBack, goOffline, logIn, openMore, waitForHome } from './app';
+import { goBack, goOffline, logIn, openMore, waitForHome, WAITING } from './app';
 import { expect, test } from './fixtures';
 
 test('people find what is new, go to it, and choose how they hear of it', async ({ page, site }) => {
@@ -51,7 +51,7 @@ test('people find what is new, go to it, and choose how they hear of it', async 
   site.control({ refuse: {} });
   await posts.first().click();
   await expect(posts.first()).toBeChecked();
-  await expect(page.locator('page-addon-notifications-settings ion-spinner:visible')).toHaveCount(0);
+  await expect(page.locator('page-addon-notifications-settings').locator(WAITING)).toHaveCount(0);
 
   // The stored answer is the new one, though the page was left at once.
   await goBack(page);

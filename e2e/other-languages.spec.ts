@@ -1,6 +1,6 @@
 import type { Page, Response } from '@playwright/test';
 import { makeUpTexts } from '../scripts/lib/made-up-languages.mjs';
-import { logIn, openActivity, openBlock, openCourse, openMore, waitForHome } from './app';
+import { logIn, openActivity, openBlock, openCourse, openMore, waitForHome, WAITING } from './app';
 import { expect, test } from './fixtures';
 
 /** Where pictures of the pages are kept, for whoever wants to see them. */
@@ -37,7 +37,7 @@ for (const [language, viewport] of [
     const faults = new Set<string>();
     await visitPages(page, texts, async place => {
       await expect(page.locator('.core-nav-busy')).toHaveCount(0);
-      await expect(page.locator('ion-spinner:visible, .core-loading-container:visible')).toHaveCount(0);
+      await expect(page.locator(WAITING)).toHaveCount(0);
       for (const { fault, text } of await page.evaluate(findFaults)) {
         if (fault !== 'not from a language file' || !(answers.has(text) || OWN_WORDS.test(text))) {
           faults.add(`${place}: ${fault}: ${text}`);

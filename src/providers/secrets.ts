@@ -102,10 +102,22 @@ function settled<T>(request: IDBRequest<T>): Promise<T> {
   });
 }
 
+// Loops, because texts of a whole site's information are read at each start: `from` takes ten times as long.
 function toBase64(bytes: Uint8Array): string {
-  return btoa(Array.from(bytes, byte => String.fromCharCode(byte)).join(''));
+  let chars = '';
+  for (const byte of bytes) {
+    chars += String.fromCharCode(byte);
+  }
+
+  return btoa(chars);
 }
 
 function fromBase64(text: string): Uint8Array<ArrayBuffer> {
-  return Uint8Array.from(atob(text), char => char.charCodeAt(0));
+  const chars = atob(text);
+  const bytes = new Uint8Array(chars.length);
+  for (let index = 0; index < chars.length; index++) {
+    bytes[index] = chars.charCodeAt(index);
+  }
+
+  return bytes;
 }

@@ -244,7 +244,8 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
 
   calculateSlides(): void {
     this.numTabsShown = this.shownTabs().length;
-    if (!this.isCurrentView || !this.strip?.width) {
+    // A bar with a single tab is hidden. To ask for its width would have the browser lay out the page.
+    if (!this.isCurrentView || this.numTabsShown < 2 || !this.strip?.width) {
       return;
     }
 
