@@ -110,7 +110,8 @@ test('a student goes through the day by keyboard alone', async ({ page }) => {
     await expect(page).toHaveTitle(/^Choir/);
     await press(page, 'Options', 'Shift+Tab');
     await press(page, 'Delete', 'ArrowDown');
-    // The question begins with the same word.
+    // The question begins with the same word, and takes the focus a moment after it is there.
+    await expectFocus(page, 'Delete this event');
     await tabTo(page, 'Cancel');
     await press(page, 'Delete');
     await expect(page.locator('page-addon-calendar-event')).toHaveCount(0);
@@ -122,7 +123,7 @@ test('a student goes through the day by keyboard alone', async ({ page }) => {
     await tabTo(page, 'More (tab)', 'Shift+Tab');
     await press(page, 'Dashboard (tab)', 'ArrowLeft');
     await press(page, 'Back');
-    await expect(page).toHaveTitle(/^Questions/);
+    await expect(page).toHaveTitle(/^The phases/);
     await press(page, 'Back', 'Shift+Tab');
     await press(page, 'Words of the cell');
     await expect(page).toHaveTitle(/^Words/);
