@@ -36,6 +36,9 @@ test('a student fills a database, also without a connection', async ({ page, con
 
   await test.step('a new entry waits on the device, and can be changed there', async () => {
     await goOffline(page);
+    await getEntries(page).getByRole('link', { name: 'Chart of the coast' }).click();
+    await expect(page.locator('page-addon-mod-data-entry').getByText('Chart of the coast')).toBeVisible();
+    await goBack(page);
     await page.getByRole('link', { name: 'Add yours' }).click();
     const form = page.locator('page-addon-mod-data-edit');
     await expect(form.locator('core-group-select')).toContainText('Debate team');

@@ -111,6 +111,7 @@ export class AddonModDataEntryPage implements OnInit, OnDestroy {
   async gotoEntry(offset: number): Promise<void> {
     this.offset = offset;
     this.entryId = undefined;
+    this.entry = undefined;
     this.entryLoaded = false;
     await this.fetchEntryData();
     this.logView();
@@ -169,10 +170,16 @@ export class AddonModDataEntryPage implements OnInit, OnDestroy {
           ? {}
           : await this.reader
               .findNeighbours(database.id, group, shownId, this.offset, siteId)
-              .catch(() => ({}));
+              .catch(error => {
+                // Without them, it is shown all the same.
+                if (shownId) {
+                  return {};
+                }
+                throw error;
+              });
       const entryId = shownId ?? neighbours.entryId;
       if (!entryId) {
-        throw this.translate.instant('addon.mod_data.entrygone');
+        throw this.translate.instant(this.offset ? 'addon.mod_data.entrygone' : 'addon.mod_data.norecords');
       }
       const { entry, ratinginfo } = await this.reader.getEntry({ database, fields }, entryId, siteId);
       if (load === this.lastLoad) {
