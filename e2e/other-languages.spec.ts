@@ -84,6 +84,12 @@ async function visitPages(
   if (isPhone) {
     await back();
   }
+  await page.getByRole('tab', { name: texts['addon.coursecompletion.completionmenuitem'] }).click();
+  await page
+    .locator('addon-course-completion-report h3, addon-course-completion-report td')
+    .first()
+    .waitFor({ state: 'attached' });
+  await look('course completion');
   await page.getByRole('tab', { name: texts['core.course.contents'] }).click();
 
   await openActivity(page, 'Questions & answers');
@@ -207,6 +213,25 @@ async function visitPages(
 
   await openMore(page);
   await look('more');
+  await page.locator('page-core-mainmenu-more').getByText('Deniz Aydın').click();
+  await tap('addon.badges.badges');
+  await page.locator('page-addon-badges-user-badges').getByText('Explorer of cells').click();
+  await look('badge');
+  if (isPhone) {
+    await back();
+  }
+  await back();
+  await back();
+  for (const [key, place] of [
+    ['addon.blog.blog', 'blog'],
+    ['addon.files.files', 'files'],
+  ] as const) {
+    await (isPhone ? tap(key) : page.getByRole('tab', { name: texts[key] }).click());
+    await look(place);
+    if (isPhone) {
+      await back();
+    }
+  }
   await (isPhone
     ? tap('addon.calendar.calendar')
     : page.getByRole('tab', { name: texts['addon.calendar.calendar'] }).click());
