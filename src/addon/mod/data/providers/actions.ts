@@ -54,6 +54,10 @@ export function getActions(
   };
 }
 
+export function canAddEntry({ timeavailable, canaddentry }: AddonModDataAccessInformation): boolean {
+  return timeavailable && canaddentry !== false;
+}
+
 export function isTagAction(name: string): name is AddonModDataTagAction {
   return (TAG_ACTIONS as readonly string[]).includes(name);
 }

@@ -19,6 +19,7 @@ import { CoreNavigator } from '@providers/navigator';
 import { allPromises } from '@providers/utils/async';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { AddonModDataPrefetchHandler } from '../../handlers/prefetch-handler';
+import { canAddEntry } from '../../providers/actions';
 import { AddonModDataEntry, AddonModDataEntryChangedData, AddonModDataProvider } from '../../providers/data';
 import type { AddonModDataFilledTemplate } from '../../providers/filled-template';
 import { AddonModDataHelperProvider } from '../../providers/helper';
@@ -91,7 +92,7 @@ export class AddonModDataIndexComponent
   private lastLoad = 0;
 
   get canAdd(): boolean {
-    return !!this.access?.timeavailable && this.access.canaddentry !== false;
+    return !!this.access && canAddEntry(this.access);
   }
 
   override ngOnInit(): void {
