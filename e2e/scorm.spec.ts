@@ -50,3 +50,40 @@ async function leave(page: Page): Promise<void> {
   await goBack(page);
   await expect(page.locator('page-addon-mod-scorm-player')).toHaveCount(0);
 }
+
+test('the parts of a package open one after the other, and what it opens itself stands above it', async ({
+  page,
+}) => {
+  await logIn(page, 'student');
+  await openCourse(page, 'The library');
+  const microscope = await openActivity(page, 'The microscope, part by part');
+  const player = page.locator('page-addon-mod-scorm-player');
+  const content = page.frameLocator('page-addon-mod-scorm-player iframe');
+  await expect(microscope.getByRole('button', { name: 'Test' })).toHaveCount(0);
+  await microscope.getByRole('button', { name: 'Open the package' }).click();
+  await expect(content.getByText('Eyepiece, stage, lamp.')).toBeVisible();
+  await expectAccessible(page);
+  for (const part of ['Lenses', 'Stains']) {
+    await player.getByRole('button', { name: 'Next', exact: true }).click();
+    await expect(player.getByRole('banner').getByText(part)).toBeVisible();
+    await expect(content.getByText('Page 1 of 3')).toBeVisible();
+    await content.getByRole('button', { name: 'Next page' }).click();
+    await content.getByRole('button', { name: 'Next page' }).click();
+    await expect(content.getByText('Page 3 of 3')).toBeVisible();
+  }
+  await player.getByRole('button', { name: 'Table of contents' }).click();
+  await page.locator('page-addon-mod-scorm-toc').getByRole('button', { name: 'Test' }).click();
+  await content.getByRole('button', { name: 'Hand in' }).click();
+  await goBack(page);
+  await expect(microscope.getByText('Your grade: 80%')).toBeVisible();
+
+  await goBack(page);
+  const museum = await openActivity(page, 'Through the museum');
+  await museum.getByRole('button', { name: 'Open the package' }).click();
+  await content.getByRole('button', { name: 'Go in' }).click();
+  const hall = player.getByRole('dialog', { name: 'Through the museum' });
+  await expect(hall.frameLocator('iframe').getByText('The hall')).toBeVisible();
+  await hall.getByRole('button', { name: 'Close' }).click();
+  await expect(hall).toHaveCount(0);
+  await expect(content.getByText('You are in the museum.')).toBeVisible();
+});

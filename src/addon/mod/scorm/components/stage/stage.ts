@@ -9,8 +9,8 @@ import {
   Output,
   inject,
 } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
 import { CoreIframeComponent } from '@components/iframe/iframe';
-import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
 import { injectPageStack } from '@components/split-view/page-stack';
 import { isPackageUrl } from '@providers/file/local-url';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
@@ -29,7 +29,6 @@ interface Popup {
   url: string;
   opener: PackageWindow;
   dialog?: HTMLDialogElement;
-  close: () => void;
 }
 
 const EMPTY_PAGE = 'about:blank';
@@ -39,7 +38,7 @@ const EMPTY_PAGE = 'about:blank';
   selector: 'addon-mod-scorm-stage',
   templateUrl: './stage.html',
   styleUrl: './stage.scss',
-  imports: [CoreIframeComponent, CoreModalHeaderComponent],
+  imports: [CoreIframeComponent, TranslatePipe],
 })
 export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
   /** Heads the windows that the package opens. */
@@ -139,7 +138,7 @@ export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
   };
 
   private openPopup(opener: PackageWindow, url: string, name: string): Window {
-    const popup: Popup = { url, opener, close: () => this.closePopup(popup) };
+    const popup: Popup = { url, opener };
     this.popups.push(popup);
     this.changeDetector.detectChanges();
     popup.dialog = this.element.querySelector<HTMLDialogElement>('dialog:last-of-type')!;

@@ -7,6 +7,7 @@ import type { AddonModScormTocSco } from '../../records';
 @Component({
   selector: 'addon-mod-scorm-toc-list',
   templateUrl: './toc-list.html',
+  styleUrl: './toc-list.scss',
   imports: [CoreFactComponent, PAGE_PARTS],
 })
 export class AddonModScormTocListComponent {

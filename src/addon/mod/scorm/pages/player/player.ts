@@ -70,6 +70,7 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
   private played?: AddonModScormPlayedAttempt;
   private observers: CoreEventObserver[] = [];
   private isTocStale = false;
+  private tocRead = Promise.resolve();
   /** Whether a part is being taken away: where it wants to go doesn't matter then. */
   private isLeaving = false;
   private isOver = false;
@@ -114,10 +115,8 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
   }
 
   async openToc(): Promise<void> {
-    // Its button stays while it loads: packages cause that all the time.
-    if (this.loadingToc) {
-      return;
-    }
+    // Packages have it read again all the time.
+    await this.tocRead.catch(() => undefined);
     const { toc, scorm, play, accessInfo } = this;
     const params: AddonModScormTocParams = {
       toc,
@@ -264,7 +263,13 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     }
   }
 
-  private async fetchToc(): Promise<void> {
+  private fetchToc(): Promise<void> {
+    this.tocRead = this.readToc();
+
+    return this.tocRead;
+  }
+
+  private async readToc(): Promise<void> {
     const { scorm, siteId, params } = this;
     this.loadingToc = true;
     try {
