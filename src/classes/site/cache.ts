@@ -61,10 +61,15 @@ export class CoreSiteCache {
     }
   }
 
-  /** Gives the stored answer to a call, which may be a refusal; undefined when the options or its age rule it out. */
+  /**
+   * Gives the stored answer to a call, which may be a refusal; undefined when the options or its age rule it out.
+   *
+   * @param isInvalidatedToo Whether an old answer also serves when somebody knows that something has changed since.
+   */
   async getFromCache(
     cacheId: string,
     { getFromCache, omitExpires, getCacheUsingCacheKey, cacheKey }: CoreSiteRequestPreSets,
+    isInvalidatedToo = true,
   ): Promise<any> {
     if (!getFromCache || !this.isAvailable()) {
       return undefined;
@@ -75,18 +80,17 @@ export class CoreSiteCache {
       ? await this.startAnswers.find(isByKey ? 'key' : 'id', isByKey ? cacheKey : cacheId)
       : undefined;
     const now = Date.now();
-    if (
-      early &&
-      (omitExpires || (early.expirationTime > now && early.expirationTime <= now + LONGEST_FRESHNESS))
-    ) {
+    const [after, until] = omitExpires ? [0, Number.MAX_SAFE_INTEGER] : [now, now + LONGEST_FRESHNESS];
+    const isAnyAge = omitExpires && isInvalidatedToo;
+    if (early && (isAnyAge || (early.expirationTime > after && early.expirationTime <= until))) {
       return JSON.parse(early.data);
     }
 
     const [select, params] = isByKey ? [HAS_KEY, [cacheKey, cacheKey]] : ['id = ?', [cacheId]];
     const [row] = await this.getDb().getRecordsSelect(
       WS_CACHE_TABLE,
-      omitExpires ? select : `${select} AND expirationTime > ? AND expirationTime <= ?`,
-      omitExpires ? params : [...params, now, now + LONGEST_FRESHNESS],
+      isAnyAge ? select : `${select} AND expirationTime > ? AND expirationTime <= ?`,
+      isAnyAge ? params : [...params, after, until],
       // Of several answers under one key the newest counts.
       'rowid DESC',
       'data',

@@ -13,6 +13,8 @@ import { CoreWSFakeError, CoreWSProvider, CoreWSServerError } from '@providers/w
 import { isRefusal } from '@providers/ws/answers';
 import type { CoreSite } from '../site';
 import { CoreSiteCache } from './cache';
+import { CoreLateAnswers } from './late-answers';
+import { getReadingPackage } from './package-reads';
 import { CoreSiteRequestPreSets } from './presets';
 import { CoreSiteCall, CoreSiteRequestQueue } from './queue';
 
@@ -66,18 +68,30 @@ const BARE_MESSAGES = new Map([
 /** Milliseconds. */
 const TOAST_DURATION = 3000;
 
-/** Milliseconds after which a call without an answer means that the site is silent: a line may swallow everything. */
+/**
+ * Milliseconds without a word from the site after which somebody gets an older answer who can do with one. A line may swallow
+ * everything, and the call only fails much later.
+ */
+const PATIENCE = 4000;
+/** The same for who wants to hear it anew, or where the older answer may lack what its reader has just written. */
 const SILENCE = 10_000;
-/** Milliseconds that a silent site gets to answer somebody who can also do with an older answer. */
-const PATIENCE = 2000;
+/** What each question waits all the same: the line may just have come back. */
+const LITTLE_PATIENCE = 1000;
 
 /** The road of every call to a site: stored answers, shared requests, the site itself, and what to do when it fails. */
 export class CoreSiteRequests {
   /** Whether characters that the site cannot store are stripped. It starts when the site refuses some. */
   cleanUnicode = false;
 
-  /** Whether the last call has waited in vain. */
+  /** Whether calls have waited in vain, and the site hasn't said anything since. */
   private isSilent = false;
+  /** How many calls wait for the site. */
+  private waiting = 0;
+  /** Since when they wait for a word, by `performance.now()`. */
+  private waitingSince = 0;
+  private readonly lateAnswers = new CoreLateAnswers(() =>
+    this.events.trigger(CoreEventsProvider.LATE_ANSWERS, {}, this.site.id),
+  );
 
   private readonly app = inject(CoreAppProvider);
   private readonly domUtils = inject(CoreDomUtilsProvider);
@@ -201,18 +215,51 @@ export class CoreSiteRequests {
     return unlessRefusal((await this.getStored(call, call.preSets)) ?? (await this.askSite(call, retrying)));
   }
 
-  /** Once a call has waited in vain, nobody else does who can have an older answer. The site is asked all the same. */
-  private orStored(call: CoreSiteCall, outcome: Promise<any>): Promise<any> {
-    if (!this.isSilent || call.preSets.emergencyCache === false) {
+  /**
+   * The outcome of a call, or an older answer while the site is silent. The site is asked all the same, and screens hear of
+   * what it says in the end.
+   */
+  private async orStored(call: CoreSiteCall, outcome: Promise<any>): Promise<any> {
+    const { emergencyCache, getFromCache } = call.preSets;
+    // A download has the time.
+    if (emergencyCache === false || getReadingPackage()) {
       return outcome;
     }
-    const getOlder = async (): Promise<any> => {
-      const answer = await this.getStored(call, { ...call.preSets, omitExpires: true, getFromCache: true });
+    for (const patience of getFromCache ? [PATIENCE, SILENCE] : [SILENCE]) {
+      if (await this.isAnswered(outcome, patience)) {
+        return outcome;
+      }
+      this.isSilent ||= patience === SILENCE;
+      const preSets = { ...call.preSets, omitExpires: true, getFromCache: true };
+      const older = await this.getStored(call, preSets, this.isSilent);
+      if (older !== undefined) {
+        this.lateAnswers.expect(outcome, older);
 
-      return answer === undefined ? outcome : unlessRefusal(answer);
-    };
+        return unlessRefusal(older);
+      }
+    }
 
-    return Promise.race([outcome, new Promise(resolve => setTimeout(resolve, PATIENCE)).then(getOlder)]);
+    return outcome;
+  }
+
+  /** Whether a call has an outcome before the site has said nothing for some milliseconds, whoever asks. */
+  private isAnswered(outcome: Promise<unknown>, patience: number): Promise<boolean> {
+    return new Promise(resolve => {
+      const listen = (): void => {
+        const rest = this.waitingSince + patience - performance.now();
+        if (rest > 0 && !this.isSilent) {
+          timer = setTimeout(listen, rest);
+        } else {
+          resolve(false);
+        }
+      };
+      let timer = setTimeout(listen, LITTLE_PATIENCE);
+      const stop = (): void => {
+        clearTimeout(timer);
+        resolve(true);
+      };
+      outcome.then(stop, stop);
+    });
   }
 
   private async askSite(call: CoreSiteCall, retrying: boolean): Promise<any> {
@@ -222,17 +269,31 @@ export class CoreSiteRequests {
 
     let answer: any;
     const start = performance.now();
+    if (!this.waiting++) {
+      this.waitingSince = start;
+    }
     try {
       answer = await this.queue.callOrEnqueueRequest(call);
-      this.isSilent = false;
+      this.hear();
     } catch (error) {
-      this.isSilent = !isRefusal(error) && performance.now() - start >= SILENCE;
+      if (isRefusal(error)) {
+        this.hear();
+      } else {
+        this.isSilent = performance.now() - start >= SILENCE;
+      }
 
       return this.treatFailure(call, error as Failure, retrying);
+    } finally {
+      this.waiting--;
     }
     this.store(call, answer);
 
     return answer;
+  }
+
+  private hear(): void {
+    this.isSilent = false;
+    this.waitingSince = performance.now();
   }
 
   private async treatFailure(call: CoreSiteCall, error: Failure, retrying: boolean): Promise<any> {
@@ -321,9 +382,13 @@ export class CoreSiteRequests {
     return answer;
   }
 
-  private async getStored({ cacheId }: CoreSiteCall, preSets: CoreSiteRequestPreSets): Promise<any> {
+  private async getStored(
+    { cacheId }: CoreSiteCall,
+    preSets: CoreSiteRequestPreSets,
+    isInvalidatedToo?: boolean,
+  ): Promise<any> {
     try {
-      return await this.cache.getFromCache(cacheId, preSets);
+      return await this.cache.getFromCache(cacheId, preSets, isInvalidatedToo);
     } catch (error) {
       this.logger.error('Cannot read a stored answer', error);
 
