@@ -45,8 +45,13 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityPrefetchHand
 
   override async getFiles(module: CoreCourseModuleData, courseId: number): Promise<CoreWSFile[]> {
     const scorm = await this.scorms.getScorm(courseId, module.id, module.url);
+    const [file] = this.scorms.getScormFileList(scorm);
+    const size = file ? await this.scorms.calculateScormSize(scorm) : -1;
 
-    return [...this.getIntroFilesFromInstance(module, scorm), ...this.scorms.getScormFileList(scorm)];
+    return [
+      ...this.getIntroFilesFromInstance(module, scorm),
+      ...(file ? [{ ...file, filesize: size < 0 ? undefined : size }] : []),
+    ];
   }
 
   override async getDownloadedSize(module: CoreCourseModuleData, courseId: number): Promise<number> {

@@ -241,8 +241,8 @@ export class AddonModScormOfflineProvider {
   }
 
   /** For an attempt of which the site has everything. */
-  async removeAttempt({ site, scorm, attempt }: AddonModScormSession): Promise<void> {
-    await this.writes.write(site.getDb(), deleteAttempt(makeKey(site, scorm.id, attempt)));
+  async removeAttempt(scormId: number, attempt: number, site: CoreSite): Promise<void> {
+    await this.writes.write(site.getDb(), deleteAttempt(makeKey(site, scormId, attempt)));
   }
 
   /** Completes when everything is written that was promised to packages. Fails when that can't be done. */

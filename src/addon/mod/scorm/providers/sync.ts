@@ -109,8 +109,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
     siteId: string,
     start: CoreSyncStart,
   ): Promise<AddonModScormSyncResult> {
-    await this.offline.finishWrites(siteId);
-    const waiting = await this.offline.getAttempts(scorm.id, siteId);
+    const waiting = await this.findWaiting(scorm.id, siteId);
     const result: AddonModScormSyncResult = { warnings: [], updated: false };
     if (!waiting.length) {
       return result;
@@ -141,6 +140,21 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
     }
 
     return mergeWork([{ status: 'fulfilled', value: result }, ...results]);
+  }
+
+  /** An attempt that was only looked at on the device is nothing to send, and must not become a new one. */
+  private async findWaiting(scormId: number, siteId: string): Promise<AddonModScormOfflineAttempt[]> {
+    await this.offline.finishWrites(siteId);
+    const waiting: AddonModScormOfflineAttempt[] = [];
+    for (const row of await this.offline.getAttempts(scormId, siteId)) {
+      if (Object.keys(await this.offline.getUnsentValues(row, siteId)).length) {
+        waiting.push(row);
+      } else {
+        await this.offline.removeAttempt(scormId, row.attempt, await this.sitesProvider.getSite(siteId));
+      }
+    }
+
+    return waiting;
   }
 
   /**

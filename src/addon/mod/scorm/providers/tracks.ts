@@ -229,7 +229,7 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
     if (session.isOnDevice) {
       session.isOnDevice = false;
       // What stays would only be sent once more.
-      void this.offline.removeAttempt(session).catch(() => undefined);
+      void this.offline.removeAttempt(scorm.id, attempt, site).catch(() => undefined);
     }
 
     return true;
