@@ -27,6 +27,13 @@ export class AddonModFeedbackPages {
     return (this.pages[page] ?? []).filter(item => this.isAsked(item, page, responses));
   }
 
+  /** The same for a page that the site has named: it may know better what somebody is asked. */
+  getNamedItems(page: number, responses: AddonModFeedbackResponses): AddonModFeedbackItem[] {
+    const items = this.getItems(page, responses);
+
+    return items.length ? items : (this.pages[page] ?? []);
+  }
+
   /** The nearest page before or after another on which anything is asked. */
   find(from: number, step: 1 | -1, responses: AddonModFeedbackResponses): number | undefined {
     for (let page = from + step; page in this.pages; page += step) {

@@ -208,13 +208,14 @@ export class AddonModFeedbackFormPage implements CoreTextContext, OnDestroy, OnI
     ]);
   }
 
-  /** @param page Where nothing is asked there any more, it is the next one. */
+  /** @param page Where there is nothing at all, it is the next one. */
   private async fetchFeedbackPageData(page: number): Promise<void> {
     const { pages, responses } = await this.feedbacks.getStanding(this.feedback!.id, this.siteId);
-    const shown = pages.find(page - 1, 1, responses) ?? pages.find(page, -1, responses) ?? 0;
+    const isThere = pages.getNamedItems(page, responses).length > 0;
+    const shown = isThere ? page : (pages.find(page, 1, responses) ?? 0);
     const answers = { ...responses, ...this.typed[shown] };
     const items = pages
-      .getItems(shown, responses)
+      .getNamedItems(shown, responses)
       .flatMap(
         item => this.helper.getItemForm({ ...item, rawValue: answers[getFieldName(item)] }, false) || [],
       );
