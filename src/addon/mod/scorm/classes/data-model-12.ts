@@ -78,6 +78,7 @@ export class AddonModScormDataModel12 {
     if (this.initialized) {
       this.initialized = false;
       this.endSession(this.measureTotalTime());
+      this.triggerEvent(UPDATE_TOC_EVENT);
     }
   }
 

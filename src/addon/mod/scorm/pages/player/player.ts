@@ -69,8 +69,10 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
   private play?: AddonModScormPlay;
   private played?: AddonModScormPlayedAttempt;
   private observers: CoreEventObserver[] = [];
-  private isTocStale = false;
+  /** The newest reading of the table of contents. It never fails. */
   private tocRead = Promise.resolve();
+  /** One that hasn't begun yet. */
+  private nextTocRead?: Promise<void>;
   /** Whether a part is being taken away: where it wants to go doesn't matter then. */
   private isLeaving = false;
   private isOver = false;
@@ -116,8 +118,11 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
 
   async openToc(): Promise<void> {
     // Packages have it read again all the time.
-    await this.tocRead.catch(() => undefined);
+    await this.tocRead;
     const { toc, scorm, play, accessInfo } = this;
+    if (!toc.length) {
+      return;
+    }
     const params: AddonModScormTocParams = {
       toc,
       attemptToContinue: play!.attemptToContinue,
@@ -212,26 +217,27 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     } catch (error) {
       void this.domUtils.showErrorModalDefault(error, 'core.error', true);
     }
-    await this.followToc();
+    await this.refreshToc();
   }
 
   private listen(): void {
-    const listen = (name: string, act: () => unknown): CoreEventObserver =>
+    const listen = (name: string, act: (wasLeaving: boolean) => unknown): CoreEventObserver =>
       this.events.on(
         name,
         ({ scormId }: AddonModScormEventData) => {
-          if (scormId === this.scorm.id && !this.isLeaving) {
+          if (scormId === this.scorm.id) {
+            const { isLeaving } = this;
             // It comes in the middle of what the package does, which stands outside of the app.
-            setTimeout(() => !this.isOver && this.zone.run(act));
+            setTimeout(() => !this.isOver && this.zone.run(() => act(isLeaving)));
           }
         },
         this.siteId,
       );
     this.observers = [
-      listen(UPDATE_TOC_EVENT, () => this.followToc()),
-      listen(LAUNCH_NEXT_SCO_EVENT, () => this.goOn(() => this.nextSco)),
-      listen(LAUNCH_PREV_SCO_EVENT, () => this.goOn(() => this.previousSco)),
-      listen(GO_OFFLINE_EVENT, () => this.followToc()),
+      listen(UPDATE_TOC_EVENT, () => this.refreshToc()),
+      listen(GO_OFFLINE_EVENT, () => this.refreshToc()),
+      listen(LAUNCH_NEXT_SCO_EVENT, wasLeaving => !wasLeaving && this.goOn(() => this.nextSco)),
+      listen(LAUNCH_PREV_SCO_EVENT, wasLeaving => !wasLeaving && this.goOn(() => this.previousSco)),
     ];
   }
 
@@ -245,37 +251,26 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     }
   }
 
-  /** Reads it again, once for everything that happens meanwhile. */
-  private async followToc(): Promise<void> {
-    this.isTocStale = true;
-    while (this.isTocStale && !this.loadingToc && !this.isOver) {
-      this.isTocStale = false;
-      await this.refreshToc();
-    }
-  }
-
-  private async refreshToc(): Promise<void> {
-    await this.scorms.invalidateAllScormData(this.scorm.id, this.siteId).catch(() => undefined);
-    try {
-      await this.fetchToc();
-    } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, 'addon.mod_scorm.errorgetscorm', true);
-    }
-  }
-
-  private fetchToc(): Promise<void> {
-    this.tocRead = this.readToc();
+  /** Reads it again, once for everything that happens until then. */
+  private refreshToc(): Promise<void> {
+    this.nextTocRead ??= this.tocRead.then(async () => {
+      this.nextTocRead = undefined;
+      await this.scorms.invalidateAllScormData(this.scorm.id, this.siteId).catch(() => undefined);
+      await this.fetchToc().catch(error => {
+        void this.domUtils.showErrorModalDefault(error, 'addon.mod_scorm.errorgetscorm', true);
+      });
+    });
+    this.tocRead = this.nextTocRead;
 
     return this.tocRead;
   }
 
-  private async readToc(): Promise<void> {
-    const { scorm, siteId, params } = this;
+  private async fetchToc(): Promise<void> {
+    const { scorm, siteId, params, play, played } = this;
     this.loadingToc = true;
     try {
       const organization =
         params.organizationId ?? (await this.scorms.getOrganizations(scorm.id, siteId))[0]?.identifier ?? '';
-      const { play, played } = this;
       this.toc = await this.tocs.read(scorm.id, play!.attempt, organization, played!.offline, siteId);
       this.findNeighbours();
     } finally {
