@@ -211,6 +211,13 @@ async function visitPages(
   await tap('core.ok');
   await back();
 
+  await back();
+  await openCourse(page, 'The library');
+  await openActivity(page, 'The microscope, part by part');
+  await look('package');
+  await back();
+  await back();
+
   await openMore(page);
   await look('more');
   await page.locator('page-core-mainmenu-more').getByText('Deniz Aydın').click();
