@@ -54,11 +54,13 @@ export class AddonModWorkshopAssessmentReader {
     siteId: string,
   ): Promise<AddonModWorkshopFilledForm> {
     const { offline, workshops } = this;
-    const [found, form, waiting] = await Promise.all([
+    const [[found, form], waiting] = await Promise.all([
       isEdited
-        ? workshops.getAssessmentToEdit(workshopId, assessmentId, siteId)
-        : workshops.getAssessment(workshopId, assessmentId, siteId),
-      workshops.getAssessmentForm(workshopId, assessmentId, undefined, false, false, siteId),
+        ? workshops.getAssessmentToFill(workshopId, assessmentId, siteId)
+        : Promise.all([
+            workshops.getAssessment(workshopId, assessmentId, siteId),
+            workshops.getAssessmentForm(workshopId, assessmentId, undefined, false, false, siteId),
+          ]),
       offline.findAssessment(workshopId, assessmentId, siteId),
     ]);
     const { inputdata: input, onlinetimemodified } = waiting ?? {};

@@ -1,7 +1,7 @@
 import { CoreSite, CoreSiteRequestPreSets } from '@classes/site';
-import { FRESH, getCachePreSets } from '@classes/site/presets';
+import { FRESH, STORED, getCachePreSets } from '@classes/site/presets';
 import { CoreCourseActivityRecords } from '@core/course/classes/activity-records';
-import { orFail } from '@providers/utils/utils/errors';
+import { isWebServiceError, orFail } from '@providers/utils/utils/errors';
 import { arrayToObject } from '@providers/utils/utils/records';
 import type { AddonModWorkshopAssessmentFormData } from '../records';
 import {
@@ -157,15 +157,21 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
     return this.readSubmission(submissionId, siteId, { ...FRESH, ...AS_WRITTEN, saveToCache: false });
   }
 
-  /** The same for a form in which it, or what is said of it, is changed. */
+  /**
+   * The same for a form in which it, or what is said of it, is changed.
+   *
+   * @param ignoreCache Whether only what the site says now will do.
+   */
   getSubmissionToEdit(
     workshopId: number,
     submissionId: number,
     siteId?: string,
+    ignoreCache = false,
   ): Promise<AddonModWorkshopSubmissionRecord> {
     return this.readSubmission(submissionId, siteId, {
       cacheKey: this.getSubmissionDataCacheKey(workshopId, submissionId),
       ...FOR_FORM,
+      ...getCachePreSets(false, ignoreCache),
     });
   }
 
@@ -292,28 +298,76 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
     return orFail(assessment);
   }
 
-  /** The same for a form in which it, or what is said of it, is changed. */
+  /**
+   * The same for a form in which it, or what is said of it, is changed.
+   *
+   * @param ignoreCache Whether only what the site says now will do.
+   */
   getAssessmentToEdit(
     workshopId: number,
     assessmentId: number,
     siteId?: string,
+    ignoreCache = false,
   ): Promise<AddonModWorkshopAssessmentRecord> {
-    return this.getAssessment(workshopId, assessmentId, siteId, FOR_FORM);
+    return this.getAssessment(workshopId, assessmentId, siteId, {
+      ...FOR_FORM,
+      ...getCachePreSets(false, ignoreCache),
+    });
+  }
+
+  /**
+   * The same together with what was given to each dimension. Both are as the site has them now, or both as they were stored:
+   * older grades beside a newer record would take the place of what was given since.
+   *
+   * @param ignoreCache Whether only what the site says now will do.
+   */
+  async getAssessmentToFill(
+    workshopId: number,
+    assessmentId: number,
+    siteId?: string,
+    ignoreCache = false,
+  ): Promise<[AddonModWorkshopAssessmentRecord, AddonModWorkshopAssessmentFormData]> {
+    const read = (
+      preSets: CoreSiteRequestPreSets,
+    ): Promise<[AddonModWorkshopAssessmentRecord, AddonModWorkshopAssessmentFormData]> =>
+      Promise.all([
+        this.getAssessment(workshopId, assessmentId, siteId, { ...AS_WRITTEN, ...preSets }),
+        this.readForm(workshopId, assessmentId, undefined, siteId, preSets),
+      ]);
+    try {
+      return await read(FRESH);
+    } catch (error) {
+      if (ignoreCache || isWebServiceError(error)) {
+        throw error;
+      }
+
+      return read(STORED);
+    }
   }
 
   /** @param mode "assessment", or "preview" for a form that nobody fills in. */
-  async getAssessmentForm(
+  getAssessmentForm(
     workshopId: number,
     assessmentId: number,
-    mode = 'assessment',
+    mode?: string,
     offline?: boolean,
     ignoreCache?: boolean,
     siteId?: string,
   ): Promise<AddonModWorkshopAssessmentFormData> {
+    return this.readForm(workshopId, assessmentId, mode, siteId, getCachePreSets(offline, ignoreCache));
+  }
+
+  private async readForm(
+    workshopId: number,
+    assessmentId: number,
+    mode = 'assessment',
+    siteId: string | undefined,
+    preSets: CoreSiteRequestPreSets,
+  ): Promise<AddonModWorkshopAssessmentFormData> {
     const params: AddonModWorkshopFormParams = { assessmentid: assessmentId, mode };
     const answer = await this.read<AddonModWorkshopFormAnswer>(GET_ASSESSMENT_FORM, params, siteId, {
       cacheKey: this.getAssessmentFormDataCacheKey(workshopId, assessmentId, mode),
-      ...getCachePreSets(offline, ignoreCache),
+      ...preSets,
     });
 
     return parseForm(answer);

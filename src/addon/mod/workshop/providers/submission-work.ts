@@ -158,7 +158,7 @@ export abstract class AddonModWorkshopSubmissionWork extends AddonModWorkshopWor
 
       return;
     }
-    await this.readAnew(row, id, siteId, () => this.getSubmission(workshopid, id, false, true, siteId));
+    await this.readAnew(row, id, siteId, () => this.readSubmissionAnew(workshopid, id, siteId));
     for (const params of [getSubmissionDraftParams(), getSubmissionDraftParams(submissionid)]) {
       await this.dropDraft(row, content, SUBMISSION_FIELD, params, siteId);
     }

@@ -80,6 +80,14 @@ export abstract class AddonModWorkshopWorkBase extends AddonModWorkshopReads {
     });
   }
 
+  /** As people see it, and as a form begins with it. */
+  protected readSubmissionAnew(workshopId: number, id: number, siteId: string): Promise<unknown> {
+    return Promise.all([
+      this.getSubmission(workshopId, id, false, true, siteId),
+      this.getSubmissionToEdit(workshopId, id, siteId, true),
+    ]);
+  }
+
   /** The form of a window that was closed while it was sending has left one. */
   protected async dropDraft(
     { courseid, workshopid }: Row,

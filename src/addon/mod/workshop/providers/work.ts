@@ -69,7 +69,10 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopSubmissionWor
     sent: async (row, siteId) => {
       const { workshopid, assessmentid, inputdata } = row;
       await this.readAnew(row, assessmentid, siteId, () =>
-        this.getAssessment(workshopid, assessmentid, siteId, FRESH),
+        Promise.all([
+          this.getAssessment(workshopid, assessmentid, siteId, FRESH),
+          this.getAssessmentToFill(workshopid, assessmentid, siteId, true),
+        ]),
       );
       const { feedbackauthor } = parseJSON(inputdata);
       await this.dropDraft(row, feedbackauthor, FEEDBACK_AUTHOR_FIELD, { asid: assessmentid }, siteId);
@@ -116,7 +119,7 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopSubmissionWor
     sent: async (row, siteId) => {
       const { workshopid, submissionid, feedbacktext } = row;
       await this.readAnew(row, submissionid, siteId, () =>
-        this.getSubmission(workshopid, submissionid, false, true, siteId),
+        this.readSubmissionAnew(workshopid, submissionid, siteId),
       );
       await this.dropDraft(row, feedbacktext, FEEDBACK_AUTHOR_FIELD, { id: submissionid }, siteId);
     },
@@ -151,7 +154,10 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopSubmissionWor
     sent: async (row, siteId) => {
       const { workshopid, assessmentid, feedbacktext } = row;
       await this.readAnew(row, assessmentid, siteId, () =>
-        this.getAssessment(workshopid, assessmentid, siteId, FRESH),
+        Promise.all([
+          this.getAssessment(workshopid, assessmentid, siteId, FRESH),
+          this.getAssessmentToEdit(workshopid, assessmentid, siteId, true),
+        ]),
       );
       await this.dropDraft(row, feedbacktext, FEEDBACK_REVIEWER_FIELD, { asid: assessmentid }, siteId);
     },

@@ -99,6 +99,13 @@ describe('workshops', () => {
     expect(await files.readFile(`${folder}/leaf.txt`)).toBe('On the bus');
   });
 
+  it('are changed again without a connection from where their author has left them', async () => {
+    await workshops.getSubmissionToEdit(GREEN, LEAVES);
+    await change('At home');
+    isOnline.mockReturnValue(false);
+    expect((await workshops.getSubmissionToEdit(GREEN, LEAVES)).title).toBe('At home');
+  });
+
   it('are read without a connection once they are downloaded', async () => {
     site = await logIn('student', server);
     const module = await TestBed.inject(CoreCourseProvider).getModule(CLASSMATES.cmid, BIOLOGY);

@@ -13,6 +13,7 @@ import { AddonModWorkshopAssessmentStrategyModule } from '../../assessment/asses
 import { AddonWorkshopAssessmentStrategyDelegate } from '../../providers/assessment-strategy-delegate';
 import { AddonModWorkshopOfflineProvider } from '../../providers/offline';
 import { AddonModWorkshopProvider } from '../../providers/workshop';
+import { UPDATE_ASSESSMENT } from '../../site-functions';
 import { AddonModWorkshopAssessmentStrategyComponent } from './assessment-strategy';
 
 const WORKSHOP = { course: 2, cmid: 112, id: 4112 };
@@ -61,17 +62,30 @@ describe('the form of an assessment', () => {
   const findWaiting = () =>
     TestBed.inject(AddonModWorkshopOfflineProvider).findAssessment(WORKSHOP.id, TO_DO, site.getId());
 
-  it('begins again with what waits on the device, a grade of 0 too', async () => {
-    vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
+  it.each([true, false])('begins again with what was given, a grade of 0 too: sent %s', async isSent => {
+    const isOnline = vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isSent);
     form.selectedValues[0].grade = 0;
     form.selectedValues[1].grade = 2;
     form.feedbackControl.setValue('<p>Look again.</p>');
     await form.saveAssessment();
     expect(form.hasDataChanged()).toBe(false);
 
+    isOnline.mockReturnValue(false);
     const again = await open();
     expect(again.selectedValues).toMatchObject([{ grade: 0 }, { grade: 2 }]);
     expect(again.feedbackControl.value).toBe('<p>Look again.</p>');
+    expect(!!(await findWaiting())).toBe(!isSent);
+  });
+
+  it('begins with what its reviewer has given elsewhere since', async () => {
+    const data = [
+      { name: 'grade__idx_0', value: 3 },
+      { name: 'peercomment__idx_0', value: 'Typed at home' },
+      { name: 'grade__idx_1', value: 1 },
+    ];
+    await site.write(UPDATE_ASSESSMENT, { assessmentid: TO_DO, data });
+    const again = await open();
+    expect(again.selectedValues).toMatchObject([{ grade: 3, peercomment: 'Typed at home' }, { grade: 1 }]);
   });
 
   it('keeps what was typed when something arrives, and when it can’t be saved', async () => {
