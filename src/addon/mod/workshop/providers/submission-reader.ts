@@ -168,15 +168,13 @@ export class AddonModWorkshopSubmissionReader {
 
     return Promise.all(
       assessments.map(async assessment => {
-        const { authorid } = await this.workshops.getSubmission(
-          id,
-          assessment.submissionid,
-          false,
-          false,
-          siteId,
-        );
+        // A teacher may see a reviewer, but not all whose work they got.
+        const submission = await this.workshops
+          .getSubmission(id, assessment.submissionid, false, false, siteId)
+          .catch(() => undefined);
+        const listed = toListedAssessment(this.helper.realGradeValue(workshop, assessment));
 
-        return { ...toListedAssessment(this.helper.realGradeValue(workshop, assessment)), userid: authorid };
+        return { ...listed, userid: submission?.authorid ?? 0 };
       }),
     );
   }

@@ -109,6 +109,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
       this.siteId,
     ),
   );
+  private isViewLogged = false;
   /** Only what was asked for last is shown. */
   private lastLoad = 0;
 
@@ -156,6 +157,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
         const evaluation = this.view?.evaluation;
         // What a teacher has typed stays.
         this.view = evaluation?.hasChanged ? { ...view, evaluation } : view;
+        this.logView();
       }
     } catch (error) {
       if (load === this.lastLoad && !this.form.isOver) {
@@ -240,6 +242,16 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
     evaluation.saved();
     this.domUtils.triggerFormSubmittedEvent(this.formElement, isOnSite, siteId);
     this.announceChange();
+  }
+
+  private logView(): void {
+    if (!this.isViewLogged) {
+      this.isViewLogged = true;
+      const { workshops, workshop, submissionId, siteId } = this;
+      void workshops
+        .logViewSubmission(submissionId, workshop.id, workshop.name, siteId)
+        .catch(() => undefined);
+    }
   }
 
   private announceChange(): void {
