@@ -88,6 +88,15 @@ describe('the form of an assessment', () => {
     expect(again.selectedValues).toMatchObject([{ grade: 3, peercomment: 'Typed at home' }, { grade: 1 }]);
   });
 
+  it('has something to save when a file was replaced by another one of its name', async () => {
+    const [old, other] = [{ name: 'notes.txt' }, { name: 'notes.txt' }];
+    form.files.push(old);
+    form.saved();
+    expect(form.hasDataChanged()).toBe(false);
+    form.files.splice(0, 1, other);
+    expect(form.hasDataChanged()).toBe(true);
+  });
+
   it('keeps what was typed when something arrives, and when it can’t be saved', async () => {
     form.selectedValues[0].peercomment = 'Where is the nucleus?';
     TestBed.inject(CoreEventsProvider).trigger(

@@ -18,6 +18,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { formatHtmlLines } from '@providers/utils/text/html';
 import { restorePluginfileUrls } from '@providers/utils/text/pluginfile';
+import { areOtherFiles } from '../../providers/lists';
 import { AddonModWorkshopSaver } from '../../providers/saver';
 import {
   AddonModWorkshopEditedSubmission,
@@ -190,7 +191,7 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
       !!original &&
       (title !== original.title ||
         formatHtmlLines(content.value ?? '') !== formatHtmlLines(original.content) ||
-        this.uploader.areFileListDifferent(attachments, original.attachments))
+        areOtherFiles(attachments, original.attachments))
     );
   }
 
