@@ -167,6 +167,7 @@ async function visitPages(
   await look('new entry');
   await back();
   await back();
+  await visitWorkshops(page, look, tap, back);
   await openBlock(page, texts['addon.block_comments.pluginname']!);
   await look('comments');
   await back();
@@ -302,6 +303,41 @@ async function visitPages(
   }
   await tap('addon.messages.contacts');
   await look('contacts');
+}
+
+/** From the course in which they are: one in which people hand in, one in which they assess, and one that is closed. */
+async function visitWorkshops(
+  page: Page,
+  look: (place: string) => Promise<void>,
+  tap: (key: string) => Promise<void>,
+  back: () => Promise<void>,
+): Promise<void> {
+  const workshop = page.locator('addon-mod-workshop-index');
+  await openActivity(page, 'Why is it green?');
+  await look('workshop');
+  await tap('addon.mod_workshop.createsubmission');
+  await look('new submission for a workshop');
+  await back();
+  await back();
+  await openActivity(page, 'Review a classmate’s drawing');
+  await look('workshop for assessing');
+  await tap('addon.mod_workshop.userplan');
+  await page.locator('page-addon-mod-workshop-phase-info ion-content').click({ trial: true });
+  await look('phases of a workshop');
+  await tap('core.close');
+  await workshop.getByRole('button', { name: 'A cell of a leaf' }).click();
+  await look('form of an assessment');
+  await back();
+  await back();
+  await openActivity(page, 'Essay about heredity');
+  await look('closed workshop');
+  await tap('core.showmore');
+  await look('submission of a workshop');
+  await page.locator('addon-mod-workshop-assessment').getByRole('button').click();
+  await look('assessment');
+  for (let pages = 0; pages < 3; pages++) {
+    await back();
+  }
 }
 
 /** Keeps what the site says: its texts are in its own language. */
