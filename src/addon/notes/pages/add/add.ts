@@ -12,7 +12,7 @@ import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { escapeHTML } from '@providers/utils/text/escape';
-import { replaceNewLines } from '@providers/utils/text/plain';
+import { parseRecord, replaceNewLines } from '@providers/utils/text/plain';
 import { AddonNotesProvider, AddonNotesPublishState } from '../../providers/notes';
 
 /** How long the result stays on the screen, in milliseconds. */
@@ -45,7 +45,11 @@ export class AddonNotesAddPage implements OnInit {
   private readonly courseId = Number(this.params.get('courseId'));
   type: AddonNotesPublishState = this.params.get('type') || 'personal';
   processing = false;
-  /** What is typed stays on the device until it is sent, also when the app is closed. */
+  protected text = '';
+  /**
+   * What is typed stays on the device until it is sent, also when the app is closed. So does the kind of the note: it says
+   * who may read it.
+   */
   protected draft?: CoreTextDraft;
   protected readonly close = (): void => void this.closeModal();
 
@@ -53,11 +57,19 @@ export class AddonNotesAddPage implements OnInit {
 
   async ngOnInit(): Promise<void> {
     const { courseId, siteId, userId } = this;
-    this.draft = await this.drafts.open(siteId, ['course', courseId, 'addon_notes_note', { userId }]);
+    const draft = await this.drafts.open(siteId, ['course', courseId, 'addon_notes_note', { userId }]);
+    const { text = '', type = this.type } = parseRecord(draft.text) ?? {};
+    Object.assign(this, { text, type });
+    this.draft = draft;
+  }
+
+  protected keepDraft(): void {
+    const { text, type } = this;
+    this.draft!.text = text && JSON.stringify({ text, type });
   }
 
   protected get isReady(): boolean {
-    return !this.processing && (this.draft?.text.trim().length ?? 0) > 1;
+    return !this.processing && !!this.draft && this.text.trim().length > 1;
   }
 
   async addNote(event: Event): Promise<void> {
@@ -72,9 +84,9 @@ export class AddonNotesAddPage implements OnInit {
     this.processing = true;
     try {
       const { type } = this;
-      const text = replaceNewLines(escapeHTML(this.draft!.text), '<br>');
+      const text = replaceNewLines(escapeHTML(this.text), '<br>');
       const sent = await this.notes.addNote(this.userId, this.courseId, type, text, this.siteId);
-      this.draft!.text = '';
+      this.text = this.draft!.text = '';
       this.domUtils.triggerFormSubmittedEvent(this.formElement, sent, this.siteId);
       await this.modal.dismiss({ type, sent: true });
       this.domUtils.showToast(
@@ -99,9 +111,9 @@ export class AddonNotesAddPage implements OnInit {
   }
 
   async ionViewCanLeave(): Promise<void> {
-    if (this.draft?.text) {
+    if (this.text) {
       await this.domUtils.showConfirm(this.translate.instant('core.confirmcanceledit'));
-      this.draft.text = '';
+      this.text = this.draft!.text = '';
     }
   }
 }
