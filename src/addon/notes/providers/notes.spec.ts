@@ -47,6 +47,17 @@ it('lists show offline what waits, and whom each note is about', async () => {
   expect((await notes.getNotes(BIOLOGY)).course).toHaveLength(course.length);
 });
 
+it('the list of a course has the notes about each of its people without a connection, also what is new', async () => {
+  await logIn('teacher', server);
+  await notes.getNotes(BIOLOGY, undefined, true);
+  vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
+  await notes.addNote(STUDENT.id, BIOLOGY, 'course', 'Has found moss.');
+  expect((await notes.getNotes(BIOLOGY, STUDENT.id)).course.map(({ content }) => content)).toEqual([
+    'Has found moss.',
+    'Has asked for more time at the microscope.',
+  ]);
+});
+
 it.each([
   ['teacher', true],
   ['student', false],
