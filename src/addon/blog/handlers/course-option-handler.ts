@@ -12,6 +12,7 @@ import type { CoreCourseAdminOrNavOptions, CoreCoursesCourseData } from '@core/c
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
+import { ignoreRefusal } from '@providers/utils/utils/errors';
 import { AddonBlogEntry, AddonBlogProvider } from '../providers/blog';
 
 /** The tab of a course with the blog entries about it. Teachers ask for it by a block of their course. */
@@ -58,7 +59,7 @@ export class AddonBlogCourseOptionHandler implements CoreCourseOptionsHandler {
     const hasComments = !(await this.comments.areCommentsDisabled(siteId));
     let known = 0;
     for (let page = 0; ; page++) {
-      const { entries, totalentries } = await this.blog.getEntries({ courseid: id }, page, FRESH);
+      const { entries, totalentries } = await this.blog.getEntries({ courseid: id }, page, FRESH, siteId);
       await Promise.all(entries.map(entry => this.prefetchEntry(entry, hasComments, siteId)));
       known += entries.length;
       if (!entries.length || known >= totalentries) {
@@ -76,7 +77,11 @@ export class AddonBlogCourseOptionHandler implements CoreCourseOptionsHandler {
     ];
     await Promise.all([
       this.filepool.addFilesToQueue(siteId, files, component, id),
-      hasComments && this.comments.getComments('user', userid, component, id, 'format_blog', 0, siteId),
+      // A site may have blogs without comments.
+      hasComments &&
+        this.comments
+          .getComments('user', userid, component, id, 'format_blog', 0, siteId)
+          .catch(ignoreRefusal),
       // An entry can be read without its author, who may have left the site.
       this.users.getProfile(userid, courseid || undefined, true, siteId).catch(() => undefined),
     ]);
