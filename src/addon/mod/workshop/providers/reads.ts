@@ -1,6 +1,7 @@
 import { CoreSite, CoreSiteRequestPreSets } from '@classes/site';
 import { FRESH, STORED, getCachePreSets } from '@classes/site/presets';
 import { CoreCourseActivityRecords } from '@core/course/classes/activity-records';
+import { timeoutPromise } from '@providers/utils/async';
 import { isWebServiceError, orFail } from '@providers/utils/utils/errors';
 import { arrayToObject } from '@providers/utils/utils/records';
 import type { AddonModWorkshopAssessmentFormData } from '../records';
@@ -44,6 +45,9 @@ import { AddonModWorkshopStoredAnswers } from './stored-answers';
 
 /** Texts as they were written, with the site's sign for the folder of their files. */
 const AS_WRITTEN: CoreSiteRequestPreSets = { filter: false, rewriteurls: false };
+
+/** Milliseconds that a silent site gets before a form begins with what is stored. */
+const PATIENCE = 10_000;
 
 /** For a form. What was stored only serves without a connection. */
 const FOR_FORM: CoreSiteRequestPreSets = { ...AS_WRITTEN, getFromCache: false };
@@ -327,21 +331,26 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
     siteId?: string,
     ignoreCache = false,
   ): Promise<[AddonModWorkshopAssessmentRecord, AddonModWorkshopAssessmentFormData]> {
-    const read = (
+    const read = async (
       preSets: CoreSiteRequestPreSets,
-    ): Promise<[AddonModWorkshopAssessmentRecord, AddonModWorkshopAssessmentFormData]> =>
-      Promise.all([
-        this.getAssessment(workshopId, assessmentId, siteId, { ...AS_WRITTEN, ...preSets }),
-        this.readForm(workshopId, assessmentId, undefined, siteId, preSets),
-      ]);
+    ): Promise<[AddonModWorkshopAssessmentRecord, AddonModWorkshopAssessmentFormData]> => {
+      // In this order: what is stored of the record is never newer than the grades when the line breaks in between.
+      const form = await this.readForm(workshopId, assessmentId, undefined, siteId, preSets);
+
+      return [
+        await this.getAssessment(workshopId, assessmentId, siteId, { ...AS_WRITTEN, ...preSets }),
+        form,
+      ];
+    };
+    const fresh = read(FRESH);
     try {
-      return await read(FRESH);
+      return await (ignoreCache ? fresh : timeoutPromise(fresh, PATIENCE));
     } catch (error) {
       if (ignoreCache || isWebServiceError(error)) {
         throw error;
       }
 
-      return read(STORED);
+      return read(STORED).catch(() => fresh);
     }
   }
 
