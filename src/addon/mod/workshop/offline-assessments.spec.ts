@@ -3,6 +3,7 @@ import { FRESH } from '@classes/site/presets';
 import { CoreFileFileEntry } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
 import { OfflineWorkKind, testOfflineWork } from '@testing/offline-work';
+import { getSeenAssessment, getSeenSubmission } from './providers/content';
 import { AddonModWorkshopOfflineProvider } from './providers/offline';
 import { AddonModWorkshopSyncProvider } from './providers/sync';
 import { AddonModWorkshopProvider } from './providers/workshop';
@@ -71,9 +72,17 @@ testOfflineWork({
         const seen = await workshops
           .getSubmission(MICROSCOPE, id, false, false, siteId)
           .catch(() => undefined);
-        const time = seen?.timemodified ?? 0;
 
-        return workshops.evaluateSubmission(MICROSCOPE, id, BIOLOGY, 'Good', false, version, time, siteId);
+        return workshops.evaluateSubmission(
+          MICROSCOPE,
+          id,
+          BIOLOGY,
+          'Good',
+          false,
+          version,
+          getSeenSubmission(seen ?? {}),
+          siteId,
+        );
       },
       read: async site =>
         (await workshops.getSubmission(MICROSCOPE, id, false, true, site.getId())).submissiongradeover ??
@@ -92,9 +101,17 @@ testOfflineWork({
       edit: async version => {
         const siteId = TestBed.inject(CoreSitesProvider).getCurrentSiteId();
         const seen = await workshops.getAssessment(MICROSCOPE, id, siteId).catch(() => undefined);
-        const time = seen?.timemodified ?? 0;
 
-        return workshops.evaluateAssessment(MICROSCOPE, id, BIOLOGY, 'Good', 1, version, time, siteId);
+        return workshops.evaluateAssessment(
+          MICROSCOPE,
+          id,
+          BIOLOGY,
+          'Good',
+          1,
+          version,
+          getSeenAssessment(seen ?? {}),
+          siteId,
+        );
       },
       read: async site =>
         (await workshops.getAssessment(MICROSCOPE, id, site.getId(), FRESH).catch(() => undefined))

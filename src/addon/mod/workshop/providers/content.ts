@@ -9,6 +9,7 @@ import { getFieldName } from './assessment-form';
 import type {
   AddonModWorkshopEvaluateAssessmentRecord,
   AddonModWorkshopEvaluateSubmissionRecord,
+  AddonModWorkshopSeen,
   AddonModWorkshopStoredInput,
   AddonModWorkshopSubmissionRecord,
 } from './offline';
@@ -43,18 +44,66 @@ export function isSameAssessment(
 
 /** Whether a submission on the site was judged as from here. */
 export function isSubmissionJudged(
-  { feedbacktext, gradeover }: AddonModWorkshopEvaluateSubmissionRecord,
-  { feedbackauthor, submissiongradeover }: SiteSubmission,
+  { feedbacktext, gradeover, published }: AddonModWorkshopEvaluateSubmissionRecord,
+  found: SiteSubmission,
 ): boolean {
-  return hasWords(feedbacktext, feedbackauthor) && isSameValue(writeOverride(gradeover), submissiongradeover);
+  return (
+    hasWords(feedbacktext, found.feedbackauthor) &&
+    isSameValue(writeOverride(gradeover), found.submissiongradeover) &&
+    (found.published === undefined || published === !!found.published)
+  );
 }
 
-/** Whether an assessment on the site was judged as from here. */
+/** What a teacher sees of a submission who is about to judge it. */
+export function getSeenSubmission({
+  timemodified = 0,
+  feedbackauthor = '',
+  submissiongradeover,
+  published,
+}: Partial<SiteSubmission>): AddonModWorkshopSeen {
+  return {
+    onlinetimemodified: timemodified,
+    onlineevaluation: JSON.stringify([getWords(feedbackauthor), submissiongradeover ?? null, !!published]),
+  };
+}
+
+/**
+ * Whether an assessment on the site was judged as from here.
+ *
+ * @param highest The highest grade for assessing.
+ */
 export function isAssessmentJudged(
-  { feedbacktext, weight }: AddonModWorkshopEvaluateAssessmentRecord,
+  { feedbacktext, weight, gradinggradeover }: AddonModWorkshopEvaluateAssessmentRecord,
   assessment: AddonModWorkshopAssessmentRecord,
+  highest: number,
 ): boolean {
-  return hasWords(feedbacktext, assessment.feedbackreviewer) && weight === assessment.weight;
+  return (
+    hasWords(feedbacktext, assessment.feedbackreviewer) &&
+    weight === assessment.weight &&
+    isSameValue(writeOverride(gradinggradeover), getGivenPoints(assessment, highest))
+  );
+}
+
+/** What a teacher sees of an assessment who is about to judge it. */
+export function getSeenAssessment({
+  timemodified = 0,
+  feedbackreviewer = '',
+  gradinggradeover,
+  weight,
+}: Partial<AddonModWorkshopAssessmentRecord>): AddonModWorkshopSeen {
+  return {
+    onlinetimemodified: timemodified,
+    onlineevaluation: JSON.stringify([getWords(feedbackreviewer), gradinggradeover ?? null, weight]),
+  };
+}
+
+/** A teacher's grade for assessing, which comes as a percentage. Empty for none. */
+export function getGivenPoints(
+  { gradinggradeover }: AddonModWorkshopAssessmentRecord,
+  highest: number,
+): number | '' {
+  // What the site has cut off must not make another grade of it.
+  return typeof gradinggradeover === 'number' ? Number(((gradinggradeover * highest) / 100).toFixed(2)) : '';
 }
 
 /** What a reviewer has typed into a form, as HTML. */

@@ -3,8 +3,9 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreGradesHelperProvider } from '@core/grades/providers/helper';
 import { AddonModWorkshopEvaluation, AddonModWorkshopEvaluationForm } from '../classes/evaluation-form';
 import type { AddonModWorkshopOverride } from '../records';
-import type { AddonModWorkshopAssessmentRecord, AddonModWorkshopData } from '../site-functions';
-import { AddonModWorkshopOfflineProvider } from './offline';
+import type { AddonModWorkshopData } from '../site-functions';
+import { getGivenPoints, getSeenAssessment, getSeenSubmission } from './content';
+import { AddonModWorkshopOfflineProvider, AddonModWorkshopSeen } from './offline';
 import { AddonModWorkshopProvider } from './workshop';
 
 /** Stands for no grade in place of the calculated one. */
@@ -33,7 +34,7 @@ export class AddonModWorkshopEvaluations {
       published: waiting?.published ?? !!found.published,
     };
 
-    return this.open(evaluation, grade, waiting?.onlinetimemodified ?? found.timemodified);
+    return this.open(evaluation, grade, waiting ?? getSeenSubmission(found));
   }
 
   async openForAssessment(
@@ -47,17 +48,17 @@ export class AddonModWorkshopEvaluations {
     ]);
     const evaluation: AddonModWorkshopEvaluation = {
       text: waiting?.feedbacktext ?? found.feedbackreviewer ?? '',
-      grade: waiting ? readOverride(waiting.gradinggradeover) : getPoints(found, gradinggrade),
+      grade: readOverride(waiting ? waiting.gradinggradeover : getGivenPoints(found, gradinggrade)),
       weight: waiting?.weight ?? found.weight,
     };
 
-    return this.open(evaluation, gradinggrade, waiting?.onlinetimemodified ?? found.timemodified ?? 0);
+    return this.open(evaluation, gradinggrade, waiting ?? getSeenAssessment(found));
   }
 
   private async open(
     evaluation: AddonModWorkshopEvaluation,
     highest: number,
-    timeSeen: number,
+    seen: AddonModWorkshopSeen,
   ): Promise<AddonModWorkshopEvaluationForm> {
     const none = this.translate.instant('addon.mod_workshop.notoverridden');
     const menu = await this.grades.makeGradesMenu(highest, undefined, none, NONE);
@@ -68,19 +69,11 @@ export class AddonModWorkshopEvaluations {
     return new AddonModWorkshopEvaluationForm(
       evaluation,
       isThere ? menu : [...menu, { label: String(grade), value: grade }],
-      timeSeen,
+      seen,
     );
   }
 }
 
 function readOverride(grade: AddonModWorkshopOverride | null | undefined): number {
   return grade === undefined || grade === null || grade === '' ? NONE : Number(grade);
-}
-
-/** The teacher's grade for assessing, which comes as a percentage. */
-function getPoints({ gradinggradeover }: AddonModWorkshopAssessmentRecord, highest: number): number {
-  const percentage = readOverride(gradinggradeover);
-
-  // What the site has cut off must not make another grade of it.
-  return percentage < 0 ? NONE : Number(((percentage * highest) / 100).toFixed(2));
 }

@@ -40,8 +40,17 @@ export type AddonModWorkshopStoredInput = AddonModWorkshopAssessmentInput & {
   attachments?: CoreOfflineFilesObject;
 };
 
+/** What a teacher has seen on the site of what they judge. It can be told from what a colleague has said since. */
+export interface AddonModWorkshopSeen {
+  /** Of the judged version: Unix seconds. */
+  onlinetimemodified: number;
+  /** What was said of it until then, in words that only the app reads. */
+  onlineevaluation: string;
+}
+
 /** What a teacher says of a submission. */
-export interface AddonModWorkshopEvaluateSubmissionRecord extends AddonModWorkshopChange {
+export interface AddonModWorkshopEvaluateSubmissionRecord
+  extends AddonModWorkshopChange, AddonModWorkshopSeen {
   submissionid: number;
   /** HTML. */
   feedbacktext: string;
@@ -50,7 +59,8 @@ export interface AddonModWorkshopEvaluateSubmissionRecord extends AddonModWorksh
 }
 
 /** What a teacher says of an assessment. */
-export interface AddonModWorkshopEvaluateAssessmentRecord extends AddonModWorkshopChange {
+export interface AddonModWorkshopEvaluateAssessmentRecord
+  extends AddonModWorkshopChange, AddonModWorkshopSeen {
   assessmentid: number;
   /** HTML. */
   feedbacktext: string;
@@ -117,6 +127,7 @@ const SITE_SCHEMA: CoreSiteSchema = {
         { name: 'feedbacktext', type: 'TEXT' },
         { name: 'published', type: 'INTEGER' },
         { name: 'gradeover', type: 'TEXT' },
+        { name: 'onlineevaluation', type: 'TEXT' },
       ],
       primaryKeys: ['workshopid', 'submissionid'],
     },
@@ -128,6 +139,7 @@ const SITE_SCHEMA: CoreSiteSchema = {
         { name: 'feedbacktext', type: 'TEXT' },
         { name: 'weight', type: 'INTEGER' },
         { name: 'gradinggradeover', type: 'TEXT' },
+        { name: 'onlineevaluation', type: 'TEXT' },
       ],
       primaryKeys: ['workshopid', 'assessmentid'],
     },

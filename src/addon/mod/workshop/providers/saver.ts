@@ -10,17 +10,17 @@ export class AddonModWorkshopSaver {
   /**
    * Asks before something takes the place of what was changed on the site since it was opened here. Fails when it isn't saved.
    *
-   * @param timeSeen When the version that was opened got to the site: Unix seconds.
-   * @param findCurrent Gives what the site has now.
+   * @param seen What tells the version that was opened from others.
+   * @param findCurrent Gives the same of what the site has now.
    * @returns Whether the site has it; otherwise it waits on the device.
    */
-  async save(
-    send: (timeSeen: number) => Promise<boolean>,
-    timeSeen: number,
-    findCurrent: () => Promise<{ timemodified?: number }>,
+  async save<Seen>(
+    send: (seen: Seen) => Promise<boolean>,
+    seen: Seen,
+    findCurrent: () => Promise<Seen>,
   ): Promise<boolean> {
     try {
-      return await this.send(() => send(timeSeen));
+      return await this.send(() => send(seen));
     } catch (error: any) {
       if (error?.errorcode !== CORE_WORK_OUTDATED) {
         throw error;
@@ -28,7 +28,7 @@ export class AddonModWorkshopSaver {
     }
     await this.domUtils.showConfirm({ key: 'addon.mod_workshop.confirmreplace' });
 
-    return this.send(async () => send((await findCurrent()).timemodified ?? 0));
+    return this.send(async () => send(await findCurrent()));
   }
 
   private async send(run: () => Promise<boolean>): Promise<boolean> {

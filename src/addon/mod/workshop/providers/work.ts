@@ -11,6 +11,8 @@ import {
   UPDATE_ASSESSMENT,
 } from '../site-functions';
 import {
+  getSeenAssessment,
+  getSeenSubmission,
   getWrittenText,
   isAssessmentJudged,
   isSameAssessment,
@@ -22,6 +24,7 @@ import {
   AddonModWorkshopEvaluateAssessmentRow,
   AddonModWorkshopEvaluateSubmissionRow,
   AddonModWorkshopOfflineProvider,
+  AddonModWorkshopSeen,
   parseAssessmentRecord,
   parseEvaluateAssessmentRecord,
   parseEvaluateSubmissionRecord,
@@ -98,11 +101,12 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopSubmissionWor
     describe: (row, siteId) => this.describe(row, row.feedbacktext, siteId),
     findChange: async (row, sent, siteId) => {
       const { workshopid, submissionid } = row;
-      const found = await this.getSubmission(workshopid, submissionid, false, true, siteId);
+      const found = await this.getSubmissionToEdit(workshopid, submissionid, siteId, true);
+      const time = getTimeOfChange(row, getSeenSubmission(found));
       const isSame = (one: AddonModWorkshopEvaluateSubmissionRow): boolean =>
         isSubmissionJudged(parseEvaluateSubmissionRecord(one), found);
 
-      return (await this.isChanged(row, submissionid, sent, found.timemodified, isSame, siteId))
+      return (await this.isChanged(row, submissionid, sent, time, isSame, siteId))
         ? this.translate.instant('addon.mod_workshop.warningsubmissionmodified')
         : undefined;
     },
@@ -132,12 +136,14 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopSubmissionWor
     time: 'timemodified',
     describe: (row, siteId) => this.describe(row, row.feedbacktext, siteId),
     findChange: async (row, sent, siteId) => {
-      const { workshopid, assessmentid } = row;
-      const found = await this.getAssessment(workshopid, assessmentid, siteId, FRESH);
+      const { workshopid, assessmentid, courseid } = row;
+      const { gradinggrade } = await this.getWorkshopById(courseid, workshopid, siteId);
+      const found = await this.getAssessmentToEdit(workshopid, assessmentid, siteId, true);
+      const time = getTimeOfChange(row, getSeenAssessment(found));
       const isSame = (one: AddonModWorkshopEvaluateAssessmentRow): boolean =>
-        isAssessmentJudged(parseEvaluateAssessmentRecord(one), found);
+        isAssessmentJudged(parseEvaluateAssessmentRecord(one), found, gradinggrade);
 
-      return (await this.isChanged(row, assessmentid, sent, found.timemodified, isSame, siteId))
+      return (await this.isChanged(row, assessmentid, sent, time, isSame, siteId))
         ? this.translate.instant('addon.mod_workshop.warningassessmentmodified')
         : undefined;
     },
@@ -162,4 +168,9 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopSubmissionWor
       await this.dropDraft(row, feedbacktext, FEEDBACK_REVIEWER_FIELD, { asid: assessmentid }, siteId);
     },
   });
+}
+
+/** When something was last changed of what a teacher has seen. Sites don't tell when a colleague has judged it: that is now. */
+function getTimeOfChange(seen: AddonModWorkshopSeen, found: AddonModWorkshopSeen): number {
+  return found.onlineevaluation === seen.onlineevaluation ? found.onlinetimemodified : Infinity;
 }

@@ -11,6 +11,7 @@ import type {
   AddonModWorkshopChange,
   AddonModWorkshopEvaluateAssessmentRow,
   AddonModWorkshopEvaluateSubmissionRow,
+  AddonModWorkshopSeen,
   AddonModWorkshopSubmissionRecord,
 } from './offline';
 import { AddonModWorkshopWork } from './work';
@@ -178,7 +179,7 @@ export class AddonModWorkshopProvider extends AddonModWorkshopWork {
   /**
    * @param feedbackText HTML.
    * @param published Whether everybody sees the submission once the workshop is closed.
-   * @param timeSeen When the version that was judged got to the site: Unix seconds.
+   * @param seen What its judge saw of it on the site.
    */
   async evaluateSubmission(
     workshopId: number,
@@ -187,11 +188,12 @@ export class AddonModWorkshopProvider extends AddonModWorkshopWork {
     feedbackText: string,
     published: boolean,
     gradeOver: AddonModWorkshopOverride,
-    timeSeen: number,
+    { onlinetimemodified, onlineevaluation }: AddonModWorkshopSeen,
     siteId = this.sites.getCurrentSiteId(),
   ): Promise<boolean> {
     const row: AddonModWorkshopEvaluateSubmissionRow = {
-      ...makeChange(workshopId, courseId, timeSeen),
+      ...makeChange(workshopId, courseId, onlinetimemodified),
+      onlineevaluation,
       submissionid: submissionId,
       feedbacktext: formatHtmlLines(feedbackText),
       published: Number(published),
@@ -203,7 +205,7 @@ export class AddonModWorkshopProvider extends AddonModWorkshopWork {
 
   /**
    * @param feedbackText HTML.
-   * @param timeSeen When the version that was judged got to the site: Unix seconds.
+   * @param seen What its judge saw of it on the site.
    */
   async evaluateAssessment(
     workshopId: number,
@@ -212,11 +214,12 @@ export class AddonModWorkshopProvider extends AddonModWorkshopWork {
     feedbackText: string,
     weight: number,
     gradingGradeOver: AddonModWorkshopOverride,
-    timeSeen: number,
+    { onlinetimemodified, onlineevaluation }: AddonModWorkshopSeen,
     siteId = this.sites.getCurrentSiteId(),
   ): Promise<boolean> {
     const row: AddonModWorkshopEvaluateAssessmentRow = {
-      ...makeChange(workshopId, courseId, timeSeen),
+      ...makeChange(workshopId, courseId, onlinetimemodified),
+      onlineevaluation,
       assessmentid: assessmentId,
       feedbacktext: formatHtmlLines(feedbackText),
       weight,

@@ -203,7 +203,15 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit, OnDe
             siteId,
           ),
         this.filled!.timeSeen,
-        () => this.workshops.getAssessmentToEdit(workshop.id, assessmentId, siteId),
+        async () => {
+          const [{ timemodified = 0 }] = await this.workshops.getAssessmentToFill(
+            workshop.id,
+            assessmentId,
+            siteId,
+          );
+
+          return timemodified;
+        },
       );
       this.domUtils.triggerFormSubmittedEvent(this.formElement, isOnSite, siteId);
     } catch (error) {

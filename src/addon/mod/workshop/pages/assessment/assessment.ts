@@ -21,6 +21,7 @@ import {
   AddonModWorkshopAssessmentReader,
   AddonModWorkshopAssessmentView,
 } from '../../providers/assessment-reader';
+import { getSeenAssessment } from '../../providers/content';
 import { getTextContext, isGraded, toListedAssessment } from '../../providers/lists';
 import { AddonModWorkshopSaver } from '../../providers/saver';
 import { AddonModWorkshopSyncProvider } from '../../providers/sync';
@@ -154,19 +155,10 @@ export class AddonModWorkshopAssessmentPage implements OnInit, OnDestroy {
     const { workshops, workshopId, assessmentId, courseId, siteId, userId } = this;
     const { text, weight, grade } = evaluation.values;
     const isOnSite = await this.saver.save(
-      timeSeen =>
-        workshops.evaluateAssessment(
-          workshopId,
-          assessmentId,
-          courseId,
-          text,
-          weight,
-          grade,
-          timeSeen,
-          siteId,
-        ),
-      evaluation.timeSeen,
-      () => workshops.getAssessmentToEdit(workshopId, assessmentId, siteId),
+      seen =>
+        workshops.evaluateAssessment(workshopId, assessmentId, courseId, text, weight, grade, seen, siteId),
+      evaluation.seen,
+      async () => getSeenAssessment(await workshops.getAssessmentToEdit(workshopId, assessmentId, siteId)),
     );
     this.form.saved(isOnSite);
     const data: AddonModWorkshopAssessmentSavedData = { workshopId, assessmentId, userId };

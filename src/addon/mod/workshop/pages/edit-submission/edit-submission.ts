@@ -180,7 +180,7 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
           ? workshops.updateSubmission(workshopId, submissionId, ...texts, time, siteId)
           : workshops.addSubmission(workshopId, ...texts, created, siteId),
       timeSeen,
-      () => workshops.getWrittenSubmission(submissionId!, siteId),
+      async () => (await workshops.getWrittenSubmission(submissionId!, siteId)).timemodified,
     );
   }
 

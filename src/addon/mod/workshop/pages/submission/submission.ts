@@ -21,6 +21,8 @@ import { AddonModWorkshopAssessmentStrategyComponent } from '../../components/as
 import { AddonModWorkshopEvaluationComponent } from '../../components/evaluation/evaluation';
 import { AddonModWorkshopFeedbackComponent } from '../../components/feedback/feedback';
 import { AddonModWorkshopSubmissionComponent } from '../../components/submission/submission';
+import { AddonWorkshopAssessmentStrategyDelegate } from '../../providers/assessment-strategy-delegate';
+import { getSeenSubmission } from '../../providers/content';
 import {
   AddonModWorkshopAnyAssessment,
   AddonModWorkshopAnySubmission,
@@ -68,6 +70,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
   private readonly reader = inject(AddonModWorkshopSubmissionReader);
   private readonly saver = inject(AddonModWorkshopSaver);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly strategies = inject(AddonWorkshopAssessmentStrategyDelegate);
   private readonly workshops = inject(AddonModWorkshopProvider);
   private readonly syncHold = new CoreSyncHold(
     AddonModWorkshopProvider.COMPONENT,
@@ -122,8 +125,11 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
     return !!this.assessmentId && !!this.view?.access.assessingallowed;
   }
 
+  /** The forms of some strategies are only on the site. */
   protected get canSave(): boolean {
-    return this.isAssessing || !!this.view?.evaluation;
+    const { isAssessing, strategies, view, workshop } = this;
+
+    return (isAssessing && strategies.isPluginSupported(workshop.strategy)) || !!view?.evaluation;
   }
 
   protected get hasChanged(): boolean {
@@ -225,7 +231,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
     const { workshops, workshop, submissionId, courseId, siteId } = this;
     const { text, published, grade } = evaluation.values;
     const isOnSite = await this.saver.save(
-      timeSeen =>
+      seen =>
         workshops.evaluateSubmission(
           workshop.id,
           submissionId,
@@ -233,11 +239,11 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
           text,
           published,
           grade,
-          timeSeen,
+          seen,
           siteId,
         ),
-      evaluation.timeSeen,
-      () => workshops.getWrittenSubmission(submissionId, siteId),
+      evaluation.seen,
+      async () => getSeenSubmission(await workshops.getWrittenSubmission(submissionId, siteId)),
     );
     evaluation.saved();
     this.domUtils.triggerFormSubmittedEvent(this.formElement, isOnSite, siteId);
