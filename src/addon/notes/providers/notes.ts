@@ -11,7 +11,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { promiseWorks } from '@providers/utils/async';
 import { escapeHTML } from '@providers/utils/text/escape';
 import { getWords } from '@providers/utils/text/html';
-import { isWebServiceError } from '@providers/utils/utils/errors';
+import { isGranted, isWebServiceError } from '@providers/utils/utils/errors';
 import {
   AddonNotesAnswer,
   AddonNotesCreateParams,
@@ -216,17 +216,8 @@ export class AddonNotesProvider {
   }
 
   /** Whether the user may read the notes of a course. Fails when the site can't be asked: that may change any moment. */
-  async canReadNotes(courseId: number, siteId?: string): Promise<boolean> {
-    try {
-      await this.getNotes(courseId, undefined, false, true, siteId);
-
-      return true;
-    } catch (error) {
-      if (isWebServiceError(error)) {
-        return false;
-      }
-      throw error;
-    }
+  canReadNotes(courseId: number, siteId?: string): Promise<boolean> {
+    return isGranted(this.getNotes(courseId, undefined, false, true, siteId));
   }
 
   /**

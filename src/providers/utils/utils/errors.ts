@@ -28,6 +28,14 @@ export function ignoreRefusal(error: unknown): undefined {
   }
 }
 
+/** Whether a site grants a request. Fails when it couldn't be asked: that may change any moment. */
+export function isGranted(request: Promise<unknown>): Promise<boolean> {
+  return request.then(
+    () => true,
+    error => ignoreRefusal(error) ?? false,
+  );
+}
+
 /** For a part of an answer that has to be there. Fails without a message. */
 export function orFail<T>(part: T | null | undefined): T {
   if (part === undefined || part === null) {
