@@ -90,6 +90,8 @@ async function visitPages(
     .first()
     .waitFor({ state: 'attached' });
   await look('course completion');
+  await page.getByRole('tab', { name: texts['addon.competency.competencies'] }).click();
+  await look('competencies of a course');
   await page.getByRole('tab', { name: texts['core.course.contents'] }).click();
 
   await openActivity(page, 'Questions & answers');
@@ -267,6 +269,15 @@ async function visitPages(
   if (isPhone) {
     await tap('core.tag.tags');
     await look('tags');
+    await back();
+    await tap('addon.competency.myplans');
+    await look('learning plans');
+    await page.locator('page-addon-competency-planlist ion-item').first().click();
+    await look('learning plan');
+    await page.locator('page-addon-competency-plan').getByText('Use a microscope').click();
+    await look('competency');
+    await back();
+    await back();
     await back();
   }
   await tap('core.settings.preferences');

@@ -2,6 +2,7 @@ import { Type } from '@angular/core';
 import { AddonBadgesModule } from '@addon/badges/badges.module';
 import { AddonBlogModule } from '@addon/blog/blog.module';
 import { AddonCalendarModule } from '@addon/calendar/calendar.module';
+import { AddonCompetencyModule } from '@addon/competency/competency.module';
 import { AddonCourseCompletionModule } from '@addon/coursecompletion/coursecompletion.module';
 import { AddonFilesModule } from '@addon/files/files.module';
 import { AddonModAssignModule } from '@addon/mod/assign/assign.module';
@@ -76,6 +77,7 @@ export const LATER_FEATURES: readonly Type<unknown>[] = [
   AddonBadgesModule,
   AddonBlogModule,
   AddonCalendarModule,
+  AddonCompetencyModule,
   AddonCourseCompletionModule,
   AddonFilesModule,
   AddonUserProfileFieldModule,

@@ -27,6 +27,14 @@ const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>
   AddonCalendarIndexPage: () => import('@addon/calendar/pages/index/index'),
   AddonCalendarListPage: () => import('@addon/calendar/pages/list/list'),
   AddonCalendarSettingsPage: () => import('@addon/calendar/pages/settings/settings'),
+  AddonCompetencyCompetenciesPage: () => import('@addon/competency/pages/competencies/competencies'),
+  AddonCompetencyCompetencyPage: () => import('@addon/competency/pages/competency/competency'),
+  AddonCompetencyCompetencySummaryPage: () =>
+    import('@addon/competency/pages/competencysummary/competencysummary'),
+  AddonCompetencyCourseCompetenciesPage: () =>
+    import('@addon/competency/pages/coursecompetencies/coursecompetencies'),
+  AddonCompetencyPlanPage: () => import('@addon/competency/pages/plan/plan'),
+  AddonCompetencyPlanListPage: () => import('@addon/competency/pages/planlist/planlist'),
   AddonCourseCompletionReportPage: () => import('@addon/coursecompletion/pages/report/report'),
   AddonFilesListPage: () => import('@addon/files/pages/list/list'),
   AddonMessageOutputAirnotifierDevicesPage: () =>

@@ -18,7 +18,8 @@ export interface CoreUserAvatarRecord {
   courseid?: number;
   fullname?: string;
   userfullname?: string;
-  profileimageurl?: string;
+  /** True for the default picture. */
+  profileimageurl?: string | true;
   userprofileimageurl?: string;
   userpictureurl?: string;
   profileimageurlsmall?: string;

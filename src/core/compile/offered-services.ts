@@ -12,6 +12,7 @@ import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 import { ADDON_BADGES_PROVIDERS } from '@addon/badges/badges.module';
 import { ADDON_CALENDAR_PROVIDERS } from '@addon/calendar/calendar.module';
+import { ADDON_COMPETENCY_PROVIDERS } from '@addon/competency/competency.module';
 import { ADDON_FILES_PROVIDERS } from '@addon/files/files.module';
 import { ADDON_MESSAGEOUTPUT_PROVIDERS } from '@addon/messageoutput/messageoutput.module';
 import { ADDON_MESSAGES_PROVIDERS } from '@addon/messages/messages.module';
@@ -87,6 +88,7 @@ export const OFFERED_SERVICES: Readonly<Record<string, ProviderToken<unknown>>> 
   ...CORE_USER_PROVIDERS,
   ...ADDON_BADGES_PROVIDERS,
   ...ADDON_CALENDAR_PROVIDERS,
+  ...ADDON_COMPETENCY_PROVIDERS,
   ...ADDON_FILES_PROVIDERS,
   ...ADDON_MESSAGEOUTPUT_PROVIDERS,
   ...ADDON_MESSAGES_PROVIDERS,

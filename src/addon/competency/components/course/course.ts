@@ -1,0 +1,104 @@
+import { Component, Input, OnInit, inject } from '@angular/core';
+import { IonCard } from '@ionic/angular/ion-card';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreFactComponent } from '@components/fact/fact';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
+import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar';
+import { injectPageStack } from '@components/split-view/page-stack';
+import { CoreAppProvider } from '@providers/app';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { toNumber } from '@providers/utils/utils/flags';
+import { AddonCompetencyProvider } from '../../providers/competency';
+import { AddonCompetencyHelperProvider, AddonCompetencyOwner } from '../../providers/helper';
+import type {
+  AddonCompetencyCourseCompetencies,
+  AddonCompetencyCourseCompetency,
+} from '../../site-functions';
+import { AddonCompetencyActivitiesComponent } from '../activities/activities';
+import { AddonCompetencyOwnerComponent } from '../owner/owner';
+import { AddonCompetencyPathComponent } from '../path/path';
+import { AddonCompetencySummaryLinkComponent } from '../summary-link/summary-link';
+
+/** The competencies of a course, and how far somebody has got with them. */
+@Component({
+  selector: 'addon-competency-course',
+  templateUrl: './course.html',
+  styleUrl: './course.scss',
+  imports: [
+    AddonCompetencyActivitiesComponent,
+    AddonCompetencyOwnerComponent,
+    AddonCompetencyPathComponent,
+    AddonCompetencySummaryLinkComponent,
+    CoreFactComponent,
+    CoreLoadFailureComponent,
+    CoreNavBarButtonsComponent,
+    CoreProgressBarComponent,
+    IonCard,
+    PAGE_PARTS,
+  ],
+})
+export class AddonCompetencyCourseComponent implements OnInit {
+  @Input({ transform: toNumber }) courseId!: number;
+  /** The site's user when absent. */
+  @Input({ transform: toNumber }) userId?: number;
+
+  competencies?: AddonCompetencyCourseCompetencies;
+  user?: AddonCompetencyOwner | false;
+  competenciesLoaded = false;
+  protected hasFailed = false;
+
+  private readonly app = inject(CoreAppProvider);
+  private readonly competencyProvider = inject(AddonCompetencyProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly helper = inject(AddonCompetencyHelperProvider);
+  private readonly navCtrl = injectPageStack();
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.refreshCourseCompetencies());
+  }
+
+  ngOnInit(): Promise<void> {
+    return this.fetchCourseCompetencies();
+  }
+
+  async refreshCourseCompetencies(refresher?: IonRefresher): Promise<void> {
+    await this.competencyProvider
+      .invalidateCourseCompetencies(this.courseId, this.userId)
+      .catch(() => undefined);
+    await this.fetchCourseCompetencies();
+    void refresher?.complete();
+  }
+
+  openCompetency(competencyId: number): void {
+    const { courseId, userId } = this;
+    const page = this.app.isWide() ? 'AddonCompetencyCompetenciesPage' : 'AddonCompetencyCompetencyPage';
+    void this.navCtrl?.push(page, { competencyId, courseId, userId });
+  }
+
+  protected getOutcome({ ruleoutcomeoptions }: AddonCompetencyCourseCompetency): string {
+    return ruleoutcomeoptions
+      .filter(({ selected }) => selected)
+      .map(({ text }) => text)
+      .join(' ');
+  }
+
+  private async fetchCourseCompetencies(): Promise<void> {
+    try {
+      this.competencies = await this.competencyProvider.getCourseCompetencies(this.courseId, this.userId);
+      this.hasFailed = false;
+      // The names are no reason to wait.
+      this.helper.getProfile(this.userId).then(
+        user => (this.user = user),
+        () => undefined,
+      );
+    } catch (error) {
+      this.hasFailed = true;
+      void this.domUtils.showErrorModalDefault(error, 'addon.competency.errorloadcoursecompetencies', true);
+    } finally {
+      this.competenciesLoaded = true;
+    }
+  }
+}

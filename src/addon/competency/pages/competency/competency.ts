@@ -1,0 +1,113 @@
+import { Component, OnInit, inject } from '@angular/core';
+import { IonCard } from '@ionic/angular/ion-card';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreFactComponent } from '@components/fact/fact';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreUserLinkDirective } from '@directives/user-link';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreNavParams } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { AddonCompetencyActivitiesComponent } from '../../components/activities/activities';
+import { AddonCompetencyOwnerComponent } from '../../components/owner/owner';
+import { AddonCompetencyPathComponent } from '../../components/path/path';
+import { AddonCompetencySummaryLinkComponent } from '../../components/summary-link/summary-link';
+import { AddonCompetencyProvider } from '../../providers/competency';
+import { AddonCompetencyHelperProvider, AddonCompetencyOwner } from '../../providers/helper';
+import type {
+  AddonCompetencyCourseModule,
+  AddonCompetencyUserCompetency,
+  AddonCompetencyUserCompetencySummary,
+} from '../../site-functions';
+
+/** How far somebody has got with a competency of a learning plan or of a course, and what tells so. */
+@Component({
+  selector: 'page-addon-competency-competency',
+  templateUrl: 'competency.html',
+  styles: `
+    ion-card {
+      color: inherit;
+    }
+
+    core-fact ion-badge {
+      vertical-align: middle;
+    }
+  `,
+  imports: [
+    AddonCompetencyActivitiesComponent,
+    AddonCompetencyOwnerComponent,
+    AddonCompetencyPathComponent,
+    AddonCompetencySummaryLinkComponent,
+    CoreFactComponent,
+    CoreFormatDatePipe,
+    CoreLoadFailureComponent,
+    CoreUserAvatarComponent,
+    CoreUserLinkDirective,
+    IonCard,
+    PAGE_PARTS,
+  ],
+})
+export class AddonCompetencyCompetencyPage implements OnInit {
+  private readonly competencies = inject(AddonCompetencyProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly helper = inject(AddonCompetencyHelperProvider);
+  private readonly params = inject(CoreNavParams);
+
+  readonly competencyId = Number(this.params.get('competencyId'));
+  readonly planId = Number(this.params.get('planId')) || undefined;
+  readonly courseId = Number(this.params.get('courseId')) || undefined;
+  readonly userId = Number(this.params.get('userId')) || undefined;
+  competency?: AddonCompetencyUserCompetencySummary;
+  userCompetency?: AddonCompetencyUserCompetency & { statusname: string };
+  /** Missing for a plan. */
+  coursemodules?: AddonCompetencyCourseModule[];
+  user?: AddonCompetencyOwner | false;
+  /** The context of the texts. */
+  contextLevel = 'user';
+  contextInstanceId?: number;
+  competencyLoaded = false;
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.refreshCompetency());
+  }
+
+  ngOnInit(): Promise<void> {
+    return this.fetchCompetency();
+  }
+
+  async refreshCompetency(refresher?: IonRefresher): Promise<void> {
+    const { competencyId, courseId, planId, userId } = this;
+    await (
+      planId
+        ? this.competencies.invalidateCompetencyInPlan(planId, competencyId)
+        : this.competencies.invalidateCompetencyInCourse(courseId!, competencyId, userId)
+    ).catch(() => undefined);
+    await this.fetchCompetency();
+    void refresher?.complete();
+  }
+
+  private async fetchCompetency(): Promise<void> {
+    const { competencyId, courseId, planId, userId } = this;
+    try {
+      const competency = await (planId
+        ? this.competencies.getCompetencyInPlan(planId, competencyId)
+        : this.competencies.getCompetencyInCourse(courseId!, competencyId, userId));
+      const { coursemodules, usercompetency, userid } = competency;
+      this.contextLevel = planId ? 'user' : 'course';
+      this.contextInstanceId = planId ? userid : courseId;
+      this.coursemodules = planId ? undefined : coursemodules;
+      this.userCompetency = {
+        ...usercompetency,
+        statusname: this.helper.getCompetencyStatusName(usercompetency.status),
+      };
+      this.competency = competency;
+      this.user = await this.helper.getProfile(userid).catch(() => undefined);
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'addon.competency.errorloadcompetency', true);
+    } finally {
+      this.competencyLoaded = true;
+    }
+  }
+}

@@ -1,0 +1,55 @@
+import { Component, OnInit, inject } from '@angular/core';
+import { IonCard } from '@ionic/angular/ion-card';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreNavParams } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { AddonCompetencyPathComponent } from '../../components/path/path';
+import { AddonCompetencyProvider } from '../../providers/competency';
+import type { AddonCompetencySummary } from '../../site-functions';
+
+/** What a competency is, and where it stands in its framework. */
+@Component({
+  selector: 'page-addon-competency-competency-summary',
+  templateUrl: 'competencysummary.html',
+  styles: 'ion-card { color: inherit; }',
+  imports: [AddonCompetencyPathComponent, CoreLoadFailureComponent, IonCard, PAGE_PARTS],
+})
+export class AddonCompetencyCompetencySummaryPage implements OnInit {
+  private readonly competencies = inject(AddonCompetencyProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly params = inject(CoreNavParams);
+
+  readonly competencyId = Number(this.params.get('competencyId'));
+  /** The context of the texts. Links don't name one. */
+  readonly contextLevel?: string = this.params.get('contextLevel');
+  readonly contextInstanceId?: number = this.params.get('contextInstanceId');
+  competency?: AddonCompetencySummary;
+  competencyLoaded = false;
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.refreshCompetency());
+  }
+
+  ngOnInit(): Promise<void> {
+    return this.fetchCompetency();
+  }
+
+  async refreshCompetency(refresher?: IonRefresher): Promise<void> {
+    await this.competencies.invalidateCompetencySummary(this.competencyId).catch(() => undefined);
+    await this.fetchCompetency();
+    void refresher?.complete();
+  }
+
+  private async fetchCompetency(): Promise<void> {
+    try {
+      this.competency = await this.competencies.getCompetencySummary(this.competencyId);
+    } catch (error) {
+      void this.domUtils.showErrorModalDefault(error, 'addon.competency.errorloadcompetency', true);
+    } finally {
+      this.competencyLoaded = true;
+    }
+  }
+}

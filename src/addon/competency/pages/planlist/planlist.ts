@@ -1,0 +1,88 @@
+import { Component, OnInit, ViewChild, inject } from '@angular/core';
+import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreFactComponent } from '@components/fact/fact';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
+import { PAGE_PARTS } from '@components/page-parts';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreNavParams } from '@providers/navigator';
+import { reloadWhenSessionIsBack } from '@providers/session-back';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { AddonCompetencyProvider } from '../../providers/competency';
+import { AddonCompetencyHelperProvider } from '../../providers/helper';
+import type { AddonCompetencyPlan } from '../../site-functions';
+
+type ShownPlan = AddonCompetencyPlan & { statusname: string; statuscolor: string };
+
+const COLORS: Record<number, string> = {
+  [AddonCompetencyProvider.STATUS_DRAFT]: 'light',
+  [AddonCompetencyProvider.STATUS_ACTIVE]: 'success',
+  [AddonCompetencyProvider.STATUS_COMPLETE]: 'primary',
+  [AddonCompetencyProvider.STATUS_WAITING_FOR_REVIEW]: 'warning',
+  [AddonCompetencyProvider.STATUS_IN_REVIEW]: 'warning',
+};
+
+/** The learning plans of somebody. */
+@Component({
+  selector: 'page-addon-competency-planlist',
+  templateUrl: 'planlist.html',
+  imports: [
+    CoreFactComponent,
+    CoreFormatDatePipe,
+    CoreLoadFailureComponent,
+    CoreSplitViewComponent,
+    PAGE_PARTS,
+  ],
+})
+export class AddonCompetencyPlanListPage implements OnInit {
+  private readonly competencies = inject(AddonCompetencyProvider);
+  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly helper = inject(AddonCompetencyHelperProvider);
+
+  /** The site's user when absent. */
+  readonly userId = Number(inject(CoreNavParams).get('userId')) || undefined;
+  plans: ShownPlan[] = [];
+  plansLoaded = false;
+  protected hasFailed = false;
+  /** The plan that was opened last. */
+  planId?: number;
+
+  @ViewChild(CoreSplitViewComponent) private readonly splitView!: CoreSplitViewComponent;
+
+  constructor() {
+    reloadWhenSessionIsBack(() => this.refreshLearningPlans());
+  }
+
+  ngOnInit(): Promise<void> {
+    return this.fetchLearningPlans();
+  }
+
+  async refreshLearningPlans(refresher?: IonRefresher): Promise<void> {
+    await this.competencies.invalidateLearningPlans(this.userId).catch(() => undefined);
+    await this.fetchLearningPlans();
+    void refresher?.complete();
+  }
+
+  async openPlan(planId: number): Promise<void> {
+    if (await this.splitView.push('AddonCompetencyPlanPage', { planId })) {
+      this.planId = planId;
+    }
+  }
+
+  private async fetchLearningPlans(): Promise<void> {
+    try {
+      const plans = await this.competencies.getLearningPlans(this.userId);
+      this.plans = plans.map(plan => ({
+        ...plan,
+        statusname: this.helper.getPlanStatusName(plan.status),
+        statuscolor: COLORS[plan.status] ?? 'light',
+      }));
+      this.hasFailed = false;
+    } catch (error) {
+      this.hasFailed = true;
+      void this.domUtils.showErrorModalDefault(error, 'addon.competency.errorloadplans', true);
+    } finally {
+      this.plansLoaded = true;
+    }
+  }
+}
