@@ -41,7 +41,7 @@ it('keeps what the entry has in fields that come late, or that the form leaves o
   });
   const handler = TestBed.inject(AddonModDataFieldTextareaHandler);
   const getComponent = handler.getComponent.bind(handler);
-  vi.spyOn(handler, 'getComponent').mockImplementationOnce(async () => {
+  vi.spyOn(handler, 'getComponent').mockImplementation(async () => {
     await settle(500);
 
     return getComponent();
