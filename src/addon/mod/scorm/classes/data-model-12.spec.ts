@@ -184,6 +184,21 @@ describe('the runtime of packages', () => {
     expect(events.filter(name => name !== 'update_toc')).toEqual(['launch_next_sco', 'launch_prev_sco']);
   });
 
+  it('tells a part that is opened again whether it was only interrupted', () => {
+    const leave = (exit: string) => {
+      api.LMSSetValue('cmi.core.exit', exit);
+      runtime.close();
+      runtime.loadSco(2);
+      runtime.loadSco(1);
+      api.LMSInitialize('');
+
+      return api.LMSGetValue('cmi.core.entry');
+    };
+
+    expect(api.LMSGetValue('cmi.core.entry')).toBe('ab-initio');
+    expect([leave('suspend'), leave('')]).toEqual(['resume', '']);
+  });
+
   it('knows the lists of an earlier visit, and keeps what stands in them', () => {
     start({
       userdata: {

@@ -1,5 +1,6 @@
 import type { CoreEventsProvider } from '@providers/events';
 import {
+  EXIT,
   GO_OFFLINE_EVENT,
   LAUNCH_NEXT_SCO_EVENT,
   LAUNCH_PREV_SCO_EVENT,
@@ -19,6 +20,7 @@ const NAVIGATION = 'nav.event';
 const SESSION_TIME = 'cmi.core.session_time';
 const TOTAL_TIME = 'cmi.core.total_time';
 const NO_TIME = '00:00:00';
+const ENTRY = 'cmi.core.entry';
 
 /**
  * The runtime of SCORM 1.2, for one attempt at a package: what it knows of each of the package's parts (SCOs), and the calls
@@ -200,6 +202,8 @@ export class AddonModScormDataModel12 {
 
   private endSession(totalTime: string): boolean {
     const isStored = this.storeData(totalTime);
+    // Packages that come back only look for their bookmark where it says so.
+    this.sco.set(ENTRY, this.sco.get(EXIT) === 'suspend' ? 'resume' : '');
     if (isStored) {
       // Done once more, the part adds to it.
       this.sco.set(TOTAL_TIME, totalTime);
