@@ -47,8 +47,9 @@ describe('the stage of a package', () => {
          addEventListener('beforeunload', () => say('before'));
          addEventListener('unload', () => say('listener'));
          window.onunload = () => say('property');
-       </script>`,
+       </script><iframe src="old.html"></iframe>`,
     );
+    await write('old.html', `<body><script>document.body.onunload = () => say('body')</script>`);
     await show('page.html', 'ready CSS1Compat2');
     log = [];
     stage.clear();
@@ -59,7 +60,7 @@ describe('the stage of a package', () => {
         .slice(3)
         .filter(text => text !== 'closing')
         .sort(),
-    ).toEqual(['frame', 'listener', 'property']);
+    ).toEqual(['body', 'frame', 'listener', 'property']);
     expect(document.querySelector('iframe')).toBeNull();
   });
 
@@ -81,6 +82,14 @@ describe('the stage of a package', () => {
 
     expect(log.filter(text => text !== 'closing')).toEqual(['it plays', 'gone', 'closed']);
     expect(stage.hasPopup).toBe(false);
+  });
+
+  it('shows the end of a package in its place, and not in that of the app', async () => {
+    await write('end.html', `<script>say('the end')</script>`);
+    await write('page.html', `<script>parent.location = 'end.html'</script>`);
+    await show('page.html', 'the end');
+
+    expect(document.querySelector('iframe')).not.toBeNull();
   });
 
   it("keeps a package's notes apart from the app's", async () => {

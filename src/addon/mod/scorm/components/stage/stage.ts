@@ -31,6 +31,12 @@ interface Popup {
   dialog?: HTMLDialogElement;
 }
 
+/** Of the browser's own service, which not every browser has yet. */
+interface NavigateEvent extends Event {
+  navigationType: 'push' | 'reload' | 'replace' | 'traverse';
+  destination: { url: string; sameDocument: boolean };
+}
+
 const EMPTY_PAGE = 'about:blank';
 
 /** Shows the pages of a package, and is to them what a browser with several windows would be. */
@@ -58,10 +64,12 @@ export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
 
   constructor() {
     window.preparePackagePage = this.prepare;
+    getNavigation()?.addEventListener('navigate', this.keepApp);
   }
 
   ngOnDestroy(): void {
     this.removeFrames();
+    getNavigation()?.removeEventListener('navigate', this.keepApp);
     // The next player may be there already.
     if (window.preparePackagePage === this.prepare) {
       delete window.preparePackagePage;
@@ -137,6 +145,22 @@ export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
     preparePage(page, this);
   };
 
+  /** Many packages end with a page in the place of the outermost one, which is the app here. */
+  private readonly keepApp = (event: Event): void => {
+    const { navigationType, destination } = event as NavigateEvent;
+    const frame = [...this.element.querySelectorAll('iframe')].at(-1);
+    if (!frame || destination.sameDocument || !['push', 'replace'].includes(navigationType)) {
+      return;
+    }
+    event.preventDefault();
+    const { url } = destination;
+    if (isPackageUrl(url)) {
+      frame.contentWindow!.location.href = url;
+    } else if (!this.iframeUtils.isOfApp(url)) {
+      void this.zone.run(() => this.iframeUtils.openWindow(frame, url, '_top', this.nav));
+    }
+  };
+
   private openPopup(opener: PackageWindow, url: string, name: string): Window {
     const popup: Popup = { url, opener };
     this.popups.push(popup);
@@ -177,6 +201,10 @@ export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
     const frames = [...this.element.querySelectorAll('iframe')];
     frames.toReversed().forEach(removeFrame);
   }
+}
+
+function getNavigation(): EventTarget | undefined {
+  return (window as { navigation?: EventTarget }).navigation;
 }
 
 /** Has the pages in a frame say all that they have to say, in one go. */
