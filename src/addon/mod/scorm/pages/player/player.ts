@@ -145,6 +145,9 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
 
   async loadSco(sco: AddonModScormTocSco): Promise<void> {
     const { scorm, siteId } = this;
+    if (this.isOver) {
+      return;
+    }
     this.leaveSco();
     this.currentSco = sco;
     this.errorMessage = '';
