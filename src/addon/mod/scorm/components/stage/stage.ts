@@ -35,6 +35,8 @@ interface Popup {
 interface NavigateEvent extends Event {
   navigationType: 'push' | 'reload' | 'replace' | 'traverse';
   destination: { url: string; sameDocument: boolean };
+  /** The name of the file, where a link saves one. */
+  downloadRequest: string | null;
 }
 
 const EMPTY_PAGE = 'about:blank';
@@ -147,9 +149,10 @@ export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
 
   /** Many packages end with a page in the place of the outermost one, which is the app here. */
   private readonly keepApp = (event: Event): void => {
-    const { navigationType, destination } = event as NavigateEvent;
+    const { navigationType, destination, downloadRequest } = event as NavigateEvent;
+    const isOtherPage = !destination.sameDocument && ['push', 'replace'].includes(navigationType);
     const frame = [...this.element.querySelectorAll('iframe')].at(-1);
-    if (!frame || destination.sameDocument || !['push', 'replace'].includes(navigationType)) {
+    if (!frame || !isOtherPage || typeof downloadRequest === 'string') {
       return;
     }
     event.preventDefault();
