@@ -12,6 +12,8 @@ import { AddonModWorkshopDimensionComponent } from '../dimension/dimension';
 @Component({
   selector: 'addon-mod-workshop-assessment-strategy-rubric',
   templateUrl: './rubric.html',
+  // What was chosen is there to be read, also by those who can't change it.
+  styles: 'ion-radio::part(label) { opacity: 1; }',
   imports: [
     AddonModWorkshopDimensionComponent,
     CoreInputErrorsComponent,
