@@ -115,6 +115,8 @@ describe('a feedback form', () => {
     expect([await countWaiting(), await feedbacks.isHandedIn(UNIT)]).toEqual([2, false]);
     expect(await feedbacks.findResumePage(UNIT)).toBe(2);
 
+    // Whoever goes on from another page gets there too.
+    expect(await answer(3, WORD)).toMatchObject({ jumpto: 2, completed: false });
     await answer(2, { textarea_1148: 'Rain' });
     expect(await answer(3, WORD)).toMatchObject({ completed: true, offline: false });
     expect(await countWaiting()).toBe(0);
@@ -126,24 +128,62 @@ describe('a feedback form', () => {
     expect(await countWaiting()).toBe(0);
   });
 
-  it('does not put old answers over newer ones that were given on the site, and says so', async () => {
+  it('keeps newer answers that were given on the site, and is not handed in without those to their branch', async () => {
     isOnline.mockReturnValue(false);
-    await answer(0, STAYED_AWAY);
+    await answer(0, CAME);
+    await answer(1, { multichoicerated_1145: 2, multichoice_1146: '' });
+    await answer(3, WORD);
     isOnline.mockReturnValue(true);
     await site.write(PROCESS_PAGE, {
       feedbackid: UNIT,
       page: 0,
-      responses: [{ name: 'multichoice_1142', value: '2' }],
+      responses: [{ name: 'multichoice_1142', value: '3' }],
       goprevious: false,
     });
     await synchronize();
-    expect(await feedbacks.getCurrentValues(UNIT, true)).toEqual([{ item: 1142, value: '2' }]);
+    const values = await feedbacks.getCurrentValues(UNIT, true);
+    expect(values).toEqual(
+      expect.arrayContaining([
+        { item: 1142, value: '3' },
+        { item: 1150, value: 'Cells' },
+      ]),
+    );
     expect(await TestBed.inject(CoreRefusedWork).getAll(site.getId()!)).toEqual([
       expect.objectContaining({
         reason: 'addon.mod_feedback.warningchanged',
-        text: expect.stringContaining('No'),
+        text: expect.stringContaining('Yes'),
       }),
     ]);
+  });
+
+  it('tells who has handed it in that there are more questions by now', async () => {
+    const { items } = await feedbacks.getItems(UNIT);
+    const before = items.slice(
+      0,
+      items.findIndex(({ id }) => id === 1149),
+    );
+    const getItems = vi.spyOn(feedbacks, 'getItems').mockResolvedValue({ items: before });
+    isOnline.mockReturnValue(false);
+    await answer(0, STAYED_AWAY);
+    expect(await answer(2, { textarea_1148: 'Rain' })).toMatchObject({ completed: true });
+    getItems.mockRestore();
+    isOnline.mockReturnValue(true);
+    await synchronize();
+    expect(await TestBed.inject(CoreRefusedWork).getAll(site.getId()!)).toEqual([
+      expect.objectContaining({ reason: 'addon.mod_feedback.warningmorequestions' }),
+    ]);
+    expect([await countWaiting(), await feedbacks.findResumePage(UNIT)]).toEqual([0, 3]);
+  });
+
+  it('goes on where it was left, also once the answers are sent', async () => {
+    isOnline.mockReturnValue(false);
+    await answer(0, CAME);
+    await answer(1, { multichoicerated_1145: 2, multichoice_1146: '' }, true);
+    await answer(0, STAYED_AWAY);
+    expect(await feedbacks.findResumePage(UNIT)).toBe(2);
+    isOnline.mockReturnValue(true);
+    await synchronize();
+    expect(await feedbacks.findResumePage(UNIT)).toBe(2);
   });
 
   it('finds the answers of one person on any page, and stops where there are no more', async () => {

@@ -77,8 +77,11 @@ export class AddonModFeedbackProvider extends AddonModFeedbackSending {
     });
     try {
       const { answer: sent, isKept } = await this.answered.add(row, siteId);
+      const waiting = isKept ? await this.offlineStore.getFeedbackResponses(feedbackId, siteId) : [];
+      // The site may have asked for an earlier page again.
+      const { jumpto } = waiting.find(one => one.page === page) ?? row;
 
-      return { jumpto: next, completed: next === null, ...sent?.answer, offline: isKept };
+      return { jumpto, completed: jumpto === null, ...sent?.answer, offline: isKept };
     } catch (error: any) {
       if (error?.errorcode === ANSWERS_NOT_ACCEPTED) {
         return stay;

@@ -80,6 +80,14 @@ export class AddonModFeedbackOfflineProvider {
     await db.updateRecords(TABLE, { jumpto: page }, { feedbackid });
   }
 
+  /**
+   * Something of a form doesn't get to the site. The rest isn't handed in without it: its author looks through all of it again.
+   */
+  async keepOpen(feedbackid: number, siteId: string): Promise<void> {
+    const db = await this.sites.getSiteDb(siteId);
+    await db.updateRecords(TABLE, { jumpto: 0 }, { feedbackid, jumpto: null });
+  }
+
   /** The ids of all forms of which something waits. */
   async getFeedbackIds(siteId?: string): Promise<number[]> {
     const db = await this.sites.getSiteDb(siteId);
