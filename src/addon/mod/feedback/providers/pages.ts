@@ -52,11 +52,20 @@ export class AddonModFeedbackPages {
       .findIndex(items => items.some(({ id }) => id === item.dependitem));
     const other = this.pages[place]?.find(({ id }) => id === item.dependitem);
 
-    return !other || (this.isAsked(other, place, responses) && hasAnswer(other, item.dependvalue, responses));
+    return (
+      !other ||
+      (this.isAsked(other, place, responses) &&
+        // Where a site doesn't say which answer it needs, any will do: better one question too many.
+        (item.dependvalue === undefined || hasAnswer(other, item.dependvalue, responses)))
+    );
   }
 }
 
-function hasAnswer(item: AddonModFeedbackItem, wanted = '', responses: AddonModFeedbackResponses): boolean {
+function hasAnswer(
+  item: AddonModFeedbackItem,
+  wanted: string,
+  responses: AddonModFeedbackResponses,
+): boolean {
   const answer = responses[getFieldName(item)] ?? '';
   if (!item.typ.startsWith('multichoice')) {
     return String(answer).trim() === wanted.trim();
