@@ -77,13 +77,15 @@ test('every kind of question is answered without a connection, with a reload in 
   await next(page);
 
   await test.step('the app is closed and opened again', async () => {
-    await page.getByLabel('Answer').first().fill('typed last');
+    // The fields of later questions may come first.
+    const answer = page.getByLabel('Answer').and(page.locator('input')).first();
+    await answer.fill('typed last');
     await page.reload({ waitUntil: 'commit' });
     await openSection(page, BIOLOGY);
     await openActivity(page, 'Every kind of question');
     await expect(page.getByText("haven't been sent yet")).toBeVisible();
     await page.getByRole('button', { name: 'Continue the last attempt' }).click();
-    await expect(page.getByLabel('Answer').first()).toHaveValue('typed last');
+    await expect(answer).toHaveValue('typed last');
   });
 
   await test.step('what was answered is still there', async () => {
