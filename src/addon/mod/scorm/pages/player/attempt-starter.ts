@@ -3,7 +3,7 @@ import { CoreAppProvider } from '@providers/app';
 import { isWebServiceError } from '@providers/utils/utils/errors';
 import { AddonModScormHelperProvider } from '../../providers/helper';
 import { AddonModScormProvider } from '../../providers/scorm';
-import type { AddonModScormUserData } from '../../records';
+import type { AddonModScormAttemptCount, AddonModScormUserData } from '../../records';
 import type { AddonModScormSession } from '../../session';
 import type { AddonModScormRecord } from '../../site-functions';
 
@@ -41,7 +41,7 @@ export class AddonModScormAttemptStarter {
     { scorm, mode, newAttempt }: AddonModScormPlayerParams,
     siteId: string,
   ): Promise<AddonModScormPlay> {
-    const attempts = await this.scorms.getAttemptCount(scorm.id, false, false, siteId);
+    const { attempts, isCurrent } = await this.countAttempts(scorm.id, siteId);
     const current = this.helper.getLastBeforeMax(scorm, attempts);
     const isIncomplete =
       current.number > 0 &&
@@ -61,21 +61,44 @@ export class AddonModScormAttemptStarter {
     // The site counts attempts as they come: while one waits on the device, the next can't begin there.
     const isOnDevice = isNew ? lastAttempt.offline : current.offline;
 
-    const { userData, offline } = await this.readUserData(scorm, play, isOnDevice, siteId);
+    const { userData, offline } = await this.readUserData(scorm, play, isOnDevice, isCurrent, siteId);
     const session = await this.scorms.startSession(scorm, attempt, userData, offline, siteId);
 
     return { ...play, userData, offline, session };
   }
 
+  /** An attempt that was made elsewhere a moment ago must not pass for a new one, or for one that isn't finished. */
+  private async countAttempts(
+    scormId: number,
+    siteId: string,
+  ): Promise<{ attempts: AddonModScormAttemptCount; isCurrent: boolean }> {
+    if (this.app.isOnline()) {
+      try {
+        const attempts = await this.scorms.getAttemptCount(scormId, false, true, siteId);
+        await this.scorms.invalidateScormUserData(scormId, siteId);
+
+        return { attempts, isCurrent: true };
+      } catch (error) {
+        if (isWebServiceError(error)) {
+          throw error;
+        }
+      }
+    }
+
+    return { attempts: await this.scorms.getAttemptCount(scormId, false, false, siteId), isCurrent: false };
+  }
+
+  /** @param isCurrent Whether the site has just told which attempts there are. Otherwise nothing is done there. */
   private async readUserData(
     scorm: AddonModScormRecord,
     { attempt, isNew, isFinished }: Pick<AddonModScormPlay, 'attempt' | 'isNew' | 'isFinished'>,
     isOnDevice: boolean,
+    isCurrent: boolean,
     siteId: string,
   ): Promise<Pick<AddonModScormPlay, 'offline' | 'userData'>> {
     const read = (offline: boolean, ignoreCache = false): Promise<AddonModScormUserData> =>
       this.scorms.getScormUserData(scorm.id, attempt, undefined, offline, ignoreCache, siteId);
-    if (!isOnDevice && this.app.isOnline()) {
+    if (!isOnDevice && isCurrent) {
       try {
         // What is stored may be older than what was done since, and would take its place.
         return { userData: await read(false, true), offline: false };
