@@ -111,6 +111,7 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
   ): Promise<void> {
     const place = session ?? makeSession(await this.sites.getSite(), scorm, attempt);
     if (offline) {
+      place.kept.clear();
       await Promise.all([
         this.offline.keepAttempt(place),
         ...tracks.map(({ element, value }) =>
@@ -158,7 +159,10 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
     if (!offline && !place.isPageClosing) {
       return this.sendAtOnce(place, scoId, toValues(tracks));
     }
-    if (!offline) {
+    if (offline) {
+      // The whole attempt waits there from now on. Sent by itself, a part of it would take the rest along.
+      place.kept.clear();
+    } else {
       place.kept.set(scoId, { ...place.kept.get(scoId), ...toValues(tracks) });
       // By then, the page has closed. Where the whole app does, the next synchronisation sends it.
       setTimeout(() => this.sendKept(place));
@@ -196,8 +200,10 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
 
   private sendKept(session: AddonModScormSession): void {
     const [next] = session.kept.keys();
-    if (next !== undefined && !session.isPageClosing) {
-      this.sendAtOnce(session, next, {});
+    if (next !== undefined && !session.isPageClosing && this.sendAtOnce(session, next, {})) {
+      const { scorm, attempt, site } = session;
+      // The app may be ended while it is hidden. Without a connection, the attempt goes on from here then.
+      void this.getScormUserDataOnline(scorm.id, attempt, true, site.getId()).catch(() => undefined);
     }
   }
 
