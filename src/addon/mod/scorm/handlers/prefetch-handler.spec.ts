@@ -3,6 +3,7 @@ import { CoreCourseProvider } from '@core/course/providers/course';
 import type { CoreCourseModuleData } from '@core/course/site-functions';
 import { CoreAppProvider } from '@providers/app';
 import type { CoreFileProvider } from '@providers/file';
+import { CoreSyncProvider } from '@providers/sync';
 import { useTestFiles } from '@testing/files';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
@@ -53,6 +54,22 @@ describe('the download of a package', () => {
     expect(await readRevision()).toBe('1');
 
     await handler.download(module, LIBRARY);
+    expect(await readRevision()).toBe('2');
+  });
+
+  it('leaves the old package to whoever plays it', async () => {
+    await handler.download(module, LIBRARY);
+    await server.control({ fileRevision: 2 });
+    const blocks = TestBed.inject(CoreSyncProvider);
+    blocks.blockOperation(handler.component, module.instance!, 'player');
+    const unzip = vi.spyOn(files, 'unzipFile');
+    const download = handler.download(module, LIBRARY);
+    await vi.waitFor(() => expect(unzip).toHaveResolved());
+    await new Promise(resolve => setTimeout(resolve, 100));
+    expect(await readRevision()).toBe('1');
+
+    blocks.unblockOperation(handler.component, module.instance!, 'player');
+    await download;
     expect(await readRevision()).toBe('2');
   });
 

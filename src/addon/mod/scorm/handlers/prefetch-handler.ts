@@ -5,6 +5,7 @@ import type { CoreCourseModuleData } from '@core/course/site-functions';
 import type { CoreWorkSyncResult } from '@core/offlinework/classes/waiting-work';
 import { ignoreMissing } from '@device/classes/file-error';
 import { CoreFileProvider } from '@providers/file';
+import { CoreSyncProvider } from '@providers/sync';
 import { promiseWorks } from '@providers/utils/async';
 import type { CoreWSFile } from '@providers/ws';
 import { AddonModScormProvider } from '../providers/scorm';
@@ -18,6 +19,9 @@ export interface AddonModScormProgressEvent {
   progress: { loaded?: number; total?: number };
 }
 
+/** Milliseconds between the looks at whether a package is still played. */
+const PLAYER_CHECKS = 500;
+
 type OnProgress = (event: AddonModScormProgressEvent) => void;
 
 /** Downloads SCORM packages. Their file is unpacked into the folder of the module, and goes. */
@@ -30,6 +34,7 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityPrefetchHand
 
   private readonly files = inject(CoreFileProvider);
   private readonly scorms = inject(AddonModScormProvider);
+  private readonly syncBlocks = inject(CoreSyncProvider);
   protected override readonly records = this.scorms.records;
   private readonly syncProvider = injectLater(() => AddonModScormSyncProvider);
 
@@ -174,6 +179,10 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityPrefetchHand
         this.downloadProgress(false, onProgress, progress),
       );
       const folder = await this.scorms.getScormFolder(scorm.moduleurl!, siteId);
+      while (this.syncBlocks.isBlocked(this.component, scorm.id, siteId)) {
+        // Somebody plays the old one, whose pages would be gone.
+        await new Promise(resolve => setTimeout(resolve, PLAYER_CHECKS));
+      }
       await this.replaceFolder(folder, `${temporary}/new`, `${temporary}/old`);
     } finally {
       await removeArchive();
