@@ -5,8 +5,10 @@ const SIZE = 4_000_000;
 /** What the databases call a failure to write. */
 const UNWRITTEN_CODES = [10, 13];
 
-/** Milliseconds until a browser counts the room that files have given back. */
-const COUNTING_TIME = 1000;
+/** Milliseconds until a browser has counted the room that files have given back, also a busy one. */
+const COUNTING_TIME = 5000;
+/** Milliseconds between two looks whether it has. */
+const LOOK_INTERVAL = 500;
 /** When it will have counted what was given back last. */
 let countedBy = 0;
 
@@ -39,16 +41,15 @@ export function noteFreedRoom(): void {
   countedBy = Date.now() + COUNTING_TIME;
 }
 
-/** Answers whether there was something to wait for. */
-export async function waitUntilCounted(): Promise<boolean> {
-  const time = countedBy - Date.now();
-  if (time <= 0) {
+/** Ways that each wait a little until the browser may have counted what was given back last. */
+export const waitsForCounting = Array.from({ length: COUNTING_TIME / LOOK_INTERVAL }, () => async () => {
+  if (Date.now() >= countedBy) {
     return false;
   }
-  await new Promise(resolve => setTimeout(resolve, time));
+  await new Promise(resolve => setTimeout(resolve, LOOK_INTERVAL));
 
   return true;
-}
+});
 
 /** Takes some room of the disk for the moment in which a write finds none. Gives false where there is hardly any now. */
 export async function keepReserve(): Promise<boolean> {

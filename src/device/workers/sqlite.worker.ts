@@ -6,7 +6,7 @@ import sqlite3InitModule, {
 } from '@sqlite.org/sqlite-wasm';
 import engineAddress from '@sqlite.org/sqlite-wasm/sqlite3.wasm';
 import { OPEN_ELSEWHERE, holdLock } from './lock';
-import { giveUpReserve, keepReserve, noteFreedRoom, tryWithRoom, waitUntilCounted } from './reserve';
+import { giveUpReserve, keepReserve, noteFreedRoom, tryWithRoom, waitsForCounting } from './reserve';
 import { compact, giveSpareRoom } from './spare-pages';
 import {
   FOLDER,
@@ -178,7 +178,7 @@ async function makeRoom(requests: SqlRequest[]): Promise<void> {
 
 /** Does something for which the disk may have no room. It waits then until there is some, or no way to get any. */
 function withRoom<T>(work: () => T | Promise<T>): Promise<T> {
-  return tryWithRoom(work, [useReserve, dropSpareRows, waitUntilCounted]);
+  return tryWithRoom(work, [useReserve, dropSpareRows, ...waitsForCounting]);
 }
 
 /** Not even rows can be deleted on a full disk, so the reserve is for that too. */
