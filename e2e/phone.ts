@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
-import { build } from 'esbuild';
 import type { CoreLocalNotification } from '../src/device/devices/local-notifications';
 import type { CorePushMessage } from '../src/device/devices/push';
+import { buildPageScript } from './page-script';
 
 /** What the phone around the app was asked for. */
 export interface PhoneLog {
@@ -53,7 +53,7 @@ let bridge: Promise<string> | undefined;
 
 /** Puts a phone around the app. The user agent decides which. */
 export async function runInPhone(page: Page): Promise<void> {
-  await page.addInitScript({ content: await (bridge ??= buildBridge()) });
+  await page.addInitScript({ content: await (bridge ??= buildPageScript('e2e/phone/bridge.ts')) });
 }
 
 export function readPhoneLog(page: Page): Promise<PhoneLog> {
@@ -70,17 +70,4 @@ export async function onPhone<Name extends keyof PhoneEvents>(
     string,
     unknown,
   ]);
-}
-
-async function buildBridge(): Promise<string> {
-  const { outputFiles } = await build({
-    entryPoints: ['e2e/phone/bridge.ts'],
-    bundle: true,
-    format: 'iife',
-    target: 'es2022',
-    tsconfig: 'tsconfig.json',
-    write: false,
-  });
-
-  return outputFiles[0].text;
 }

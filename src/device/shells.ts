@@ -85,6 +85,15 @@ export interface CoreDesktopShell {
   openExternal(url: string): boolean | Promise<boolean>;
   /** Opens a local file with the program that the system has for it. Gives whether that worked. */
   openPath(path: string): boolean | Promise<boolean>;
+  /** The folder on the disk for the app's files. It exists, and "/" stands at its end. */
+  readonly filesFolder: string;
+  readonly disk: CoreDesktopDisk;
+  /** Opens an empty window for web pages, and never fails. */
+  openWindow(options: CoreDesktopWindowOptions): CoreDesktopWindow;
+  /** Settles when the windows of this session have no cookies any longer. */
+  clearCookies(session: string): Promise<void>;
+  /** The room that the screen has for windows, where it is known. */
+  getWorkArea(): { width?: number; height?: number } | undefined;
   /** Windows only: shows a notification in the system's own format. */
   showToast?(xml: string, onClick: () => void): void;
   /** Messages to the app: `coreAppLaunched` with an address that opened it, `coreAppFocused`. */
@@ -92,6 +101,73 @@ export interface CoreDesktopShell {
   on(message: 'coreAppFocused', listener: () => void): void;
   /** Messages from the app: to bring its window to the front, or to close every other window. */
   send(message: 'focusApp' | 'closeSecondaryWindows'): void;
+}
+
+/**
+ * The disk. Paths are absolute, with "/" between the names and before the first one, also on Windows ("/C:/Users/…"). The
+ * message of a failure begins with the system's name for it, as in "ENOENT: no such file or directory": on the way into a page, a
+ * failure loses all but its message.
+ */
+export interface CoreDesktopDisk {
+  getStatus(path: string): Promise<CoreDesktopFileStatus>;
+  list(path: string): Promise<{ name: string; isFolder: boolean }[]>;
+  /** Makes the folders above it too, and leaves an existing one as it is. */
+  makeFolder(path: string): Promise<void>;
+  /** Makes an empty file, and leaves an existing one as it is. */
+  makeFile(path: string): Promise<void>;
+  /** Gives the bytes from one position up to another, or to the end of the file. */
+  read(path: string, from: number, to: number): Promise<Uint8Array<ArrayBuffer>>;
+  /** Writes into an existing file, over what stands at the position. */
+  write(path: string, position: number, data: Uint8Array): Promise<void>;
+  truncate(path: string, size: number): Promise<void>;
+  /** Copies a file, or a folder with everything in it. */
+  copy(from: string, to: string): Promise<void>;
+  /** Takes the place of an existing file or an empty folder. */
+  move(from: string, to: string): Promise<void>;
+  /** A folder with something in it goes only `withContents`. Links are removed, and not what they lead to. */
+  remove(path: string, withContents: boolean): Promise<void>;
+  /** Bytes that are free where the path lies. */
+  getFreeSpace(path: string): Promise<number>;
+}
+
+export interface CoreDesktopFileStatus {
+  isFolder: boolean;
+  /** Bytes. */
+  size: number;
+  /** Milliseconds since 1970. */
+  modified: number;
+}
+
+export interface CoreDesktopWindowOptions {
+  width: number;
+  height: number;
+  isShown: boolean;
+  hasFrame: boolean;
+  isFullScreen: boolean;
+  /** Sent with all that its pages ask for, in place of the program's own. */
+  userAgent?: string;
+  content: {
+    /** Keeps cookies apart from those of the app. Where it can't be had, the window takes the program's own. */
+    session: string;
+    /** Whether pages get the program's modules. They are those of others. */
+    hasModules: false;
+    isSandboxed: true;
+  };
+}
+
+/** A window for web pages. Once it is closed, its operations do nothing. */
+export interface CoreDesktopWindow {
+  load(url: string): void;
+  close(): void;
+  show(): void;
+  hide(): void;
+  /**
+   * An address begins or has finished to load. The beginning is also told of one that no window can load, such as one with the
+   * app's own scheme: a login ends that way.
+   */
+  on(event: 'loadstart' | 'loadstop', listener: (url: string) => void): void;
+  /** It was closed, by the app or by the user. */
+  on(event: 'closed', listener: () => void): void;
 }
 
 /** The phone's bridge; nothing off the phone. */

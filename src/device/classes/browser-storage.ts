@@ -1,6 +1,7 @@
 import { STORAGE_FOLDER } from '@providers/file/local-path';
 import { CoreFileErrorCode, fileError } from './file-error';
 import { inParallel } from './in-parallel';
+import { finishOrDiscard, isLeftOver, isUnfinished } from './unfinished';
 
 // The browser's private file system, by paths: the names on the way from the app's base folder.
 
@@ -15,10 +16,6 @@ interface MovableFile extends FileSystemFileHandle {
 const knownFolders = new Map<string, FileSystemDirectoryHandle>();
 let removals = 0;
 
-/** Heads the name of a copy that isn't whole yet. */
-const UNFINISHED = '.unfinished-';
-/** The names of those that are being made. */
-const copies = new Set<string>();
 /** What Chromium calls the new content of a file while it is written. A crash leaves it behind. */
 const NEW_CONTENT = '.crswap';
 
@@ -69,12 +66,9 @@ export async function findStored(path: string[]): Promise<StoredHandle | undefin
 export async function listStored(folder: FileSystemDirectoryHandle): Promise<StoredHandle[]> {
   const entries: StoredHandle[] = [];
   for await (const entry of folder.values()) {
-    if (entry.name.startsWith(UNFINISHED)) {
-      if (!copies.has(entry.name)) {
-        // The app was closed in its middle. Nothing else would ever remove it.
-        await folder.removeEntry(entry.name).catch(() => undefined);
-      }
-    } else if (!entry.name.endsWith(NEW_CONTENT)) {
+    if (isLeftOver(entry.name)) {
+      await folder.removeEntry(entry.name).catch(() => undefined);
+    } else if (!isUnfinished(entry.name) && !entry.name.endsWith(NEW_CONTENT)) {
       entries.push(entry as StoredHandle);
     }
   }
@@ -95,21 +89,16 @@ export async function removeStored(path: string[], recursive: boolean): Promise<
 
 /** Copies a file over an existing one, or a folder with its contents to where no other folder has contents. */
 export async function copyStored(from: string[], to: string[]): Promise<void> {
-  await transfer(from, to, async (file, folder, name) => {
-    // It gets its name last: an empty file would stay there if the app were closed meanwhile.
-    const copyName = UNFINISHED + crypto.randomUUID();
-    copies.add(copyName);
-    try {
-      const copy = await folder.getFileHandle(copyName, { create: true });
-      await (await file.getFile()).stream().pipeTo(await copy.createWritable());
-      await (copy as MovableFile).move(folder, name);
-    } catch (error) {
-      await folder.removeEntry(copyName).catch(() => undefined);
-      throw error;
-    } finally {
-      copies.delete(copyName);
-    }
-  });
+  await transfer(from, to, (file, folder, name) =>
+    finishOrDiscard(
+      async copyName => {
+        const copy = await folder.getFileHandle(copyName, { create: true });
+        await (await file.getFile()).stream().pipeTo(await copy.createWritable());
+        await (copy as MovableFile).move(folder, name);
+      },
+      copyName => folder.removeEntry(copyName),
+    ),
+  );
 }
 
 /** Like `copyStored`, and nothing stays behind. */
@@ -171,7 +160,8 @@ async function copyFolders(
   return files;
 }
 
-function isWithin(path: string[], folder: string[]): boolean {
+/** Whether a path leads to a folder or into it. */
+export function isWithin(path: string[], folder: string[]): boolean {
   return folder.every((name, index) => path[index] === name);
 }
 

@@ -32,6 +32,7 @@ const codes: Record<string, number> = {
   InvalidStateError: CoreFileErrorCode.INVALID_STATE_ERR,
   InvalidModificationError: CoreFileErrorCode.INVALID_MODIFICATION_ERR,
   ENOTEMPTY: CoreFileErrorCode.INVALID_MODIFICATION_ERR,
+  EINVAL: CoreFileErrorCode.INVALID_MODIFICATION_ERR,
   QuotaExceededError: CoreFileErrorCode.QUOTA_EXCEEDED_ERR,
   ENOSPC: CoreFileErrorCode.QUOTA_EXCEEDED_ERR,
   TypeMismatchError: CoreFileErrorCode.TYPE_MISMATCH_ERR,
@@ -42,12 +43,17 @@ const codes: Record<string, number> = {
 
 /** Gives a failure the code that callers know. A browser's own codes are others: its 8 is "not found". */
 export function toFileError(error: any): CoreFileError {
-  const code = codes[error?.code] ?? codes[error?.name];
+  const code = codes[error?.code] ?? codes[error?.name] ?? codes[findCode(error?.message)];
   if (code) {
     return fileError(code);
   }
 
   return fileError(error instanceof Error ? null : (error?.code ?? null), error?.message);
+}
+
+/** What a desktop program throws comes without its code, but with a message that begins with it. */
+function findCode(message: unknown): string {
+  return /\bE[A-Z]{3,}(?=:)/.exec(typeof message === 'string' ? message : '')?.[0] ?? '';
 }
 
 /**

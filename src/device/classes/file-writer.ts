@@ -1,8 +1,13 @@
-import type { CoreFileWriter } from '../devices/file';
-import type { FileWrite, FileWriteAnswer } from '../workers/file-write';
+import type { CoreFileData, CoreFileWriter } from '../devices/file';
 
-/** Writes into a file in place, through a worker. */
-export class BrowserFileWriter implements CoreFileWriter {
+/**
+ * Writes data into a file at a position or, without data, cuts the file there. Both are in bytes, and so is what it gives: how much
+ * was written.
+ */
+type ChangeFile = (position: number, data?: CoreFileData) => Promise<number>;
+
+/** Writes into a file in place. */
+export class FileWriterMock implements CoreFileWriter {
   position = 0;
   onwritestart?: CoreFileWriter['onwritestart'];
   onwrite?: CoreFileWriter['onwrite'];
@@ -10,26 +15,22 @@ export class BrowserFileWriter implements CoreFileWriter {
   onerror?: CoreFileWriter['onerror'];
 
   constructor(
-    private readonly handle: FileSystemFileHandle,
     public length: number,
+    private readonly changeFile: ChangeFile,
   ) {}
 
-  write(data: string | Blob | ArrayBuffer): void {
-    this.change(data, written => {
+  write(data: CoreFileData): void {
+    this.follow(this.changeFile(this.position, data), written => {
       this.position += written;
       this.length = Math.max(this.length, this.position);
     });
   }
 
   truncate(size: number): void {
-    this.change(
-      undefined,
-      () => {
-        this.length = size;
-        this.position = Math.min(this.position, size);
-      },
-      size,
-    );
+    this.follow(this.changeFile(size), () => {
+      this.length = size;
+      this.position = Math.min(this.position, size);
+    });
   }
 
   seek(offset: number): void {
@@ -38,9 +39,9 @@ export class BrowserFileWriter implements CoreFileWriter {
 
   abort(): void {}
 
-  private change(data: FileWrite['data'], done: (written: number) => void, position = this.position): void {
+  private follow(change: Promise<number>, done: (written: number) => void): void {
     this.onwritestart?.();
-    writeInWorker({ handle: this.handle, position, data }).then(
+    change.then(
       written => {
         done(written);
         this.onwrite?.();
@@ -49,37 +50,4 @@ export class BrowserFileWriter implements CoreFileWriter {
       (error: unknown) => this.onerror?.(error),
     );
   }
-}
-
-let worker: Worker | undefined;
-let lastId = 0;
-const waiting = new Map<number, { resolve: (written: number) => void; reject: (error: unknown) => void }>();
-
-function writeInWorker(write: Omit<FileWrite, 'id'>): Promise<number> {
-  worker ??= startWorker();
-  const id = ++lastId;
-  worker.postMessage({ ...write, id } satisfies FileWrite);
-
-  return new Promise((resolve, reject) => waiting.set(id, { resolve, reject }));
-}
-
-function startWorker(): Worker {
-  const started = new Worker(new URL('workers/file-writer.js', document.baseURI));
-  started.addEventListener('message', ({ data }: MessageEvent<FileWriteAnswer>) => {
-    const write = waiting.get(data.id);
-    waiting.delete(data.id);
-    if (data.error) {
-      write?.reject(data.error);
-    } else {
-      write?.resolve(data.written ?? 0);
-    }
-  });
-  // It couldn't be loaded; the next write tries again.
-  started.addEventListener('error', event => {
-    worker = undefined;
-    waiting.forEach(write => write.reject(event.error ?? new Error('The file writer did not start')));
-    waiting.clear();
-  });
-
-  return started;
 }

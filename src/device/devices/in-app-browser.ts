@@ -1,7 +1,8 @@
 import { Injectable } from '@angular/core';
 import { Observable } from 'rxjs';
 import { BrowserWindow } from '../classes/browser-window';
-import { phoneBridge } from '../shells';
+import { InAppBrowserMock } from '../providers/in-app-browser';
+import { desktopShell, phoneBridge } from '../shells';
 
 export type CoreInAppBrowserEventName = 'loadstart' | 'loadstop' | 'exit';
 
@@ -21,7 +22,13 @@ export interface CoreInAppBrowserObject {
 /** Windows that show web pages within the app. A plain browser opens windows of its own instead. */
 @Injectable({
   providedIn: 'root',
-  useFactory: () => phoneBridge()?.inAppBrowser ?? new CoreDeviceInAppBrowser(),
+  useFactory: () => {
+    const shell = desktopShell();
+
+    return shell
+      ? new InAppBrowserMock(shell)
+      : (phoneBridge()?.inAppBrowser ?? new CoreDeviceInAppBrowser());
+  },
 })
 export class CoreDeviceInAppBrowser {
   /** Options are names with "yes" or "no", as a record or as text ("location=yes,hidden=no"). */

@@ -12,15 +12,15 @@ export class FileOpenerMock implements CoreDeviceFileOpener {
   constructor(private readonly file: CoreDeviceFile) {}
 
   async open(path: string, mimetype = ''): Promise<void> {
+    const entry = await this.file.resolveLocalFilesystemUrl(path);
     const shell = desktopShell();
     if (shell) {
-      if (!(await shell.openPath(path))) {
+      if (!(await shell.openPath(entry.fullPath))) {
         throw new Error('No program has opened the file');
       }
 
       return;
     }
-    const entry = await this.file.resolveLocalFilesystemUrl(path);
     // A browser opens no window when the user's tap is long ago, as after a large download.
     if (!SHOWN_BY_BROWSERS.test(mimetype) || !openWindow(entry.toURL())) {
       await save(entry);

@@ -23,4 +23,5 @@ it('the desktop tells once of what has come since it first looked', async () => 
   expect(await check(4, 3)).toEqual([]);
   expect(await check()).toEqual([]);
   expect(await check(5)).toEqual(['Message 5 true']);
+  expect((await Promise.all([check(6), check(6)])).flat()).toEqual(['Message 6 true']);
 });

@@ -1,5 +1,3 @@
-import { STORAGE_FOLDER } from '@providers/file/local-path';
-
 /** Where a page may begin: behind comments and the document type. In front of these, a script would change how it looks. */
 const BEGINNING = /^(?:[^<]*(?:<!--[^]*?-->|<\?[^>]*>))*[^<]*(?:<!doctype[^>]*>)?/i;
 
@@ -13,7 +11,7 @@ const INTRODUCTION =
 
 const UTF_16_MARKS = /^(?:\xFF\xFE|\xFE\xFF)/;
 
-export async function introducePage(page: File): Promise<Blob> {
+export async function introducePage(page: Blob): Promise<Blob> {
   // One character for each byte, whatever the page is written in.
   const text = new TextDecoder('latin1').decode(await page.arrayBuffer());
   if (UTF_16_MARKS.test(text)) {
@@ -28,40 +26,22 @@ export async function introducePage(page: File): Promise<Blob> {
  * Gives the names on the way to a file as they are stored, where a package doesn't write them alike: many are made on systems
  * to which letter case, or the way an accent is written, makes no difference.
  */
-export async function findStoredPath(path: string[]): Promise<string[] | undefined> {
-  const storage = await navigator.storage.getDirectory();
-  let folder = await storage.getDirectoryHandle(STORAGE_FOLDER);
+export async function findStoredPath(
+  path: string[],
+  list: (folder: string[]) => Promise<string[]>,
+): Promise<string[] | undefined> {
   const stored: string[] = [];
   for (const name of path) {
-    const entry = await findEntry(folder, name);
-    if (!entry) {
+    const names = await list(stored);
+    const folded = foldName(name);
+    const found = names.includes(name) ? name : names.findLast(other => foldName(other) === folded);
+    if (found === undefined) {
       return undefined;
     }
-    stored.push(entry.name);
-    if (entry.kind === 'directory') {
-      folder = entry as FileSystemDirectoryHandle;
-    }
+    stored.push(found);
   }
 
   return stored;
-}
-
-async function findEntry(
-  folder: FileSystemDirectoryHandle,
-  name: string,
-): Promise<FileSystemHandle | undefined> {
-  const folded = foldName(name);
-  let similar: FileSystemHandle | undefined;
-  for await (const entry of folder.values()) {
-    if (entry.name === name) {
-      return entry;
-    }
-    if (foldName(entry.name) === folded) {
-      similar = entry;
-    }
-  }
-
-  return similar;
 }
 
 function foldName(name: string): string {

@@ -1,14 +1,21 @@
-import { LOCAL_FILES_FOLDER, STORAGE_FOLDER, isInPackage, localPath } from '@providers/file/local-path';
+import { DISK_FILES_FOLDER, LOCAL_FILES_FOLDER, isInPackage, localPath } from '@providers/file/local-path';
 import { AppFiles } from './app-files';
 import { findStoredPath, introducePage } from './package-files';
+import { DiskFolder, ServedFile, ServedFolder, browserFolder } from './served-files';
 
 // Gives local files ordinary addresses, so that pages can load them with everything that they refer to, and answers for
 // the app's own files where there is no connection.
 
 declare const self: ServiceWorkerGlobalScope;
 
-const base = new URL(LOCAL_FILES_FOLDER, self.registration.scope);
-const appFiles = new AppFiles(self.registration.scope);
+const { scope } = self.registration;
+const appFiles = new AppFiles(scope);
+
+/** By the address below which their files are found. */
+const folders: [base: string, folder: ServedFolder][] = [
+  [new URL(LOCAL_FILES_FOLDER, scope).href, browserFolder],
+  [new URL(DISK_FILES_FOLDER, scope).href, new DiskFolder(() => self.clients.matchAll({ type: 'window' }))],
+];
 
 self.addEventListener('install', () => void self.skipWaiting());
 
@@ -20,22 +27,24 @@ self.addEventListener('message', event => {
 });
 
 self.addEventListener('fetch', event => {
-  const { origin, pathname } = new URL(event.request.url);
-  if (origin === base.origin && pathname.startsWith(base.pathname)) {
-    event.respondWith(answer(event.request, localPath(pathname.slice(base.pathname.length))));
+  const [address] = event.request.url.split(/[?#]/);
+  const [base, folder] = folders.find(([start]) => address.startsWith(start)) ?? [];
+  if (base && folder) {
+    event.respondWith(answer(event.request, folder, localPath(address.slice(base.length))));
   } else if (appFiles.includes(event.request)) {
     event.respondWith(appFiles.answer(event.request));
   }
 });
 
-async function answer(request: Request, path: string[]): Promise<Response> {
+async function answer(request: Request, folder: ServedFolder, path: string[]): Promise<Response> {
   const isPackage = isInPackage(path);
-  const stored = (await findFile(path)) ?? (isPackage && (await findPackageFile(path)));
+  const stored = (await folder.findFile(path)) ?? (isPackage && (await findPackageFile(folder, path)));
   if (!stored) {
     return new Response('Not found', { status: 404 });
   }
   const isRunningPage = isPackage && request.mode === 'navigate' && request.destination !== 'document';
-  const file = isRunningPage && stored.type === 'text/html' ? await introducePage(stored) : stored;
+  const file =
+    isRunningPage && stored.type === 'text/html' ? await introducePage(await readWhole(stored)) : stored;
   const headers = new Headers({ 'Accept-Ranges': 'bytes', 'Cache-Control': 'no-cache' });
   if (file.type) {
     headers.set('Content-Type', file.type === 'text/plain' ? 'text/plain; charset=utf-8' : file.type);
@@ -53,7 +62,7 @@ async function answer(request: Request, path: string[]): Promise<Response> {
   if (!range) {
     headers.set('Content-Length', String(file.size));
 
-    return new Response(file, { headers });
+    return new Response(file.slice(0, file.size), { headers });
   }
   const [start, end] = range;
   if (start >= end) {
@@ -64,26 +73,17 @@ async function answer(request: Request, path: string[]): Promise<Response> {
   headers.set('Content-Length', String(end - start));
   headers.set('Content-Range', `bytes ${start}-${end - 1}/${file.size}`);
 
-  return new Response(file.slice(start, end, file.type), { status: 206, headers });
+  return new Response(file.slice(start, end), { status: 206, headers });
 }
 
-async function findPackageFile(path: string[]): Promise<File | undefined> {
-  const storedPath = await findStoredPath(path).catch(() => undefined);
+async function findPackageFile(folder: ServedFolder, path: string[]): Promise<ServedFile | undefined> {
+  const storedPath = await findStoredPath(path, names => folder.list(names)).catch(() => undefined);
 
-  return storedPath && isInPackage(storedPath) ? findFile(storedPath) : undefined;
+  return storedPath && isInPackage(storedPath) ? folder.findFile(storedPath) : undefined;
 }
 
-async function findFile(path: string[]): Promise<File | undefined> {
-  try {
-    let folder = await navigator.storage.getDirectory();
-    for (const folderName of [STORAGE_FOLDER, ...path.slice(0, -1)]) {
-      folder = await folder.getDirectoryHandle(folderName);
-    }
-
-    return await (await folder.getFileHandle(path.at(-1) ?? '')).getFile();
-  } catch {
-    return undefined;
-  }
+function readWhole(file: ServedFile): Promise<Blob> {
+  return new Response(file.slice(0, file.size), { headers: { 'Content-Type': file.type } }).blob();
 }
 
 /** Gives the first byte and the one after the last. Nothing stands for the whole file. */

@@ -3,6 +3,9 @@ import { decodeURIComponentSafely } from '../utils/text/escape';
 /** The folder of the app's own addresses where the service worker answers with local files. */
 export const LOCAL_FILES_FOLDER = 'local-files/';
 
+/** The same in a desktop program, where the files are on the disk. */
+export const DISK_FILES_FOLDER = 'disk-files/';
+
 /** The folder of the browser's private file system that holds them, beside the databases. */
 export const STORAGE_FOLDER = 'files';
 

@@ -1,4 +1,5 @@
-import { LOCAL_FILES_FOLDER, isInPackage, localPath } from './local-path';
+import { desktopShell } from '@device/shells';
+import { DISK_FILES_FOLDER, LOCAL_FILES_FOLDER, isInPackage, localPath } from './local-path';
 
 /** Whether an address leads to a file on the device. */
 export function isLocalFileUrl(url: string | null | undefined): boolean {
@@ -26,7 +27,7 @@ export function isPackageUrl(url: string): boolean {
   return isInPackage(isServed ? names : names.slice(names.indexOf('sites')));
 }
 
-/** The address, ending with "/", below which a browser finds local files. */
+/** The address, ending with "/", below which pages find local files off the phone. */
 export function localFilesBase(): string {
-  return new URL(LOCAL_FILES_FOLDER, document.baseURI).href;
+  return new URL(desktopShell() ? DISK_FILES_FOLDER : LOCAL_FILES_FOLDER, document.baseURI).href;
 }

@@ -46,7 +46,8 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
     }
     const entry = await this.file.getFile(await this.getStoredPath(siteId, fileId));
 
-    return this.file.getInternalURL(entry);
+    // The internal address of a desktop program is for others.
+    return this.app.isDesktop() ? entry.toURL() : this.file.getInternalURL(entry);
   }
 
   async getInternalUrlById(siteId: string, fileId: string): Promise<string> {

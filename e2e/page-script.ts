@@ -1,0 +1,15 @@
+import { build } from 'esbuild';
+
+/** Makes a script that can run in a page before the app's first one. */
+export async function buildPageScript(entryPoint: string): Promise<string> {
+  const { outputFiles } = await build({
+    entryPoints: [entryPoint],
+    bundle: true,
+    format: 'iife',
+    target: 'es2022',
+    tsconfig: 'tsconfig.json',
+    write: false,
+  });
+
+  return outputFiles[0].text;
+}

@@ -1,0 +1,31 @@
+import type { DiskFile, DiskQuestion } from '../workers/disk-questions';
+import type { DesktopStorage } from './desktop-files';
+
+/** Gives the service worker what it serves. What can't be read is answered with nothing. */
+export function answerServiceWorker(storage: DesktopStorage): void {
+  // Without one, as in a page that came over an insecure connection, files can still be read and written.
+  navigator.serviceWorker?.addEventListener('message', ({ data, ports: [port] }) => {
+    answer(storage, data).then(
+      found => port.postMessage(found),
+      () => port.postMessage(undefined),
+    );
+  });
+}
+
+async function answer(
+  storage: DesktopStorage,
+  question: DiskQuestion,
+): Promise<DiskFile | string[] | Uint8Array | undefined> {
+  const { path } = question;
+  if (question.about === 'folder') {
+    return (await storage.list(path)).map(({ name }) => name);
+  }
+  if (question.about === 'content') {
+    return storage.readPart(path, question.from, question.to);
+  }
+  if ((await storage.find(path)) !== 'file') {
+    return undefined;
+  }
+
+  return { size: (await storage.getMetadata(path)).size, type: storage.getType(path) };
+}
