@@ -12,12 +12,12 @@ const activityPage =
     >;
 
 /**
- * Loads the file of each page that is built, when the page is first opened. Add a page here with one line, in the order
- * of `page-names.ts`:
+ * Loads the file of each page when the page is first opened. Add a page here with one line, in the order of
+ * `page-names.ts`:
  *
  *     CoreLoginSitePage: () => import('@core/login/pages/site/site'),
  */
-const PAGES: { [Name in CorePageName]?: () => Promise<Record<Name, Type<unknown>>> } = {
+const PAGES: { [Name in CorePageName]: () => Promise<Record<Name, Type<unknown>>> } = {
   AddonBadgesIssuedBadgePage: () => import('@addon/badges/pages/issued-badge/issued-badge'),
   AddonBadgesUserBadgesPage: () => import('@addon/badges/pages/user-badges/user-badges'),
   AddonBlogEntriesPage: () => import('@addon/blog/pages/entries/entries'),
@@ -195,10 +195,7 @@ export async function loadPage(name: string): Promise<CoreLoadedPage> {
     throw new Error(`There is no page with the name "${name}"`);
   }
 
-  const load = PAGES[link.name] as (() => Promise<Record<string, Type<unknown>>>) | undefined;
-  const component = load
-    ? (await load())[name]
-    : (await import('./not-available/not-available')).CoreNotAvailablePage;
+  const load: () => Promise<Record<string, Type<unknown>>> = PAGES[link.name];
 
-  return { component, segment: link.segment };
+  return { component: (await load())[name], segment: link.segment };
 }
