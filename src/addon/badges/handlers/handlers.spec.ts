@@ -7,6 +7,7 @@ import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { AddonBadgesModule } from '../badges.module';
 import { AddonBadgesProvider } from '../providers/badges';
+import { AddonBadgesUserHandler } from './user-handler';
 
 const goInSite = vi.fn();
 let server: TestServer;
@@ -53,4 +54,14 @@ it.each([
   const notification = { ...message, orvanecomponent: 'orvane', usertoid: '3', site };
   await TestBed.inject(CorePushNotificationsDelegate).clicked(notification);
   expect(goInSite.mock.calls).toEqual(page ? [[undefined, page, params, site]] : []);
+});
+
+it.each([
+  [1, undefined],
+  [2, 2],
+])('a profile in the course %s leads to the badges of course %s', async (courseId, expected) => {
+  await logIn('student', server);
+  const { action } = TestBed.inject(AddonBadgesUserHandler).getDisplayData();
+  action(new Event('click'), undefined, { id: 5, fullname: '' }, courseId);
+  expect(goInSite.mock.calls[0][2]).toEqual({ courseId: expected, userId: 5 });
 });

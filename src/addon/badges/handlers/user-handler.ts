@@ -7,6 +7,7 @@ import {
   CoreUserProfileHandler,
   CoreUserProfileHandlerData,
 } from '@core/user/providers/user-delegate';
+import { CoreSitesProvider } from '@providers/sites';
 import { AddonBadgesProvider } from '../providers/badges';
 
 /** The entry of a profile that leads to the person's badges: those of the course, or of the site. */
@@ -18,6 +19,7 @@ export class AddonBadgesUserHandler implements CoreUserProfileHandler {
 
   private readonly badges = inject(AddonBadgesProvider);
   private readonly linkHelper = inject(CoreContentLinksHelperProvider);
+  private readonly sites = inject(CoreSitesProvider);
 
   isEnabled(): Promise<boolean> {
     return this.badges.isPluginEnabled();
@@ -39,7 +41,10 @@ export class AddonBadgesUserHandler implements CoreUserProfileHandler {
       action: (event, navCtrl, { id }, courseId) => {
         event.preventDefault();
         event.stopPropagation();
-        void this.linkHelper.goInSite(navCtrl, 'AddonBadgesUserBadgesPage', { courseId, userId: id });
+        // Site home counts as a course, but its badges are those of the site.
+        const isCourse = courseId !== this.sites.getCurrentSiteHomeId();
+        const params = { courseId: isCourse ? courseId : undefined, userId: id };
+        void this.linkHelper.goInSite(navCtrl, 'AddonBadgesUserBadgesPage', params);
       },
     };
   }

@@ -1,5 +1,6 @@
 import { Component, OnInit, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreSiteRequestPreSets, FRESH } from '@classes/site/presets';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
@@ -79,19 +80,13 @@ export class AddonBadgesIssuedBadgePage implements OnInit {
     }
   }
 
-  /** A link or a message may tell of a badge that is newer than the list on the device. */
+  /** A link or a message may tell of a badge that is newer than the list on the device. Only the site knows that it is gone. */
   private async findBadge(): Promise<AddonBadgesBadgeRecord | undefined> {
-    const { courseId, userId } = this;
-    const find = async (): Promise<AddonBadgesBadgeRecord | undefined> =>
-      (await this.badges.getBadgesOfUser(courseId, userId)).find(
+    const find = async (preSets?: CoreSiteRequestPreSets): Promise<AddonBadgesBadgeRecord | undefined> =>
+      (await this.badges.getBadgesOfUser(this.courseId, this.userId, undefined, preSets)).find(
         ({ uniquehash }) => uniquehash === this.badgeHash,
       );
-    const known = await find();
-    if (known) {
-      return known;
-    }
-    await this.badges.invalidateUserBadges(courseId, userId);
 
-    return find();
+    return (await find()) ?? find(FRESH);
   }
 }
