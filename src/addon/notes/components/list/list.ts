@@ -187,7 +187,13 @@ export class AddonNotesListComponent implements OnInit {
   async undoDeleteNote(event: Event, { id }: AddonNotesNote): Promise<void> {
     event.preventDefault();
     event.stopPropagation();
-    await this.change(() => this.notesProvider.deleted.discard({ noteid: id }, this.siteId, this));
+    await this.change(async () => {
+      const isCertain = await this.notesProvider.deleted.discard({ noteid: id }, this.siteId, this);
+      if (!isCertain) {
+        // The site may have deleted the note, and only its answer got lost.
+        await this.notesProvider.invalidateNotes(this.courseId, undefined, this.siteId);
+      }
+    });
   }
 
   protected canDelete({ deleted, usermodified }: AddonNotesNote): boolean {
