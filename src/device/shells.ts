@@ -85,6 +85,8 @@ export interface CoreDesktopShell {
   openExternal(url: string): boolean | Promise<boolean>;
   /** Opens a local file with the program that the system has for it. Gives whether that worked. */
   openPath(path: string): boolean | Promise<boolean>;
+  /** Shows a local file where it lies, without opening it. */
+  showInFolder(path: string): void;
   /** The folder on the disk for the app's files. It exists, and "/" stands at its end. */
   readonly filesFolder: string;
   readonly disk: CoreDesktopDisk;

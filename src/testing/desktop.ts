@@ -24,6 +24,10 @@ export class TestDesktop implements CoreDesktopShell {
   readonly toasts: string[] = [];
   /** Files that were given to other programs. */
   readonly openedPaths: string[] = [];
+  /** Files that were shown in their folder instead. */
+  readonly shownPaths: string[] = [];
+  /** Addresses that the system's browser was given. */
+  readonly openedAddresses: string[] = [];
   readonly windows: TestDesktopWindow[] = [];
   cookiesCleared: Promise<void> = Promise.resolve();
 
@@ -50,12 +54,16 @@ export class TestDesktop implements CoreDesktopShell {
     return true;
   }
 
-  openExternal(): boolean {
-    return true;
+  openExternal(url: string): boolean {
+    return this.openedAddresses.push(url) > 0;
   }
 
   openPath(path: string): boolean {
     return this.openedPaths.push(path) > 0;
+  }
+
+  showInFolder(path: string): void {
+    this.shownPaths.push(path);
   }
 
   openWindow(options: CoreDesktopWindowOptions): CoreDesktopWindow {

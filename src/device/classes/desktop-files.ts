@@ -185,8 +185,11 @@ export class DesktopStorage implements CoreFileStorage {
     }
   }
 
-  remove(path: string[], withContents: boolean): Promise<void> {
-    return this.disk.remove(this.toFullPath(path), withContents);
+  async remove(path: string[], withContents: boolean): Promise<void> {
+    if (!path.length) {
+      throw fileError(CoreFileErrorCode.NO_MODIFICATION_ALLOWED_ERR);
+    }
+    await this.disk.remove(this.toFullPath(path), withContents);
   }
 
   /** Whether anything changes its place. */

@@ -7,6 +7,13 @@ import { desktopShell } from '../shells';
 /** What a browser shows without running anything of it. A page would run as the app itself. */
 const SHOWN_BY_BROWSERS = /^(audio\/|video\/|image\/(?!svg)|text\/plain|application\/pdf)/;
 
+/**
+ * What a desktop would run, and not show. Most files come from other people, and a tap on their names tells nobody that a
+ * program starts.
+ */
+const RUN_BY_DESKTOPS =
+  /\.(app|appimage|bat|cmd|com|command|cpl|desktop|exe|hta|jar|jse?|lnk|msc|msix?|pif|ps1|py|reg|scr|sh|url|vb[es]?|ws[fh])$/i;
+
 /** Hands a file to the desktop's programs. A browser shows it in a window of its own, or saves it for them. */
 export class FileOpenerMock implements CoreDeviceFileOpener {
   constructor(private readonly file: CoreDeviceFile) {}
@@ -15,7 +22,9 @@ export class FileOpenerMock implements CoreDeviceFileOpener {
     const entry = await this.file.resolveLocalFilesystemUrl(path);
     const shell = desktopShell();
     if (shell) {
-      if (!(await shell.openPath(entry.fullPath))) {
+      if (RUN_BY_DESKTOPS.test(entry.name)) {
+        shell.showInFolder(entry.fullPath);
+      } else if (!(await shell.openPath(entry.fullPath))) {
         throw new Error('No program has opened the file');
       }
 

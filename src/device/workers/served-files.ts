@@ -1,9 +1,10 @@
 import { STORAGE_FOLDER } from '@providers/file/local-path';
+import { timeoutPromise } from '@providers/utils/async';
 import type { DiskFile, DiskQuestion } from './disk-questions';
 
 /** Bytes that are asked for at a time. */
 const PART_SIZE = 1024 * 1024;
-/** How long a page may take to find a file, in milliseconds. A plain browser has none that answers. */
+/** How long a page may take to answer, in milliseconds. A plain browser has none that answers. */
 const PATIENCE = 30_000;
 
 export interface ServedFile {
@@ -87,9 +88,8 @@ export class DiskFolder implements ServedFolder {
           window.postMessage(question, [port2]);
         }),
     );
-    const silence = new Promise<undefined>(resolve => setTimeout(() => resolve(undefined), PATIENCE));
 
-    return Promise.race([...answers, silence]);
+    return timeoutPromise(Promise.race(answers), PATIENCE).catch(() => undefined);
   }
 }
 

@@ -78,7 +78,7 @@ export class AddonModLtiProvider {
 
   /** Hands the user over to the tool of a module. Call it right at the tap: browsers open a window only then. */
   async open({ id, completiondata }: CoreCourseModuleData, courseId: number): Promise<void> {
-    const page = this.app.isMobile() ? undefined : window.open('');
+    const page = this.app.isMobile() || this.app.isDesktop() ? undefined : window.open('');
     try {
       const lti = await this.getLti(courseId, id);
       const { endpoint, parameters } = await this.getLtiLaunchData(lti.id);
@@ -90,10 +90,15 @@ export class AddonModLtiProvider {
     }
   }
 
-  /** @param page The empty window for the tool. Phones show it inside the app. */
+  /** @param page The empty window for the tool. Phones show it inside the app, desktop programs in the system's browser. */
   async launch(url: string, parameters: AddonModLtiParameter[], page?: Window | null): Promise<void> {
     if (!isHttpURL(url)) {
       throw this.translate.instant('addon.mod_lti.errorinvalidlaunchurl');
+    }
+    if (this.app.isDesktop()) {
+      this.utils.openInBrowser(await this.generateLauncher(url, parameters));
+
+      return;
     }
     if (!this.app.isMobile()) {
       const target = page ?? window.open('');
@@ -120,7 +125,7 @@ export class AddonModLtiProvider {
       makeLauncherPage(url, parameters),
     );
 
-    return entry.toURL();
+    return this.app.isDesktop() ? this.file.getInternalURL(entry) : entry.toURL();
   }
 
   deleteLauncher(): Promise<void> {
