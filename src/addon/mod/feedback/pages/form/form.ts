@@ -113,7 +113,7 @@ export class AddonModFeedbackFormPage implements CoreTextContext, OnDestroy, OnI
 
   /** What was typed stays on the device. Its writer may think that it is sent. */
   async ionViewCanLeave(): Promise<boolean> {
-    if (this.covered.isBusy) {
+    if (this.covered.isBusy && this.feedbackLoaded) {
       return false;
     }
     if (this.currentPage in this.typed) {
@@ -126,6 +126,7 @@ export class AddonModFeedbackFormPage implements CoreTextContext, OnDestroy, OnI
 
   async start(): Promise<void> {
     this.hasFailed = false;
+    this.feedbackLoaded = false;
     const failure = await this.covered.run(() => this.open(), undefined, false);
     this.hasFailed = !!failure;
     this.feedbackLoaded = true;
