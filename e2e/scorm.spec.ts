@@ -68,6 +68,9 @@ test('the parts of a package open one after the other, and what it opens itself 
     await expect(player.getByRole('banner').getByText(part)).toBeVisible();
     await expect(content.getByText('Page 1 of 3')).toBeVisible();
     await content.getByRole('button', { name: 'Next page' }).click();
+    // The page comes anew, without having said that it ends.
+    await content.locator('body').evaluate(() => location.reload());
+    await expect(content.getByText('Page 2 of 3')).toBeVisible();
     await content.getByRole('button', { name: 'Next page' }).click();
     await expect(content.getByText('Page 3 of 3')).toBeVisible();
   }
@@ -80,6 +83,9 @@ test('the parts of a package open one after the other, and what it opens itself 
   await goBack(page);
   const museum = await openActivity(page, 'Through the museum');
   await museum.getByRole('button', { name: 'Open the package' }).click();
+  // The site gives its width as a share of the screen, and its height in pixels.
+  const { width, height } = (await player.locator('iframe').boundingBox())!;
+  expect([width, height]).toEqual([page.viewportSize()!.width, 500]);
   await content.getByRole('button', { name: 'Go in' }).click();
   const hall = player.getByRole('dialog', { name: 'Through the museum' });
   await expect(hall.frameLocator('iframe').getByText('The hall')).toBeVisible();

@@ -40,7 +40,11 @@ const SCORMS: Record<number, { file: string; settings?: object; items: Record<st
   // It says how things are only when it is closed.
   252: { file: 'tides.zip', items: { TIDES: { title: 'Tides', launch: 'index.html' } } },
   // It plays in a window of its own.
-  253: { file: 'museum.zip', items: { MUSEUM: { title: 'Through the museum', launch: 'index.html' } } },
+  253: {
+    file: 'museum.zip',
+    settings: { popup: 1, width: 100, height: 500 },
+    items: { MUSEUM: { title: 'Through the museum', launch: 'index.html' } },
+  },
   // It reads and writes all that a package can.
   254: {
     file: 'everything.zip',

@@ -240,6 +240,21 @@ describe('the runtime of packages', () => {
     ]);
   });
 
+  it('lets the next page of a part go on, or begin once more', () => {
+    const begin = () => [api.LMSInitialize(''), api.LMSGetLastError()];
+    expect(begin()).toEqual(['false', '101']);
+    set({ 'cmi.core.lesson_location': 'p2' });
+    runtime.turnPage();
+    expect(api.LMSSetValue('cmi.core.lesson_status', 'incomplete')).toBe('true');
+
+    expect(begin()).toEqual(['true', '0']);
+    expect(saved[0][2]).toMatchObject({
+      'cmi.core.lesson_location': 'p2',
+      'cmi.core.lesson_status': 'incomplete',
+    });
+    expect(begin()).toEqual(['false', '101']);
+  });
+
   it('changes nothing of an attempt that is only looked at', () => {
     runtime.isReadOnly = true;
     set({ 'cmi.core.score.raw': '1' });

@@ -35,6 +35,7 @@ export class AddonModScormDataModel12 {
 
   private readonly scos = new Map<number, AddonModScormScoValues>();
   private initialized = false;
+  private isPageNew = false;
   private errorCode = '0';
   private timeout?: ReturnType<typeof setTimeout>;
   /** Milliseconds on the browser's clock. */
@@ -73,6 +74,14 @@ export class AddonModScormDataModel12 {
     }
   }
 
+  /**
+   * Another page stands in the place of the one that has begun. Some packages go on there, and others begin once more, without
+   * having finished.
+   */
+  turnPage(): void {
+    this.isPageNew = true;
+  }
+
   /** Ends the work of a part whose page has gone, also of one that hasn't finished it. */
   close(): void {
     clearTimeout(this.timeout);
@@ -85,10 +94,14 @@ export class AddonModScormDataModel12 {
   }
 
   LMSInitialize(param: string): string {
+    if (param === '' && this.isPageNew) {
+      this.close();
+    }
     if (param !== '' || this.initialized) {
       return this.answer(param === '' ? '101' : '201');
     }
     this.initialized = true;
+    this.isPageNew = false;
     this.startTime = performance.now();
 
     return this.answer('0');

@@ -19,9 +19,9 @@ import { PackageStorage } from '../../classes/package-storage';
 
 export interface AddonModScormStagePage {
   url: string;
-  /** Pixels. Without them, it takes the room that there is. */
-  width?: number;
-  height?: number;
+  /** Measures. Without them, it takes the room that there is. */
+  width?: string;
+  height?: string;
 }
 
 /** A page that the package has opened in a new window. It stands above the others. */
@@ -53,6 +53,9 @@ export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
   @Input() heading = '';
   /** A page, or the whole app, is about to go. It comes before the last words of the page. */
   @Output() readonly pageClosing = new EventEmitter<void>();
+
+  /** Another page takes the place of the whole package. It comes before its first script. */
+  @Output() readonly pageTurning = new EventEmitter<void>();
 
   readonly storage = new PackageStorage();
   protected pages: AddonModScormStagePage[] = [];
@@ -145,6 +148,9 @@ export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
   private readonly prepare = (page: PackageWindow): void => {
     this.iframeUtils.playedPages.add(page.document);
     preparePage(page, this);
+    if (page.parent === window && !this.findPopup(page)) {
+      this.pageTurning.emit();
+    }
   };
 
   /** Many packages end with a page in the place of the outermost one, which is the app here. */

@@ -72,6 +72,10 @@ export class AddonModScormPlayedAttempt {
     setTimeout(() => (session.isPageClosing = false));
   }
 
+  turnPage(): void {
+    this.runtime.turnPage();
+  }
+
   async saveStartTime(scoId: number): Promise<void> {
     await this.save(scoId, START_TIME, Math.round(Date.now() / 1000));
     if (!this.offline) {

@@ -159,7 +159,10 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
       // Another one may have been chosen meanwhile.
       if (sco === this.currentSco && !this.isOver) {
         this.played!.begin(sco.id);
-        this.stage.show({ url, ...(scorm.popup && { width: scorm.width, height: scorm.height }) });
+        this.stage.show({
+          url,
+          ...(scorm.popup && { width: readSize(scorm.width), height: readSize(scorm.height) }),
+        });
       }
     } catch (error) {
       this.showFailure(error);
@@ -168,6 +171,10 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
 
   protected pageCloses(): void {
     this.played?.pageCloses();
+  }
+
+  protected turnPage(): void {
+    this.played?.turnPage();
   }
 
   private async start(): Promise<void> {
@@ -293,4 +300,9 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
       void this.domUtils.showErrorModalDefault(error, this.errorMessage, true);
     }
   }
+}
+
+/** Sites give the sizes of windows in pixels, and small ones as a share of the screen. */
+function readSize(size = 0): string {
+  return size > 100 ? `${size}px` : `${size || 100}%`;
 }
