@@ -4,13 +4,16 @@ import { build } from 'esbuild';
 import { cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { countryTexts } from './lib/countries.mjs';
+import { dateTexts } from './lib/dates.mjs';
 import { findFiles } from './lib/files.mjs';
+import { findTexts } from './lib/language-families.mjs';
+import { COMPLETE_LANGUAGES, EDITION_LANGUAGES, toStandardCode } from './lib/languages.mjs';
 import { collectLicenses } from './lib/licenses.mjs';
 import { makeUpTexts } from './lib/made-up-languages.mjs';
 import { mimeTables } from './lib/mime-tables.mjs';
 import { ensurePackages } from './lib/packages.mjs';
 import { isMainFile } from './lib/steps.mjs';
-import { mergeTexts } from './lib/texts.mjs';
+import { readTexts } from './lib/texts.mjs';
 
 const OUT = '.generated';
 
@@ -109,39 +112,22 @@ async function writeFormulaStyles() {
 
 export async function writeTexts() {
   await mkdir(`${OUT}/assets/lang`, { recursive: true });
-  const files = await findFiles('src', /\/lang\/(?!notes)[a-z-]+\.json$/);
-  const parts = await Promise.all(
-    files.map(async file => ({ file, texts: JSON.parse(await readFile(file, 'utf8')) })),
-  );
-  const languages = mergeTexts(parts);
-  const { ORVANE_TEXTS: madeUp } = process.env;
-  if (madeUp) {
-    const texts = { ...countryTexts('en'), ...languages.get('en') };
-    languages.forEach((_texts, language) => languages.set(language, makeUpTexts(texts, madeUp)));
-  }
-  for (const language of await editionLanguages()) {
-    const texts = languages.get(language);
-    // Without texts a language speaks English, but its file is there to be asked for.
-    await writeFile(
-      `${OUT}/assets/lang/${language}.json`,
-      JSON.stringify(texts ? { ...countryTexts(language), ...texts } : {}),
-    );
+  const languages = await readTexts();
+  for (const language of EDITION_LANGUAGES) {
+    // Half a language would be worse than English, which is shown where there are no texts. Its file is asked for.
+    const texts = COMPLETE_LANGUAGES.includes(language) ? allTexts(language, languages) : {};
+    await writeFile(`${OUT}/assets/lang/${language}.json`, JSON.stringify(texts));
   }
 }
 
-async function editionLanguages() {
-  const { outputFiles } = await build({
-    entryPoints: ['src/configconstants.ts'],
-    bundle: true,
-    write: false,
-    format: 'esm',
-    define: { ORVANE_SITE_URL: "''" },
-  });
-  const { CoreConfigConstants } = await import(
-    `data:text/javascript,${encodeURIComponent(outputFiles[0].text)}`
-  );
+function allTexts(language, languages) {
+  const { ORVANE_TEXTS: madeUp } = process.env;
+  const source = madeUp ? 'en' : language;
+  const code = toStandardCode(source);
+  // What people have written goes before what `Intl` says.
+  const texts = { ...countryTexts(code), ...dateTexts(code), ...findTexts(source, languages) };
 
-  return Object.keys(CoreConfigConstants.languages);
+  return madeUp ? makeUpTexts(texts, madeUp) : texts;
 }
 
 async function writeMimeTables() {

@@ -1,8 +1,11 @@
 /** What must stay as it is in every language: gaps, markup, entities and the parts of dates. */
-const FIXED = /({{[^}]*}}|<[^>]*>|&\w+;|%[A-Za-z]|https?:\S+)/;
+const FIXED = /({{[^}]*}}|<[^>]*>|&\w+;|%-?[A-Za-z]|https?:\S+)/;
 
 /** The tokens of a date format. */
 const DATE_FORMAT = /^core\.df/;
+
+/** Names of months and the like, which only stand within dates. */
+const PARTS_OF_DATES = /^core\.dates\./;
 
 const HEBREW = 'אבגדהוזחטיכלמנסעפצקרשת';
 
@@ -38,6 +41,9 @@ export function makeUpTexts(texts, name) {
 }
 
 function change(key, text, { change: changeWords, padding }) {
+  if (PARTS_OF_DATES.test(key)) {
+    return text;
+  }
   const words = text
     .split(FIXED)
     .filter((_part, index) => index % 2 === 0)

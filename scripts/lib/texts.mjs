@@ -1,10 +1,21 @@
+import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
+import { findFiles } from './files.mjs';
+
+/** What people have written, by language and key. */
+export async function readTexts() {
+  const files = await findFiles('src', /\/lang\/(?!notes)[a-z-]+\.json$/);
+
+  return mergeTexts(
+    await Promise.all(files.map(async file => ({ file, texts: JSON.parse(await readFile(file, 'utf8')) }))),
+  );
+}
 
 /**
  * Merges the text files of all features into one table for each language. A key that stands in two files would let
  * the order of the files decide the wording, so that is an error.
  */
-export function mergeTexts(parts) {
+function mergeTexts(parts) {
   const languages = new Map();
   const owners = new Map();
 

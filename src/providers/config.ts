@@ -28,15 +28,19 @@ export class CoreConfigProvider {
 
   /** Fails when nothing was stored and there is no default. */
   async get<T = any>(name: string, defaultValue?: T): Promise<T> {
-    const copy = this.copy.get();
-    const value = copy
-      ? ((new Map(copy).get(name) as T | undefined) ?? defaultValue)
+    const value = this.copy.get()
+      ? (this.getAtOnce<T>(name) ?? defaultValue)
       : await this.read(name, defaultValue);
     if (value === undefined) {
       throw null;
     }
 
     return value;
+  }
+
+  /** What the last start has left of a setting. Nothing where only the database knows. */
+  getAtOnce<T = any>(name: string): T | undefined {
+    return new Map(this.copy.get()).get(name) as T | undefined;
   }
 
   async set(name: string, value: string | number): Promise<void> {

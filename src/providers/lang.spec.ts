@@ -17,8 +17,18 @@ import { CoreTextCompiler } from './lang/text-compiler';
 import { formatDate } from './utils/time/dates';
 
 const FILES: Record<string, TranslationObject> = {
-  en: { 'core.thisdirection': 'ltr', 'core.ok': 'OK', 'core.back': 'Back' },
-  tr: { 'core.thisdirection': 'ltr', 'core.ok': 'Tamam' },
+  en: {
+    'core.thisdirection': 'ltr',
+    'core.ok': 'OK',
+    'core.back': 'Back',
+    'core.dates.months':
+      'January,February,March,April,May,June,July,August,September,October,November,December',
+  },
+  tr: {
+    'core.thisdirection': 'ltr',
+    'core.ok': 'Tamam',
+    'core.dates.months': 'Ocak,Şubat,Mart,Nisan,Mayıs,Haziran,Temmuz,Ağustos,Eylül,Ekim,Kasım,Aralık',
+  },
   es: {
     'core.ok': 'Vale',
     'core.replies': { one: '{{$a}} respuesta', other: '{{name}}: {{$a}} respuestas' },
@@ -62,6 +72,7 @@ describe('the language of the app', () => {
         {
           provide: CoreConfigProvider,
           useValue: {
+            getAtOnce: (name: string) => stored[name],
             get: async (name: string) => stored[name] ?? Promise.reject(new Error('No row')),
             set: async (name: string, value: string) => void (stored[name] = value),
           },
@@ -95,7 +106,10 @@ describe('the language of the app', () => {
 
     TestBed.resetTestingModule();
     stored = { current_language: 'es' };
-    expect(await (await start()).lang.getCurrentLanguage()).toBe('es');
+    const { lang, translate } = await start();
+    expect(await lang.getCurrentLanguage()).toBe('es');
+    // No other one is loaded.
+    expect([...translate.getLangs()].sort()).toEqual(['en', 'es']);
   });
 
   it('is English under a browser driver', async () => {
@@ -116,12 +130,12 @@ describe('the language of the app', () => {
 
     await lang.changeCurrentLanguage('tr');
     expect(document.documentElement.dir).toBe('ltr');
-    expect(formatDate(0, 'MMMM')).toBe('Ocak');
+    expect(formatDate(0, 'MMMM D')).toBe('Ocak 1');
 
     // Nobody has translated the app: it is in English, as screen readers have to know, and so are its dates.
     await lang.changeCurrentLanguage('de');
     expect(document.documentElement.lang).toBe('en');
-    expect(formatDate(0, 'MMMM')).toBe('January');
+    expect(formatDate(0, 'MMMM D')).toBe('January 1');
   });
 
   it('has as many forms for a number as it needs', async () => {

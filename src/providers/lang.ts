@@ -8,7 +8,8 @@ import { CoreConfigConstants } from '../configconstants';
 import { CoreAppProvider } from './app';
 import { CoreConfigProvider } from './config';
 import { convertPlaceholders, parseCustomStrings, toLanguageCode } from './lang/custom-strings';
-import { loadDateLanguage } from './lang/date-languages';
+import { useDateTexts } from './lang/date-language';
+import { toStandardCode } from './lang/languages';
 
 /** A text that stands over the one of the language file. */
 export interface CoreLangStringEntry {
@@ -54,7 +55,7 @@ export class CoreLangProvider {
   constructor() {
     this.translate.onLangChange.subscribe(({ lang }) => this.adaptDocument(lang));
     this.translate.setFallbackLang(this.fallbackLanguage);
-    this.translate.use(this.defaultLanguage);
+    this.translate.use(this.config().getAtOnce(STORED_LANGUAGE) ?? this.defaultLanguage);
     this.ready = inject(Platform)
       .ready()
       .then(async () => this.use(CoreAppProvider.isAutomated() ? 'en' : await this.getCurrentLanguage()))
@@ -179,15 +180,15 @@ export class CoreLangProvider {
 
   private async use(language: string): Promise<void> {
     this.chosenLanguage = language;
-    const [ownDates] = await Promise.all([loadDateLanguage(language), this.getTranslationTable(language)]);
-    // Dates stand within texts.
-    const writeDates = this.isTranslated(language) ? ownDates : await loadDateLanguage(this.fallbackLanguage);
+    await this.getTranslationTable(language);
+    if (!this.isTranslated(language)) {
+      await this.getTranslationTable(this.fallbackLanguage);
+    }
     if (this.chosenLanguage !== language) {
       return;
     }
 
     this.currentLanguage = language;
-    writeDates();
     this.loadLangStrings(this.sitePluginsStrings, language);
     this.loadLangStrings(this.customStrings, language);
     await firstValueFrom(this.translate.use(language));
@@ -218,9 +219,11 @@ export class CoreLangProvider {
   }
 
   private adaptDocument(lang: string): void {
-    this.document.documentElement.lang = this.isTranslated(lang) ? lang : this.fallbackLanguage;
+    const shownLanguage = this.isTranslated(lang) ? lang : this.fallbackLanguage;
+    this.document.documentElement.lang = toStandardCode(shownLanguage);
     this.document.documentElement.dir =
       this.translate.instant('core.thisdirection') === 'rtl' ? 'rtl' : 'ltr';
+    useDateTexts(shownLanguage, (key, values) => this.translate.instant(key, values));
     // The name of every back button. Ionic's service for its settings can only read them.
     (window as any).Ionic?.config?.set('backButtonText', this.translate.instant('core.back'));
   }

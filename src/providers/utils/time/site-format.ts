@@ -14,6 +14,8 @@ const REPLACEMENTS: Record<string, string> = {
   '%B': 'MMMM',
   '%h': 'MMM',
   '%m': 'MM',
+  // Without a zero before it. Only the app's own texts have it.
+  '%-m': 'M',
   '%C': '',
   '%g': 'GG',
   '%G': 'GGGG',
@@ -46,7 +48,7 @@ const REPLACEMENTS: Record<string, string> = {
 /** Turns a format of the site, with "%" tokens, into one of the date library. Plain text ends up in brackets. */
 export function convertPHPToMoment(format: unknown): string {
   return typeof format === 'string'
-    ? format.replace(/(%[^]?)|([^%]+)/g, (_, token, text) =>
+    ? format.replace(/(%-m|%[^]?)|([^%]+)/g, (_, token, text) =>
         text ? `[${text}]` : (REPLACEMENTS[token] ?? token),
       )
     : '';

@@ -1,0 +1,167 @@
+import { pluralForms } from './plural-forms.mjs';
+
+/** A Thursday of which each number is another one. Its hour tells whether the language writes a zero before it. */
+const SAMPLE = new Date(Date.UTC(2026, 2, 5, 8, 4));
+const MONTHS = Array.from({ length: 12 }, (_, month) => new Date(Date.UTC(2026, month, 5)));
+/** Sunday first. */
+const WEEKDAYS = Array.from({ length: 7 }, (_, day) => new Date(Date.UTC(2026, 2, 1 + day)));
+const HALF_DAYS = [8, 20].map(hour => new Date(Date.UTC(2026, 2, 5, hour)));
+
+const LONG = { day: 'numeric', month: 'long', year: 'numeric' };
+const SHORT = { ...LONG, month: 'short' };
+const TIME = { timeStyle: 'short' };
+
+const UNITS = ['second', 'minute', 'hour', 'day', 'month', 'year'];
+
+/** "%" tokens as the date library writes them. */
+const DISPLAY_TOKENS = { '%B': 'MMMM', '%d': 'D', '%Y': 'YYYY' };
+
+/**
+ * What a language says about dates: how they are written, and with which words. It is made here and not in the app,
+ * because browsers don't know every language.
+ *
+ * @param language A standard code.
+ */
+export function dateTexts(language) {
+  const write = options => writeFormat(language, options);
+  const withTime = (date, itsTime = time) => joinTime(language, date, itsTime);
+  const locale = new Intl.Locale(language);
+  const time = write(TIME);
+  const time24 = time.includes('%p') ? write({ hour: 'numeric', minute: '2-digit', hourCycle: 'h23' }) : time;
+
+  return {
+    'core.decsep': findPart(new Intl.NumberFormat(plain(language)).formatToParts(1.5), 'decimal'),
+    'core.thisdirection': (locale.getTextInfo?.() ?? locale.textInfo).direction,
+
+    'core.dfdaymonthyear': write(LONG).replace(/%\w|\p{L}+/gu, part => DISPLAY_TOKENS[part] ?? `[${part}]`),
+    'core.strftimedate': write(LONG),
+    'core.strftimedatefullshort': write(SHORT),
+    'core.strftimedateshort': write({ day: 'numeric', month: 'long' }),
+    'core.strftimedatetime': withTime(write(LONG)),
+    'core.strftimedatetimeshort': withTime(write({ dateStyle: 'short' }), time24),
+    'core.strftimedaydate': write({ ...LONG, weekday: 'long' }),
+    'core.strftimedaydatetime': withTime(write({ ...LONG, weekday: 'long' })),
+    'core.strftimedayshort': write({ day: 'numeric', month: 'long', weekday: 'long' }),
+    'core.strftimedaytime': withTime('%a'),
+    'core.strftimemonthyear': write({ month: 'long', year: 'numeric' }),
+    'core.strftimerecent': withTime(write({ day: 'numeric', month: 'short' })),
+    'core.strftimerecentfull': withTime(write({ ...SHORT, weekday: 'short' })),
+    'core.strftimetime': time,
+    'core.strftimetime24': time24,
+
+    ...wordsOfDates(language),
+    ...spansOfTime(language),
+  };
+}
+
+/** The names of months and the like stand in one text, with commas between them. */
+function wordsOfDates(language) {
+  const list = (dates, type, options) =>
+    dates.map(date => findPart(partsOf(language, options, date), type)).join();
+  const months = list(MONTHS, 'month', LONG);
+  // Some languages write numbers in short dates, or have no short names at all.
+  const shortMonths = [SHORT, { month: 'short' }].map(options => list(MONTHS, 'month', options));
+  const locale = new Intl.Locale(language);
+  const { firstDay, minimalDays } = locale.getWeekInfo?.() ?? locale.weekInfo;
+
+  return {
+    'core.dates.months': months,
+    'core.dates.monthsalone': list(MONTHS, 'month', { month: 'long', year: 'numeric' }),
+    'core.dates.monthsshort': shortMonths.find(names => !/^\d+,/.test(names)) ?? months,
+    'core.dates.weekdays': list(WEEKDAYS, 'weekday', { day: 'numeric', month: 'long', weekday: 'long' }),
+    'core.dates.weekdaysshort': list(WEEKDAYS, 'weekday', { ...SHORT, weekday: 'short' }),
+    'core.dates.halfdays': list(HALF_DAYS, 'dayPeriod', { hour: 'numeric', hour12: true }),
+    'core.dates.numeric': writeFormat(language, { day: '2-digit', month: '2-digit', year: 'numeric' }),
+    'core.dates.timewithseconds': writeFormat(language, { timeStyle: 'medium' }),
+    // The day with which a week begins, where Sunday is 0, and the day of January that is always in the first week.
+    'core.dates.week': `${firstDay % 7},${minimalDays}`,
+  };
+}
+
+/** "2 days ago", "in 2 days" and "2 days", with all forms for numbers. */
+function spansOfTime(language) {
+  const relative = new Intl.RelativeTimeFormat(plain(language));
+  const forms = Object.entries(pluralForms(language));
+  const write = getParts =>
+    Object.fromEntries(forms.map(([form, number]) => [form, writeGap(getParts(number))]));
+
+  return Object.fromEntries(
+    UNITS.flatMap(unit => {
+      const duration = new Intl.NumberFormat(plain(language), { style: 'unit', unit, unitDisplay: 'long' });
+
+      return [
+        [`core.ago.${unit}`, write(number => relative.formatToParts(-number, unit))],
+        [`core.ahead.${unit}`, write(number => relative.formatToParts(number, unit))],
+        [`core.duration.${unit}`, write(number => duration.formatToParts(number))],
+      ];
+    }),
+  );
+}
+
+function writeGap(parts) {
+  return (
+    parts
+      .filter(({ type }) => type !== 'decimal' && type !== 'fraction')
+      .map(({ type, value }) => (type === 'integer' ? '{{$a}}' : value))
+      .join('')
+      // Hebrew has words for 1 and 2, and repeats the number behind them.
+      .replace(' ({{$a}})', '')
+  );
+}
+
+/** Puts a time behind a date as the language does, or before it. */
+function joinTime(language, date, time) {
+  const sample = writeFormat(language, { dateStyle: 'medium', ...TIME });
+
+  return sample
+    .replace(writeFormat(language, { dateStyle: 'medium' }), () => date)
+    .replace(writeFormat(language, TIME), () => time);
+}
+
+/** Gives a format with "%" tokens, as sites write them. */
+function writeFormat(language, options) {
+  const parts = partsOf(language, options, SAMPLE);
+  const isHalfDay = parts.some(({ type }) => type === 'dayPeriod');
+  const tokens = {
+    weekday: () => (options.weekday === 'long' ? '%A' : '%a'),
+    day: () => '%d',
+    month: name => ({ 3: '%-m', '03': '%m' })[name] ?? (options.month === 'long' ? '%B' : '%b'),
+    year: year => (year === '26' ? '%y' : '%Y'),
+    hour: hour => (isHalfDay ? '%I' : hour === '8' ? '%k' : '%H'),
+    minute: () => '%M',
+    second: () => '%S',
+    dayPeriod: () => '%p',
+    literal: text => text,
+  };
+
+  return (
+    parts
+      .map(({ type, value }) => tokens[type](value))
+      .join('')
+      .replace(/[\u00A0\u202F]/g, ' ')
+      // Elsewhere the app takes the zero away from a day.
+      .replace('%Y-%m-%d', '%F')
+  );
+}
+
+function partsOf(language, options, date) {
+  const parts = new Intl.DateTimeFormat(plain(language), { timeZone: 'UTC', ...options }).formatToParts(date);
+  const month = parts.findIndex(({ type }) => type === 'month');
+  const next = parts[month + 1];
+  if (month >= 0 && next?.value.startsWith('月')) {
+    // It belongs to the name: no month is called "3".
+    parts[month].value += '月';
+    next.value = next.value.slice(1);
+  }
+
+  return parts;
+}
+
+function findPart(parts, type) {
+  return parts.find(part => part.type === type).value;
+}
+
+/** With the calendar and the digits of the app. */
+function plain(language) {
+  return `${language}-u-ca-gregory-nu-latn`;
+}
