@@ -5,6 +5,8 @@ import { TYPES } from './app-server.mjs';
 import { findFiles } from './files.mjs';
 
 const ICONS = 'assets/icons/';
+/** Texts that the browser keeps only for whoever has chosen their language. Every language needs the English ones. */
+const CHOSEN_TEXTS = /^assets\/lang\/(?!en\.json)/;
 /** Texts of up to this many bytes come together: asking for each takes longer than getting it. */
 const SMALL = 10_000;
 const TEXTS = ['.css', '.js', '.json', '.svg'];
@@ -39,5 +41,12 @@ export async function listAppFiles(folder = 'dist/app/browser') {
   files.forEach(name => hash.update(name).update(contents.get(name)));
 
   await writeFile(`${folder}/small-files.json`, JSON.stringify(Object.fromEntries(smallFiles)));
-  await writeFile(`${folder}/app-files.json`, JSON.stringify({ version: hash.digest('hex'), files }));
+  await writeFile(
+    `${folder}/app-files.json`,
+    JSON.stringify({
+      version: hash.digest('hex'),
+      files: files.filter(name => !CHOSEN_TEXTS.test(name)),
+      chosenTexts: files.filter(name => CHOSEN_TEXTS.test(name)),
+    }),
+  );
 }

@@ -25,7 +25,9 @@ import { CoreDeviceZip } from '@device/devices/zip';
 import { CoreEmulatorHelperProvider } from '@device/providers/helper';
 import { desktopShell } from '@device/shells';
 import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreInitDelegate } from '@providers/init';
+import { CoreLangProvider } from '@providers/lang';
 
 /** The device services, by the names under which site scripts find them. */
 export const CORE_DEVICE_PROVIDERS = {
@@ -68,7 +70,10 @@ export class CoreEmulatorModule {
     if (!app.isMobile()) {
       const init = inject(CoreInitDelegate);
       init.registerProcess(inject(CoreEmulatorHelperProvider));
-      void init.ready().then(() => setTimeout(keepAppFiles, KEEP_APP_DELAY));
+      const lang = inject(CoreLangProvider);
+      const keepApp = async (): Promise<void> => keepAppFiles(await lang.getCurrentLanguage());
+      void init.ready().then(() => setTimeout(keepApp, KEEP_APP_DELAY));
+      inject(CoreEventsProvider).on(CoreEventsProvider.LANGUAGE_CHANGED, keepApp);
       if (!shell) {
         followBrowserBack(leave => app.backButtonAction(leave));
         askBeforeLosingWork();

@@ -12,9 +12,9 @@ export function localAddressesReady(): Promise<void> {
   return ready;
 }
 
-/** Lets the browser keep the app's own files, so that the app opens without a connection. */
-export function keepAppFiles(): void {
-  navigator.serviceWorker?.controller?.postMessage('keep');
+/** Lets the browser keep the app's own files, with the texts of a language, so that the app opens without a connection. */
+export function keepAppFiles(language: string): void {
+  navigator.serviceWorker?.controller?.postMessage({ language });
 }
 
 async function startServiceWorker(): Promise<void> {

@@ -4,6 +4,8 @@ interface AppFileList {
   version: string;
   /** Addresses, seen from the app's own. */
   files: string[];
+  /** The texts of languages, of which only those of the chosen one are kept. */
+  chosenTexts: string[];
 }
 
 type SmallFiles = Record<string, SmallFile | undefined>;
@@ -56,20 +58,28 @@ export class AppFiles {
     return Promise.race([answer, patience]);
   }
 
-  /** Fetches what is new since the last time. The files of the version before stay: its page may still be open. */
-  async update(): Promise<void> {
+  /**
+   * Fetches what is new since the last time. The files of the version before stay: its page may still be open.
+   *
+   * @param language The one that the user has chosen.
+   */
+  async update(language: string): Promise<void> {
     const answer = await fetch(this.absolute(LIST), { cache: 'no-store' });
     if (!answer.ok) {
       return;
     }
     const cache = await caches.open(CACHE);
     const before: AppFileList | undefined = await (await cache.match(this.absolute(LIST)))?.json();
-    const { version, files }: AppFileList = await answer.clone().json();
-    if (before?.version === version) {
+    const { version, files, chosenTexts }: AppFileList = await answer.clone().json();
+    const texts = chosenTexts.filter(file => file.endsWith(`/${language}.json`));
+    const isNew = before?.version !== version;
+    if (!isNew && (await this.hasAll(cache, texts))) {
       return;
     }
 
-    const needed = new Set([LIST, ...files, ...(before?.files ?? [])].map(file => this.absolute(file)));
+    const needed = new Set(
+      [LIST, ...files, ...texts, ...(before?.files ?? [])].map(file => this.absolute(file)),
+    );
     for (const request of await cache.keys()) {
       if (!needed.has(request.url)) {
         await cache.delete(request);
@@ -78,12 +88,18 @@ export class AppFiles {
     const smallAnswer = await fetch(this.absolute(SMALL_FILES), { cache: 'no-cache' });
     const smallFiles: SmallFiles = smallAnswer.ok ? await smallAnswer.json() : {};
     await inParallel(
-      files,
+      isNew ? [...texts, ...files] : texts,
       file => this.keep(cache, this.absolute(file), smallFiles[file]),
       PARALLEL_DOWNLOADS,
     );
     // Written last: an interrupted download begins again.
     await cache.put(this.absolute(LIST), answer);
+  }
+
+  private async hasAll(cache: Cache, files: string[]): Promise<boolean> {
+    const kept = await Promise.all(files.map(file => cache.match(this.absolute(file))));
+
+    return kept.every(answer => answer);
   }
 
   private async keep(cache: Cache, url: string, smallFile?: SmallFile): Promise<void> {

@@ -22,8 +22,9 @@ self.addEventListener('install', () => void self.skipWaiting());
 self.addEventListener('activate', event => event.waitUntil(self.clients.claim()));
 
 self.addEventListener('message', event => {
+  const { language }: { language?: string } = event.data;
   // A page that was reloaded past its caches has no service worker until it is claimed again.
-  event.waitUntil(event.data === 'keep' ? appFiles.update().catch(() => undefined) : self.clients.claim());
+  event.waitUntil(language ? appFiles.update(language).catch(() => undefined) : self.clients.claim());
 });
 
 self.addEventListener('fetch', event => {

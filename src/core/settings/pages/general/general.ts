@@ -12,6 +12,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreLangProvider } from '@providers/lang';
+import { COMPLETE_LANGUAGES } from '@providers/lang/languages';
 import { compareTexts } from '@providers/lang/lists';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreConfigConstants } from '../../../../configconstants';
@@ -34,6 +35,7 @@ export class CoreSettingsGeneralPage implements OnInit {
   private readonly settings = inject(CoreSettingsHelper);
 
   readonly languages = Object.entries(CoreConfigConstants.languages)
+    .filter(([code]) => COMPLETE_LANGUAGES.includes(code))
     .map(([code, name]) => ({ code, name }))
     .sort((a, b) => compareTexts(a.name, b.name));
   selectedLanguage?: string;
@@ -67,7 +69,13 @@ export class CoreSettingsGeneralPage implements OnInit {
 
   async languageChanged(): Promise<void> {
     const language = this.selectedLanguage!;
-    await this.lang.changeCurrentLanguage(language).catch(() => undefined);
+    try {
+      await this.lang.changeCurrentLanguage(language);
+    } catch {
+      // Only the languages that somebody has chosen are on the device.
+      void this.domUtils.showErrorModal('core.settings.errorlanguage', true);
+      await this.loadLanguage();
+    }
     this.events.trigger(CoreEventsProvider.LANGUAGE_CHANGED, language);
   }
 
@@ -96,7 +104,11 @@ export class CoreSettingsGeneralPage implements OnInit {
   }
 
   private async loadLanguage(): Promise<void> {
-    this.selectedLanguage = await this.lang.getCurrentLanguage();
+    const language = await this.lang.getCurrentLanguage();
+    // The app shows English in place of a language that isn't complete.
+    this.selectedLanguage = COMPLETE_LANGUAGES.includes(language)
+      ? language
+      : this.lang.getFallbackLanguage();
   }
 
   private async loadFontSizes(): Promise<void> {
