@@ -23,11 +23,11 @@ const DISPLAY_TOKENS = { '%B': 'MMMM', '%d': 'D', '%Y': 'YYYY' };
  * @param language A standard code.
  */
 export function dateTexts(language) {
-  const write = options => writeFormat(language, options);
-  const withTime = (date, itsTime = time) => joinTime(language, date, itsTime);
   const locale = new Intl.Locale(language);
+  const write = options => writeFormat(language, options);
   const time = write(TIME);
   const time24 = time.includes('%p') ? write({ hour: 'numeric', minute: '2-digit', hourCycle: 'h23' }) : time;
+  const withTime = date => joinTime(language, date, time);
 
   return {
     'core.decsep': findPart(new Intl.NumberFormat(plain(language)).formatToParts(1.5), 'decimal'),
@@ -38,7 +38,7 @@ export function dateTexts(language) {
     'core.strftimedatefullshort': write(SHORT),
     'core.strftimedateshort': write({ day: 'numeric', month: 'long' }),
     'core.strftimedatetime': withTime(write(LONG)),
-    'core.strftimedatetimeshort': withTime(write({ dateStyle: 'short' }), time24),
+    'core.strftimedatetimeshort': joinTime(language, write({ dateStyle: 'short' }), time24),
     'core.strftimedaydate': write({ ...LONG, weekday: 'long' }),
     'core.strftimedaydatetime': withTime(write({ ...LONG, weekday: 'long' })),
     'core.strftimedayshort': write({ day: 'numeric', month: 'long', weekday: 'long' }),

@@ -4,6 +4,7 @@ import { CoreEmulatorHelperProvider } from '@device/providers/helper';
 import { CONNECTION_TYPE_KEY } from '@device/providers/network';
 import { CoreDesktopShell, CorePhoneBridge } from '@device/shells';
 import { CoreInitDelegate } from '@providers/init';
+import { CoreLangProvider } from '@providers/lang';
 import { CORE_DEVICE_PROVIDERS, CoreEmulatorModule } from './emulator.module';
 
 const {
@@ -127,6 +128,7 @@ describe('device services', () => {
     TestBed.overrideProvider(CoreInitDelegate, {
       useValue: { registerProcess, ready: () => new Promise(() => {}) },
     });
+    TestBed.overrideProvider(CoreLangProvider, { useValue: {} });
     TestBed.inject(CoreEmulatorModule);
     expect(registerProcess).toHaveBeenCalledWith(TestBed.inject(CoreEmulatorHelperProvider));
 
