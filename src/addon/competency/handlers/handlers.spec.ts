@@ -57,7 +57,8 @@ it.each([
 ])('a tap on the message %s about %s opens %s', async (name, path, page, params) => {
   const site = (await logIn('student', server)).getId()!;
   const contexturl = `${server.url}/admin/tool/lp/${path}`;
-  const notification = { notif: '1', orvanecomponent: 'orvane', name, contexturl, site };
+  // The site names its own course where it has no other.
+  const notification = { notif: '1', orvanecomponent: 'orvane', name, contexturl, courseid: 1, site };
   await TestBed.inject(CorePushNotificationsDelegate).clicked(notification);
   expect(goInSite.mock.calls).toEqual(page ? [[undefined, page, params, site]] : []);
 });

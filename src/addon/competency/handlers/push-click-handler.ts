@@ -41,7 +41,8 @@ export class AddonCompetencyPushClickHandler implements CorePushNotificationsCli
   /** Opens what the comment is on, as a link to it would. */
   async handleClick({ contexturl = '', courseid, site }: CorePushNotificationData): Promise<void> {
     const link = this.links.find(handler => handler.handles(contexturl));
-    const params = link?.getPageParams(extractUrlParams(contexturl), Number(courseid));
+    // The message may name the site's own course, and the address the one that is meant.
+    const params = link?.getPageParams({ cid: `${courseid ?? ''}`, ...extractUrlParams(contexturl) });
     await this.linkHelper.goInSite(undefined, link?.page ?? 'AddonCompetencyPlanListPage', params, site);
   }
 }
