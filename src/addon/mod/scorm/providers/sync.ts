@@ -184,7 +184,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
           attempts.push({ row, number: row.attempt, userData });
         } else {
           // Where attempts were deleted, the count may be lower than the last number.
-          while (!isUntouched({}, await read(free))) {
+          while (!(await read(free).then(data => isUntouched({}, data), acceptRefusal))) {
             free++;
           }
           attempts.push({ row, number: free++ });
@@ -261,6 +261,15 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
       text: this.translate.instant('addon.mod_scorm.attemptnumber', { $a: attempt }),
     };
   }
+}
+
+/** A site may refuse to tell of an attempt that isn't there. */
+function acceptRefusal(error: unknown): boolean {
+  if (!isWebServiceError(error)) {
+    throw error;
+  }
+
+  return true;
 }
 
 /** The others stay on the device, where their author sees them. */
