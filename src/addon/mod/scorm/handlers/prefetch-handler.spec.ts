@@ -46,6 +46,15 @@ describe('the download of a package', () => {
     expect(await readRevision()).toBe('2');
   });
 
+  it('is offered anew as soon as there is another file, whatever the device has stored of the package', async () => {
+    await handler.download(module, LIBRARY);
+    const scorms = TestBed.inject(AddonModScormProvider);
+    const scorm = await scorms.getScorm(LIBRARY, module.id, module.url);
+    expect(await scorms.shouldDownloadMainFile(scorm, true)).toBe(false);
+    await server.control({ fileRevision: 2 });
+    expect(await scorms.shouldDownloadMainFile(scorm, true)).toBe(true);
+  });
+
   it('leaves the old package to play when the new one is broken', async () => {
     await handler.download(module, LIBRARY);
     await server.control({ fileRevision: 2 });

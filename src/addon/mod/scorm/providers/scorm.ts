@@ -143,13 +143,21 @@ export class AddonModScormProvider extends AddonModScormReads {
     isOutdated?: boolean,
     siteId = this.sites.getCurrentSiteId(),
   ): Promise<boolean> {
-    const folder = await this.getScormFolder(scorm.moduleurl!, siteId);
+    const { course, coursemodule, moduleurl } = scorm;
+    if (isOutdated) {
+      // The stored record may be older than the change, for hours.
+      await this.invalidateScormData(course, siteId);
+    }
+    const current = isOutdated
+      ? await this.getScorm(course, coursemodule, moduleurl, false, siteId).catch(() => scorm)
+      : scorm;
+    const folder = await this.getScormFolder(moduleurl!, siteId);
     const isThere = isOutdated || (await promiseWorks(this.file.getDir(folder)));
     const version = await this.filepool
-      .getPackageExtra(siteId, constants.COMPONENT, scorm.coursemodule)
+      .getPackageExtra(siteId, constants.COMPONENT, coursemodule)
       .catch(() => null);
 
-    return !isThere || version !== this.getPackageVersion(scorm);
+    return !isThere || version !== this.getPackageVersion(current);
   }
 
   /** Differs when the file of a package does. */
