@@ -6,6 +6,7 @@ import type {
   CoreCourseOptionsHandlerData,
 } from '@core/course/providers/options-delegate';
 import type { CoreCourseAdminOrNavOptions, CoreCoursesCourseData } from '@core/courses/providers/courses';
+import { ignoreRefusal } from '@providers/utils/utils/errors';
 import { AddonCompetencyProvider } from '../providers/competency';
 
 /** The tab of a course with its competencies, and how far the user has got with them. */
@@ -49,14 +50,14 @@ export class AddonCompetencyCourseOptionHandler implements CoreCourseOptionsHand
     };
   }
 
-  /** The competencies, and what is behind each. */
+  /** The competencies, and what is behind each. What the user may not see is no reason for a download to fail. */
   async prefetch({ id }: CoreCoursesCourseData): Promise<void> {
     await this.competencies.invalidateCourseCompetencies(id);
-    const { competencies } = await this.competencies.getCourseCompetencies(id);
+    const answer = await this.competencies.getCourseCompetencies(id).catch(ignoreRefusal);
     await Promise.all(
-      competencies.map(async ({ competency }) => {
+      (answer?.competencies ?? []).map(async ({ competency }) => {
         await this.competencies.invalidateCompetencyInCourse(id, competency.id);
-        await this.competencies.getCompetencyInCourse(id, competency.id);
+        await this.competencies.getCompetencyInCourse(id, competency.id).catch(ignoreRefusal);
       }),
     );
   }

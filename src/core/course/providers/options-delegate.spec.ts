@@ -90,3 +90,15 @@ it('gives members and guests their own tabs, also when they are asked for at onc
   expect(await tabs(true, true)).toBe('Blog');
   expect(isEnabledForCourse).toHaveBeenCalledTimes(3);
 });
+
+it('goes by what the site offers the user in the course', async () => {
+  const isEnabledForCourse: CoreCourseOptionsHandler['isEnabledForCourse'] = (_id, _access, navOptions) =>
+    !!navOptions?.['notes'];
+  options.registerHandler(handler('Notes', 200, isMember, { isEnabledForCourse }));
+  const server = new TestServer();
+  await logIn('student', server);
+  expect(await tabs()).toBe('');
+  await logIn('teacher', server);
+  options.clearCoursesHandlers();
+  expect(await tabs()).toBe('Notes');
+});

@@ -160,13 +160,14 @@ export class CoreCourseOptionsDelegate extends CoreDelegate<CoreCourseOptionsHan
       admOptions,
       enabledHandlers: [],
       isLoaded: false,
-      handlers: this.findHandlers(courseId, accessData, navOptions, admOptions).then(handlers => {
-        fresh.enabledHandlers = handlers;
-        fresh.isLoaded = true;
-
-        return handlers;
-      }),
+      handlers: Promise.resolve([]),
     };
+    fresh.handlers = this.findHandlers(courseId, fresh).then(handlers => {
+      fresh.enabledHandlers = handlers;
+      fresh.isLoaded = true;
+
+      return handlers;
+    });
     this.entries.set(courseId, fresh);
 
     return fresh.handlers;
@@ -254,18 +255,20 @@ export class CoreCourseOptionsDelegate extends CoreDelegate<CoreCourseOptionsHan
   }
 
   /** A handler that fails takes the others not away. */
-  private async findHandlers(
-    courseId: number,
-    accessData: CoreCourseAccessData,
-    navOptions?: CoreCourseAdminOrNavOptions,
-    admOptions?: CoreCourseAdminOrNavOptions,
-  ): Promise<CoreCourseOptionsHandler[]> {
+  private async findHandlers(courseId: number, entry: CourseEntry): Promise<CoreCourseOptionsHandler[]> {
+    if (!entry.navOptions) {
+      // What the site says itself holds: only some of it can be found out in other ways.
+      const options = await this.courses.getCoursesAdminAndNavOptions([courseId]).catch(() => undefined);
+      entry.navOptions = options?.navOptions[courseId];
+      entry.admOptions ??= options?.admOptions[courseId];
+    }
     await this.handlersInitPromise;
+    const { access, navOptions, admOptions } = entry;
     const handlers = Object.values(this.enabledHandlers);
     const answers = await Promise.all(
       handlers.map(async handler => {
         try {
-          return await handler.isEnabledForCourse(courseId, accessData, navOptions, admOptions);
+          return await handler.isEnabledForCourse(courseId, access, navOptions, admOptions);
         } catch (error) {
           this.logger.error(`The handler '${handler.name}' has failed`, error);
 
