@@ -97,3 +97,16 @@ it('profiles ask once whether somebody may see the competencies, unless the conn
     false,
   ]);
 });
+
+it('profiles show nothing of competencies where a site has switched them off', async () => {
+  const site = await logIn('teacher', server);
+  const entry = TestBed.inject(AddonCompetencyUserHandler);
+  const features = ['MainMenu', 'CourseOptions', 'User'].map(name => `Core${name}Delegate_AddonCompetency`);
+  site.setConfig({ tool_mobile_disabledfeatures: features.slice(1).join() });
+  expect(await entry.isEnabledForUser(DENIZ)).toBe(true);
+  site.setConfig({ tool_mobile_disabledfeatures: features.join() });
+  expect([await entry.isEnabledForUser(DENIZ), await entry.isEnabledForUser(DENIZ, BIOLOGY)]).toEqual([
+    false,
+    false,
+  ]);
+});

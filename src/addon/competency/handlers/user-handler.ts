@@ -49,6 +49,10 @@ export class AddonCompetencyUserHandler implements CoreUserProfileHandler {
     courseId?: number,
     navOptions?: CoreCourseAdminOrNavOptions,
   ): Promise<boolean> {
+    // Sites that switch everything off know nothing of this entry's own name.
+    if (await this.competencies.allCompetenciesDisabled()) {
+      return false;
+    }
     if (!courseId) {
       return know(this.usersNavEnabledCache, `${id}`, () => this.hasPlans(id));
     }

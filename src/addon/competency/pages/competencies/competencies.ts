@@ -14,6 +14,7 @@ import type { AddonCompetencyCompetency, AddonCompetencyUserCompetency } from '.
 interface Entry {
   competency: AddonCompetencyCompetency;
   usercompetency?: AddonCompetencyUserCompetency;
+  usercompetencyplan?: AddonCompetencyUserCompetency;
   usercompetencycourse?: AddonCompetencyUserCompetency;
 }
 
