@@ -110,3 +110,13 @@ it('profiles show nothing of competencies where a site has switched them off', a
     false,
   ]);
 });
+
+it.each([
+  [1, 'AddonCompetencyPlanListPage', { userId: 3 }],
+  [2, 'AddonCompetencyCourseCompetenciesPage', { courseId: 2, userId: 3 }],
+])('a profile in the course %s leads to %s', async (courseId, page, params) => {
+  await logIn('teacher', server);
+  const { action } = TestBed.inject(AddonCompetencyUserHandler).getDisplayData(DENIZ, courseId);
+  action(new Event('click'), undefined, DENIZ, courseId);
+  expect(goInSite.mock.calls).toEqual([[undefined, page, params]]);
+});

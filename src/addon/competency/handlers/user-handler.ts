@@ -8,6 +8,7 @@ import {
   CoreUserProfileHandlerData,
 } from '@core/user/providers/user-delegate';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
 import { isGranted } from '@providers/utils/utils/errors';
 import { AddonCompetencyProvider } from '../providers/competency';
 
@@ -28,6 +29,7 @@ export class AddonCompetencyUserHandler implements CoreUserProfileHandler {
 
   private readonly competencies = inject(AddonCompetencyProvider);
   private readonly linkHelper = inject(CoreContentLinksHelperProvider);
+  private readonly sites = inject(CoreSitesProvider);
 
   constructor() {
     const events = inject(CoreEventsProvider);
@@ -46,13 +48,14 @@ export class AddonCompetencyUserHandler implements CoreUserProfileHandler {
 
   async isEnabledForUser(
     { id }: CoreUserProfile,
-    courseId?: number,
+    placeId?: number,
     navOptions?: CoreCourseAdminOrNavOptions,
   ): Promise<boolean> {
     // Sites that switch everything off know nothing of this entry's own name.
     if (await this.competencies.allCompetenciesDisabled()) {
       return false;
     }
+    const courseId = this.asCourse(placeId);
     if (!courseId) {
       return know(this.usersNavEnabledCache, `${id}`, () => this.hasPlans(id));
     }
@@ -65,7 +68,9 @@ export class AddonCompetencyUserHandler implements CoreUserProfileHandler {
     );
   }
 
-  getDisplayData(_user: CoreUserProfile, courseId?: number): CoreUserProfileHandlerData {
+  getDisplayData(_user: CoreUserProfile, placeId?: number): CoreUserProfileHandlerData {
+    const courseId = this.asCourse(placeId);
+
     return {
       icon: courseId ? 'ribbon' : 'map',
       title: courseId ? 'addon.competency.competencies' : 'addon.competency.learningplans',
@@ -78,6 +83,11 @@ export class AddonCompetencyUserHandler implements CoreUserProfileHandler {
           : this.linkHelper.goInSite(navCtrl, 'AddonCompetencyPlanListPage', { userId }));
       },
     };
+  }
+
+  /** Site home counts as a course, but has no competencies: people have their plans there. */
+  private asCourse(placeId?: number): number | undefined {
+    return placeId === this.sites.getCurrentSiteHomeId() ? undefined : placeId;
   }
 
   private async hasPlans(userId: number): Promise<boolean> {
