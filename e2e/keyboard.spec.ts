@@ -210,8 +210,12 @@ test('a teacher looks after a course by keyboard alone', async ({ page }) => {
     await expect(page.getByRole('link', { name: 'A vase' })).toBeVisible();
     await expect.poll(() => getFocused(page)).not.toBe('nothing');
     await expectAccessible(page);
-    await press(page, 'Back', 'Shift+Tab');
-    await press(page, 'Back', 'Shift+Tab');
+    for (const title of [/^History/, /^Varnholt/]) {
+      // While one page gives way to another, keys do nothing.
+      await expect(page.locator('.core-nav-busy')).toHaveCount(0);
+      await press(page, 'Back', 'Shift+Tab');
+      await expect(page).toHaveTitle(title);
+    }
   });
   await press(page, BIOLOGY);
 
