@@ -108,3 +108,15 @@ export async function answerSecurityQuestion(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Open', exact: true }).click();
   await page.frameLocator('iframe').getByRole('button', { name: 'Yes' }).click();
 }
+
+/** Opens the messages that two people write to each other. */
+export async function openConversation(page: Page, name: string): Promise<void> {
+  await page.getByRole('tab', { name: /^Messages/ }).click();
+  const section = page.getByRole('button', { name: /^Private \(/ });
+  await expect(section).toHaveAttribute('aria-expanded', /./);
+  if ((await section.getAttribute('aria-expanded')) === 'false') {
+    await section.click();
+  }
+  await page.locator('addon-messages-row').filter({ hasText: name }).click();
+  await expect(page.getByLabel('New message', { exact: true })).toBeVisible();
+}

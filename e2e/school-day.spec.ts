@@ -1,5 +1,14 @@
 import type { Browser, Page } from '@playwright/test';
-import { chooseInMenu, goBack, goOffline, logIn, openActivity, openSection, waitForHome } from './app';
+import {
+  chooseInMenu,
+  goBack,
+  goOffline,
+  logIn,
+  openActivity,
+  openConversation,
+  openSection,
+  waitForHome,
+} from './app';
 import { expect, test } from './fixtures';
 
 const BIOLOGY = 'Biology: the living cell';
@@ -129,15 +138,4 @@ async function press(page: Page, name: string): Promise<void> {
 
 async function write(page: Page, text: string): Promise<void> {
   await page.locator('core-rich-text-editor [contenteditable]').last().fill(text);
-}
-
-async function openConversation(page: Page, name: string): Promise<void> {
-  await page.getByRole('tab', { name: /^Messages/ }).click();
-  const section = page.getByRole('button', { name: /^Private \(/ });
-  await expect(section).toHaveAttribute('aria-expanded', /./);
-  if ((await section.getAttribute('aria-expanded')) === 'false') {
-    await section.click();
-  }
-  await page.locator('addon-messages-row').filter({ hasText: name }).click();
-  await expect(page.getByLabel('New message', { exact: true })).toBeVisible();
 }
