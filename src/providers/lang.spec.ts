@@ -91,6 +91,9 @@ describe('the language of the app', () => {
     ['en-US', 'en-us'],
     ['es-ES', 'es'],
     ['de', 'de'],
+    ['nb-NO', 'no'],
+    ['zh-Hant-HK', 'zh-tw'],
+    ['sr-Latn-RS', 'sr-lt'],
     ['xx-YY', 'tr'],
     [undefined, 'tr'],
   ])('is, for a device in %s, %s', async (device, expected) => {

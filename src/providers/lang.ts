@@ -9,7 +9,7 @@ import { CoreAppProvider } from './app';
 import { CoreConfigProvider } from './config';
 import { convertPlaceholders, parseCustomStrings, toLanguageCode } from './lang/custom-strings';
 import { useDateTexts } from './lang/date-language';
-import { toStandardCode } from './lang/languages';
+import { findLanguageFor, toStandardCode } from './lang/languages';
 
 /** A text that stands over the one of the language file. */
 export interface CoreLangStringEntry {
@@ -207,12 +207,8 @@ export class CoreLangProvider {
 
     try {
       const { value } = await this.globalization().getPreferredLanguage();
-      const code = value.toLowerCase();
 
-      return (
-        [code, code.split('-')[0]].find(candidate => candidate in CoreConfigConstants.languages) ??
-        this.defaultLanguage
-      );
+      return findLanguageFor(value, Object.keys(CoreConfigConstants.languages)) ?? this.defaultLanguage;
     } catch {
       return this.defaultLanguage;
     }

@@ -16,3 +16,24 @@ const STANDARD_CODES: Record<string, string | undefined> = {
 export function toStandardCode(language: string): string {
   return STANDARD_CODES[language] ?? language;
 }
+
+/**
+ * Finds the language for a device, whose own may be written with a script and a place: "zh-Hant-HK", "nb-NO", "sr-Latn".
+ *
+ * @param languages Codes of the app.
+ */
+export function findLanguageFor(locale: string, languages: readonly string[]): string | undefined {
+  const wanted = getWriting(locale);
+
+  return (
+    languages.find(language => language === locale.toLowerCase()) ??
+    languages.find(language => getWriting(toStandardCode(language)) === wanted)
+  );
+}
+
+function getWriting(locale: string): string {
+  const { language, script } = new Intl.Locale(locale).maximize();
+
+  // Whoever writes the other Norwegian reads this one more easily than English.
+  return `${/^n[on]$/.test(language) ? 'nb' : language}-${script}`;
+}
