@@ -124,7 +124,7 @@ function writeFormat(language, options) {
   const isHalfDay = parts.some(({ type }) => type === 'dayPeriod');
   const tokens = {
     weekday: () => (options.weekday === 'long' ? '%A' : '%a'),
-    day: () => '%d',
+    day: day => (day === '05' ? '%0d' : '%d'),
     month: name => ({ 3: '%-m', '03': '%m' })[name] ?? (options.month === 'long' ? '%B' : '%b'),
     year: year => (year === '26' ? '%y' : '%Y'),
     hour: hour => (isHalfDay ? '%I' : hour === '8' ? '%k' : '%H'),
@@ -134,14 +134,10 @@ function writeFormat(language, options) {
     literal: text => text,
   };
 
-  return (
-    parts
-      .map(({ type, value }) => tokens[type](value))
-      .join('')
-      .replace(/[\u00A0\u202F]/g, ' ')
-      // Elsewhere the app takes the zero away from a day.
-      .replace('%Y-%m-%d', '%F')
-  );
+  return parts
+    .map(({ type, value }) => tokens[type](value))
+    .join('')
+    .replace(/[\u00A0\u202F]/g, ' ');
 }
 
 function partsOf(language, options, date) {

@@ -14,8 +14,9 @@ const REPLACEMENTS: Record<string, string> = {
   '%B': 'MMMM',
   '%h': 'MMM',
   '%m': 'MM',
-  // Without a zero before it. Only the app's own texts have it.
+  // Without a zero before it, and with one that stays. Only the app's own texts have these two.
   '%-m': 'M',
+  '%0d': 'DD',
   '%C': '',
   '%g': 'GG',
   '%G': 'GGGG',
@@ -48,7 +49,7 @@ const REPLACEMENTS: Record<string, string> = {
 /** Turns a format of the site, with "%" tokens, into one of the date library. Plain text ends up in brackets. */
 export function convertPHPToMoment(format: unknown): string {
   return typeof format === 'string'
-    ? format.replace(/(%-m|%[^]?)|([^%]+)/g, (_, token, text) =>
+    ? format.replace(/(%-m|%0d|%[^]?)|([^%]+)/g, (_, token, text) =>
         text ? `[${text}]` : (REPLACEMENTS[token] ?? token),
       )
     : '';
