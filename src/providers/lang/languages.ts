@@ -1,5 +1,15 @@
 /** Languages that the whole app speaks. The others of the edition show English texts, and are offered nowhere. */
-export const COMPLETE_LANGUAGES: readonly string[] = ['ar', 'de', 'en', 'en-us', 'es', 'ja', 'ru', 'tr'];
+export const COMPLETE_LANGUAGES: readonly string[] = [
+  'ar',
+  'de',
+  'en',
+  'en-us',
+  'es',
+  'fr',
+  'ja',
+  'ru',
+  'tr',
+];
 
 /** Codes of sites and of the app that mean something else in the standard, or less. */
 const STANDARD_CODES: Record<string, string | undefined> = {
