@@ -21,7 +21,10 @@ export function bytesToSize(bytes: number, precision: number, translate: Transla
 export function writeCount(count: number | string, key: string, translate: Translate): string {
   const text = translate(key, { $a: count });
 
-  return text.includes(String(count)) ? text : `${count} ${text}`;
+  // Arabic has one word for "two days", which says it all.
+  return text.includes(String(count)) || translate(key, { $a: 99 }).includes('99')
+    ? text
+    : `${count} ${text}`;
 }
 
 /** Writes a number with the decimal separator of the user's language. */
