@@ -9,6 +9,7 @@ export const COMPLETE_LANGUAGES: readonly string[] = [
   'ja',
   'ru',
   'tr',
+  'zh-cn',
 ];
 
 /** Codes of sites and of the app that mean something else in the standard, or less. */
