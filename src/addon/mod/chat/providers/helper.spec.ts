@@ -13,7 +13,12 @@ describe('a message in a chat', () => {
 
   beforeEach(() => {
     TestBed.configureTestingModule({
-      providers: [{ provide: TranslateService, useValue: { instant: () => 'To' } }],
+      providers: [
+        {
+          provide: TranslateService,
+          useValue: { instant: (key: string) => (key === 'core.labelsep' ? ':' : 'To') },
+        },
+      ],
     });
     helper = TestBed.inject(AddonModChatHelperProvider);
   });

@@ -47,8 +47,10 @@ export class AddonModChatHelperProvider {
     }
     const [, addressee, text] = (!message.special && this.patternto.exec(message.message)) || [];
     if (addressee) {
-      const saidTo = this.translate.instant('addon.mod_chat.saidto');
-      message.message = `<b>${saidTo}</b> <i>${addressee}</i>: ${text}`;
+      const [saidTo, colon] = ['addon.mod_chat.saidto', 'core.labelsep'].map(key =>
+        this.translate.instant(key),
+      );
+      message.message = `<b>${saidTo}</b> <i>${addressee}</i>${colon} ${text}`;
     }
     message.showUserData = this.showUserData(currentUserId, message, prevMessage);
     if (prevMessage) {
