@@ -13,7 +13,7 @@ const SCRIPTS = {
 /** Their letters look like Latin ones, so nobody sees when a word has some of both. */
 const LIKE_LATIN = ['Cyrl', 'Grek'];
 
-/** Signs between other texts, at whose ends a blank may be. */
+/** Signs between other texts. The wide ones of some languages have room enough in them. */
 const SEPARATORS = /^core\.(?:label|list)sep$/;
 /** Names of countries, and texts that are no words. */
 const SAME_EVERYWHERE = /^assets\.countries\.|^core\.(?:thisdirection$|dates\.)/;
@@ -72,7 +72,7 @@ function checkText(language, key, text, english, glossary) {
   return [
     findWrongForms(language, text, english),
     findWrongParts(text, english),
-    SEPARATORS.test(key) ? '' : findBlanks(text),
+    findWrongBlanks(key, text),
     findForeignWord(language, text),
     ...(glossary && !SAME_EVERYWHERE.test(key) ? [findEnglish(text, english, glossary)] : []),
     ...(glossary && !glossary.exceptions.includes(key)
@@ -107,7 +107,11 @@ function findWrongParts(text, english) {
       : '';
 }
 
-function findBlanks(text) {
+function findWrongBlanks(key, text) {
+  if (SEPARATORS.test(key)) {
+    return /[ \u3000-\u303F\uFF00-\uFFEF]$/.test(text) ? '' : 'needs a blank after it';
+  }
+
   return getForms(text).some(form => form !== form.trim()) ? 'has blanks at its ends' : '';
 }
 

@@ -5,7 +5,7 @@ import { CoreAnnouncer } from './announcer';
 it('tells the same thing once, and leaves an outcome to the toast that shows it', async () => {
   vi.useFakeTimers();
   TestBed.configureTestingModule({ providers: [provideTranslateService()] });
-  TestBed.inject(TranslateService).setTranslation('en', { 'core.labelsep': ':' });
+  TestBed.inject(TranslateService).setTranslation('en', { 'core.labelsep': ': ' });
   TestBed.inject(TranslateService).use('en');
   const announcer = TestBed.inject(CoreAnnouncer);
   const region = document.body.lastElementChild!;

@@ -8,7 +8,7 @@ class Host {}
 
 it('writes a label and what it says as the language does', () => {
   TestBed.configureTestingModule({ providers: [provideTranslateService({ lang: 'fr' })] });
-  TestBed.inject(TranslateService).setTranslation('fr', { role: 'Rôle', 'core.labelsep': ' :' });
+  TestBed.inject(TranslateService).setTranslation('fr', { role: 'Rôle', 'core.labelsep': ' : ' });
   const fixture = TestBed.createComponent(Host);
   fixture.detectChanges();
   expect(fixture.nativeElement.innerText).toBe('Rôle : Teacher');

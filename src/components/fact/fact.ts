@@ -6,7 +6,7 @@ import { TranslatePipe } from '@ngx-translate/core';
   selector: 'core-fact',
   template: `
     <span>{{ label | translate: { $a: about } }}{{ 'core.labelsep' | translate }}</span
-    >&ngsp;<bdi><ng-content /></bdi>
+    ><bdi><ng-content /></bdi>
   `,
   styles: ':host([strong]) span { font-weight: 700; }',
   imports: [TranslatePipe],

@@ -16,5 +16,5 @@ export function sayAbout(action: string, name: string | null | undefined, texts:
 
 /** Writes a label and what it says. In templates, `core-fact` does that. */
 export function writeFact(label: string, value: string, texts: Texts): string {
-  return `${label}${texts.instant('core.labelsep')} ${value}`;
+  return `${label}${texts.instant('core.labelsep')}${value}`;
 }

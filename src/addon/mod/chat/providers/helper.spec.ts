@@ -16,7 +16,7 @@ describe('a message in a chat', () => {
       providers: [
         {
           provide: TranslateService,
-          useValue: { instant: (key: string) => (key === 'core.labelsep' ? ':' : 'To') },
+          useValue: { instant: (key: string) => (key === 'core.labelsep' ? ': ' : 'To') },
         },
       ],
     });

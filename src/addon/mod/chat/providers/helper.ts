@@ -50,7 +50,7 @@ export class AddonModChatHelperProvider {
       const [saidTo, colon] = ['addon.mod_chat.saidto', 'core.labelsep'].map(key =>
         this.translate.instant(key),
       );
-      message.message = `<b>${saidTo}</b> <i>${addressee}</i>${colon} ${text}`;
+      message.message = `<b>${saidTo}</b> <i>${addressee}</i>${colon}${text}`;
     }
     message.showUserData = this.showUserData(currentUserId, message, prevMessage);
     if (prevMessage) {
