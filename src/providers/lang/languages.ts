@@ -13,6 +13,7 @@ export const COMPLETE_LANGUAGES: readonly string[] = [
   'sr-lt',
   'tr',
   'zh-cn',
+  'zh-tw',
 ];
 
 /** Codes of sites and of the app that mean something else in the standard, or less. */
