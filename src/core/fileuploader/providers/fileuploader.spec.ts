@@ -76,6 +76,15 @@ describe('an attachment list that waits for a connection', () => {
   ])('tells whether it has changed: %s', (_case, a, b, isDifferent) => {
     expect(uploader.areFileListDifferent(a, b)).toBe(isDifferent);
   });
+
+  it('has changed when one was picked in place of another of its name', async () => {
+    const [old, other] = [await pick('a.txt'), await pick('a.txt')];
+    const [stored] = uploader.markOfflineFiles([await pick('a.txt')]);
+    expect(uploader.areFileListDifferent([old], [old])).toBe(false);
+    for (const before of [{ filename: 'a.txt' }, stored, old]) {
+      expect(uploader.areFileListDifferent([other], [before])).toBe(true);
+    }
+  });
 });
 
 it.each<[string, string[] | undefined, string, string | undefined, boolean]>([

@@ -75,9 +75,9 @@ export class CoreFileUploaderProvider {
     return `.${extension}`;
   }
 
-  /** Whether two attachment lists differ in their names or in their order. */
+  /** Whether two attachment lists differ in their files or in their order. */
   areFileListDifferent(a: readonly CoreAttachedFile[] = [], b: readonly CoreAttachedFile[] = []): boolean {
-    return a.length !== b.length || a.some((file, i) => nameOf(file) !== nameOf(b[i]));
+    return a.length !== b.length || a.some((file, i) => identify(file) !== identify(b[i]));
   }
 
   captureAudio(options?: CoreCaptureOptions): Promise<CoreCapturedFile[]> {
@@ -95,7 +95,7 @@ export class CoreFileUploaderProvider {
   /** Removes the copies of files just picked. Files of the site and stored ones stay. */
   clearTmpFiles(files: readonly CoreAttachedFile[] = []): void {
     for (const file of files) {
-      if (isLocal(file) && !isStored(file)) {
+      if (isPicked(file)) {
         void this.file.removeFileByFileEntry(file).catch(() => undefined);
       }
     }
@@ -344,6 +344,16 @@ function isLocal(file: CoreAttachedFile): file is CoreFileFileEntry | CoreStored
 
 function isStored(file: CoreAttachedFile): file is CoreStoredFile {
   return 'offline' in file && !!file.offline;
+}
+
+/** Whether a file was picked in a form that is still open. */
+function isPicked(file: CoreAttachedFile): file is CoreFileFileEntry {
+  return isLocal(file) && !isStored(file);
+}
+
+/** What tells a file from the others of its list. One just picked may have the name of the file that it replaces. */
+function identify(file: CoreAttachedFile): CoreFileFileEntry | string {
+  return isPicked(file) ? file : nameOf(file);
 }
 
 function nameOf(file: CoreAttachedFile): string {

@@ -1,4 +1,3 @@
-import type { CoreAttachedFile } from '@core/fileuploader/providers/fileuploader';
 import type { CoreTextPlace } from '@directives/text-context';
 import type { AddonModWorkshopAssessmentData, AddonModWorkshopSubmissionData } from '../records';
 import type {
@@ -70,14 +69,6 @@ export function toListedAssessment(
 /** Whether somebody has graded it. 0 is a grade too. */
 export function isGraded({ grade }: { grade?: number | string | null }): boolean {
   return grade !== undefined && grade !== null && grade !== '';
-}
-
-/** Whether files have come, gone or been replaced in a form since it began, also by others of the same names. */
-export function areOtherFiles(
-  now: readonly CoreAttachedFile[],
-  before: readonly CoreAttachedFile[],
-): boolean {
-  return now.length !== before.length || now.some((file, index) => file !== before[index]);
 }
 
 /** Where the texts of a workshop belong. */

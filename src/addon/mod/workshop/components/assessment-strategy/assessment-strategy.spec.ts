@@ -89,7 +89,7 @@ describe('the form of an assessment', () => {
   });
 
   it('has something to save when a file was replaced by another one of its name', async () => {
-    const [old, other] = [{ name: 'notes.txt' }, { name: 'notes.txt' }];
+    const [old, other] = [1, 2].map(id => ({ name: 'notes.txt', toURL: () => `tmp/${id}/notes.txt` }));
     form.files.push(old);
     form.saved();
     expect(form.hasDataChanged()).toBe(false);

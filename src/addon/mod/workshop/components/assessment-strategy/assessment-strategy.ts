@@ -34,7 +34,6 @@ import {
   AddonModWorkshopAssessmentReader,
   AddonModWorkshopFilledForm,
 } from '../../providers/assessment-reader';
-import { areOtherFiles } from '../../providers/lists';
 import { AddonModWorkshopSaver } from '../../providers/saver';
 import { FEEDBACK_AUTHOR_FIELD } from '../../providers/work';
 import {
@@ -181,7 +180,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit, OnDe
       !!filled &&
       (this.strategies.hasDataChanged(workshop, originalValues, selectedValues) ||
         this.feedback !== formatHtmlLines(filled.assessment.feedbackauthor ?? '') ||
-        areOtherFiles(files, this.originalFiles) ||
+        this.uploader.areFileListDifferent(files, this.originalFiles) ||
         this.weight !== filled.assessment.weight)
     );
   }

@@ -18,7 +18,6 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { formatHtmlLines } from '@providers/utils/text/html';
 import { restorePluginfileUrls } from '@providers/utils/text/pluginfile';
-import { areOtherFiles } from '../../providers/lists';
 import { AddonModWorkshopSaver } from '../../providers/saver';
 import {
   AddonModWorkshopEditedSubmission,
@@ -191,7 +190,7 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
       !!original &&
       (title !== original.title ||
         formatHtmlLines(content.value ?? '') !== formatHtmlLines(original.content) ||
-        areOtherFiles(attachments, original.attachments))
+        this.uploader.areFileListDifferent(attachments, original.attachments))
     );
   }
 
