@@ -10,6 +10,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { useTestFiles } from '@testing/files';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
+import { settle } from '@testing/settle';
 import { CoreCourseActivityPrefetchHandlerBase } from '../classes/activity-prefetch-handler';
 import { CoreCourseResourcePrefetchHandlerBase } from '../classes/resource-prefetch-handler';
 import type { CoreCourseModuleData } from '../site-functions';
@@ -187,6 +188,19 @@ describe('a list of modules', () => {
     });
     await expect(registry.prefetchModules('many', many, BIOLOGY)).rejects.toEqual({ coreCanceled: true });
     expect(prefetch.mock.calls.length).toBeLessThan(many.length);
+  });
+
+  it('shares with the others of its course how many modules are under way', async () => {
+    const { promise: answer, resolve } = promiseDefer();
+    const prefetch = vi.spyOn(forums, 'prefetch').mockReturnValue(answer);
+    const fetchList = (name: string, courseId: number): Promise<void> =>
+      registry.prefetchModules(name, Array(4).fill(find(FORUM)), courseId);
+    const lists = [fetchList('first', BIOLOGY), fetchList('second', BIOLOGY), fetchList('other', 3)];
+    await settle();
+    expect(prefetch.mock.calls.map(([, courseId]) => courseId)).toEqual([2, 2, 2, 2, 2, 3, 3, 3, 3]);
+    resolve();
+    await Promise.all(lists);
+    expect(prefetch).toHaveBeenCalledTimes(12);
   });
 
   it('keeps the accounts of one site apart, and tells only the current one of changed sections', async () => {

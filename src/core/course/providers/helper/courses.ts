@@ -217,9 +217,8 @@ export abstract class CoreCourseDownloads extends CoreCourseSectionDownloads {
       this.filterHelper.getFilters('course', course.id, {}, siteId),
       this.prefetchOptions(course),
       this.prefetchSections(course.id, sections, siteId),
-    ]);
-    // Handlers that were asked meanwhile have worked for somebody else.
-    this.requireCurrentSite(siteId);
+      // Handlers that were asked after a change of account have worked for somebody else, whether or not they have failed.
+    ]).finally(() => this.requireCurrentSite(siteId));
   }
 
   private async prefetchSections(
@@ -236,19 +235,16 @@ export abstract class CoreCourseDownloads extends CoreCourseSectionDownloads {
       true,
     );
 
-    const failures: unknown[] = [];
-    for (const section of sections.filter(({ id }) => id !== CoreCourseProvider.ALL_SECTIONS_ID)) {
-      this.requireCurrentSite(siteId);
-      try {
-        const result = await this.calculateSectionStatus(section, courseId);
-        await this.prefetchSingleSection(section, result, courseId);
-      } catch (error) {
-        failures.push(error);
-      }
-    }
-    if (failures.length) {
-      throw failures[0];
-    }
+    this.requireCurrentSite(siteId);
+    await allPromises(
+      sections
+        .filter(({ id }) => id !== CoreCourseProvider.ALL_SECTIONS_ID)
+        .map(async section => {
+          const result = await this.calculateSectionStatus(section, courseId);
+          this.requireCurrentSite(siteId);
+          await this.prefetchSingleSection(section, result, courseId);
+        }),
+    );
   }
 
   private async prefetchOptions(course: CoreCoursesCourseData): Promise<void> {

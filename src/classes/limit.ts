@@ -1,0 +1,26 @@
+/** Lets only so much work go on at a time. The rest begins in the order in which it came. */
+export class Limit {
+  private running = 0;
+  private readonly waiting: (() => void)[] = [];
+
+  constructor(private readonly size: number) {}
+
+  async run<T>(work: () => Promise<T>): Promise<T> {
+    if (this.running < this.size) {
+      this.running++;
+    } else {
+      await new Promise<void>(resolve => this.waiting.push(resolve));
+    }
+    try {
+      return await work();
+    } finally {
+      const next = this.waiting.shift();
+      if (next) {
+        // The place goes on to the next one.
+        next();
+      } else {
+        this.running--;
+      }
+    }
+  }
+}
