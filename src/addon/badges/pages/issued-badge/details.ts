@@ -47,7 +47,7 @@ export function describeBadge(
     {
       heading: 'addon.badges.badgedetails',
       rows: [
-        { label: 'core.name', text: badge.name },
+        { label: 'addon.badges.badgename', text: badge.name },
         { label: 'addon.badges.version', text: badge.version },
         { label: 'addon.badges.language', text: badge.language },
         { label: 'core.description', text: badge.description },
