@@ -105,6 +105,7 @@ async function visitPages(page: Page, texts: Texts, look: (place: string) => Pro
 
     return text
       .or(page.getByLabel(texts[key], { exact: true }))
+      .filter({ visible: true })
       .last()
       .click({ timeout: 8000 });
   };
