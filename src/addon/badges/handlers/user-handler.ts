@@ -38,9 +38,7 @@ export class AddonBadgesUserHandler implements CoreUserProfileHandler {
       icon: 'trophy',
       title: 'addon.badges.badges',
       class: '',
-      action: (event, navCtrl, { id }, courseId) => {
-        event.preventDefault();
-        event.stopPropagation();
+      action: (_event, navCtrl, { id }, courseId) => {
         // Site home counts as a course, but its badges are those of the site.
         const isCourse = courseId !== this.sites.getCurrentSiteHomeId();
         const params = { courseId: isCourse ? courseId : undefined, userId: id };

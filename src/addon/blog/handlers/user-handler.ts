@@ -30,9 +30,7 @@ export class AddonBlogUserHandler implements CoreUserProfileHandler {
       icon: 'fa-newspaper-o',
       title: 'addon.blog.blogentries',
       class: 'addon-blog-handler',
-      action: (event, navCtrl, { id }, courseId) => {
-        event.preventDefault();
-        event.stopPropagation();
+      action: (_event, navCtrl, { id }, courseId) => {
         void this.linkHelper.goInSite(navCtrl, 'AddonBlogEntriesPage', { userId: id, courseId });
       },
     };

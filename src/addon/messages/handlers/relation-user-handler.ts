@@ -69,9 +69,7 @@ export abstract class AddonMessagesRelationUserHandler implements CoreUserProfil
     const data: CoreUserProfileHandlerData = {
       ...this.describe({}),
       hidden: true,
-      action: (event, _navCtrl, user) => {
-        event.preventDefault();
-        event.stopPropagation();
+      action: (_event, _navCtrl, user) => {
         void this.change(user);
       },
     };

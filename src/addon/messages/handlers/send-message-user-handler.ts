@@ -33,9 +33,7 @@ export class AddonMessagesSendMessageUserHandler implements CoreUserProfileHandl
       icon: 'chatbubbles',
       title: 'addon.messages.message',
       class: 'addon-messages-send-message-handler',
-      action: (event, navCtrl, { id }) => {
-        event.preventDefault();
-        event.stopPropagation();
+      action: (_event, navCtrl, { id }) => {
         void this.links.goInSite(navCtrl, 'AddonMessagesDiscussionPage', { userId: id, showKeyboard: true });
       },
     };

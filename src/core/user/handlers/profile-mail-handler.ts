@@ -31,9 +31,7 @@ export class CoreUserProfileMailHandler implements CoreUserProfileHandler {
       icon: 'mail',
       title: 'core.user.sendemail',
       class: 'core-user-profile-mail',
-      action: (event, _navCtrl, { email }) => {
-        event.preventDefault();
-        event.stopPropagation();
+      action: (_event, _navCtrl, { email }) => {
         this.utils.openInBrowser(`mailto:${email}`);
       },
     };

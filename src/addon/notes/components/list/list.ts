@@ -159,7 +159,7 @@ export class AddonNotesListComponent implements OnInit {
       type,
     });
     const { data } = await modal.dismissed;
-    if (data?.sent) {
+    if (data) {
       // The list has heard of the note itself.
       this.type = data.type;
       this.typeChanged();

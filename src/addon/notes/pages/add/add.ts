@@ -3,7 +3,7 @@ import { FormsModule } from '@angular/forms';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { IonTextarea } from '@ionic/angular/ion-textarea';
-import { TranslateService } from '@ngx-translate/core';
+import { CorePageForm } from '@classes/page-form';
 import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreTextDraft, CoreTextDrafts } from '@core/editor/providers/text-drafts';
@@ -18,11 +18,9 @@ import { AddonNotesProvider, AddonNotesPublishState } from '../../providers/note
 /** How long the result stays on the screen, in milliseconds. */
 const TOAST_TIME = 3000;
 
-/** What the form gives to whoever opened it. */
+/** What the form gives to whoever opened it, once the note is saved, be it only on the device. */
 export interface AddonNotesAddedData {
   type: AddonNotesPublishState;
-  /** Whether a note was added, be it only on the device. */
-  sent?: boolean;
 }
 
 /** The form for a note about a user, in a modal. */
@@ -39,19 +37,26 @@ export class AddonNotesAddPage implements OnInit {
   private readonly notes = inject(AddonNotesProvider);
   private readonly params = inject(CoreNavParams);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
-  private readonly translate = inject(TranslateService);
 
   private readonly userId = Number(this.params.get('userId'));
   private readonly courseId = Number(this.params.get('courseId'));
   type: AddonNotesPublishState = this.params.get('type') || 'personal';
-  processing = false;
   protected text = '';
   /**
    * What is typed stays on the device until it is sent, also when the app is closed. So does the kind of the note: it says
    * who may read it.
    */
   protected draft?: CoreTextDraft;
-  protected readonly close = (): void => void this.closeModal();
+  protected readonly form = new CorePageForm({
+    getElement: () => this.formElement,
+    hasChanged: () => !!this.text,
+    clear: () => {
+      if (this.draft) {
+        this.draft.text = '';
+      }
+    },
+  });
+  protected readonly close = (): void => void this.modal.dismiss();
 
   @ViewChild('noteForm') private readonly formElement?: ElementRef<HTMLFormElement>;
 
@@ -68,52 +73,24 @@ export class AddonNotesAddPage implements OnInit {
     this.draft!.text = text && JSON.stringify({ text, type });
   }
 
-  protected get isReady(): boolean {
-    return !this.processing && !!this.draft && this.text.trim().length > 1;
-  }
-
   async addNote(event: Event): Promise<void> {
     event.preventDefault();
     event.stopPropagation();
-    if (!this.isReady) {
-      // The second tap of two.
-      return;
-    }
     this.app.closeKeyboard();
-    const loading = this.domUtils.showModalLoading('core.sending', true);
-    this.processing = true;
-    try {
-      const { type } = this;
+    await this.form.send('core.error', async () => {
+      const { courseId, siteId, type, userId } = this;
       const text = replaceNewLines(escapeHTML(this.text), '<br>');
-      const sent = await this.notes.addNote(this.userId, this.courseId, type, text, this.siteId);
-      this.text = this.draft!.text = '';
-      this.domUtils.triggerFormSubmittedEvent(this.formElement, sent, this.siteId);
-      await this.modal.dismiss({ type, sent: true });
-      this.domUtils.showToast(
-        sent ? 'addon.notes.eventnotecreated' : 'core.datastoredoffline',
-        true,
-        TOAST_TIME,
+      const isOnSite = await this.form.cover(() =>
+        this.notes.addNote(userId, courseId, type, text, siteId),
       );
-    } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, 'core.error', true);
-      this.processing = false;
-    } finally {
-      void loading.dismiss();
-    }
+      this.form.saved(isOnSite);
+      await this.form.leave(() => this.modal.dismiss({ type }));
+      const result = isOnSite ? 'addon.notes.eventnotecreated' : 'core.datastoredoffline';
+      this.domUtils.showToast(result, true, TOAST_TIME);
+    });
   }
 
-  async closeModal(): Promise<void> {
-    const { formElement } = this;
-    // Its author may rather go on writing.
-    if (await this.modal.dismiss({ type: this.type })) {
-      this.domUtils.triggerFormCancelledEvent(formElement, this.siteId);
-    }
-  }
-
-  async ionViewCanLeave(): Promise<void> {
-    if (this.text) {
-      await this.domUtils.showConfirm(this.translate.instant('core.confirmcanceledit'));
-      this.text = this.draft!.text = '';
-    }
+  ionViewCanLeave(): Promise<void> {
+    return this.form.confirmLeave();
   }
 }

@@ -55,9 +55,7 @@ export class CoreSitePluginsUserProfileHandler
       title: this.title,
       icon: displaydata?.icon,
       class: displaydata?.class,
-      action: (event, navCtrl, user, courseId) => {
-        event.preventDefault();
-        event.stopPropagation();
+      action: (_event, navCtrl, user, courseId) => {
         void navCtrl?.push('CoreSitePluginsPluginPage', {
           title: this.title,
           component: this.plugin.component,

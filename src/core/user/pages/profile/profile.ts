@@ -166,6 +166,8 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
   }
 
   handlerClicked(event: Event, handler: CoreUserProfileHandlerData): void {
+    event.preventDefault();
+    event.stopPropagation();
     handler.action(event, this.navCtrl, this.user!, this.courseId);
   }
 
