@@ -29,9 +29,7 @@ export class CoreGradesUserHandler implements CoreUserProfileHandler {
   }
 
   async isEnabledForUser(user: CoreUserProfile, courseId?: number): Promise<boolean> {
-    return (
-      !!courseId && this.answers.get(`${user.id}-${courseId}`, () => this.askSite(courseId, user.id))
-    );
+    return !!courseId && this.answers.get(`${user.id}-${courseId}`, () => this.askSite(courseId, user.id));
   }
 
   getDisplayData(): CoreUserProfileHandlerData {

@@ -19,7 +19,7 @@ import type {
 } from '../../site-functions';
 import { AddonCompetencyActivitiesComponent } from '../activities/activities';
 import { AddonCompetencyOwnerComponent } from '../owner/owner';
-import { AddonCompetencyPathComponent } from '../path/path';
+import { AddonCompetencySummaryComponent } from '../summary/summary';
 import { AddonCompetencySummaryLinkComponent } from '../summary-link/summary-link';
 
 /** The competencies of a course, and how far somebody has got with them. */
@@ -30,7 +30,7 @@ import { AddonCompetencySummaryLinkComponent } from '../summary-link/summary-lin
   imports: [
     AddonCompetencyActivitiesComponent,
     AddonCompetencyOwnerComponent,
-    AddonCompetencyPathComponent,
+    AddonCompetencySummaryComponent,
     AddonCompetencySummaryLinkComponent,
     CoreFactComponent,
     CoreLoadFailureComponent,

@@ -12,7 +12,7 @@ import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AddonCompetencyActivitiesComponent } from '../../components/activities/activities';
 import { AddonCompetencyOwnerComponent } from '../../components/owner/owner';
-import { AddonCompetencyPathComponent } from '../../components/path/path';
+import { AddonCompetencySummaryComponent } from '../../components/summary/summary';
 import { AddonCompetencySummaryLinkComponent } from '../../components/summary-link/summary-link';
 import { AddonCompetencyProvider } from '../../providers/competency';
 import { AddonCompetencyHelperProvider, AddonCompetencyOwner } from '../../providers/helper';
@@ -38,7 +38,7 @@ import type {
   imports: [
     AddonCompetencyActivitiesComponent,
     AddonCompetencyOwnerComponent,
-    AddonCompetencyPathComponent,
+    AddonCompetencySummaryComponent,
     AddonCompetencySummaryLinkComponent,
     CoreFactComponent,
     CoreFormatDatePipe,

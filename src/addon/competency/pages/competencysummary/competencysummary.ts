@@ -6,7 +6,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { AddonCompetencyPathComponent } from '../../components/path/path';
+import { AddonCompetencySummaryComponent } from '../../components/summary/summary';
 import { AddonCompetencyProvider } from '../../providers/competency';
 import type { AddonCompetencySummary } from '../../site-functions';
 
@@ -15,7 +15,7 @@ import type { AddonCompetencySummary } from '../../site-functions';
   selector: 'page-addon-competency-competency-summary',
   templateUrl: 'competencysummary.html',
   styles: 'ion-card { color: inherit; }',
-  imports: [AddonCompetencyPathComponent, CoreLoadFailureComponent, IonCard, PAGE_PARTS],
+  imports: [AddonCompetencySummaryComponent, CoreLoadFailureComponent, IonCard, PAGE_PARTS],
 })
 export class AddonCompetencyCompetencySummaryPage implements OnInit {
   private readonly competencies = inject(AddonCompetencyProvider);

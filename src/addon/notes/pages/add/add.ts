@@ -80,9 +80,7 @@ export class AddonNotesAddPage implements OnInit {
     await this.form.send('core.error', async () => {
       const { courseId, siteId, type, userId } = this;
       const text = replaceNewLines(escapeHTML(this.text), '<br>');
-      const isOnSite = await this.form.cover(() =>
-        this.notes.addNote(userId, courseId, type, text, siteId),
-      );
+      const isOnSite = await this.form.cover(() => this.notes.addNote(userId, courseId, type, text, siteId));
       this.form.saved(isOnSite);
       await this.form.leave(() => this.modal.dismiss({ type }));
       const result = isOnSite ? 'addon.notes.eventnotecreated' : 'core.datastoredoffline';

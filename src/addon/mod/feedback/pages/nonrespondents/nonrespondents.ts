@@ -4,7 +4,7 @@ import { CoreLoadFailureComponent } from '@components/load-failure/load-failure'
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { AddonModFeedbackPeoplePage } from '../../classes/people-page';
-import { AddonModFeedbackMoreComponent } from '../../components/more/more';
+import { AddonModFeedbackPeopleComponent } from '../../components/people/people';
 import type {
   AddonModFeedbackNonRespondent,
   AddonModFeedbackNonRespondentsAnswer,
@@ -15,7 +15,7 @@ import type {
   selector: 'page-addon-mod-feedback-nonrespondents',
   templateUrl: './nonrespondents.html',
   imports: [
-    AddonModFeedbackMoreComponent,
+    AddonModFeedbackPeopleComponent,
     CoreGroupSelectComponent,
     CoreLoadFailureComponent,
     CoreUserAvatarComponent,

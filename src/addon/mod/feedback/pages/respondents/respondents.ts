@@ -7,7 +7,7 @@ import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { AddonModFeedbackPeoplePage } from '../../classes/people-page';
-import { AddonModFeedbackMoreComponent } from '../../components/more/more';
+import { AddonModFeedbackPeopleComponent } from '../../components/people/people';
 import type { AddonModFeedbackAttempt, AddonModFeedbackResponsesAnalysis } from '../../site-functions';
 
 /** Those answers of a kind that are loaded. */
@@ -21,7 +21,7 @@ interface Responses {
   selector: 'page-addon-mod-feedback-respondents',
   templateUrl: './respondents.html',
   imports: [
-    AddonModFeedbackMoreComponent,
+    AddonModFeedbackPeopleComponent,
     CoreFactComponent,
     CoreFormatDatePipe,
     CoreGroupSelectComponent,

@@ -1,0 +1,44 @@
+import { Component, EventEmitter, Input, Output } from '@angular/core';
+import { PAGE_PARTS } from '@components/page-parts';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { CoreAboutPipe } from '@pipes/about';
+
+/**
+ * The people of a kind, under a heading that counts them. More are loaded by a button: another list may come below, so that
+ * the end of the page says nothing.
+ */
+@Component({
+  selector: 'addon-mod-feedback-people',
+  template: `
+    <ion-item-divider>
+      <ion-label>
+        <h2>{{ heading }}</h2>
+      </ion-label>
+    </ion-item-divider>
+    <ng-content />
+    @if (hasMore) {
+      <div class="ion-padding ion-text-center">
+        @if (isLoading) {
+          <ion-spinner [attr.aria-label]="'core.loading' | translate" />
+        } @else {
+          <ion-button
+            expand="block"
+            color="light"
+            [attr.aria-label]="'core.loadmore' | translate | coreAbout: heading"
+            (click)="moreWanted.emit()"
+          >
+            {{ 'core.loadmore' | translate }}
+          </ion-button>
+        }
+      </div>
+    }
+  `,
+  styles: ':host { display: block; }',
+  imports: [CoreAboutPipe, IonSpinner, PAGE_PARTS],
+})
+export class AddonModFeedbackPeopleComponent {
+  @Input({ required: true }) heading!: string;
+  @Input({ required: true }) hasMore!: boolean;
+  @Input({ required: true }) isLoading!: boolean;
+  @Output() readonly moreWanted = new EventEmitter<void>();
+}
