@@ -1,6 +1,7 @@
 /** Languages that the whole app speaks. The others of the edition show English texts, and are offered nowhere. */
 export const COMPLETE_LANGUAGES: readonly string[] = [
   'ar',
+  'bg',
   'cs',
   'da',
   'de',
