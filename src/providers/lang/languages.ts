@@ -2,6 +2,7 @@
 export const COMPLETE_LANGUAGES: readonly string[] = [
   'ar',
   'bg',
+  'ca',
   'cs',
   'da',
   'de',
