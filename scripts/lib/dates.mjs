@@ -38,7 +38,7 @@ export function dateTexts(language) {
     'core.strftimedatefullshort': write(SHORT),
     'core.strftimedateshort': write({ day: 'numeric', month: 'long' }),
     'core.strftimedatetime': withTime(write(LONG)),
-    'core.strftimedatetimeshort': joinTime(language, write({ dateStyle: 'short' }), time24),
+    'core.strftimedatetimeshort': withTime(write({ dateStyle: 'short' })),
     'core.strftimedaydate': write({ ...LONG, weekday: 'long' }),
     'core.strftimedaydatetime': withTime(write({ ...LONG, weekday: 'long' })),
     'core.strftimedayshort': write({ day: 'numeric', month: 'long', weekday: 'long' }),

@@ -269,9 +269,9 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
     }
     // More instances may have asked for the file while it came.
     const links = error ? [] : readLinks(current);
-    for (const { component, componentId } of links) {
-      await this.addFileLink(siteId, fileId, component, componentId);
-    }
+    await Promise.all(
+      links.map(({ component, componentId }) => this.addFileLink(siteId, fileId, component, componentId)),
+    );
     await this.app.getDB().deleteRecords(QUEUE_TABLE, { siteId, fileId });
 
     // Whoever follows the file asks for its state now: it must not be in the queue any more.

@@ -205,7 +205,7 @@ it('fills the menu of an activity, and follows its download', async () => {
   await helper.contextMenuPrefetch(menu, module, HISTORY.id);
   await vi.waitUntil(() => menu.prefetchStatus === 'downloaded');
   expect(menu).toMatchObject({ size: expect.stringMatching(/size/), prefetchStatusIcon: 'refresh' });
-  expect(menu.prefetchText).toMatch(/^core.lastdownloaded.+ ./);
+  expect(menu.prefetchText).toMatch(/^core\.lastdownloadedcore\.labelsep./);
 
   await TestBed.inject(CoreCourseModulePrefetchDelegate).removeModuleFiles(module, HISTORY.id);
   await vi.waitUntil(() => menu.prefetchStatus === 'notdownloaded');
