@@ -71,7 +71,7 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
   readonly module: CoreCourseModuleData = this.params.get('module');
   readonly courseId: number = this.params.get('courseId');
   /** Missing for a new one, and below 0 for one that only the device has. */
-  private readonly submissionId?: number = this.params.get('submissionId');
+  protected readonly submissionId?: number = this.params.get('submissionId');
   /** Milliseconds. However often a new one is sent from here, it is the same. */
   private readonly created = Date.now();
 
