@@ -12,7 +12,7 @@ describe('core-chart', () => {
       providers: [
         { provide: CoreFilterProvider, useValue: { formatText: (text: string) => formatText(text) } },
         { provide: CoreFilterHelperProvider, useValue: {} },
-        { provide: TranslateService, useValue: { instant: () => ':' } },
+        { provide: TranslateService, useValue: { instant: () => ': ' } },
       ],
     });
   });
