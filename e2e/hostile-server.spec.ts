@@ -44,7 +44,7 @@ test('a server that a link brings passes for nobody else, and runs nothing', asy
   await goHome(page);
   await openCourse(page, 'History');
   await tapInList(page.getByRole('button', { name: 'Atlas of trade routes' }).first());
-  await expect(page.getByText("this isn't one of them")).toBeVisible();
+  await expect(page.getByText("this site isn't one of them")).toBeVisible();
   await expect(page.getByRole('link', { name: 'Open in browser' })).toBeVisible();
   await expectAccessible(page);
   expect(stranger.state.calls).not.toContain('tool_mobile_get_content');

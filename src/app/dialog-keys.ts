@@ -29,3 +29,13 @@ export function keepFocusOnChoices(): void {
     }
   });
 }
+
+/** A message that is longer than its place is read on with the arrow keys, once it can have the focus. */
+export function letLongMessagesHaveFocus(): void {
+  document.addEventListener('ionAlertDidPresent', ({ target }) => {
+    const message = (target as HTMLElement).querySelector<HTMLElement>('.alert-message');
+    if (message && message.scrollHeight > message.clientHeight) {
+      message.tabIndex = 0;
+    }
+  });
+}
