@@ -19,7 +19,7 @@ test('a student hands in, assesses, and reads what others say, also without a co
 
   await test.step('what is handed in offline waits, and can be changed', async () => {
     await openActivity(page, 'Why is it green?');
-    await expect(workshop.getByText('You haven’t handed in anything yet.')).toBeVisible();
+    await expect(workshop.getByText("You haven't handed in anything yet.")).toBeVisible();
     await expectAccessible(page);
     await goOffline(page);
     await workshop.getByRole('button', { name: 'Add submission' }).click();
