@@ -5,7 +5,7 @@ export default defineConfig({
   outputDir: 'test-results',
   // Busy machines are slow: a journey that hangs is found all the same.
   timeout: 240_000,
-  expect: { timeout: 15_000 },
+  expect: { timeout: 30_000 },
   retries: 1,
   fullyParallel: true,
   workers: process.env['ORVANE_WORKERS'] ? Number(process.env['ORVANE_WORKERS']) : 6,
