@@ -22,8 +22,10 @@ export class AddonCompetencyUserHandler implements CoreUserProfileHandler {
   readonly priority = 900;
   readonly type = CoreUserDelegate.TYPE_NEW_PAGE;
 
-  /** Whether the current user may see somebody's competencies in a course, or learning plans, by person and course. */
-  private readonly answers = new CoreProfileAnswers();
+  /** Whether the current user may see the competencies of somebody in a course, by person and course. */
+  private readonly participantsNavEnabledCache = new CoreProfileAnswers();
+  /** Whether the current user may see somebody's learning plans, by person. */
+  private readonly usersNavEnabledCache = new CoreProfileAnswers();
   private readonly competencies = inject(AddonCompetencyProvider);
   private readonly linkHelper = inject(CoreContentLinksHelperProvider);
   private readonly sites = inject(CoreSitesProvider);
@@ -43,12 +45,12 @@ export class AddonCompetencyUserHandler implements CoreUserProfileHandler {
     }
     const courseId = this.asCourse(placeId);
     if (!courseId) {
-      return this.answers.get(id, () => this.hasPlans(id));
+      return this.usersNavEnabledCache.get(id, () => this.hasPlans(id));
     }
 
     return (
       navOptions?.['competencies'] !== false &&
-      this.answers.get(`${id}-${courseId}`, () =>
+      this.participantsNavEnabledCache.get(`${id}-${courseId}`, () =>
         isGranted(this.competencies.getCourseCompetencies(courseId, id)),
       )
     );

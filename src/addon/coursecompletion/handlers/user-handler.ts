@@ -17,7 +17,7 @@ export class AddonCourseCompletionUserHandler implements CoreUserProfileHandler 
   readonly type = CoreUserDelegate.TYPE_NEW_PAGE;
 
   /** Whether somebody has a report, by person and course. */
-  private readonly answers = new CoreProfileAnswers();
+  private readonly enabledCache = new CoreProfileAnswers();
   private readonly completion = inject(AddonCourseCompletionProvider);
   private readonly linkHelper = inject(CoreContentLinksHelperProvider);
 
@@ -30,7 +30,7 @@ export class AddonCourseCompletionUserHandler implements CoreUserProfileHandler 
       return false;
     }
 
-    return this.answers.get(`${id}-${courseId}`, () =>
+    return this.enabledCache.get(`${id}-${courseId}`, () =>
       this.completion.isPluginViewEnabledForUser(courseId, id),
     );
   }

@@ -18,7 +18,7 @@ export class AddonNotesUserHandler implements CoreUserProfileHandler {
   readonly type = CoreUserDelegate.TYPE_NEW_PAGE;
 
   /** Whether the current user may read the notes of a course. */
-  private readonly answers = new CoreProfileAnswers();
+  private readonly noteEnabledCache = new CoreProfileAnswers();
   private readonly linkHelper = inject(CoreContentLinksHelperProvider);
   private readonly notes = inject(AddonNotesProvider);
   private readonly sites = inject(CoreSitesProvider);
@@ -32,7 +32,7 @@ export class AddonNotesUserHandler implements CoreUserProfileHandler {
       return false;
     }
 
-    return this.answers.get(courseId, () => this.notes.canReadNotes(courseId));
+    return this.noteEnabledCache.get(courseId, () => this.notes.canReadNotes(courseId));
   }
 
   getDisplayData(): CoreUserProfileHandlerData {

@@ -19,7 +19,7 @@ export class CoreGradesUserHandler implements CoreUserProfileHandler {
   readonly type = CoreUserDelegate.TYPE_NEW_PAGE;
 
   /** Whether the current user may see somebody's grades, by person and course. */
-  private readonly answers = new CoreProfileAnswers();
+  private readonly viewGradesEnabledCache = new CoreProfileAnswers();
   private readonly grades = inject(CoreGradesProvider);
   private readonly linkHelper = inject(CoreContentLinksHelperProvider);
   private readonly sites = inject(CoreSitesProvider);
@@ -29,7 +29,10 @@ export class CoreGradesUserHandler implements CoreUserProfileHandler {
   }
 
   async isEnabledForUser(user: CoreUserProfile, courseId?: number): Promise<boolean> {
-    return !!courseId && this.answers.get(`${user.id}-${courseId}`, () => this.askSite(courseId, user.id));
+    return (
+      !!courseId &&
+      this.viewGradesEnabledCache.get(`${user.id}-${courseId}`, () => this.askSite(courseId, user.id))
+    );
   }
 
   getDisplayData(): CoreUserProfileHandlerData {
