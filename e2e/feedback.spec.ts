@@ -57,6 +57,7 @@ test('a student answers a feedback page by page without a connection, and it is 
     await expectAccessible(page);
     await form.getByRole('button', { name: 'Back', exact: true }).click();
     await expect(view.getByText("haven't been sent yet")).toBeVisible();
+    await expect(view.getByText('They will be sent when you are online again')).toBeVisible();
     await expect(view.getByRole('button', { name: 'questions' })).toHaveCount(0);
     await context.setOffline(false);
     await chooseInMenu(page, 'Synchronise now');

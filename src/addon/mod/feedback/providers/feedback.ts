@@ -112,13 +112,19 @@ export class AddonModFeedbackProvider extends AddonModFeedbackSending {
    * device keeps each page once.
    */
   async isHandedIn(feedbackId: number, siteId?: string): Promise<boolean> {
-    const waiting = await this.offlineStore.getFeedbackResponses(feedbackId, siteId);
-    if (waiting.some(({ jumpto }) => jumpto === null)) {
+    if (await this.isHandedInOffline(feedbackId, siteId)) {
       return true;
     }
     const taken = await this.findTaken(feedbackId, await this.sites.getSite(siteId));
 
     return !!taken?.isFinished && promiseFails(this.readStanding(feedbackId, siteId));
+  }
+
+  /** Whether the user has handed in a form that is still on the device alone. */
+  async isHandedInOffline(feedbackId: number, siteId?: string): Promise<boolean> {
+    const waiting = await this.offlineStore.getFeedbackResponses(feedbackId, siteId);
+
+    return waiting.some(({ jumpto }) => jumpto === null);
   }
 
   /** The page on which the user goes on: the device may know better than the site. */

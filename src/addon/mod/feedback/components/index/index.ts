@@ -53,6 +53,8 @@ export class AddonModFeedbackIndexComponent
 
   feedback?: AddonModFeedbackRecord;
   access?: AddonModFeedbackAccessInfo;
+  /** Whether the answers are still on the device alone, although the user has handed them in. */
+  protected isHandedInOffline = false;
   groupInfo?: CoreGroupInfo;
   /** Of the chosen group. */
   analysis?: AddonModFeedbackAnalysis;
@@ -147,6 +149,7 @@ export class AddonModFeedbackIndexComponent
     const access = await this.service.getFeedbackAccessInformation(id, false, false, siteId);
     this.hasOffline = await this.offline.hasFeedbackOfflineData(id, siteId);
     this.access = { ...access, cansubmit: access.cansubmit && !isHandedIn };
+    this.isHandedInOffline = await this.service.isHandedInOffline(id, siteId);
     // Without it, only the button that leads there says something else.
     this.goPage = this.canAnswer ? await this.service.findResumePage(id, siteId).catch(() => 0) : 0;
     if (access.canviewanalysis) {

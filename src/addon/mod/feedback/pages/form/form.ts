@@ -192,7 +192,9 @@ export class AddonModFeedbackFormPage implements CoreTextContext, OnDestroy, OnI
     if (!cancomplete || !isopen) {
       this.reason = 'addon.mod_feedback.feedback_is_not_open';
     } else if (!cansubmit || isHandedIn) {
-      this.reason = 'addon.mod_feedback.this_feedback_is_already_submitted';
+      this.reason = (await feedbacks.isHandedInOffline(feedback.id, siteId))
+        ? 'addon.mod_feedback.feedback_submitted_offline'
+        : 'addon.mod_feedback.this_feedback_is_already_submitted';
     } else {
       this.draft = await feedbacks.openDraft(feedback.id, module.id, siteId);
       this.typed = JSON.parse(this.draft.text || '{}');
