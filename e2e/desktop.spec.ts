@@ -34,7 +34,10 @@ test('a desktop program keeps files on its disk, counts what is unread, and tell
     await openSection(page, COURSE);
     await openActivity(page, 'Atlas of trade routes');
     const map = page.frameLocator('core-iframe iframe').getByRole('img', { name: 'A map' });
-    await expect.poll(() => map.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+    // The frame may still go from one page to another.
+    const getWidth = (): Promise<number> =>
+      map.evaluate((image: HTMLImageElement) => image.naturalWidth).catch(() => 0);
+    await expect.poll(getWidth).toBeGreaterThan(0);
     await goBack(page);
 
     await openActivity(page, 'Prices of grain');
