@@ -91,7 +91,8 @@ export class CoreSite extends CoreSiteRecord {
 
   /** Hastens the first page of the app, which begins with this site. Completes when the page has its contents. */
   prepareStart(filled?: Promise<void>): Promise<void> {
-    return this.cache.prepareStart(filled);
+    // What was stored at the last start is there already: it doesn't wait until new tables are made.
+    return this.cache.prepareStart(this.openDB()!, filled);
   }
 
   /** A small setting of the app for this site. Without a default, a missing one fails. */

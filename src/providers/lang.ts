@@ -55,11 +55,12 @@ export class CoreLangProvider {
   constructor() {
     this.translate.onLangChange.subscribe(({ lang }) => this.adaptDocument(lang));
     this.translate.setFallbackLang(this.fallbackLanguage);
-    this.translate.use(this.config().getAtOnce(STORED_LANGUAGE) ?? this.defaultLanguage);
+    // The phone itself is asked later, and hardly ever says another one than its browser.
+    this.translate.use(this.config().getAtOnce(STORED_LANGUAGE) ?? this.chooseFor(navigator.language));
     this.ready = inject(Platform)
       .ready()
       .then(async () => this.use(CoreAppProvider.isAutomated() ? 'en' : await this.getCurrentLanguage()))
-      // The default language stays in use.
+      // The first one stays in use.
       .catch(() => undefined);
   }
 
@@ -201,17 +202,24 @@ export class CoreLangProvider {
     if (stored) {
       return stored;
     }
-    if (CoreConfigConstants.default_lang && CoreConfigConstants.forcedefaultlanguage) {
-      return CoreConfigConstants.default_lang;
-    }
 
     try {
-      const { value } = await this.globalization().getPreferredLanguage();
-
-      return findLanguageFor(value, Object.keys(CoreConfigConstants.languages)) ?? this.defaultLanguage;
+      return this.chooseFor((await this.globalization().getPreferredLanguage()).value);
     } catch {
       return this.defaultLanguage;
     }
+  }
+
+  /** What the app speaks on a device of some language, until its user has chosen. */
+  private chooseFor(locale: string): string {
+    if (CoreAppProvider.isAutomated()) {
+      return 'en';
+    }
+    const languages = CoreConfigConstants.forcedefaultlanguage
+      ? []
+      : Object.keys(CoreConfigConstants.languages);
+
+    return findLanguageFor(locale, languages) ?? this.defaultLanguage;
   }
 
   private adaptDocument(lang: string): void {

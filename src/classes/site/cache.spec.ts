@@ -86,6 +86,34 @@ it('a start has at once what the last one asked for, but nothing that has change
   });
 });
 
+it.each([
+  ['ids', [false]],
+  ['keys', [true]],
+  ['both', [false, true]],
+])('a start finds answers by %s without reading all that is stored', async (_name, ways) => {
+  const start = async (): Promise<void> => {
+    const filled = promiseDefer();
+    const end = site.prepareStart(filled.promise);
+    const questions = Array.from({ length: 30 }, (_, id) =>
+      ways.map(getCacheUsingCacheKey =>
+        site.read('get_thing', { id }, { cacheKey: `thing:${id}`, getCacheUsingCacheKey }),
+      ),
+    );
+    await Promise.all(questions.flat());
+    filled.resolve();
+    await end;
+  };
+  await start();
+  const search = vi.spyOn(server.db, 'execute');
+  await start();
+
+  const [sql, params] = search.mock.calls[0];
+  const { rows } = await server.db.execute(`EXPLAIN QUERY PLAN ${sql}`, params);
+  const steps = Array.from({ length: rows.length }, (_, index) => rows.item(index).detail);
+  expect(steps.join()).toContain('SEARCH wscache');
+  expect(steps).not.toContain('SCAN wscache');
+});
+
 describe('answers are made old', () => {
   const keys = ['zqaModQuiz:5', 'ZQAMODQUIZ:6', 'zqCourse:1'];
 

@@ -51,9 +51,9 @@ export class CoreSiteCache {
   constructor(private readonly site: CoreSite) {}
 
   /** Reads in one go what the first page will ask for, until it has its contents. */
-  async prepareStart(filled = firstPageFilled): Promise<void> {
+  async prepareStart(db: SQLiteDB, filled = firstPageFilled): Promise<void> {
     if (this.storage) {
-      const answers = new CoreStartAnswers(this.site.id!, this.getDb(), this.storage);
+      const answers = new CoreStartAnswers(this.site.id!, db, this.storage);
       this.startAnswers = answers;
       await filled;
       answers.keepQuestions();

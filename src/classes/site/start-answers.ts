@@ -65,11 +65,16 @@ export class CoreStartAnswers {
     if (siteId !== this.siteId) {
       return [];
     }
-    const marks = (values: string[]): string => values.map(() => '?').join();
+    const search = (column: string, { length }: string[]): string =>
+      length
+        ? `SELECT rowid FROM ${WS_CACHE_TABLE} WHERE ${column} IN (${Array(length).fill('?').join()})`
+        : '';
+    const rows = [search('id', id), search('key COLLATE NOCASE', key)].filter(part => part).join(' UNION ');
 
     return db.getRecordsSql<StoredAnswer>(
+      // With both columns in one condition, the database may read all that it has.
       `SELECT id, key, expirationTime, CASE WHEN length(data) <= ${LONGEST_ANSWER} THEN data END AS data
-        FROM ${WS_CACHE_TABLE} WHERE id IN (${marks(id)}) OR key COLLATE NOCASE IN (${marks(key)}) ORDER BY rowid`,
+        FROM ${WS_CACHE_TABLE} WHERE rowid IN (${rows}) ORDER BY rowid`,
       [...id, ...key],
     );
   }

@@ -1,3 +1,5 @@
+import { ellipsisVertical, home, menu, search } from 'ionicons/icons';
+
 /**
  * Names of earlier versions of the framework's icon set, which sites still use in the templates of their plugins. Each
  * also stands for its "-outline" form.
@@ -65,6 +67,14 @@ const OLD_NAMES: Record<string, string> = {
   'volume-up': 'volume-high',
 };
 
+/** They are on the screen at every start, which is too soon to ask for files. */
+const FIRST_ICONS: [name: string, address: string][] = [
+  ['ellipsis-vertical', ellipsisVertical],
+  ['home', home],
+  ['menu', menu],
+  ['search', search],
+];
+
 /** Gives the framework the address of every icon among the app's own files. */
 class IconAddresses extends Map<string, string> {
   override get(name: string): string {
@@ -86,5 +96,5 @@ export function iconAddress(name: string): string {
 
 /** Must run before the first icon is shown: the framework looks for the table of its icons once. */
 export function useOwnIcons(): void {
-  (window as { Ionicons?: { map: Map<string, string> } }).Ionicons = { map: new IconAddresses() };
+  (window as { Ionicons?: { map: Map<string, string> } }).Ionicons = { map: new IconAddresses(FIRST_ICONS) };
 }

@@ -256,6 +256,10 @@ export class CoreTabsComponent implements AfterViewInit, OnChanges, OnDestroy {
     // Other widths may push the selected tab out of view.
     this.hasSliddenToSelected &&= slidesShown === this.slidesShown;
     this.slidesShown = slidesShown;
+    if (this.numTabsShown <= slidesShown) {
+      this.showPrevButton = this.showNextButton = false;
+      return;
+    }
     // The new widths are in force after the next check of the view.
     setTimeout(() => {
       if (!this.hasSliddenToSelected && this.selectedTab) {

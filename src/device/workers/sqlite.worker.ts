@@ -36,6 +36,8 @@ const JOURNAL_SIZE = 1_000_000;
 /** Milliseconds. The start goes first, and what fills the disk needs time to go. */
 const RESERVE_DELAY = 10_000;
 
+const UNUSED_STORAGES = { kvvfs: true, opfs: true, 'opfs-vfs': true, 'opfs-wl': true };
+
 // Its types don't know the options.
 const initEngine = sqlite3InitModule as (options: object) => Promise<Sqlite3Static>;
 
@@ -148,6 +150,8 @@ async function loadEngine(): Promise<Sqlite3Static> {
   const compiling = fetch(new URL(engineAddress, import.meta.url))
     .then(answer => answer.arrayBuffer())
     .then(code => WebAssembly.compile(code));
+  // It would prepare every kind of storage that it knows.
+  Object.assign(self, { sqlite3ApiConfig: { disable: { vfs: UNUSED_STORAGES } } });
   const loading = initEngine({
     instantiateWasm: (imports: WebAssembly.Imports, done: (instance: WebAssembly.Instance) => void) =>
       void compiling.then(engine => done(new WebAssembly.Instance(engine, imports))),

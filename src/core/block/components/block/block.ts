@@ -13,7 +13,7 @@ import {
 } from '@angular/core';
 import type { Subscription } from 'rxjs';
 import { isWaitingForContents } from '@classes/first-page';
-import { pause } from '@classes/pause';
+import { pause, untilDrawn } from '@classes/pause';
 import { Turns } from '@classes/turns';
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
 import { CoreEventsProvider } from '@providers/events';
@@ -116,10 +116,10 @@ export class CoreBlockComponent implements OnInit, OnChanges, OnDestroy {
         await drawing.take('', pause);
       }
       await drawing.take('', async () => {
-        await pause();
         if (load === this.lastLoad) {
           this.show(display);
           await this.waitForContents();
+          await untilDrawn();
         }
       });
     } catch (error) {

@@ -3,13 +3,12 @@ import {
   Component,
   ElementRef,
   Input,
-  NgZone,
   OnChanges,
   OnDestroy,
   SimpleChanges,
   ViewChild,
-  inject,
 } from '@angular/core';
+import { pause, untilDrawn } from '@classes/pause';
 import type { CoreCoursesCourseData } from '../../site-functions';
 import { CoreCoursesCourseProgressComponent } from '../course-progress/course-progress';
 
@@ -39,25 +38,25 @@ export class CoreCoursesGridComponent implements AfterViewInit, OnChanges, OnDes
   @Input() showDownload = true;
 
   /** How many courses have a card. */
-  protected drawn = 0;
+  protected drawn = 1;
 
   @ViewChild('end') private readonly end!: ElementRef<HTMLElement>;
-  private readonly zone = inject(NgZone);
   private readonly observer = new IntersectionObserver(entries => {
     this.isEndNear = entries.at(-1)!.isIntersecting;
-    this.drawMore();
+    void this.drawMore();
   });
   private isEndNear = false;
-  private nextStep?: ReturnType<typeof setTimeout>;
+  private isDrawing = false;
+  private isDestroyed = false;
 
   ngOnChanges({ courses }: SimpleChanges<CoreCoursesGridComponent>): void {
     const before = new Set((courses?.previousValue ?? []).slice(0, this.drawn).map(({ id }) => id));
     const kept = this.courses.slice(0, this.drawn).filter(({ id }) => before.has(id));
     if (kept.length < this.drawn / 2) {
       // Another choice of courses. Without one that was hidden, the others stay where they are.
-      this.drawn = 0;
+      this.drawn = 1;
     }
-    this.drawMore();
+    void this.drawMore();
   }
 
   ngAfterViewInit(): void {
@@ -66,19 +65,26 @@ export class CoreCoursesGridComponent implements AfterViewInit, OnChanges, OnDes
 
   ngOnDestroy(): void {
     this.observer.disconnect();
-    clearTimeout(this.nextStep);
+    this.isDestroyed = true;
   }
 
-  private drawMore(): void {
-    const isWanted = this.isEndNear || this.drawn < FIRST_CARDS;
-    if (this.nextStep || !isWanted || this.drawn >= this.courses.length) {
+  private async drawMore(): Promise<void> {
+    if (this.isDrawing) {
       return;
     }
-    this.nextStep = setTimeout(() => {
-      this.nextStep = undefined;
-      this.zone.run(() => this.drawn++);
-      // The observer looks again with each frame.
-      this.drawMore();
-    });
+    this.isDrawing = true;
+    while (this.isMoreWanted()) {
+      // The first one comes with the page, and is on the screen before the others are made.
+      await (this.drawn === 1 ? untilDrawn() : pause());
+      this.drawn++;
+    }
+    this.isDrawing = false;
+  }
+
+  /** The observer looks again with each frame. */
+  private isMoreWanted(): boolean {
+    const isInSight = this.isEndNear || this.drawn < FIRST_CARDS;
+
+    return !this.isDestroyed && isInSight && this.drawn < this.courses.length;
   }
 }
