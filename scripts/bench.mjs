@@ -119,9 +119,12 @@ function warmStart(url, prepare, moment) {
     await startTime(page, url);
     await prepare?.(page);
     await startTime(page, url);
-    await page.waitForTimeout(WHOLE_START);
 
-    return median(() => startTime(page, url, moment));
+    return median(async () => {
+      await page.waitForTimeout(WHOLE_START);
+
+      return startTime(page, url, moment);
+    });
   });
 }
 

@@ -1,5 +1,5 @@
 import { firstPageFilled } from './first-page';
-import { pause } from './pause';
+import { pause, untilDrawn } from './pause';
 
 /** How much of a long list is drawn. Slow phones need a moment for each entry, and must answer to the finger meanwhile. */
 export class CoreGradualList {
@@ -16,8 +16,13 @@ export class CoreGradualList {
   /** Settles when so many entries are there. */
   async drawUpTo(count: number): Promise<void> {
     while (this.drawn < count) {
-      await pause();
-      this.drawn += this.atOnce;
+      await this.drawNext();
     }
+  }
+
+  /** Settles when the next entries are there. The first ones are on the screen before others are made. */
+  async drawNext(): Promise<void> {
+    await (this.drawn === this.atOnce ? untilDrawn() : pause());
+    this.drawn += this.atOnce;
   }
 }

@@ -8,7 +8,7 @@ import {
   SimpleChanges,
   ViewChild,
 } from '@angular/core';
-import { pause, untilDrawn } from '@classes/pause';
+import { CoreGradualList } from '@classes/gradual-list';
 import type { CoreCoursesCourseData } from '../../site-functions';
 import { CoreCoursesCourseProgressComponent } from '../course-progress/course-progress';
 
@@ -23,7 +23,7 @@ const FIRST_CARDS = 12;
   selector: 'core-courses-grid',
   template: `
     <div class="core-course-grid">
-      @for (course of courses.slice(0, drawn); track course.id) {
+      @for (course of courses.slice(0, cards.drawn); track course.id) {
         <core-courses-course-progress showAll="true" [course]="course" [showDownload]="showDownload" />
       }
     </div>
@@ -37,8 +37,7 @@ export class CoreCoursesGridComponent implements AfterViewInit, OnChanges, OnDes
   /** Whether cards without a menu have a download button. */
   @Input() showDownload = true;
 
-  /** How many courses have a card. */
-  protected drawn = 1;
+  protected readonly cards = new CoreGradualList();
 
   @ViewChild('end') private readonly end!: ElementRef<HTMLElement>;
   private readonly observer = new IntersectionObserver(entries => {
@@ -50,11 +49,12 @@ export class CoreCoursesGridComponent implements AfterViewInit, OnChanges, OnDes
   private isDestroyed = false;
 
   ngOnChanges({ courses }: SimpleChanges<CoreCoursesGridComponent>): void {
-    const before = new Set((courses?.previousValue ?? []).slice(0, this.drawn).map(({ id }) => id));
-    const kept = this.courses.slice(0, this.drawn).filter(({ id }) => before.has(id));
-    if (kept.length < this.drawn / 2) {
+    const { drawn } = this.cards;
+    const before = new Set((courses?.previousValue ?? []).slice(0, drawn).map(({ id }) => id));
+    const kept = this.courses.slice(0, drawn).filter(({ id }) => before.has(id));
+    if (kept.length < drawn / 2 || !drawn) {
       // Another choice of courses. Without one that was hidden, the others stay where they are.
-      this.drawn = 1;
+      this.cards.drawn = 1;
     }
     void this.drawMore();
   }
@@ -74,17 +74,15 @@ export class CoreCoursesGridComponent implements AfterViewInit, OnChanges, OnDes
     }
     this.isDrawing = true;
     while (this.isMoreWanted()) {
-      // The first one comes with the page, and is on the screen before the others are made.
-      await (this.drawn === 1 ? untilDrawn() : pause());
-      this.drawn++;
+      await this.cards.drawNext();
     }
     this.isDrawing = false;
   }
 
   /** The observer looks again with each frame. */
   private isMoreWanted(): boolean {
-    const isInSight = this.isEndNear || this.drawn < FIRST_CARDS;
+    const isInSight = this.isEndNear || this.cards.drawn < FIRST_CARDS;
 
-    return !this.isDestroyed && isInSight && this.drawn < this.courses.length;
+    return !this.isDestroyed && isInSight && this.cards.drawn < this.courses.length;
   }
 }

@@ -17,8 +17,8 @@ import { AddonModAssignListReader } from '../../providers/list-reader';
 import type { AddonModAssignSubmissionList, AddonModAssignSubmissionRow } from '../../providers/views';
 import { AddonModAssignSubmissionRowComponent } from './submission-row';
 
-/** As many as a tall screen shows. */
-const ROWS_AT_ONCE = 12;
+/** As many as most screens show. */
+const ROWS_AT_ONCE = 9;
 
 /** The submissions to an assignment, for graders. On a wide screen, the chosen one stands beside them. */
 @Component({
@@ -49,6 +49,7 @@ export class AddonModAssignSubmissionListPage implements OnInit, OnDestroy {
   loaded = false;
   /** Slow phones need a moment for each row. */
   protected readonly shown = new CoreGradualList(ROWS_AT_ONCE);
+  protected readonly rowsAtOnce = ROWS_AT_ONCE;
 
   @ViewChild(CoreSplitViewComponent) private readonly splitviewCtrl!: CoreSplitViewComponent;
   /** "draft", "submitted" or "needgrading"; absent for every submission. */

@@ -1,4 +1,4 @@
-import { Component, Input, OnChanges, booleanAttribute } from '@angular/core';
+import { Component, Input, OnChanges, OnInit, booleanAttribute } from '@angular/core';
 import { Sight } from '@classes/sight';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
@@ -13,12 +13,18 @@ import type { AddonModAssignAssignmentRecord } from '../../site-functions';
   styles: ':host { display: block; content-visibility: auto; contain-intrinsic-height: auto 5rem; }',
   imports: [AddonModAssignBadgesComponent, CoreUserAvatarComponent, PAGE_PARTS],
 })
-export class AddonModAssignSubmissionRowComponent implements OnChanges {
+export class AddonModAssignSubmissionRowComponent implements OnChanges, OnInit {
   @Input({ required: true }) row!: AddonModAssignSubmissionRow;
   @Input({ required: true }) assign!: AddonModAssignAssignmentRecord;
   @Input({ transform: booleanAttribute }) isSelected = false;
+  /** Whether it is on the screen from the beginning. */
+  @Input({ transform: booleanAttribute }) isFirst = false;
 
   protected readonly sight = new Sight();
+
+  ngOnInit(): void {
+    this.sight.isSeen ||= this.isFirst;
+  }
 
   ngOnChanges(): void {
     this.sight.update();
