@@ -62,14 +62,17 @@ export class SchemaVersions {
   }
 
   private async readVersions(): Promise<Map<string, number>> {
-    // Asked together, they take one round trip. The database answers in order.
-    const [, rows] = await Promise.all([
-      this.db.createTable(SCHEMA_VERSIONS_TABLE, [
+    const read = (): Promise<{ name: string; version: number }[]> =>
+      this.db.getAllRecords(SCHEMA_VERSIONS_TABLE);
+    // Every start would have to wait for the disk if it made sure of the table first.
+    const rows = await read().catch(async () => {
+      await this.db.createTable(SCHEMA_VERSIONS_TABLE, [
         { name: 'name', type: 'TEXT', primaryKey: true },
         { name: 'version', type: 'INTEGER' },
-      ]),
-      this.db.getAllRecords<{ name: string; version: number }>(SCHEMA_VERSIONS_TABLE),
-    ]);
+      ]);
+
+      return read();
+    });
 
     return new Map(rows.map(({ name, version }) => [name, version]));
   }
