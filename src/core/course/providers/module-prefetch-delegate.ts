@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { combineStatuses } from '@classes/download-state';
 import { Limit } from '@classes/limit';
 import { CoreConstants, CoreDownloadStatus } from '@constants';
+import { inParallel } from '@device/classes/in-parallel';
 import { allValues, timeoutPromise } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { CoreFileSizeSum } from '@providers/utils/utils';
@@ -157,32 +158,28 @@ export class CoreCourseModulePrefetchDelegate extends CoreCourseModuleUpdatesChe
   /** What can't be told soon counts as unknown: some types ask the site about each of their activities. */
   async getDownloadSize(modules: CoreCourseModuleData[], courseId: number): Promise<CoreFileSizeSum> {
     const sum: CoreFileSizeSum = { size: 0, total: true };
-    const waiting = [...modules];
     const end = Date.now() + SIZE_PATIENCE;
-    const measure = async (): Promise<void> => {
-      while (waiting.length && Date.now() < end) {
-        const module = waiting.shift()!;
-        const part = await this.getPrefetchHandlerFor(module)?.getDownloadSize(module, courseId, false);
-        // A size that can't be told is -1.
-        sum.size += Math.max(0, part?.size ?? 0);
-        sum.total &&= part?.total ?? true;
-      }
-    };
-    const isWhole = await timeoutPromise(
-      Promise.all(Array.from({ length: PARALLEL_QUESTIONS }, measure)),
-      SIZE_PATIENCE,
-    ).then(
-      () => !waiting.length,
-      error => {
-        if (!error?.timeout) {
-          throw error;
+    let measured = 0;
+    const measuring = inParallel(
+      modules,
+      async module => {
+        if (Date.now() < end) {
+          const part = await this.getPrefetchHandlerFor(module)?.getDownloadSize(module, courseId, false);
+          // A size that can't be told is -1.
+          sum.size += Math.max(0, part?.size ?? 0);
+          sum.total &&= part?.total ?? true;
+          measured++;
         }
-
-        return false;
       },
+      PARALLEL_QUESTIONS,
     );
+    await timeoutPromise(measuring, SIZE_PATIENCE).catch(error => {
+      if (!error?.timeout) {
+        throw error;
+      }
+    });
 
-    return { size: sum.size, total: sum.total && isWhole };
+    return { size: sum.size, total: sum.total && measured === modules.length };
   }
 
   /** Bytes that a module takes on the device. */
