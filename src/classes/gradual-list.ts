@@ -1,5 +1,5 @@
 import { firstPageFilled } from './first-page';
-import { pause, untilDrawn } from './pause';
+import { pause, untilOnScreen } from './pause';
 
 /** How much of a long list is drawn. Slow phones need a moment for each entry, and must answer to the finger meanwhile. */
 export class CoreGradualList {
@@ -22,7 +22,7 @@ export class CoreGradualList {
 
   /** Settles when the next entries are there. The first ones are on the screen before others are made. */
   async drawNext(): Promise<void> {
-    await (this.drawn === this.atOnce ? untilDrawn() : pause());
+    await (this.drawn === this.atOnce ? untilOnScreen() : pause());
     this.drawn += this.atOnce;
   }
 }

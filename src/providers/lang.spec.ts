@@ -95,6 +95,7 @@ describe('the language of the app', () => {
     ['zh-Hant-HK', 'zh-tw'],
     ['sr-Latn-RS', 'sr-lt'],
     ['xx-YY', 'tr'],
+    ['en-US@posix', 'tr'],
     [undefined, 'tr'],
   ])('is, for a device in %s, %s', async (device, expected) => {
     deviceLanguage = async () => (device ? { value: device } : Promise.reject(new Error()));

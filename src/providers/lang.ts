@@ -60,8 +60,7 @@ export class CoreLangProvider {
     this.ready = inject(Platform)
       .ready()
       .then(async () => this.use(CoreAppProvider.isAutomated() ? 'en' : await this.getCurrentLanguage()))
-      // The first one stays in use.
-      .catch(() => undefined);
+      .catch(() => void this.translate.use(this.defaultLanguage));
   }
 
   async getCurrentLanguage(): Promise<string> {
@@ -215,11 +214,11 @@ export class CoreLangProvider {
     if (CoreAppProvider.isAutomated()) {
       return 'en';
     }
-    const languages = CoreConfigConstants.forcedefaultlanguage
-      ? []
-      : Object.keys(CoreConfigConstants.languages);
+    if (CoreConfigConstants.default_lang && CoreConfigConstants.forcedefaultlanguage) {
+      return CoreConfigConstants.default_lang;
+    }
 
-    return findLanguageFor(locale, languages) ?? this.defaultLanguage;
+    return findLanguageFor(locale, Object.keys(CoreConfigConstants.languages)) ?? this.defaultLanguage;
   }
 
   private adaptDocument(lang: string): void {

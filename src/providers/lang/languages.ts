@@ -79,8 +79,13 @@ export function findLanguageFor(locale: string, languages: readonly string[]): s
 }
 
 function getWriting(locale: string): string {
-  const { language, script } = new Intl.Locale(locale).maximize();
+  try {
+    const { language, script } = new Intl.Locale(locale).maximize();
 
-  // Whoever writes the other Norwegian reads this one more easily than English.
-  return `${/^n[on]$/.test(language) ? 'nb' : language}-${script}`;
+    // Whoever writes the other Norwegian reads this one more easily than English.
+    return `${/^n[on]$/.test(language) ? 'nb' : language}-${script}`;
+  } catch {
+    // Some devices say it in a way of their own, or nothing.
+    return locale;
+  }
 }

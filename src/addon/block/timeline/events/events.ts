@@ -45,7 +45,7 @@ export class AddonBlockTimelineEventsComponent implements OnChanges {
   loadingMore = false;
   /** Whether further events may lie in the days that are shown. */
   protected canShowMore = false;
-  protected readonly shownDays = new CoreGradualList();
+  protected readonly shownDays = new CoreGradualList(DAYS_IN_SIGHT);
 
   private readonly linkHelper = inject(CoreContentLinksHelperProvider);
   private readonly modules = inject(CoreCourseModuleDelegate);

@@ -13,7 +13,7 @@ import {
 } from '@angular/core';
 import type { Subscription } from 'rxjs';
 import { isWaitingForContents } from '@classes/first-page';
-import { pause, untilDrawn } from '@classes/pause';
+import { pause, untilOnScreen } from '@classes/pause';
 import { Turns } from '@classes/turns';
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
 import { CoreEventsProvider } from '@providers/events';
@@ -119,7 +119,7 @@ export class CoreBlockComponent implements OnInit, OnChanges, OnDestroy {
         if (load === this.lastLoad) {
           this.show(display);
           await this.waitForContents();
-          await untilDrawn();
+          await untilOnScreen();
         }
       });
     } catch (error) {

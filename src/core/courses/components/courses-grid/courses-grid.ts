@@ -49,10 +49,13 @@ export class CoreCoursesGridComponent implements AfterViewInit, OnChanges, OnDes
   private isDestroyed = false;
 
   ngOnChanges({ courses }: SimpleChanges<CoreCoursesGridComponent>): void {
+    if (!courses) {
+      return;
+    }
     const { drawn } = this.cards;
-    const before = new Set((courses?.previousValue ?? []).slice(0, drawn).map(({ id }) => id));
+    const before = new Set((courses.previousValue ?? []).slice(0, drawn).map(({ id }) => id));
     const kept = this.courses.slice(0, drawn).filter(({ id }) => before.has(id));
-    if (kept.length < drawn / 2 || !drawn) {
+    if (!drawn || kept.length < drawn / 2) {
       // Another choice of courses. Without one that was hidden, the others stay where they are.
       this.cards.drawn = 1;
     }
