@@ -5,7 +5,7 @@ import { pause, untilOnScreen } from './pause';
 export class CoreGradualList {
   drawn = 0;
 
-  constructor(private readonly atOnce = 1) {}
+  constructor(readonly atOnce = 1) {}
 
   /** For lists on the first page: settles when the entries in sight are there. The others come after the whole page. */
   async drawInSight(inSight: number, count: number): Promise<void> {

@@ -55,11 +55,14 @@ export class CoreLangProvider {
   constructor() {
     this.translate.onLangChange.subscribe(({ lang }) => this.adaptDocument(lang));
     this.translate.setFallbackLang(this.fallbackLanguage);
+    const forced = CoreAppProvider.isAutomated() ? 'en' : undefined;
     // The phone itself is asked later, and hardly ever says another one than its browser.
-    this.translate.use(this.config().getAtOnce(STORED_LANGUAGE) ?? this.chooseFor(navigator.language));
+    this.translate.use(
+      forced ?? this.config().getAtOnce(STORED_LANGUAGE) ?? this.chooseFor(navigator.language),
+    );
     this.ready = inject(Platform)
       .ready()
-      .then(async () => this.use(CoreAppProvider.isAutomated() ? 'en' : await this.getCurrentLanguage()))
+      .then(async () => this.use(forced ?? (await this.getCurrentLanguage())))
       .catch(() => void this.translate.use(this.defaultLanguage));
   }
 
@@ -211,9 +214,6 @@ export class CoreLangProvider {
 
   /** What the app speaks on a device of some language, until its user has chosen. */
   private chooseFor(locale: string): string {
-    if (CoreAppProvider.isAutomated()) {
-      return 'en';
-    }
     if (CoreConfigConstants.default_lang && CoreConfigConstants.forcedefaultlanguage) {
       return CoreConfigConstants.default_lang;
     }

@@ -49,7 +49,6 @@ export class AddonModAssignSubmissionListPage implements OnInit, OnDestroy {
   loaded = false;
   /** Slow phones need a moment for each row. */
   protected readonly shown = new CoreGradualList(ROWS_AT_ONCE);
-  protected readonly rowsAtOnce = ROWS_AT_ONCE;
 
   @ViewChild(CoreSplitViewComponent) private readonly splitviewCtrl!: CoreSplitViewComponent;
   /** "draft", "submitted" or "needgrading"; absent for every submission. */
