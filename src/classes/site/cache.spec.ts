@@ -62,8 +62,8 @@ it('a start has at once what the last one asked for, but nothing that has change
   const readAll = async (): Promise<number[]> => [await read('a'), await read('b', true), await read('c')];
   const start = async (work: () => Promise<unknown>): Promise<number> => {
     const filled = promiseDefer();
-    const end = site.prepareStart(filled.promise);
     const questions = vi.spyOn(server.db, 'execute');
+    const end = site.prepareStart(filled.promise);
     await work();
     const { length } = questions.mock.calls;
     questions.mockRestore();
@@ -75,7 +75,8 @@ it('a start has at once what the last one asked for, but nothing that has change
 
   await start(readAll);
   await server.stored();
-  expect(await start(async () => expect(await readAll()).toEqual([1, 2, 3]))).toBe(0);
+  // What the page begins with is asked for alone, and the rest together.
+  expect(await start(async () => expect(await readAll()).toEqual([1, 2, 3]))).toBe(2);
 
   await start(async () => {
     await site.read('get_thing', { id: 'a' }, { cacheKey: 'a', getFromCache: false });

@@ -13,32 +13,48 @@ interface StoredAnswer {
   data: string | null;
 }
 
-/** By which column an answer is looked for. */
-type Column = 'id' | 'key';
+/** What is looked for, by column. */
+type Questions = Record<'id' | 'key', string[]>;
 
 /**
- * What the first page asked for at the last start, read at once: it asks for one thing after another, and on a slow phone
+ * What the first page asked for at the last start, read early: it asks for one thing after another, and on a slow phone
  * each question to the database waits until the page has drawn what it has.
  */
 export class CoreStartAnswers {
-  private readonly asked: Record<Column, Set<string>> = { id: new Set(), key: new Set() };
+  /** What the page can't begin without, and the rest, which is read while the page draws that. */
+  private readonly asked: Questions[] = [
+    { id: [], key: [] },
+    { id: [], key: [] },
+  ];
+  private hasBegun = false;
   /** Ids and keys of answers that are no longer as they were read. */
   private readonly changed = new Set<string | null | undefined>();
-  private readonly answers: Promise<StoredAnswer[]>;
+  private readonly parts: { questions: Questions; answers: Promise<StoredAnswer[]> }[] = [];
 
   constructor(
     private readonly siteId: string,
-    db: SQLiteDB,
+    private readonly db: SQLiteDB,
     private readonly storage: Storage,
   ) {
-    this.answers = this.read(db).catch(() => []);
+    for (const questions of this.getLastQuestions()) {
+      const before = this.parts.at(-1)?.answers;
+      const reading = before ? before.then(() => this.read(questions)) : this.read(questions);
+      this.parts.push({ questions, answers: reading.catch(() => []) });
+    }
   }
 
   /** Gives the newest answer, of any age. Nothing when only the database knows. */
-  async find(column: Column, value: string): Promise<{ data: string; expirationTime: number } | undefined> {
-    this.asked[column].add(value);
-    const { id, key, data, expirationTime } =
-      (await this.answers).findLast(answer => answer[column] === value) ?? {};
+  async find(
+    column: keyof Questions,
+    value: string,
+  ): Promise<{ data: string; expirationTime: number } | undefined> {
+    if (!this.asked.some(questions => questions[column].includes(value))) {
+      this.asked[this.hasBegun ? 1 : 0][column].push(value);
+    }
+    const part = this.parts.find(({ questions }) => questions[column].includes(value));
+    const answers = (await part?.answers) ?? [];
+    this.hasBegun = true;
+    const { id, key, data, expirationTime } = answers.findLast(answer => answer[column] === value) ?? {};
 
     return data && !this.changed.has(id) && !(key && this.changed.has(key))
       ? { data, expirationTime: expirationTime! }
@@ -52,26 +68,39 @@ export class CoreStartAnswers {
 
   /** Notes for the next start what was asked for in this one. */
   keepQuestions(): void {
-    const [id, key] = [this.asked.id, this.asked.key].map(values => [...values].slice(0, MOST_ANSWERS));
+    const asked = this.asked.map(({ id, key }) => ({
+      id: id.slice(0, MOST_ANSWERS),
+      key: key.slice(0, MOST_ANSWERS),
+    }));
     try {
-      this.storage.setItem(STORAGE_KEY, JSON.stringify({ siteId: this.siteId, id, key }));
+      this.storage.setItem(STORAGE_KEY, JSON.stringify({ siteId: this.siteId, asked }));
     } catch {
       // There is no room: the next start asks for one after another.
     }
   }
 
-  private async read(db: SQLiteDB): Promise<StoredAnswer[]> {
-    const { siteId, id, key } = JSON.parse(this.storage.getItem(STORAGE_KEY) ?? '{}');
-    if (siteId !== this.siteId) {
+  private getLastQuestions(): Questions[] {
+    try {
+      const { siteId, asked } = JSON.parse(this.storage.getItem(STORAGE_KEY)!);
+
+      // An earlier version of the app kept them in another form.
+      return siteId === this.siteId && Array.isArray(asked) ? asked : [];
+    } catch {
       return [];
     }
+  }
+
+  private async read({ id, key }: Questions): Promise<StoredAnswer[]> {
     const search = (column: string, { length }: string[]): string =>
       length
         ? `SELECT rowid FROM ${WS_CACHE_TABLE} WHERE ${column} IN (${Array(length).fill('?').join()})`
         : '';
     const rows = [search('id', id), search('key COLLATE NOCASE', key)].filter(part => part).join(' UNION ');
+    if (!rows) {
+      return [];
+    }
 
-    return db.getRecordsSql<StoredAnswer>(
+    return this.db.getRecordsSql<StoredAnswer>(
       // With both columns in one condition, the database may read all that it has.
       `SELECT id, key, expirationTime, CASE WHEN length(data) <= ${LONGEST_ANSWER} THEN data END AS data
         FROM ${WS_CACHE_TABLE} WHERE rowid IN (${rows}) ORDER BY rowid`,
