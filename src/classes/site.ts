@@ -89,10 +89,9 @@ export class CoreSite extends CoreSiteRecord {
     return this.deleted;
   }
 
-  /** Hastens the first page of the app, which begins with this site. Completes when the page has its contents. */
+  /** Hastens the first page of the app, which begins with this site. Completes when the next start is prepared too. */
   prepareStart(filled?: Promise<void>): Promise<void> {
-    // What was stored at the last start is there already: it doesn't wait until new tables are made.
-    return this.cache.prepareStart(this.openDB()!, filled);
+    return this.cache.prepareStart(filled);
   }
 
   /** A small setting of the app for this site. Without a default, a missing one fails. */

@@ -14,7 +14,7 @@ export class CoreEventsProvider {
   static readonly SESSION_EXPIRED = 'session_expired';
   /** The user has logged in again, or settled what the site wanted first. What is open can ask the site again. */
   static readonly SESSION_BACK = 'session_back';
-  /** A slow site has answered after all, other than what was shown in the meantime. */
+  /** What is shown has turned out to be old: a slow site has answered after all, or the databases have opened. */
   static readonly LATE_ANSWERS = 'late_answers';
   static readonly PASSWORD_CHANGE_FORCED = 'password_change_forced';
   static readonly USER_NOT_FULLY_SETUP = 'user_not_fully_setup';

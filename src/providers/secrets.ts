@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
+import { ObjectStore } from '@device/classes/object-store';
 
-const DATABASE = 'orvane-secrets';
-const STORE = 'keys';
+const keys = new ObjectStore('orvane-secrets', 'keys');
 const KEY = 'main';
 /** Heads every encrypted text, so that texts from before the encryption are told apart. */
 const MARK = 'enc1:';
@@ -59,47 +59,25 @@ export function loadKeyEarly(): void {
 }
 
 async function loadKey(): Promise<CryptoKey> {
-  const opening = indexedDB.open(DATABASE, 1);
-  opening.onupgradeneeded = () => opening.result.createObjectStore(STORE);
-  const db = await settled(opening);
-  try {
-    const read = (): Promise<CryptoKey | undefined> =>
-      settled(db.transaction(STORE).objectStore(STORE).get(KEY) as IDBRequest<CryptoKey | undefined>);
-
-    const stored = await read();
-    if (stored) {
-      return stored;
-    }
-    const created = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
-      'encrypt',
-      'decrypt',
-    ]);
-    // A power failure must not take the key of what is stored from now on.
-    const writing = db.transaction(STORE, 'readwrite', { durability: 'strict' });
-    // Another window may have been faster: its key stays.
-    await settled(writing.objectStore(STORE).add(created, KEY)).catch(() => undefined);
-
-    const kept = await read();
-    if (!kept) {
-      // Without an error here, the missing key would stand for the real one until the next start.
-      throw new DOMException('The key could not be kept', 'QuotaExceededError');
-    }
-
-    return kept;
-  } finally {
-    db.close();
+  const read = (): Promise<CryptoKey | undefined> => keys.run(store => store.get(KEY));
+  const stored = await read();
+  if (stored) {
+    return stored;
   }
-}
+  const created = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
+    'encrypt',
+    'decrypt',
+  ]);
+  // Another window may have been faster: its key stays.
+  await keys.run(store => store.add(created, KEY), 'readwrite').catch(() => undefined);
 
-function settled<T>(request: IDBRequest<T>): Promise<T> {
-  return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = event => {
-      // Without this the failure would also end the transaction with an uncaught error.
-      event.preventDefault();
-      reject(request.error);
-    };
-  });
+  const kept = await read();
+  if (!kept) {
+    // Without an error here, the missing key would stand for the real one until the next start.
+    throw new DOMException('The key could not be kept', 'QuotaExceededError');
+  }
+
+  return kept;
 }
 
 // Loops, because texts of a whole site's information are read at each start: `from` takes ten times as long.

@@ -10,6 +10,8 @@ afterEach(() => clients.splice(0).forEach(client => client.close()));
 /** Keeps databases in memory: the browser's real storage serves only one test file at a time. */
 @Injectable()
 export class MemoryDbProvider extends CoreDbProvider {
+  override readonly answersStore = undefined;
+
   protected override makeClient(): SqliteClient {
     const client = new SqliteClient();
     clients.push(client);

@@ -7,6 +7,7 @@ import { CoreSite, CoreSiteConfig } from '@classes/site';
 import { CORE_SITE_SCHEMA } from '@classes/site/schema';
 import type { SQLiteDB } from '@classes/sqlitedb';
 import { CoreDeviceFileTransfer } from '@device/devices/file-transfer';
+import { ObjectStore } from '@device/classes/object-store';
 import { CoreAppProvider } from '@providers/app';
 import { CoreDbProvider } from '@providers/db';
 import { CoreEventsProvider } from '@providers/events';
@@ -72,7 +73,7 @@ export class TestSite {
           useValue: {
             getDB: () => this.db,
             deleteDB: async () => {},
-            getStorageForCopies: () => localStorage,
+            answersStore: new ObjectStore(crypto.randomUUID(), 'answers'),
           },
         },
         { provide: CoreDeviceFileTransfer, useValue: {} },

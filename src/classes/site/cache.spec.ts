@@ -60,23 +60,19 @@ it('a start has at once what the last one asked for, but nothing that has change
   const read = async (cacheKey: string, getCacheUsingCacheKey = false): Promise<number> =>
     (await site.read<any>('get_thing', { id: cacheKey }, { cacheKey, getCacheUsingCacheKey })).count;
   const readAll = async (): Promise<number[]> => [await read('a'), await read('b', true), await read('c')];
-  const start = async (work: () => Promise<unknown>): Promise<number> => {
+  const start = async (work: () => Promise<unknown>): Promise<void> => {
     const filled = promiseDefer();
-    const questions = vi.spyOn(server.db, 'execute');
     const end = site.prepareStart(filled.promise);
     await work();
-    const { length } = questions.mock.calls;
-    questions.mockRestore();
+    await server.stored();
     filled.resolve();
     await end;
-
-    return length;
   };
-
   await start(readAll);
-  await server.stored();
-  // What the page begins with is asked for alone, and the rest together.
-  expect(await start(async () => expect(await readAll()).toEqual([1, 2, 3]))).toBe(2);
+
+  const questions = vi.spyOn(server.db, 'getRecordsSelect');
+  await start(async () => expect(await readAll()).toEqual([1, 2, 3]));
+  expect(questions).not.toHaveBeenCalled();
 
   await start(async () => {
     await site.read('get_thing', { id: 'a' }, { cacheKey: 'a', getFromCache: false });
@@ -85,34 +81,6 @@ it('a start has at once what the last one asked for, but nothing that has change
     await site.invalidateWsCacheForKey('b');
     expect(await readAll()).toEqual([4, 5, 3]);
   });
-});
-
-it.each([
-  ['ids', [false]],
-  ['keys', [true]],
-  ['both', [false, true]],
-])('a start finds answers by %s without reading all that is stored', async (_name, ways) => {
-  const start = async (): Promise<void> => {
-    const filled = promiseDefer();
-    const end = site.prepareStart(filled.promise);
-    const questions = Array.from({ length: 30 }, (_, id) =>
-      ways.map(getCacheUsingCacheKey =>
-        site.read('get_thing', { id }, { cacheKey: `thing:${id}`, getCacheUsingCacheKey }),
-      ),
-    );
-    await Promise.all(questions.flat());
-    filled.resolve();
-    await end;
-  };
-  await start();
-  const search = vi.spyOn(server.db, 'execute');
-  await start();
-
-  const [sql, params] = search.mock.calls[0];
-  const { rows } = await server.db.execute(`EXPLAIN QUERY PLAN ${sql}`, params);
-  const steps = Array.from({ length: rows.length }, (_, index) => rows.item(index).detail);
-  expect(steps.join()).toContain('SEARCH wscache');
-  expect(steps).not.toContain('SCAN wscache');
 });
 
 describe('answers are made old', () => {

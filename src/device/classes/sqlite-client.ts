@@ -39,6 +39,8 @@ export class SqliteClient {
   private outbox: SqlRequest[] = [];
   private isBusy = false;
   private isClosing = false;
+  /** Until then nothing gathers: when the first answer comes, this thread may be busy with drawing. */
+  private isOpen = false;
   private lastId = 0;
   private refusal?: Error;
   /** What earlier windows left undone, until the worker has seen to it. */
@@ -103,7 +105,7 @@ export class SqliteClient {
     if (this.isClosing) {
       this.keepUnfinished();
     }
-    if (!this.isBusy || this.isClosing) {
+    if (!this.isBusy || this.isClosing || !this.isOpen) {
       this.isBusy = true;
       // What is asked in the same breath goes out together.
       queueMicrotask(() => this.send());
@@ -151,6 +153,7 @@ export class SqliteClient {
   private receive(answers: SqlAnswer[]): void {
     this.send();
     this.opening.resolve();
+    this.isOpen = true;
     for (const answer of answers) {
       const deferred = this.waiting.get(answer.id)?.deferred;
       this.waiting.delete(answer.id);

@@ -119,9 +119,9 @@ export class CoreSettingsHelper {
       for (const table of this.sites.getSiteTableSchemasToClear(site)) {
         await site.getDb().deleteRecords(table);
       }
+      this.events.trigger(CoreEventsProvider.SITE_STORAGE_DELETED, {}, siteId);
       // It needs some room itself, and may fail: later rows take the place then.
       await giveBackSpace(site.getDb()).catch(() => undefined);
-      this.events.trigger(CoreEventsProvider.SITE_STORAGE_DELETED, {}, siteId);
       this.announcer.say('core.deleted');
 
       return await this.getSiteSpaceUsage(site);
