@@ -2,7 +2,6 @@ import { Injectable, inject } from '@angular/core';
 import { CoreSitePublicConfig } from '@classes/site';
 import { CoreNavStack } from '@providers/navigator';
 import { CoreSiteIdentityProvider } from '@providers/site-functions';
-import { promiseWorks } from '@providers/utils/async';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreWSProvider } from '@providers/ws';
 import { CoreConfigConstants } from '../../../configconstants';
@@ -171,16 +170,6 @@ export class CoreLoginFormsProvider extends CoreLoginBrowserProvider {
   }
 
   // Passwords on their way, and failed logins.
-
-  /** A site that is reached without encryption gets a password only when the user knows that. */
-  async maySendPassword(siteUrl: string): Promise<boolean> {
-    const { protocol, hostname } = new URL(siteUrl);
-    if (protocol === 'https:' || hostname === 'localhost' || hostname === '127.0.0.1') {
-      return true;
-    }
-
-    return promiseWorks(this.domUtils.showConfirm(this.translate.instant('core.login.confirmunencrypted')));
-  }
 
   /** Shows why a login with a token failed. */
   treatUserTokenError(siteUrl: string | undefined, error: any): void {
