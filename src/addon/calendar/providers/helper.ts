@@ -104,7 +104,6 @@ export class AddonCalendarHelperProvider {
   ): Promise<void> {
     await this.calendar.refreshDaysOf(
       changes.map(({ event }) => event),
-      changes.some(({ repeated }) => repeated > 1),
       siteId,
     );
   }
