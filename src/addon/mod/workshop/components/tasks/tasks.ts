@@ -26,7 +26,7 @@ const STATES: Readonly<Record<string, State>> = {
 @Component({
   selector: 'addon-mod-workshop-tasks',
   templateUrl: './tasks.html',
-  styles: '.is-later { --color: var(--core-secondary-text-color); }',
+  styleUrl: './tasks.scss',
   imports: [NgTemplateOutlet, PAGE_PARTS],
 })
 export class AddonModWorkshopTasksComponent {
