@@ -3,6 +3,7 @@ import type {
   CoreSiteInfo,
   CoreSitePublicConfig,
 } from '../src/providers/site-functions';
+import type { SchoolModule } from './school/courses';
 
 /** How the site misbehaves. Every field can be set while it runs. */
 export interface Controls {
@@ -90,7 +91,37 @@ export type ControlRequest = Partial<Controls> & {
   reset?: boolean;
   /** Ends the sessions of one user, or with true of everybody. */
   expireTokens?: boolean | string;
+  /** What happens on the site then, one thing after the other. */
+  meanwhile?: Deed[];
 };
+
+/** What a colleague, a classmate or the same person does in a browser, without the app that is tested. */
+export type Deed =
+  | {
+      /** The user name of whoever does it. */
+      by: string;
+      /** The site's function that does it, such as `mod_assign_save_submission`. */
+      calls: string;
+      /** Its parameters. */
+      with: object;
+    }
+  | {
+      /** The course module that a teacher changes: renames, describes, hides, or closes with `settings`. */
+      module: number;
+      gets: Partial<Pick<SchoolModule, 'name' | 'description' | 'isHidden' | 'settings'>>;
+      /** The user name of the only one for whom the settings change: they get more time, or another attempt. */
+      for?: string;
+    }
+  | {
+      /** The course module that is no more. */
+      deletes: number;
+    }
+  | {
+      /** The user name of somebody who leaves the groups of a course for another one. */
+      moves: string;
+      /** The id of that group. */
+      to: number;
+    };
 
 /** What "/dev/control" answers. */
 export interface ControlAnswer {

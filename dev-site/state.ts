@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto';
-import { Controls, GOOD_CONTROLS, Mail } from './controls';
+import { Controls, Deed, GOOD_CONTROLS, Mail } from './controls';
 import { FileStore } from './files/store';
 import { installPlugins } from './functions/plugins';
+import { happen } from './meanwhile';
 import { COURSES, SchoolCourse, SchoolModule } from './school/courses';
 import { CROWD, SchoolUser, USERS } from './school/people';
 
@@ -45,10 +46,11 @@ export class SiteState {
     this.calls = [];
   }
 
-  control(controls: Partial<Controls>): void {
+  control({ meanwhile = [], ...controls }: Partial<Controls> & { meanwhile?: Deed[] }): void {
     Object.assign(this.controls, controls);
     this.files.revision = this.controls.fileRevision;
     installPlugins(this);
+    meanwhile.forEach(deed => happen(deed, this));
   }
 
   /** A user has one token for each service until it is taken away. */
@@ -92,6 +94,13 @@ export class SiteState {
     }
 
     return undefined;
+  }
+
+  /** What a teacher has set anew about an activity, for everybody or for this user alone. */
+  getNewSettings(cmid: number, userId: number): Record<string, any> {
+    const { settings, settingsOf } = this.findModule(cmid)?.module ?? {};
+
+    return { ...settings, ...settingsOf?.[userId] };
   }
 
   /** Makes a key that can be used once in the place of a login. */

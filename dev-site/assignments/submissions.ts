@@ -53,13 +53,17 @@ export const getAssignments = featureState((state: SiteState): Assignment[] =>
   ),
 );
 
-export function findAssignment(id: number, { state }: UserCallContext): Assignment {
+/** An assignment as one of its users finds it. */
+export function findAssignment(id: number, { state, user }: UserCallContext): Assignment {
   const found = getAssignments(state).find(({ module }) => module.instance === id);
-  if (!found) {
+  if (!found || !state.findModule(found.module.cmid)) {
     throw new Refusal('invalidrecord', 'This assignment does not exist.');
   }
 
-  return found;
+  return {
+    ...found,
+    settings: { ...found.settings, ...state.getNewSettings(found.module.cmid, user.id) },
+  };
 }
 
 export function isGrader({ course }: Assignment, { user }: UserCallContext): boolean {

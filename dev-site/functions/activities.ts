@@ -17,7 +17,7 @@ export function list(
   describe: (module: SchoolModule) => object = () => ({}),
   plural = `${type}s`,
 ): Listed {
-  return ({ courseids }, { state, root }) => ({
+  return ({ courseids }, { state, root, user }) => ({
     [plural]: state.courses
       .filter(({ id }) => courseids.includes(String(id)))
       .flatMap(({ id, sections }) =>
@@ -31,6 +31,7 @@ export function list(
         name: module.name,
         intro: module.description.replaceAll('SITE', root),
         ...describe(module),
+        ...state.getNewSettings(module.cmid, user.id),
       })),
     warnings: [],
   });

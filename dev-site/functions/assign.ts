@@ -170,7 +170,7 @@ function checkGrader(assignment: Assignment, context: UserCallContext): void {
 
 function describeAssignment(
   assignment: Assignment,
-  { state, root }: UserCallContext,
+  { state, root, user }: UserCallContext,
 ): AddonModAssignAssignmentRecord {
   const { module, course, settings, attachments } = assignment;
 
@@ -184,6 +184,7 @@ function describeAssignment(
       state.files.describe(`/${module.cmid}/mod_assign/introattachment/0/${name}`, root),
     ),
     ...settings,
+    ...state.getNewSettings(module.cmid, user.id),
     configs: listConfigs(assignment),
   };
 }

@@ -345,7 +345,10 @@ function findLesson({ lessonid }: Sent<AddonModLessonParams>, { state, user }: U
     throw new Refusal('invalidrecord', 'This lesson does not exist.');
   }
 
-  return { module, lesson: makeLesson(module.cmid), isTeacher: TEACHERS.includes(user.id) };
+  const lesson = makeLesson(module.cmid);
+  const settings = { ...lesson.settings, ...state.getNewSettings(module.cmid, user.id) };
+
+  return { module, lesson: { ...lesson, settings }, isTeacher: TEACHERS.includes(user.id) };
 }
 
 /** For whatever only those may see who know the password. */

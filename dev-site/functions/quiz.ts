@@ -56,6 +56,7 @@ import {
   getGrade,
   getLayout,
   getMarks,
+  getQuiz,
   getQuizModules,
   settle,
   takeAnswers,
@@ -98,7 +99,7 @@ export const QUIZ_FUNCTIONS: UserFunctions = {
 
     return {
       activerulenames: getRuleNames(quiz),
-      endtime: (attempt && getEnd(attempt)) ?? null,
+      endtime: (attempt && getEnd(context.state, attempt)) ?? null,
       isfinished: isLast && own.every(({ timeFinish }) => timeFinish > 0),
       preventnewattemptreasons: isLast ? ['No more attempts are allowed'] : [],
     };
@@ -249,14 +250,14 @@ export const QUIZ_FUNCTIONS: UserFunctions = {
 
 function findQuiz(
   { quizid }: Sent<AddonModQuizParams>,
-  { state }: UserCallContext,
+  { state, user }: UserCallContext,
 ): { module: SchoolModule; quiz: SchoolQuiz } {
   const module = getQuizModules(state).find(({ instance }) => instance === Number(quizid));
   if (!module) {
     throw new Refusal('invalidrecord', 'This quiz does not exist.');
   }
 
-  return { module, quiz: makeQuiz(module.cmid) };
+  return { module, quiz: getQuiz(state, module.cmid, user.id) };
 }
 
 function getUserId({ userid }: { userid: string }, { user }: UserCallContext): number {
@@ -292,7 +293,7 @@ function findOpenAttempt(
   context: UserCallContext,
 ): { attempt: SchoolAttempt; quiz: SchoolQuiz } {
   const attempt = findAttempt(attemptid, context);
-  const quiz = makeQuiz(attempt.cmid);
+  const quiz = getQuiz(context.state, attempt.cmid, attempt.userId);
   if (attempt.timeFinish) {
     throw new Refusal('attemptalreadyclosed', 'This attempt has already been finished.');
   }

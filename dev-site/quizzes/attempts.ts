@@ -9,7 +9,7 @@ import { judge } from '../questions/judge';
 import type { SchoolAnswers } from '../questions/question';
 import type { SchoolModule } from '../school/courses';
 import { TEACHERS } from '../school/people';
-import { makeQuiz } from '../school/quizzes';
+import { SchoolQuiz, makeQuiz } from '../school/quizzes';
 import { SiteState, featureState } from '../state';
 import type { AttemptQuestion, SchoolAttempt } from './attempt';
 
@@ -33,6 +33,13 @@ export const getAttempts = featureState(state =>
   ),
 );
 
+/** A quiz as one of its users finds it. */
+export function getQuiz(state: SiteState, cmid: number, userId: number): SchoolQuiz {
+  const quiz = makeQuiz(cmid);
+
+  return { ...quiz, settings: { ...quiz.settings, ...state.getNewSettings(cmid, userId) } };
+}
+
 export function getQuizModules({ courses }: SiteState): SchoolModule[] {
   return courses
     .flatMap(({ sections }) => sections.flatMap(({ modules }) => modules))
@@ -50,8 +57,8 @@ export function beginAttempt(state: SiteState, module: SchoolModule, userId: num
 }
 
 /** Unix seconds; undefined for none. */
-export function getEnd({ cmid, timeStart }: SchoolAttempt): number | undefined {
-  const { timelimit, timeclose } = makeQuiz(cmid).settings;
+export function getEnd(state: SiteState, { cmid, userId, timeStart }: SchoolAttempt): number | undefined {
+  const { timelimit, timeclose } = getQuiz(state, cmid, userId).settings;
   const ends = [timelimit && timeStart + timelimit, timeclose].filter(end => !!end) as number[];
 
   return ends.length ? Math.min(...ends) : undefined;
@@ -59,8 +66,8 @@ export function getEnd({ cmid, timeStart }: SchoolAttempt): number | undefined {
 
 /** Does what the rules say about attempts whose time has run out. */
 export function settle(state: SiteState, attempt: SchoolAttempt): SchoolAttempt {
-  const { overdue, settings } = makeQuiz(attempt.cmid);
-  const late = state.now() - (getEnd(attempt) ?? Infinity);
+  const { overdue, settings } = getQuiz(state, attempt.cmid, attempt.userId);
+  const late = state.now() - (getEnd(state, attempt) ?? Infinity);
   if (attempt.state === 'inprogress' && late > LEEWAY) {
     endTime(state, attempt);
   }
@@ -119,7 +126,7 @@ export function close(state: SiteState, attempt: SchoolAttempt, end: 'finished' 
     delete question.saved;
   }
   attempt.state = end;
-  attempt.timeFinish = Math.min(state.now(), getEnd(attempt) ?? Infinity);
+  attempt.timeFinish = Math.min(state.now(), getEnd(state, attempt) ?? Infinity);
   const grade = getGrade(attempt);
   if (grade !== null && !TEACHERS.includes(userId)) {
     const best = getAttempts(state)

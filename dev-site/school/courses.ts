@@ -62,6 +62,10 @@ export interface SchoolModule {
   after?: number;
   /** Whether students don't see it. */
   isHidden?: boolean;
+  /** What a teacher has set since the school was made, such as `timelimit`. */
+  settings?: Record<string, unknown>;
+  /** The same for single users, by their ids. */
+  settingsOf?: Record<number, Record<string, unknown>>;
 }
 
 export interface SchoolTocItem {

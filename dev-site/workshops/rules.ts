@@ -31,7 +31,15 @@ export function findByModule(cmid: number, { state, user }: UserCallContext): Wo
   const workshop = getWorkshops(state).find(one => one.cmid === cmid);
   const place = state.findModule(cmid);
 
-  return workshop && place && { ...workshop, ...place, isTeacher: place.course.teachers.includes(user.id) };
+  return (
+    workshop &&
+    place && {
+      ...workshop,
+      ...place,
+      ...state.getNewSettings(cmid, user.id),
+      isTeacher: place.course.teachers.includes(user.id),
+    }
+  );
 }
 
 export function findWorkshop(instance: string, context: UserCallContext): Workshop {
