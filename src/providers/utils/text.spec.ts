@@ -71,6 +71,8 @@ describe('texts', () => {
     ['formatHtmlLines', ['a\nb'], '<p>a<br>b</p>'],
     ['formatHtmlLines', ['<b>a</b>\nb'], '<p><b>a</b>\nb</p>'],
     ['formatHtmlLines', ['<p>x</p>'], '<p>x</p>'],
+    ['formatHtmlLines', ['<p dir="ltr">x</p>'], '<p dir="ltr">x</p>'],
+    ['formatHtmlLines', ['<ul><li>x</li></ul>'], '<ul><li>x</li></ul>'],
     ['removeSpecialCharactersForFiles', ['a:b//c?d'], 'a_b_c_d'],
     ['replaceNewLines', ['a\r\nb\nc\rd', '<br>'], 'a<br>b<br>c<br>d'],
     ['roundToDecimals', [2.456], 2.46],

@@ -84,9 +84,13 @@ export function htmlIsBlank(html: string | undefined): boolean {
   return !content.textContent && !content.querySelector('img, object, hr');
 }
 
+/** What can't stand in a paragraph: browsers would end it there, and leave an empty one before and after. */
+const BLOCK =
+  /<(?:address|article|aside|blockquote|details|div|dl|figure|footer|h[1-6]|header|hr|ol|p|pre|section|table|ul)[\s/>]/i;
+
 /** Makes one paragraph of a text that has none; new lines of a text without tags are kept. */
 export function formatHtmlLines(text: string): string {
-  const paragraph = text.includes('<p>') ? text : `<p>${text}</p>`;
+  const paragraph = BLOCK.test(text) ? text : `<p>${text}</p>`;
 
   return hasHTMLTags(text) ? paragraph : replaceNewLines(paragraph, '<br>');
 }
