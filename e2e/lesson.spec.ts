@@ -114,11 +114,12 @@ test('a test with a password ends when its time is over, with what was chosen by
   await expect(player.getByRole('button', { name: 'Submit' })).toBeInViewport();
   await player.getByText('The mitochondria').click();
   await expectAccessible(page);
-  // The device sleeps until then.
+  // The device sleeps until then, or somebody sets its clock: only its user knows.
   await page.evaluate(() => {
     const { now } = Date;
     Date.now = () => now() + 601_000;
   });
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await expect(player.getByText('You have reached the end')).toBeVisible();
   await expectAccessible(page);
   const [retake] = (await readRetakes(page)).slice(-1);

@@ -231,9 +231,13 @@ function takeStep(
   question: AttemptQuestion,
   { '-submit': check, '-tryagain': again, ...answers }: SchoolAnswers,
 ): void {
+  if (question.isOver || (question.isChecked && !again)) {
+    // Its fields are closed.
+    return;
+  }
   delete question.saved;
   const isSame = JSON.stringify(answers) === JSON.stringify(question.answers);
-  if (question.isOver || (isSame && !check && !again)) {
+  if (isSame && !check && !again) {
     return;
   }
   question.sequence++;

@@ -250,7 +250,7 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityPrefetchHandl
     }
   }
 
-  private async addQuestionFiles(
+  async addQuestionFiles(
     questions: AddonModQuizQuestion[],
     usageId: number,
     moduleId: number,

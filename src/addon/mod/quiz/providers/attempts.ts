@@ -1,16 +1,19 @@
 import { inject } from '@angular/core';
-import { WHOEVER_ASKS, getCachePreSets } from '@classes/site/presets';
-import { getQuestionSlotFromName } from '@core/question/providers/answer-names';
+import { TranslateService } from '@ngx-translate/core';
 import { CoreQuestionHelperProvider } from '@core/question/providers/helper';
+import { getStateOrUnknown } from '@core/question/providers/states';
 import type { CoreQuestionAnswers } from '@core/question/types';
-import { getQuestionSequenceCheckFromHtml, hasAnswers } from '@core/question/providers/helper/fields';
+import {
+  getAnswersFromHtml,
+  getQuestionSequenceCheckFromHtml,
+  hasAnswers,
+  isUnchanged,
+} from '@core/question/providers/helper/fields';
 import { allPromises } from '@providers/utils/async';
 import { convertToElement } from '@providers/utils/text/html';
 import { isWebServiceError } from '@providers/utils/utils/errors';
 import {
-  AddonModQuizAttemptData,
   AddonModQuizAttemptRecord,
-  AddonModQuizPageParams,
   AddonModQuizPreflightData,
   AddonModQuizProcessParams,
   AddonModQuizQuestion,
@@ -18,33 +21,39 @@ import {
   AddonModQuizSaveParams,
   AddonModQuizStartAnswer,
   AddonModQuizStartParams,
-  GET_ATTEMPT_DATA,
   PROCESS_ATTEMPT,
   SAVE_ATTEMPT,
   START_ATTEMPT,
 } from '../site-functions';
+import { AddonModQuizAnsweredPage, AddonModQuizAttemptPages } from './attempt-pages';
 import { AddonModQuizAttemptWrites } from './attempt-writes';
-import { AddonModQuizReads, toNamedValues } from './reads';
-import { getPagesFromLayout, getPagesOfSlots, isAttemptFinished, isNavigationSequential } from './rules';
-import { AddonModQuizSentSteps } from './sent-steps';
-import { AddonModQuizShownQuestions } from './shown-questions';
+import { toNamedValues } from './reads';
+import { ATTEMPT_FINISHED } from './rules';
+import { getSlots, groupAnswers, nameAttempt, readReplaced, withoutReplaced } from './shown-questions';
 
-/** What the form of a page holds. */
-interface AnsweredPage {
-  quiz: AddonModQuizQuizData;
-  attempt: AddonModQuizAttemptRecord;
-  answers: CoreQuestionAnswers;
-  preflightData: AddonModQuizPreflightData;
-  siteId: string;
+/** Why answers weren't sent: somebody else has answered the same questions since their page was read. */
+export interface AddonModQuizRivalError {
+  errorcode: typeof ANSWERED_ELSEWHERE;
+  message: string;
+  /** The new answers to these questions. */
+  rivals: CoreQuestionAnswers;
+  /** As users know the questions. */
+  numbers: number[];
+  /** Whether one of them takes no other answer any more. Otherwise their user may insist by sending them again. */
+  isFinal: boolean;
 }
 
-/** The attempts of users: their questions, and what is answered. */
-export abstract class AddonModQuizAttempts extends AddonModQuizReads {
+/** The site's own code for it. */
+const ANSWERED_ELSEWHERE = 'submissionoutofsequence';
+
+export function isRivalError(error: unknown): error is AddonModQuizRivalError {
+  return !!(error as Partial<AddonModQuizRivalError> | null)?.rivals;
+}
+
+/** The attempts of users, and what is answered. */
+export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
+  protected readonly translate = inject(TranslateService);
   private readonly questionHelper = inject(CoreQuestionHelperProvider);
-  /** Attempts of which the site has refused a page, as their users know: they may insist. */
-  private readonly refused = new Set<string>();
-  private readonly shown = new AddonModQuizShownQuestions();
-  private readonly steps = new AddonModQuizSentSteps();
   private readonly writes = new AddonModQuizAttemptWrites();
 
   /** Fails with the site's reason when it lets nobody begin. */
@@ -77,55 +86,7 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
   }
 
   /**
-   * Gives a page of an attempt. Whoever shows it of an attempt that is played online needs `ignoreCache`: a stored page has
-   * older answers, which would be sent again.
-   */
-  async getAttemptData(
-    attemptId: number,
-    page: number,
-    preflightData: AddonModQuizPreflightData,
-    offline = false,
-    ignoreCache = false,
-    siteId = this.sites.getCurrentSiteId(),
-  ): Promise<AddonModQuizAttemptData> {
-    const data = await this.readPage(attemptId, page, preflightData, offline, ignoreCache, siteId);
-    this.shown.note(nameAttempt(attemptId, siteId), data.questions);
-    if (ignoreCache && !offline) {
-      const slots = data.questions.map(({ slot }) => slot);
-      await this.steps.forget(attemptId, slots, siteId);
-    }
-
-    return data;
-  }
-
-  /**
-   * Gives questions by their slots. Of a quiz without a way back, pages before the current one are left out.
-   *
-   * @param pages All when absent.
-   */
-  async getAllQuestionsData(
-    quiz: AddonModQuizQuizData,
-    attempt: AddonModQuizAttemptRecord,
-    preflightData: AddonModQuizPreflightData,
-    pages: readonly number[] = getPagesFromLayout(attempt.layout),
-    offline = false,
-    ignoreCache = false,
-    siteId = this.sites.getCurrentSiteId(),
-  ): Promise<Record<number, AddonModQuizQuestion>> {
-    const first = isNavigationSequential(quiz) ? attempt.currentpage : 0;
-    const read = await Promise.all(
-      pages
-        .filter(page => page >= first)
-        .map(page => this.readPage(attempt.id, page, preflightData, offline, ignoreCache, siteId)),
-    );
-
-    return Object.fromEntries(
-      read.flatMap(({ questions }) => questions.map(question => [question.slot, question])),
-    );
-  }
-
-  /**
-   * Keeps answers without handing anything in. Fails whenever they aren't kept.
+   * Keeps what is new among the answers, without handing anything in. Fails whenever that isn't kept.
    *
    * @param answers As the form has them, offline and online.
    */
@@ -137,10 +98,10 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
     offline = false,
     siteId = this.sites.getCurrentSiteId(),
   ): Promise<void> {
-    const page: AnsweredPage = { quiz, attempt, answers, preflightData, siteId };
+    const page: AddonModQuizAnsweredPage = { quiz, attempt, answers, preflightData, siteId };
     const save = async (): Promise<void> => {
       if (offline) {
-        return this.processAttemptOffline(page, false);
+        return this.processAttemptOffline(page, false, false);
       }
       await this.send(page, false, async data => {
         const site = await this.sites.getSite(siteId);
@@ -158,7 +119,8 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
   }
 
   /**
-   * Takes the answers of a page that is left, checked or handed in.
+   * Takes what is new among the answers of a page that is left, checked or handed in. Fails with `AddonModQuizRivalError`
+   * when somebody has answered the same questions elsewhere; whoever sends them once more insists.
    *
    * @param data The answers as the form has them, offline and online, and the button that was pressed.
    * @param finish Whether the user hands the attempt in.
@@ -174,17 +136,20 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
     offline = false,
     siteId = this.sites.getCurrentSiteId(),
   ): Promise<void> {
-    const page: AnsweredPage = { quiz, attempt, answers: data, preflightData, siteId };
+    const page: AddonModQuizAnsweredPage = { quiz, attempt, answers: data, preflightData, siteId };
     const process = async (): Promise<void> => {
       if (offline) {
-        return this.processAttemptOffline(page, finish || timeUp);
+        return this.processAttemptOffline(page, true, finish || timeUp);
       }
       await this.send(page, true, async ready => {
+        if (!finish && !timeUp && !Object.keys(ready).length) {
+          return;
+        }
         try {
           await this.processAttemptOnline(attempt.id, ready, preflightData, finish, timeUp, siteId);
         } catch (error) {
           const mayBeDone = isWebServiceError(error) && finish && !Object.keys(data).length;
-          if (!mayBeDone || !(await this.isOver(quiz, attempt, siteId))) {
+          if (!mayBeDone || !(await this.isHandedIn(quiz, attempt, siteId))) {
             throw error;
           }
           // It was handed in before, and only the site's word on that got lost.
@@ -228,9 +193,11 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
     preflightData: AddonModQuizPreflightData,
     siteId: string,
   ): Promise<boolean> {
-    const page: AnsweredPage = { quiz, attempt, answers: data, preflightData, siteId };
-    const now = await this.readAnswered(page).catch((): Record<number, AddonModQuizQuestion> => ({}));
-    const questions = getSlots(data).map((slot): AddonModQuizQuestion | undefined => now[slot]);
+    const slots = getSlots(data);
+    const now = await this.readQuestions(quiz, attempt, preflightData, slots, siteId).catch(
+      (): Record<number, AddonModQuizQuestion> => ({}),
+    );
+    const questions = slots.map((slot): AddonModQuizQuestion | undefined => now[slot]);
     const isStep = (question?: AddonModQuizQuestion): boolean => {
       const check = question && getQuestionSequenceCheckFromHtml(question.html);
 
@@ -240,124 +207,168 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
     return questions.every(question => question && hasAnswers(question.html, data)) && questions.some(isStep);
   }
 
-  private async processAttemptOffline(page: AnsweredPage, finish: boolean): Promise<void> {
+  private async processAttemptOffline(
+    page: AddonModQuizAnsweredPage,
+    isStep: boolean,
+    finish: boolean,
+  ): Promise<void> {
     const { quiz, attempt, answers, siteId } = page;
-    const questions = await this.getQuestions(page);
+    const name = nameAttempt(attempt.id, siteId);
+    await this.findShown(page, true);
+    const own = this.shown.findNew(name, answers, isStep);
+    const slots = getSlots(own);
+    if (!slots.length && !finish) {
+      return;
+    }
+    const questions = slots.flatMap(slot => this.shown.find(name, slot)?.question ?? []);
     await this.offlineStore.saveAttemptAnswers(
       quiz,
       attempt,
       Object.fromEntries(questions.map(question => [question.slot, question])),
-      answers,
+      own,
       finish,
       siteId,
     );
+    for (const [slot, held] of groupAnswers(withoutReplaced(own))) {
+      Object.assign(this.shown.find(name, slot) ?? {}, { held });
+    }
   }
 
-  /** @param isStep Whether the questions go on to their next step with it. */
+  /**
+   * Sends what is new on a page.
+   *
+   * @param isStep Whether the questions go on to their next step with it.
+   * @param write Gets what the site takes. Of a step that may be nothing.
+   */
   private async send(
-    page: AnsweredPage,
+    page: AddonModQuizAnsweredPage,
     isStep: boolean,
     write: (data: CoreQuestionAnswers) => Promise<void>,
   ): Promise<void> {
     const { quiz, attempt, answers, preflightData, siteId } = page;
     const name = nameAttempt(attempt.id, siteId);
-    const data = await this.makeReady(page, isStep && this.refused.delete(name));
-    // Before: the app may be closed while it waits for the site.
-    const steps = isStep ? await this.steps.note(attempt.id, getSlots(answers), siteId) : [];
-    try {
-      await write(data);
-    } catch (error) {
-      if (!isStep || !isWebServiceError(error)) {
-        throw error;
+    await this.findShown(page, false);
+    const own = this.shown.findNew(name, answers, isStep);
+    const { ready, error } = await this.meet(page, own, isStep);
+    if (error && isStep) {
+      throw error;
+    }
+    const sent = groupAnswers(ready);
+    const slots = [...sent.keys()];
+    if (isStep || slots.length) {
+      // Before: the app may be closed while it waits for the site.
+      await this.sent.note(attempt.id, sent, siteId);
+      try {
+        await write(ready);
+      } catch (failure) {
+        const mayHaveArrived = isStep && isWebServiceError(failure);
+        if (!mayHaveArrived || !(await this.hasArrived(quiz, attempt, ready, preflightData, siteId))) {
+          throw failure;
+        }
       }
-      if (!(await this.hasArrived(quiz, attempt, data, preflightData, siteId))) {
-        await this.steps.forget(attempt.id, steps, siteId);
-        this.refused.add(name);
-        throw error;
+      await this.sent.settle(attempt.id, slots, siteId);
+    }
+    for (const [slot, replaced] of sent) {
+      const shown = this.shown.find(name, slot);
+      if (shown) {
+        const held = groupAnswers(withoutReplaced(own)).get(slot)!;
+        // Whoever presses one again means it.
+        findButtons(shown.question).forEach(button => delete held[button]);
+        Object.assign(shown, { held, replaced, saved: isStep ? undefined : replaced, rival: undefined });
       }
     }
-  }
-
-  private async readPage(
-    attemptId: number,
-    page: number,
-    preflightData: AddonModQuizPreflightData,
-    offline: boolean,
-    ignoreCache: boolean,
-    siteId: string,
-  ): Promise<AddonModQuizAttemptData> {
-    const site = await this.sites.getSite(siteId);
-    const params: AddonModQuizPageParams = {
-      attemptid: attemptId,
-      page,
-      preflightdata: toNamedValues(preflightData),
-    };
-
-    return site.read(GET_ATTEMPT_DATA, params, {
-      cacheKey: this.getAttemptDataCacheKey(attemptId, page),
-      ...WHOEVER_ASKS,
-      ...getCachePreSets(offline, ignoreCache),
-    });
-  }
-
-  /** Those that a page has just shown are known. */
-  private async getQuestions({
-    quiz,
-    attempt,
-    answers,
-    preflightData,
-    siteId,
-  }: AnsweredPage): Promise<AddonModQuizQuestion[]> {
-    const slots = getSlots(answers);
-    const shown = this.shown.find(nameAttempt(attempt.id, siteId), slots);
-    const pages = getPagesOfSlots(attempt.layout, slots);
-
-    return (
-      shown ??
-      Object.values(await this.getAllQuestionsData(quiz, attempt, preflightData, pages, true, false, siteId))
-    );
+    if (error) {
+      throw error;
+    }
   }
 
   /**
-   * Makes the answers of a form into what the site takes, at the step that it is at.
-   *
-   * @param insists Whether they take the place of what was answered elsewhere meanwhile.
+   * Makes new answers into what the site takes, and holds back those that would take the place of somebody else's: an answer
+   * may only replace what its writer had on the screen, or has sent, or was told of.
    */
-  private async makeReady(page: AnsweredPage, insists: boolean): Promise<CoreQuestionAnswers> {
-    const { attempt, answers, siteId } = page;
-    const questions = await this.getQuestions(page);
-    const ready = await this.questionHelper.prepareAnswers(questions, { ...answers }, false, siteId);
-    if (insists || (await this.steps.hasAny(attempt.id, getSlots(answers), siteId))) {
-      const now = await this.readAnswered(page);
-      for (const question of questions) {
-        catchUp(ready, question, now[question.slot]);
+  private async meet(
+    page: AddonModQuizAnsweredPage,
+    own: CoreQuestionAnswers,
+    isStep: boolean,
+  ): Promise<{ ready: CoreQuestionAnswers; error?: AddonModQuizRivalError }> {
+    const { quiz, attempt, preflightData, siteId } = page;
+    const name = nameAttempt(attempt.id, siteId);
+    const slots = getSlots(own);
+    if (!slots.length) {
+      return { ready: {} };
+    }
+    const read = () => this.readQuestions(quiz, attempt, preflightData, slots, siteId);
+    const now = await read();
+    const ready = await this.questionHelper.prepareAnswers(
+      slots.flatMap(slot => this.shown.find(name, slot)?.question ?? now[slot] ?? []),
+      withoutReplaced(own),
+      false,
+      siteId,
+    );
+    const sent = await this.sent.read(attempt.id, siteId);
+    const rivals: CoreQuestionAnswers = {};
+    let again: Promise<Record<number, AddonModQuizQuestion>> | undefined;
+    let isFinal = false;
+    for (const [slot, given] of groupAnswers(own)) {
+      const [shown, question] = [this.shown.find(name, slot), now[slot]];
+      const replaced = readReplaced(given);
+      if (!question || !replaced) {
+        // The site knows by the step.
+        continue;
+      }
+      const { html } = question;
+      const isOwn =
+        isUnchanged(html, replaced) ||
+        [
+          replaced,
+          groupAnswers(ready).get(slot)!,
+          ...sent.filter(one => one.slot === slot).map(({ answers }) => answers),
+        ].some(answers => hasAnswers(html, answers));
+      if (isOwn || (isStep && shown?.rival && isUnchanged(html, shown.rival))) {
+        catchUp(ready, question, shown?.question);
+        continue;
+      }
+      again ??= read();
+      if (!isUnchanged((await again)[slot]?.html ?? html, getAnswersFromHtml(html))) {
+        // Something in it is another each time, whoever answers.
+        continue;
+      }
+      Object.keys(given).forEach(field => delete ready[field]);
+      const isOnlySaved = shown && !getSlots(this.shown.findNew(name, withoutReplaced(given))).length;
+      if (isOnlySaved) {
+        // Whoever has answered it since had this answer on the screen.
+        shown.saved = undefined;
+      } else {
+        Object.assign(rivals, given);
+        isFinal ||= !!shown?.rival && getStateOrUnknown(question.state).finished;
+        Object.assign(shown ?? {}, { rival: getAnswersFromHtml(html) });
       }
     }
 
-    return ready;
+    const found = getSlots(rivals);
+
+    return {
+      ready,
+      ...(found.length && {
+        error: {
+          errorcode: ANSWERED_ELSEWHERE,
+          message: this.translate.instant('addon.mod_quiz.warninganswersoutdated'),
+          rivals,
+          numbers: found.flatMap(slot => now[slot].number ?? []),
+          isFinal,
+        },
+      }),
+    };
   }
 
-  /** The questions that were answered, as the site has them now. */
-  private readAnswered({
-    quiz,
-    attempt,
-    answers,
-    preflightData,
-    siteId,
-  }: AnsweredPage): Promise<Record<number, AddonModQuizQuestion>> {
-    const pages = getPagesOfSlots(attempt.layout, getSlots(answers));
-
-    return this.getAllQuestionsData(quiz, attempt, preflightData, pages, false, true, siteId);
-  }
-
-  private async isOver(
+  private async isHandedIn(
     { id }: AddonModQuizQuizData,
     attempt: AddonModQuizAttemptRecord,
     siteId: string,
   ): Promise<boolean> {
     const attempts = await this.getUserAttempts(id, 'all', true, false, true, siteId);
 
-    return attempts.some(one => one.id === attempt.id && isAttemptFinished(one.state));
+    return attempts.some(one => one.id === attempt.id && one.state === ATTEMPT_FINISHED);
   }
 
   /** What was answered on a page isn't in what is stored of it. */
@@ -369,10 +380,10 @@ export abstract class AddonModQuizAttempts extends AddonModQuizReads {
 /** Has answers follow the last step that the site has recorded. A button that is gone was pressed before. */
 function catchUp(
   answers: CoreQuestionAnswers,
-  shown: AddonModQuizQuestion,
-  now?: AddonModQuizQuestion,
+  now: AddonModQuizQuestion,
+  shown?: AddonModQuizQuestion,
 ): void {
-  const check = now && getQuestionSequenceCheckFromHtml(now.html);
+  const check = getQuestionSequenceCheckFromHtml(now.html);
   if (check && check.name in answers) {
     answers[check.name] = check.value;
   }
@@ -388,13 +399,4 @@ function findButtons(question?: AddonModQuizQuestion): string[] {
   );
 
   return Array.from(buttons, ({ name }) => name);
-}
-
-function nameAttempt(attemptId: number, siteId: string): string {
-  return `${siteId}/${attemptId}`;
-}
-
-/** Of the questions that some answers belong to. */
-function getSlots(answers: CoreQuestionAnswers): number[] {
-  return [...new Set(Object.keys(answers).map(getQuestionSlotFromName))].filter(slot => slot !== -1);
 }

@@ -40,7 +40,8 @@ export class AddonModQuizHelperProvider {
    *
    * @param preflightData What the rules know already; it gets the rest.
    * @param attempt Absent to begin a new one.
-   * @param offline Whether the attempt is played on the device. Nobody judges the data then, unless a new one begins.
+   * @param offline Whether the attempt is played on the device. The site judges the data of one that goes on if it can be had,
+   * and otherwise when it gets the answers.
    * @param prefetch Whether the quiz is being downloaded.
    * @param title Translation key.
    * @returns The attempt, be it new or not.
@@ -58,15 +59,22 @@ export class AddonModQuizHelperProvider {
     const rules = accessInfo?.activerulenames ?? [];
     await this.describeForRules(quiz, siteId);
     await this.accessRules.getFixedPreflightData(rules, quiz, preflightData, attempt, prefetch, siteId);
-    if (await this.accessRules.isPreflightCheckRequired(rules, quiz, attempt, prefetch, siteId)) {
+    const isAsked = await this.accessRules.isPreflightCheckRequired(rules, quiz, attempt, prefetch, siteId);
+    if (isAsked) {
       const params = { title, quiz, attempt, prefetch, siteId, rules };
       Object.assign(preflightData, await this.askUser(params));
     }
-    if (offline && attempt) {
+    if (offline && attempt && !isAsked) {
       return attempt;
     }
     try {
-      const open = await this.enter(quiz, preflightData, attempt, siteId);
+      const open = await this.enter(quiz, preflightData, attempt, siteId).catch(error => {
+        if (!offline || !attempt || isWebServiceError(error)) {
+          throw error;
+        }
+
+        return attempt;
+      });
       await this.accessRules.notifyPreflightCheckPassed(rules, quiz, open, preflightData, prefetch, siteId);
 
       return open;
@@ -157,7 +165,7 @@ export class AddonModQuizHelperProvider {
     // Sites show only a summary of what is overdue.
     await (attempt.state === AddonModQuizProvider.ATTEMPT_OVERDUE
       ? this.quizzes.getAttemptSummary(attempt.id, preflightData, false, true, false, siteId)
-      : this.quizzes.getAttemptData(attempt.id, attempt.currentpage, preflightData, false, true, siteId));
+      : this.quizzes.readPage(attempt.id, attempt.currentpage, preflightData, false, true, siteId));
 
     return attempt;
   }

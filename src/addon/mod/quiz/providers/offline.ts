@@ -2,9 +2,16 @@ import { Injectable, inject } from '@angular/core';
 import { getSqlInsertQuery } from '@classes/sqlitedb/statements';
 import { CoreQuestionOfflineAnswers } from '@core/question/providers/offline-answers';
 import { CoreQuestionAnswerRecord, CoreQuestionProvider } from '@core/question/providers/question';
+import { convertAnswersArrayToObject } from '@core/question/providers/answer-names';
+import { fillFields } from '@core/question/providers/helper/fields';
 import type { CoreQuestionAnswers, CoreQuestionData } from '@core/question/types';
 import { CoreSiteSchema, CoreSitesProvider } from '@providers/sites';
-import type { AddonModQuizAttemptRecord, AddonModQuizQuizData } from '../site-functions';
+import type {
+  AddonModQuizAttemptRecord,
+  AddonModQuizQuestion,
+  AddonModQuizQuizData,
+} from '../site-functions';
+import { AddonModQuizShownQuestion, describeShown, groupAnswers, readReplaced } from './shown-questions';
 import { AddonModQuizStoredAnswers } from './stored-answers';
 
 /** An attempt of which the site doesn't know everything yet. */
@@ -150,6 +157,22 @@ export class AddonModQuizOfflineProvider {
     await this.offlineAnswers.putBackStates(COMPONENT, attemptId, questions, siteId);
 
     return questions;
+  }
+
+  /** Questions as somebody sees them who answers them on the device. */
+  async describeShown(
+    attemptId: number,
+    questions: readonly AddonModQuizQuestion[],
+    siteId?: string,
+  ): Promise<AddonModQuizShownQuestion[]> {
+    const stored = groupAnswers(convertAnswersArrayToObject(await this.getAttemptAnswers(attemptId, siteId)));
+
+    return questions.map(question => {
+      const own = stored.get(question.slot);
+      const shown = describeShown(question, own && fillFields(question.html, own));
+
+      return { ...shown, replaced: (own && readReplaced(own)) ?? shown.replaced };
+    });
   }
 
   /**

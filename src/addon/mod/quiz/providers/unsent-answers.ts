@@ -12,7 +12,7 @@ export interface AddonModQuizUnsentAnswersRecord {
   attemptid: number;
   /** Whether the attempt is answered on the device. */
   offline: 0 | 1;
-  /** JSON of what the form held. */
+  /** JSON of what was new in the form. */
   answers: string;
 }
 
@@ -50,6 +50,11 @@ export class AddonModQuizUnsentAnswers {
     this.sites.registerSiteSchema(SITE_SCHEMA);
   }
 
+  /**
+   * Keeps what is new in the form of a page, and nothing else.
+   *
+   * @param answers All that the form holds.
+   */
   async keep(
     { id, course }: AddonModQuizQuizData,
     attempt: AddonModQuizAttemptRecord,
@@ -57,12 +62,16 @@ export class AddonModQuizUnsentAnswers {
     offline: boolean,
     siteId: string,
   ): Promise<void> {
+    const own = this.quizzes.findNewAnswers(attempt.id, answers, siteId);
+    if (!Object.keys(own).length) {
+      return this.forget(id, siteId);
+    }
     const record: AddonModQuizUnsentAnswersRecord = {
       quizid: id,
       courseid: course,
       attemptid: attempt.id,
       offline: offline ? 1 : 0,
-      answers: JSON.stringify(answers),
+      answers: JSON.stringify(own),
     };
     await (await this.sites.getSiteDb(siteId)).insertRecord(TABLE, record);
   }

@@ -12,7 +12,7 @@ const FIELDS = 'input, select, textarea';
 /** What a browser would send, but with an empty text for boxes that aren't ticked. */
 export function getAnswersFromForm(form: HTMLFormElement): Record<string, string> {
   const answers: Record<string, string> = {};
-  for (const field of form.elements as Iterable<HTMLInputElement>) {
+  for (const field of getElements(form)) {
     const { name, type, value, checked, disabled } = field;
     // The framework gives its controls fields of their own, with names that it makes up.
     if (!name || disabled || ['button', 'submit'].includes(type) || field.matches('.aux-input')) {
@@ -26,13 +26,6 @@ export function getAnswersFromForm(form: HTMLFormElement): Record<string, string
   }
 
   return answers;
-}
-
-/** What the questions of a form came with. */
-export function getGivenAnswers(form: HTMLFormElement): Record<string, string> {
-  const fields = form.querySelectorAll<HTMLInputElement>('.core-question-given');
-
-  return Object.fromEntries(Array.from(fields, ({ name, value }) => [name, value]));
 }
 
 /** What the site's own page would send of a question that nobody touches. */
@@ -89,13 +82,25 @@ export function fillFields(html: string, answers: CoreQuestionAnswers): string {
   return element.innerHTML;
 }
 
+/** What tells about the attempt, and the numbers of folders for files, which are others each time. */
+const NO_ANSWERS = /^:|^attachments$|:itemid$/;
+
+/** Whether a question still holds what `getAnswersFromHtml` has found there before. */
+export function isUnchanged(html: string, before: CoreQuestionAnswers): boolean {
+  const now = getAnswersFromHtml(html);
+
+  return Object.keys({ ...before, ...now })
+    .filter(name => !NO_ANSWERS.test(removeQuestionPrefix(name)))
+    .every(name => simplify(now[name]) === simplify(before[name]));
+}
+
 /**
  * Whether a question, as the site shows it, has these answers already.
  *
- * @param answers With prefixes. What tells about the attempt doesn't count.
+ * @param answers With prefixes.
  */
 export function hasAnswers(html: string, answers: CoreQuestionAnswers): boolean {
-  const own = Object.entries(answers).filter(([name]) => !removeQuestionPrefix(name).startsWith(':'));
+  const own = Object.entries(answers).filter(([name]) => !NO_ANSWERS.test(removeQuestionPrefix(name)));
 
   return readFields(fillFields(html, Object.fromEntries(own))) === readFields(html);
 }
@@ -103,8 +108,30 @@ export function hasAnswers(html: string, answers: CoreQuestionAnswers): boolean 
 /** What stands in the fields, also in those that can't be changed any more. */
 function readFields(html: string): string {
   const fields = findFields(convertToElement(html)) as HTMLInputElement[];
+  // The option that takes a choice back says no more than the others.
+  const answers = fields.filter(({ type, value }) => type !== 'radio' || value !== NO_CHOICE);
 
-  return JSON.stringify(fields.map(({ name, value, checked }) => [name, value, checked]));
+  return JSON.stringify(
+    answers.map(({ name, type, value, checked }) => [
+      name,
+      type === 'textarea' ? simplify(value) : value,
+      checked,
+    ]),
+  );
+}
+
+/** A field may be called "elements", and then takes the place of that property. */
+function getElements(form: HTMLFormElement): Iterable<HTMLInputElement> {
+  const { get } = Object.getOwnPropertyDescriptor(HTMLFormElement.prototype, 'elements')!;
+
+  return get!.call(form);
+}
+
+/** Sites may write the same text in another way. */
+function simplify(text: CoreQuestionAnswers[string]): string {
+  return convertToElement(String(text ?? ''))
+    .innerHTML.replace(/\s+/g, ' ')
+    .trim();
 }
 
 function findFields(element: Element): Field[] {

@@ -13,6 +13,7 @@ import { CoreTextDraft, CoreTextDrafts } from '@core/editor/providers/text-draft
 import { CoreTextContext, CoreTextPlace, provideTextContext } from '@directives/text-context';
 import { CoreNavParams, CoreNavStack, CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
+import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { scrollToTop } from '@providers/utils/dom/scroll';
 import { isWebServiceError } from '@providers/utils/utils/errors';
@@ -34,7 +35,11 @@ import type {
   AddonModLessonPageData,
   AddonModLessonRecord,
 } from '../../site-functions';
-import { AddonModLessonPlayerParams, AddonModLessonRetakeStarter } from './retake-starter';
+import {
+  AddonModLessonBegunRetake,
+  AddonModLessonPlayerParams,
+  AddonModLessonRetakeStarter,
+} from './retake-starter';
 
 /** A retake of a lesson, page by page, or one that is over and looked at again. */
 @Component({
@@ -77,7 +82,7 @@ export class AddonModLessonPlayerPage implements CoreTextContext, OnInit {
 
   /** Notices. Only the first is shown. */
   messages: AddonModLessonMessage[] = [];
-  /** Unix seconds; absent for any time. */
+  /** Unix seconds; absent for any time, and where only the site can tell. */
   endTime?: number;
   pageData?: AddonModLessonPageData;
   page?: AddonModLessonShownPage;
@@ -91,6 +96,7 @@ export class AddonModLessonPlayerPage implements CoreTextContext, OnInit {
   failure = '';
 
   private play?: AddonModLessonPlay;
+  private begun?: AddonModLessonBegunRetake;
   /** Where the user is on the way to. */
   private target?: number;
   private draft?: CoreTextDraft;
@@ -187,9 +193,10 @@ export class AddonModLessonPlayerPage implements CoreTextContext, OnInit {
 
   async timeUp(): Promise<void> {
     await this.covered.wait();
-    if (this.eolData) {
+    if (this.eolData || !(await this.isOver())) {
       return;
     }
+    await this.covered.wait();
     this.isOutOfTime = true;
     await this.act(async () => {
       const message = await this.sendLast();
@@ -217,13 +224,39 @@ export class AddonModLessonPlayerPage implements CoreTextContext, OnInit {
 
   private async start(params: AddonModLessonPlayerParams): Promise<void> {
     await this.act(async () => {
-      const { play, pageId, messages, endTime } = await this.starter.start(params, this.siteId);
+      const begun = await this.starter.start(params, this.siteId);
+      const { play, pageId, messages } = begun;
       this.play = play;
+      this.begun = begun;
       this.isOutOfTime = false;
-      this.endTime = endTime;
+      this.endTime = this.findEnd();
       await this.jumpToPage(pageId);
       this.messages = messages;
     });
+  }
+
+  private findEnd(): number | undefined {
+    const { clock, limit } = this.begun!;
+
+    return limit && clock.toDevice(limit.end);
+  }
+
+  /** Whether the time is over. Where nobody knows, the user decides, and the site judges each answer by its own clock. */
+  private async isOver(): Promise<boolean> {
+    const [title, text] = ['core.timesup', 'addon.mod_lesson.gotoendoflesson'].map(key =>
+      this.translate.instant(key),
+    );
+    const { clock, limit } = this.begun!;
+    const isOver = await clock.isOver(
+      limit!,
+      async () => undefined,
+      () => promiseWorks(this.domUtils.showConfirm(text, title)),
+    );
+    if (!isOver) {
+      this.endTime = undefined;
+    }
+
+    return isOver;
   }
 
   private async processPage(data: Record<string, unknown>): Promise<void> {

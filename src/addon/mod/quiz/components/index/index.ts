@@ -69,6 +69,8 @@ export class AddonModQuizIndexComponent
   /** The attempt that was handed in since the user went to play it. */
   private autoReview?: AddonModQuizAttemptFinishedData;
   private hasPlayed = false;
+  /** How often the view was left. */
+  private visits = 0;
   private readonly finishedObserver = this.eventsProvider.on(
     AddonModQuizProvider.ATTEMPT_FINISHED_EVENT,
     (data: AddonModQuizAttemptFinishedData) => {
@@ -101,6 +103,7 @@ export class AddonModQuizIndexComponent
 
   override ionViewDidLeave(): void {
     super.ionViewDidLeave();
+    this.visits++;
     this.autoReview = undefined;
     this.hasPlayed ||= this.navCtrl?.getActive()?.name === 'AddonModQuizPlayerPage';
   }
@@ -136,6 +139,8 @@ export class AddonModQuizIndexComponent
     }
     if (!wasHandedInHere()) {
       await this.openQuiz();
+    } else if (!this.isOnline) {
+      void this.domUtils.showAlertTranslated(undefined, 'addon.mod_quiz.finishedonthisdevice');
     }
   }
 
@@ -277,7 +282,12 @@ export class AddonModQuizIndexComponent
 
   /** Fails when the site doesn't let its user see the review. */
   private async goToAutoReview({ quizId, attemptId }: AddonModQuizAttemptFinishedData): Promise<void> {
+    const { visits } = this;
     await this.quizzes.getAttemptReview(attemptId, -1, true, this.siteId);
+    if (visits !== this.visits) {
+      // On a slow line its user has gone on.
+      return;
+    }
     await this.navCtrl?.push('AddonModQuizReviewPage', { courseId: this.courseId, quizId, attemptId });
   }
 }

@@ -1,0 +1,166 @@
+import { WHOEVER_ASKS, getCachePreSets } from '@classes/site/presets';
+import type { CoreQuestionAnswers } from '@core/question/types';
+import {
+  AddonModQuizAttemptData,
+  AddonModQuizAttemptRecord,
+  AddonModQuizPageParams,
+  AddonModQuizPreflightData,
+  AddonModQuizQuestion,
+  AddonModQuizQuizData,
+  GET_ATTEMPT_DATA,
+} from '../site-functions';
+import { AddonModQuizReads, toNamedValues } from './reads';
+import { getPagesFromLayout, getPagesOfSlots, isNavigationSequential } from './rules';
+import { AddonModQuizSentAnswers } from './sent-answers';
+import {
+  AddonModQuizShownQuestion,
+  AddonModQuizShownQuestions,
+  describeShown,
+  getSlots,
+  nameAttempt,
+} from './shown-questions';
+
+/** What the form of a page holds. */
+export interface AddonModQuizAnsweredPage {
+  quiz: AddonModQuizQuizData;
+  attempt: AddonModQuizAttemptRecord;
+  answers: CoreQuestionAnswers;
+  preflightData: AddonModQuizPreflightData;
+  siteId: string;
+}
+
+/** The questions of attempts, and what is new in their answers. */
+export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
+  protected readonly sent = new AddonModQuizSentAnswers();
+  protected readonly shown = new AddonModQuizShownQuestions();
+
+  /**
+   * Gives a page of an attempt. Whoever shows it of an attempt that is played online needs `ignoreCache`: a stored page has
+   * older answers, which would be sent again.
+   */
+  async getAttemptData(
+    attemptId: number,
+    page: number,
+    preflightData: AddonModQuizPreflightData,
+    offline = false,
+    ignoreCache = false,
+    siteId = this.sites.getCurrentSiteId(),
+  ): Promise<AddonModQuizAttemptData> {
+    const data = await this.readPage(attemptId, page, preflightData, offline, ignoreCache, siteId);
+    if (offline) {
+      await this.offlineStore.loadQuestionsLocalStates(attemptId, data.questions, siteId);
+    }
+    await this.noteShown(attemptId, data.questions, offline, siteId);
+    if (ignoreCache && !offline) {
+      const slots = data.questions.map(({ slot }) => slot);
+      await this.sent.forget(attemptId, slots, siteId);
+    }
+
+    return data;
+  }
+
+  /**
+   * Gives questions by their slots. Of a quiz without a way back, pages before the current one are left out.
+   *
+   * @param pages All when absent.
+   */
+  async getAllQuestionsData(
+    quiz: AddonModQuizQuizData,
+    attempt: AddonModQuizAttemptRecord,
+    preflightData: AddonModQuizPreflightData,
+    pages: readonly number[] = getPagesFromLayout(attempt.layout),
+    offline = false,
+    ignoreCache = false,
+    siteId = this.sites.getCurrentSiteId(),
+  ): Promise<Record<number, AddonModQuizQuestion>> {
+    const first = isNavigationSequential(quiz) ? attempt.currentpage : 0;
+    const read = await Promise.all(
+      pages
+        .filter(page => page >= first)
+        .map(page => this.readPage(attempt.id, page, preflightData, offline, ignoreCache, siteId)),
+    );
+
+    return Object.fromEntries(
+      read.flatMap(({ questions }) => questions.map(question => [question.slot, question])),
+    );
+  }
+
+  /** What is new among the answers of a form: see `AddonModQuizShownQuestions`. Without anything new it is empty. */
+  findNewAnswers(attemptId: number, answers: CoreQuestionAnswers, siteId: string): CoreQuestionAnswers {
+    return this.shown.findNew(nameAttempt(attemptId, siteId), answers);
+  }
+
+  /** For answers of `AddonModQuizRivalError` that their user has got back: the rest of the page can be sent. */
+  giveUpRivals(attemptId: number, siteId: string): void {
+    this.shown.giveUpRivals(nameAttempt(attemptId, siteId));
+  }
+
+  /** Questions as the site has them now, also those to which nobody can go back. */
+  async readQuestions(
+    quiz: AddonModQuizQuizData,
+    attempt: AddonModQuizAttemptRecord,
+    preflightData: AddonModQuizPreflightData,
+    slots: readonly number[],
+    siteId: string,
+  ): Promise<Record<number, AddonModQuizQuestion>> {
+    if (isNavigationSequential(quiz)) {
+      // The site shows no earlier pages any more, but it still takes their answers.
+      const questions = await this.getAttemptSummary(attempt.id, preflightData, false, true, false, siteId);
+
+      return Object.fromEntries(questions.map(question => [question.slot, question]));
+    }
+    const pages = getPagesOfSlots(attempt.layout, slots);
+
+    return this.getAllQuestionsData(quiz, attempt, preflightData, pages, false, true, siteId);
+  }
+
+  /** The same for whoever doesn't show it: what is new on the page that is shown stays new. */
+  async readPage(
+    attemptId: number,
+    page: number,
+    preflightData: AddonModQuizPreflightData,
+    offline: boolean,
+    ignoreCache: boolean,
+    siteId: string,
+  ): Promise<AddonModQuizAttemptData> {
+    const site = await this.sites.getSite(siteId);
+    const params: AddonModQuizPageParams = {
+      attemptid: attemptId,
+      page,
+      preflightdata: toNamedValues(preflightData),
+    };
+
+    return site.read(GET_ATTEMPT_DATA, params, {
+      cacheKey: this.getAttemptDataCacheKey(attemptId, page),
+      ...WHOEVER_ASKS,
+      ...getCachePreSets(offline, ignoreCache),
+    });
+  }
+
+  /** Has the questions of a page known, also after a start of the app. */
+  protected async findShown(
+    { quiz, attempt, answers, preflightData, siteId }: AddonModQuizAnsweredPage,
+    offline: boolean,
+  ): Promise<void> {
+    const name = nameAttempt(attempt.id, siteId);
+    const missing = getSlots(answers).filter(slot => !this.shown.find(name, slot));
+    if (missing.length) {
+      const pages = getPagesOfSlots(attempt.layout, missing);
+      const stored = await this.getAllQuestionsData(quiz, attempt, preflightData, pages, true, false, siteId);
+      const questions = Object.values(stored).filter(({ slot }) => missing.includes(slot));
+      await this.noteShown(attempt.id, questions, offline, siteId);
+    }
+  }
+
+  private async noteShown(
+    attemptId: number,
+    questions: readonly AddonModQuizQuestion[],
+    offline: boolean,
+    siteId: string,
+  ): Promise<void> {
+    const shown: AddonModQuizShownQuestion[] = offline
+      ? await this.offlineStore.describeShown(attemptId, questions, siteId)
+      : questions.map(question => describeShown(question));
+    this.shown.note(nameAttempt(attemptId, siteId), shown);
+  }
+}
