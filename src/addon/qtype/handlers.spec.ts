@@ -102,6 +102,7 @@ describe('types of questions', () => {
     expect(await prepare('multichoice', radio, '0')).toBe('0');
     expect(await prepare('essay', HTML_FIELD, 'a\nb')).toBe('<p>a<br>b</p>');
     expect(await prepare('essay', PLAIN_FIELD, 'a\n<b>')).toBe('a\n<b>');
+    expect(await prepare('essay', HTML_FIELD, '')).toBe('');
   });
 
   it('name the pictures that only their scripts know', () => {

@@ -8,20 +8,23 @@ import { CoreQuestionBaseComponent } from '@core/question/classes/base-question-
 import { CoreQuestionMarkComponent } from '@core/question/components/mark/mark';
 import { CoreQuestionRadiosComponent } from '@core/question/components/radios/radios';
 
+const PARTS = [
+  CoreQuestionMarkComponent,
+  CoreQuestionRadiosComponent,
+  FormsModule,
+  IonInput,
+  IonSelect,
+  IonSelectOption,
+  PAGE_PARTS,
+];
+
 /** A question that is answered with a line of text, or with a number and its unit. */
 @Component({
   selector: 'addon-qtype-calculated',
   templateUrl: './calculated.html',
   styleUrl: './calculated.scss',
-  imports: [
-    CoreQuestionMarkComponent,
-    CoreQuestionRadiosComponent,
-    FormsModule,
-    IonInput,
-    IonSelect,
-    IonSelectOption,
-    PAGE_PARTS,
-  ],
+  host: { class: 'addon-qtype-calculated-container' },
+  imports: PARTS,
 })
 export class AddonQtypeCalculatedComponent extends CoreQuestionBaseComponent implements OnInit {
   constructor() {
@@ -32,3 +35,12 @@ export class AddonQtypeCalculatedComponent extends CoreQuestionBaseComponent imp
     this.initCalculatedComponent();
   }
 }
+
+/** The same by a name of its own, which styles of sites know. */
+@Component({
+  selector: 'addon-qtype-shortanswer',
+  templateUrl: './calculated.html',
+  styleUrl: './calculated.scss',
+  imports: PARTS,
+})
+export class AddonQtypeShortAnswerComponent extends AddonQtypeCalculatedComponent {}

@@ -67,27 +67,30 @@ export class AddonQtypeDdImageOrTextComponent extends CoreQuestionBaseComponent 
 
   ngOnInit(): void {
     this.parse(readText, element => {
-      this.read(findPart(element, '.ddarea'));
+      this.read(findPart(element, '.ddarea'), element);
 
       return {};
     });
   }
 
-  private read(area: Element): void {
+  /** @param element The whole question: the fields may stand anywhere in it. */
+  private read(area: Element, element: Element): void {
     const { initObjects, amdArgs } = this.question!;
     const [isReadOnly, drops] = initObjects
       ? [initObjects.readonly, initObjects.drops]
       : [amdArgs?.[1], amdArgs?.[2]];
-    const places = Object.entries<Drop>(drops ?? {}).map(([no, drop]) => readPlace(area, Number(no), drop));
+    const places = Object.entries<Drop>(drops ?? {}).map(([no, drop]) =>
+      readPlace(element, Number(no), drop),
+    );
     const items = readItems(area, group => places.filter(place => place.group === group).length || 1);
     this.picture = readPicture(area);
     this.drag = new AddonQtypeDdFixedPlaces(items, places, isTrueOrOne(isReadOnly));
   }
 }
 
-function readPlace(area: Element, no: number, { group, text, xy, fieldname }: Drop): PlaceOnPicture {
+function readPlace(element: Element, no: number, { group, text, xy, fieldname }: Drop): PlaceOnPicture {
   const [x, y] = xy.split(',').map(Number);
-  const field = area.querySelector<HTMLInputElement>(`input[name="${CSS.escape(fieldname)}"]`);
+  const field = element.querySelector<HTMLInputElement>(`input[name="${CSS.escape(fieldname)}"]`);
 
   return { no, group: Number(group), label: text, x, y, name: fieldname, value: field?.value ?? '' };
 }

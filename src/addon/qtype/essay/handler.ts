@@ -45,11 +45,11 @@ export class AddonQtypeEssayHandler extends AddonQtypeOneAnswerHandler {
     return 0;
   }
 
-  /** Makes paragraphs of what was written as HTML. Plain text goes as it is. */
+  /** Makes paragraphs of what was written as HTML. Plain text goes as it is, and so does an answer that nobody has written. */
   prepareAnswers({ html }: CoreQuestionData, answers: CoreQuestionAnswers): void {
     const field = findEssayField(convertToElement(html));
     const text = field && answers[field.name];
-    if (typeof text === 'string' && !isPlainField(field!)) {
+    if (text && typeof text === 'string' && !isPlainField(field!)) {
       answers[field!.name] = formatHtmlLines(text);
     }
   }

@@ -55,7 +55,7 @@ export class AddonQtypeGapSelectHandler extends AddonQtypeMatchHandler {
   override readonly type = 'qtype_gapselect';
 
   override async getComponent(): Promise<Type<unknown>> {
-    return (await import('../multianswer/multianswer')).AddonQtypeMultiAnswerComponent;
+    return (await import('../multianswer/multianswer')).AddonQtypeGapSelectComponent;
   }
 }
 

@@ -12,6 +12,7 @@ import { cleanTags } from '@providers/utils/text/html';
   selector: 'addon-qtype-match',
   templateUrl: './match.html',
   styleUrl: './match.scss',
+  host: { class: 'addon-qtype-match-container' },
   imports: [CoreQuestionMarkComponent, FormsModule, IonSelect, IonSelectOption, PAGE_PARTS],
 })
 export class AddonQtypeMatchComponent extends CoreQuestionBaseComponent implements OnInit {

@@ -10,7 +10,7 @@ export class AddonQtypeShortAnswerHandler extends AddonQtypeOneAnswerHandler {
   readonly type = 'qtype_shortanswer';
 
   async getComponent(): Promise<Type<unknown>> {
-    return (await import('../calculated/calculated')).AddonQtypeCalculatedComponent;
+    return (await import('../calculated/calculated')).AddonQtypeShortAnswerComponent;
   }
 
   override isCompleteResponse(

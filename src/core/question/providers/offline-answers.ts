@@ -9,7 +9,7 @@ import type { CoreQuestionAnswers, CoreQuestionData } from '../types';
 import { convertAnswersArrayToObject, getQuestionSlotFromName, removeQuestionPrefix } from './answer-names';
 import { CoreQuestionBehaviourDelegate } from './behaviour-delegate';
 import { CoreQuestionHelperProvider } from './helper';
-import { fillFields } from './helper/fields';
+import { fillFields, getAllInputNamesFromHtml } from './helper/fields';
 import { CoreQuestionProvider } from './question';
 import { ANSWERS_TABLE, CoreQuestionAttempt, makeAnswerInserts, makeQuestionInsert } from './rows';
 import { CoreQuestionState, STATUS_TEXTS, getStateOrUnknown } from './states';
@@ -44,10 +44,10 @@ export class CoreQuestionOfflineAnswers {
 
   /** Stores all of it, or fails. Answers of questions that aren't on the page stay as they are. */
   async save(work: CoreQuestionOfflineWork, siteId = this.sites.getCurrentSiteId()): Promise<void> {
-    // Whoever calls goes on with the form's answers.
-    const answers = { ...work.answers };
-    const slots = Object.keys(answers).map(getQuestionSlotFromName);
+    const slots = Object.keys(work.answers).map(getQuestionSlotFromName);
     const questions = work.questions.filter(({ slot }) => slots.includes(slot));
+    // Whoever calls goes on with the form's answers.
+    const answers = withoutButtons(work.answers, questions);
     await this.turns.take(getKey(work.component, work.attemptid, siteId), async () => {
       await this.helper.prepareAnswers(questions, answers, true, siteId);
       const changes = await Promise.all(
@@ -132,6 +132,23 @@ export class CoreQuestionOfflineAnswers {
       return getStateOrUnknown();
     }
   }
+}
+
+/** A button has the site do something with the answers of that moment. By the time it gets them, they may be others. */
+function withoutButtons(
+  answers: CoreQuestionAnswers,
+  questions: readonly CoreQuestionData[],
+): CoreQuestionAnswers {
+  const fields = new Map(questions.map(({ slot, html }) => [slot, getAllInputNamesFromHtml(html)]));
+
+  return Object.fromEntries(
+    Object.entries(answers).filter(([name]) => {
+      const short = removeQuestionPrefix(name);
+      const own = fields.get(getQuestionSlotFromName(name));
+
+      return !own || !short.startsWith('-') || short in own;
+    }),
+  );
 }
 
 function getKey(...attempt: [component: string, attemptId: number, siteId: string]): string {

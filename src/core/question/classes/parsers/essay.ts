@@ -23,10 +23,10 @@ export function readEssay(element: HTMLElement): Partial<CoreQuestionModel> {
     ...model,
     // Plain text is shown with its own line breaks.
     answer: isPlainText ? answer?.replace(/<br ?\/?>\n?/g, '\n') : answer,
-    attachments: [...element.querySelectorAll<HTMLAnchorElement>('.attachments a[href]')].map(link => ({
-      filename: link.textContent.trim(),
-      fileurl: link.getAttribute('href')!,
-    })),
+    attachments: [...element.querySelectorAll<HTMLAnchorElement>('.attachments a[href]')]
+      // Within the answer they are a part of it.
+      .filter(link => !link.closest('.qtype_essay_response'))
+      .map(link => ({ filename: link.textContent.trim(), fileurl: link.getAttribute('href')! })),
   };
 }
 

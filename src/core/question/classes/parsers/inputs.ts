@@ -24,7 +24,7 @@ export function readTextInput(element: HTMLElement): Partial<CoreQuestionModel> 
     name: field.name,
     value: field.value,
     readOnly: field.readOnly || field.disabled,
-    isInline: !!field.closest('.qtext'),
+    isInline: isInText(field),
     correctIconColor: mark && MARKS[mark],
   };
 
@@ -38,10 +38,10 @@ export function readUnits(element: HTMLElement): Partial<CoreQuestionModel> {
     !!(unit.compareDocumentPosition(field) & Node.DOCUMENT_POSITION_FOLLOWING);
 
   const select = element.querySelector<HTMLSelectElement>('select[name*="unit"]');
-  if (select?.options.length) {
+  if (select?.options.length && !isInText(select)) {
     return { select: readUnitSelect(element, select), selectFirst: isFirst(select) };
   }
-  const radios = findInputs(element, 'radio');
+  const radios = findInputs(element, 'radio').filter(radio => !isInText(radio));
   if (!radios.length) {
     return {};
   }
@@ -56,6 +56,11 @@ export function readUnits(element: HTMLElement): Partial<CoreQuestionModel> {
     unit: findChosen(options),
     optionsFirst: isFirst(radios[0]),
   };
+}
+
+/** Then it is shown with the text. */
+function isInText(field: Element): boolean {
+  return !!field.closest('.qtext');
 }
 
 function readUnitSelect(element: HTMLElement, select: HTMLSelectElement): CoreQuestionUnitSelect {

@@ -3,7 +3,9 @@ import { readMark } from './fields';
 
 /** Rows with a text each, and the answers of which one belongs to it. */
 export function readPairs(element: HTMLElement): Partial<CoreQuestionModel> {
-  const rows = [...element.querySelectorAll('table.answer tr')];
+  // The texts may have tables of their own.
+  const table = element.querySelector<HTMLTableElement>('table.answer');
+  const rows = [...(table?.rows ?? [])];
   if (!rows.length) {
     throw new Error('There are no rows.');
   }
@@ -19,10 +21,10 @@ export function readSelectOptions(element: Element): Required<CoreQuestionSelect
   }));
 }
 
-function readRow(row: Element): CoreQuestionMatchRow {
-  const [text, answer] = row.querySelectorAll('td');
+function readRow({ cells }: HTMLTableRowElement): CoreQuestionMatchRow {
+  const [text, answer] = Array.from(cells).filter(({ tagName }) => tagName === 'TD');
   const select = answer?.querySelector('select');
-  const options = readSelectOptions(answer ?? row);
+  const options = select ? readSelectOptions(select) : [];
   if (!select || !options.length) {
     throw new Error('A row has nothing to choose from.');
   }

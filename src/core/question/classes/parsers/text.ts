@@ -6,6 +6,9 @@ import {
 } from '../../providers/helper/marks';
 import type { CoreQuestionModel } from '../../types';
 
+/** What is shown elsewhere, or belongs to the attempt. */
+const OTHERS = '.im-controls, .validationerror, input[name*=":"][name$="sequencecheck"]';
+
 /** The question itself. */
 export function readText(element: HTMLElement): Partial<CoreQuestionModel> {
   const text = getContentsOfElement(element, '.qtext');
@@ -16,11 +19,16 @@ export function readText(element: HTMLElement): Partial<CoreQuestionModel> {
   return { text };
 }
 
-/** A text that is shown with its fields, and so with their marks. */
+/** A text that is shown with its fields, and so with their marks. Sites may draw it without an element of its own. */
 export function readTextWithFields(element: HTMLElement): Partial<CoreQuestionModel> {
   replaceCorrectnessClasses(element);
   replaceFeedbackClasses(element);
   treatCorrectnessIcons(element);
+  const content = element.querySelector('.formulation');
+  if (!content || element.querySelector('.qtext')) {
+    return readText(element);
+  }
+  content.querySelectorAll(OTHERS).forEach(other => other.remove());
 
-  return readText(element);
+  return { text: content.innerHTML };
 }
