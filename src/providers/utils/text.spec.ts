@@ -68,6 +68,7 @@ describe('texts', () => {
     ['htmlIsBlank', ['<p></p>'], true],
     ['htmlIsBlank', ['<p>&nbsp;</p>'], false],
     ['htmlIsBlank', ['<hr>'], false],
+    ['htmlIsBlank', ['<p><audio src="spoken.ogg"></audio></p>'], false],
     ['formatHtmlLines', ['a\nb'], '<p>a<br>b</p>'],
     ['formatHtmlLines', ['<b>a</b>\nb'], '<p><b>a</b>\nb</p>'],
     ['formatHtmlLines', ['<p>x</p>'], '<p>x</p>'],

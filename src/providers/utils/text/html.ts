@@ -77,11 +77,14 @@ export function escapeLooseSigns(text: string): string {
   });
 }
 
+/** What shows something without words, such as a recording. */
+const SHOWN = 'img, object, hr, audio, video, iframe, embed, svg, math';
+
 /** Whether the HTML shows nothing. A space counts as content. */
 export function htmlIsBlank(html: string | undefined): boolean {
   const { content } = parseInert(html || '');
 
-  return !content.textContent && !content.querySelector('img, object, hr');
+  return !content.textContent && !content.querySelector(SHOWN);
 }
 
 /** What can't stand in a paragraph: browsers would end it there, and leave an empty one before and after. */
@@ -93,6 +96,11 @@ export function formatHtmlLines(text: string): string {
   const paragraph = BLOCK.test(text) ? text : `<p>${text}</p>`;
 
   return hasHTMLTags(text) ? paragraph : replaceNewLines(paragraph, '<br>');
+}
+
+/** What was typed into an editor, as HTML: nothing where it shows nothing. An empty paragraph would pass for a text. */
+export function formatTyped(text: string): string {
+  return htmlIsBlank(text) ? '' : formatHtmlLines(text);
 }
 
 /** How a text is made ready to be shown: each step only where it is asked for. */
