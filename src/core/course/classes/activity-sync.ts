@@ -28,7 +28,7 @@ export abstract class CoreCourseActivitySyncBaseProvider<
   protected readonly events = inject(CoreEventsProvider);
   private readonly course = inject(CoreCourseProvider);
   private readonly fileHelper = inject(CoreFileHelperProvider);
-  private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
+  protected readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
 
   /**
    * @param component Names the rows of the service in the table "sync".
@@ -135,7 +135,12 @@ export abstract class CoreCourseActivitySyncBaseProvider<
     const { id, course } = await this.course.getModuleBasicInfoByInstance(instanceId, modName, siteId);
     const module = await this.course.getModule(id, course, undefined, true, false, siteId);
     if (this.fileHelper.isStateDownloaded(await this.prefetchDelegate.getModuleStatus(module, course))) {
-      await this.prefetchAfterUpdate(module, course, undefined, siteId);
+      await this.renewCopy(module, course, siteId);
     }
+  }
+
+  /** For types of which a copy may hold the work of a whole class. */
+  protected renewCopy(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<void> {
+    return this.prefetchAfterUpdate(module, courseId, undefined, siteId);
   }
 }

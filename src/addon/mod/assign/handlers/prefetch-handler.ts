@@ -106,7 +106,9 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityPrefetchHan
       this.assigns.getSubmissions(id, true, siteId),
       // Only who was graded without having handed in is known from there.
       this.assigns.getAssignmentGrades(id, true, siteId).catch(() => undefined),
-      isBlind(assign) ? this.assigns.getAssignmentUserMappings(id, true, siteId) : undefined,
+      isBlind(assign)
+        ? this.assigns.getAssignmentUserMappings(id, true, siteId).catch(ignoreRefusal)
+        : undefined,
     ]);
     for (const group of groups.filter(one => one.id)) {
       await Promise.all([
@@ -151,6 +153,7 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityPrefetchHan
   ): Promise<void> {
     const { cmid, course } = assign;
     const submission = getSubmissionObjectFromAttempt(assign, status.lastattempt);
+    const graded = this.helper.completeSubmission(assign, submission, userId ?? 0);
     await allPromises([
       this.addFiles(await this.getStatusFiles(assign, status, siteId), cmid, siteId),
       // Whoever grades may not see the gradebook.
@@ -159,10 +162,32 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityPrefetchHan
       ...(submission?.plugins ?? []).map(plugin =>
         this.submissionPlugins.prefetch(assign, submission!, plugin, siteId),
       ),
-      ...(submission ? (status.feedback?.plugins ?? []) : []).map(plugin =>
-        this.feedbackPlugins.prefetch(assign, submission!, plugin, siteId),
+      // Who has handed in on paper gets feedback too.
+      ...(status.feedback?.plugins ?? []).map(plugin =>
+        this.feedbackPlugins.prefetch(assign, graded, plugin, siteId),
       ),
+      this.prefetchPeople(assign, status, siteId),
     ]);
+  }
+
+  /** Who has graded it, and who still has to submit. Some may have left the site. */
+  private async prefetchPeople(
+    assign: AddonModAssignAssignmentRecord,
+    { lastattempt, feedback }: AddonModAssignSubmissionStatusRecord,
+    siteId: string,
+  ): Promise<void> {
+    const members = isBlind(assign) ? [] : (lastattempt?.submissiongroupmemberswhoneedtosubmit ?? []);
+    const people = await Promise.all(
+      [feedback?.grade?.grader ?? 0, ...members].map(
+        id => id && this.users.getProfile(id, assign.course, true, siteId).catch(() => undefined),
+      ),
+    );
+    const pictures = people.flatMap(user => (user && user.profileimageurl) || []);
+    await this.addFiles(
+      pictures.map(fileurl => ({ fileurl })),
+      assign.cmid,
+      siteId,
+    );
   }
 
   /** Those of all attempts, and of the feedback to the last one. */
@@ -175,8 +200,13 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityPrefetchHan
     const attempts = [last, ...previousattempts.map(({ submission }) => submission)].filter(one => !!one);
     const files = await Promise.all([
       ...attempts.map(submission => this.getSubmissionFiles(assign, submission, siteId)),
-      ...(last ? (feedback?.plugins ?? []) : []).map(plugin =>
-        this.feedbackPlugins.getPluginFiles(assign, last!, plugin, siteId),
+      ...(feedback?.plugins ?? []).map(plugin =>
+        this.feedbackPlugins.getPluginFiles(
+          assign,
+          this.helper.completeSubmission(assign, last, 0),
+          plugin,
+          siteId,
+        ),
       ),
     ]);
 

@@ -130,7 +130,8 @@ export class AddonModAssignProvider extends AddonModAssignReads {
   /**
    * Saves what a user hands in.
    *
-   * @param prepare Is asked for the destination that is chosen here and, if that fails, for the other one.
+   * @param data What it holds, or what gathers that: it is asked for the destination that is chosen here and, if that fails, for
+   *     the other one.
    * @param allowOffline Whether it may wait on the device.
    * @param timemodified When the submission was last changed on the site, as its author knows it. When absent, whatever the
    *     site has now counts as known.
@@ -140,7 +141,7 @@ export class AddonModAssignProvider extends AddonModAssignReads {
   async saveSubmission(
     assignId: number,
     courseId: number,
-    prepare: AddonModAssignPrepareData,
+    data: AddonModAssignPrepareData | AddonModAssignSavePluginData,
     allowOffline: boolean,
     timemodified: number | undefined,
     allowsDrafts: boolean,
@@ -148,6 +149,8 @@ export class AddonModAssignProvider extends AddonModAssignReads {
     siteId = this.sites.getCurrentSiteId(),
   ): Promise<boolean | undefined> {
     const work = this.submissionWork();
+    const prepare: AddonModAssignPrepareData =
+      typeof data === 'function' ? (data as AddonModAssignPrepareData) : async () => data;
     const place = { assignid: assignId, courseid: courseId, userid: await this.getUserId(userId, siteId) };
     const knownTime = timemodified ?? (await work.getLastTime(place, siteId));
     if (allowOffline) {
@@ -227,11 +230,13 @@ export class AddonModAssignProvider extends AddonModAssignReads {
    * @param grade Points, the value of an option of the scale, or -1 for none.
    * @param attemptNumber From 0; -1 for the last one.
    * @param addAttempt Whether the user gets another attempt.
-   * @param workflowState Empty where grades have no states.
+   * @param workflowState The state that the work gets. Empty leaves it as it is, and so does one that was only seen: that of the
+   *     view to which `siteGraded` belongs.
    * @param applyToAll Whether all members of the team get it.
    * @param outcomes The chosen values by the ids of the outcomes.
    * @param pluginData The feedback.
    * @param siteGraded `siteGraded` of the view from which it is given. Without it, whatever the site has now counts as known.
+   * @param siteSubmitted The same for `siteSubmitted`.
    * @returns Whether the site has it.
    */
   async submitGradingForm(
@@ -248,7 +253,9 @@ export class AddonModAssignProvider extends AddonModAssignReads {
     allowOffline: boolean,
     siteId = this.sites.getCurrentSiteId(),
     siteGraded?: number,
+    siteSubmitted?: number,
   ): Promise<boolean> {
+    const isSeen = siteGraded !== undefined;
     const grading = {
       assignid: assignId,
       courseid: courseId,
@@ -256,13 +263,18 @@ export class AddonModAssignProvider extends AddonModAssignReads {
       grade,
       attemptnumber: attemptNumber,
       addattempt: toFlag(addAttempt),
-      workflowstate: workflowState,
+      workflowstate: isSeen ? '' : workflowState,
       applytoall: toFlag(applyToAll),
       outcomes,
       plugindata: pluginData,
     };
 
-    return this.gradeWork().save(grading, siteGraded, allowOffline, siteId);
+    const known = {
+      ...(isSeen && { sitegraded: siteGraded, sitestate: workflowState }),
+      ...(siteSubmitted !== undefined && { sitesubmitted: siteSubmitted }),
+    };
+
+    return this.gradeWork().save(grading, known, allowOffline, siteId);
   }
 
   async submitGradingFormOnline(

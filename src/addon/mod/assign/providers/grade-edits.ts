@@ -39,6 +39,13 @@ export function readGradeForm({ grade: form, gradeInfo }: AddonModAssignGradingV
   return { grade, addAttempt, applyToAll, outcomes };
 }
 
+/** The outcomes that aren't as the site has them. About the others, a grade says nothing. */
+export function getChangedOutcomes({ gradeInfo }: AddonModAssignGradingView): Record<string, number> {
+  const changed = gradeInfo.outcomes.filter(({ selectedId, savedId }) => selectedId !== savedId);
+
+  return Object.fromEntries(changed.map(({ id, selectedId }) => [id, selectedId]));
+}
+
 /** "7.0" is 7. But no grade isn't 0 points. */
 function isDifferent(a: Value, b: Value): boolean {
   return a !== b && (a === '' || b === '' || Number(a) !== Number(b));

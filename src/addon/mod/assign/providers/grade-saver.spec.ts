@@ -24,12 +24,16 @@ beforeEach(() => {
       grade: { grade: '7.33', addAttempt: false, applyToAll: false },
       gradeInfo: { grade: 10, outcomes: [] },
       originalGrades: { grade: '7.33', addAttempt: false, applyToAll: false, outcomes: {} },
-      feedback: { gradeddate: 60 },
+      feedback: {},
+      gradedUntil: 60,
+      workflowState: '',
+      siteSubmitted: 50,
       siteGraded: KNOWN,
     },
   } as unknown as AddonModAssignGraded;
   const assigns = {
     isGradingOfflineEnabled: async () => true,
+    getSubmissionStatus: async () => ({}),
     submitGradingForm: async (...values: any[]) => {
       sent.push({ points: values[3], siteGraded: values[12] });
       if (values[12] === KNOWN && graded.grading.grade.grade === '9') {

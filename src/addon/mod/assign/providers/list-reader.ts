@@ -105,7 +105,8 @@ export class AddonModAssignListReader {
       this.offline.getAssignSubmissionsGrade(assign.id, siteId),
       // Without them, the list only doesn't say who was graded without having handed in.
       this.assigns.getAssignmentGrades(assign.id, false, siteId).catch(() => []),
-      isBlind(assign) ? this.assigns.getAssignmentUserMappings(assign.id, false, siteId) : [],
+      // Without these, participants only have no numbers.
+      isBlind(assign) ? this.assigns.getAssignmentUserMappings(assign.id, false, siteId).catch(() => []) : [],
     ]);
     const people = new Set(participants.map(({ id }) => id));
     const known = {

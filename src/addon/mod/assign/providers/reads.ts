@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 import { CoreSite, CoreSiteRequestPreSets } from '@classes/site';
-import { FRESH, STORED } from '@classes/site/presets';
+import { AS_WRITTEN, FRESH, STORED } from '@classes/site/presets';
 import { CoreCourseActivityRecords } from '@core/course/classes/activity-records';
 import { CoreSitesProvider } from '@providers/sites';
 import {
@@ -29,14 +29,6 @@ import {
 import { isGraded } from './rules';
 
 const COMPONENT = 'zqaModAssign';
-
-/** Texts as they were written, with the site's sign for the folder of their files. */
-const AS_WRITTEN: CoreSiteRequestPreSets = {
-  ...FRESH,
-  saveToCache: false,
-  filter: false,
-  rewriteurls: false,
-};
 
 /**
  * Asks sites about assignments. With `ignoreCache`, only what the site says now will do. Without a user id, it means the
@@ -153,7 +145,9 @@ export abstract class AddonModAssignReads {
     userId?: number,
     siteId?: string,
   ): Promise<AddonModAssignSubmissionStatusRecord> {
-    return this.readStatus(assignId, userId, 0, false, AS_WRITTEN, siteId);
+    const preSets = { ...FRESH, ...AS_WRITTEN, saveToCache: false };
+
+    return this.readStatus(assignId, userId, 0, false, preSets, siteId);
   }
 
   /** What the site has told of it before, however long ago. */

@@ -96,6 +96,38 @@ export function getSubmissionObjectFromAttempt(
   return (assign.teamsubmission ? attempt?.teamsubmission : attempt?.submission) ?? null;
 }
 
+/** What a site has of an attempt that is graded. */
+export interface AddonModAssignGradedAttempt {
+  submission?: AddonModAssignSubmissionRecord;
+  feedback?: AddonModAssignFeedbackRecord;
+  /** Whether no other attempt has begun since. */
+  isLast: boolean;
+  /** Of the marking workflow. Empty where there is none. */
+  state: string;
+}
+
+/** @param attemptNumber From 0; -1 for the last one. */
+export function findAttempt(
+  assign: AddonModAssignAssignmentRecord,
+  { lastattempt, feedback, previousattempts = [] }: AddonModAssignSubmissionStatusRecord,
+  attemptNumber: number,
+): AddonModAssignGradedAttempt {
+  const last = getSubmissionObjectFromAttempt(assign, lastattempt) ?? undefined;
+  const state = (assign.markingworkflow && lastattempt?.gradingstatus) || '';
+  if (!last || attemptNumber < 0 || last.attemptnumber <= attemptNumber) {
+    return { submission: last, feedback, isLast: true, state };
+  }
+  const { submission, grade, feedbackplugins } =
+    previousattempts.find(({ attemptnumber }) => attemptnumber === attemptNumber) ?? {};
+
+  return {
+    submission,
+    feedback: grade && { grade, gradeddate: grade.timemodified, plugins: feedbackplugins },
+    isLast: false,
+    state,
+  };
+}
+
 export function getSubmissionGradingStatusColor(status?: string): string {
   if (!status) {
     return '';

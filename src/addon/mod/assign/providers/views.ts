@@ -78,6 +78,8 @@ export interface AddonModAssignSubmissionView {
   canSubmit: boolean;
   /** What has to be accepted with it: HTML, empty for nothing. Where there are no drafts, the form for the edit asks that. */
   submissionStatement: string;
+  /** What has to be accepted before the last attempt is copied, where that hands it in. */
+  copyStatement: string;
   /** Whether submitting needs a statement that the site keeps for itself. */
   showErrorStatementSubmit: boolean;
   /** Those of the team who still have to submit. Where the grader doesn't learn who they are, the numbers for them. */
@@ -118,6 +120,8 @@ export interface AddonModAssignGradingView {
   canSaveGrades: boolean;
   /** Whether something of it waits on the device. That is in the form. */
   hasOffline: boolean;
+  /** When the work was last changed that the grade in the form is for: Unix seconds. Absent where there is none. */
+  gradedUntil?: number;
   /** Translation key of the state of the marking workflow, where there is one. */
   workflowStatusTranslationId?: string;
   /** Whether the grader may grant another attempt: by hand, and while some are left. */
@@ -132,9 +136,12 @@ export interface AddonModAssignGradingView {
   // What `submitGradingForm` is told besides.
   /** Counted from 0. */
   attemptNumber: number;
+  /** The state of the marking workflow that the grader sees. */
   workflowState: string;
-  /** When the site got the last grade that the grader knows of. */
+  /** When the site got the last grade that the grader knows of: of a whole team, where all of it gets the grade. */
   siteGraded: number;
+  /** When the work was last changed that the grader sees: Unix seconds, 0 where nothing was handed in. */
+  siteSubmitted: number;
 }
 
 export interface AddonModAssignGradeForm {
@@ -163,6 +170,8 @@ export interface AddonModAssignOutcome {
   options: CoreGradesMenuItem[];
   /** 0 for none. */
   selectedId: number;
+  /** What the site has. */
+  savedId: number;
   selected: string;
 }
 

@@ -1,5 +1,5 @@
 import type { CoreSiteRequestPreSets } from '@classes/site/presets';
-import type { AddonModAssignAssignmentRecord } from '../site-functions';
+import type { AddonModAssignAssignmentRecord, AddonModAssignGradeRecord } from '../site-functions';
 import type { AddonModAssignProvider } from './assign';
 
 /** Whose work, and for which assignment. */
@@ -29,4 +29,22 @@ export async function findAssignment(
 
     return { id: assignid, course: courseid, name: '' } as AddonModAssignAssignmentRecord;
   }
+}
+
+/** The grades of the others in a user's team. */
+export async function findTeamGrades(
+  assigns: AddonModAssignProvider,
+  assignId: number,
+  userId: number,
+  isFresh: boolean,
+  siteId: string,
+): Promise<AddonModAssignGradeRecord[]> {
+  const [participants, grades] = await Promise.all([
+    assigns.listParticipants(assignId, 0, false, siteId),
+    assigns.getAssignmentGrades(assignId, isFresh, siteId),
+  ]);
+  const team = participants.find(({ id }) => id === userId)?.groupid;
+  const members = participants.filter(({ id, groupid }) => team && groupid === team && id !== userId);
+
+  return grades.filter(grade => members.some(({ id }) => id === grade.userid));
 }

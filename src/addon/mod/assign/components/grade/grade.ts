@@ -63,7 +63,7 @@ export class AddonModAssignGradeComponent {
   protected get gradebookGrade(): string | number {
     const { scale, gradebookGrade: grade } = this.grading.grade;
 
-    return (scale && grade ? scale[Number(grade)]?.label : grade) || '-';
+    return (scale && grade && scale[Number(grade)]?.label) || grade || '-';
   }
 
   /** Plugins of a site may add others. */

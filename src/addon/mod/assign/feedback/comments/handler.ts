@@ -1,7 +1,7 @@
 import { Injectable, Type, inject } from '@angular/core';
 import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreSitesProvider } from '@providers/sites';
-import { formatHtmlLines } from '@providers/utils/text/html';
+import { formatTyped } from '@providers/utils/text/html';
 import { restorePluginfileUrls } from '@providers/utils/text/pluginfile';
 import type { CoreWSFile } from '@providers/ws';
 import type { AddonModAssignFeedbackHandler } from '../../providers/feedback-delegate';
@@ -148,7 +148,7 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
   ): void {
     const draft = this.getDraft(assignId, userId, siteId);
     if (draft) {
-      draft.text = formatHtmlLines(draft.text);
+      draft.text = formatTyped(draft.text);
       pluginData[FEEDBACK_COMMENT] = draft;
     }
   }

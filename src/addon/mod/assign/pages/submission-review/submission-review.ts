@@ -1,9 +1,9 @@
 import { Component, OnInit, ViewChild, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CorePageForm } from '@classes/page-form';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreAppProvider } from '@providers/app';
-import { CoreNavParams, CoreNavStack } from '@providers/navigator';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreNavParams } from '@providers/navigator';
 import { AddonModAssignSubmissionComponent } from '../../components/submission/submission';
 import { AddonModAssignProvider } from '../../providers/assign';
 
@@ -17,8 +17,6 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
   private readonly params = inject(CoreNavParams);
   private readonly app = inject(CoreAppProvider);
   private readonly assigns = inject(AddonModAssignProvider);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
-  private readonly nav = inject(CoreNavStack);
 
   readonly moduleId: number = this.params.get('moduleId');
   readonly courseId: number = this.params.get('courseId');
@@ -31,8 +29,10 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
 
   @ViewChild(AddonModAssignSubmissionComponent)
   private readonly submissionComponent?: AddonModAssignSubmissionComponent;
-  private isSaving = false;
-  private forceLeave = false;
+  private readonly form = new CorePageForm({
+    getElement: () => undefined,
+    hasChanged: async () => !!(await this.submissionComponent?.hasDataToSave()),
+  });
 
   get canSaveGrades(): boolean {
     return !!this.submissionComponent?.canSaveGrades;
@@ -57,31 +57,21 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
   }
 
   async ionViewCanLeave(): Promise<void> {
-    if (!this.forceLeave) {
+    if (!this.form.isOver) {
       await this.submissionComponent?.canLeave();
     }
   }
 
   async submitGrade(): Promise<void> {
-    // With the second tap of two, the page would go before anybody knows what becomes of the grade.
-    if (this.isSaving) {
-      return;
-    }
-    this.isSaving = true;
-    try {
+    await this.form.send('core.error', async () => {
       await this.submissionComponent?.submitGrade();
-    } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, 'core.error', true);
-
-      return;
-    } finally {
-      this.isSaving = false;
-    }
-    // Beside the list it stays.
-    if (!this.app.isWide()) {
-      this.forceLeave = true;
-      await this.nav.pop();
-    }
+      if (this.app.isWide()) {
+        // Beside the list it stays.
+        await this.submissionComponent?.invalidateAndRefresh();
+      } else {
+        await this.form.leave();
+      }
+    });
   }
 
   async refreshSubmission(refresher?: IonRefresher): Promise<void> {
