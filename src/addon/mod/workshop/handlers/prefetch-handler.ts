@@ -13,6 +13,7 @@ import { AddonModWorkshopProvider } from '../providers/workshop';
 import type {
   AddonModWorkshopAssessmentRecord,
   AddonModWorkshopData,
+  AddonModWorkshopReportRow,
   AddonModWorkshopSubmissionRecord,
 } from '../site-functions';
 
@@ -85,12 +86,12 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityPrefetchH
     const workshop = await this.workshops.getWorkshop(courseId, module.id, siteId);
     const { id } = workshop;
     const access = await this.workshops.getWorkshopAccessInformation(id, false, true, siteId);
-    const [submissions, own] = await Promise.all([
+    const [submissions, own, , , report] = await Promise.all([
       this.workshops.getSubmissions(id, 0, 0, false, true, siteId),
       this.workshops.getReviewerAssessments(id, 0, false, true, siteId),
       this.workshops.getUserPlanPhases(id, false, true, siteId),
       this.workshops.getGrades(id, siteId, FRESH),
-      access.canviewallsubmissions && this.prefetchReport(workshop, siteId),
+      access.canviewallsubmissions ? this.prefetchReport(workshop, siteId) : [],
     ]);
     const assessed = own.map(({ submissionid }) => submissionid);
     const received = await this.prefetchSubmissions(
@@ -112,6 +113,7 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityPrefetchH
       ),
       this.prefetchPeople(
         [
+          ...report.map(({ userid }) => userid),
           ...submissions.flatMap(({ authorid, gradeoverby = 0 }) => [authorid, gradeoverby]),
           ...assessments.flatMap(({ reviewerid, gradinggradeoverby = 0 }) => [
             reviewerid,
@@ -124,13 +126,18 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityPrefetchH
     ]);
   }
 
-  private async prefetchReport({ id, coursemodule }: AddonModWorkshopData, siteId: string): Promise<void> {
+  private async prefetchReport(
+    { id, coursemodule }: AddonModWorkshopData,
+    siteId: string,
+  ): Promise<AddonModWorkshopReportRow[]> {
     const { groups } = await this.groups.getActivityGroupInfo(coursemodule, true, undefined, siteId, true);
-    await Promise.all(
+    const rows = await Promise.all(
       Array.from(new Set([0, ...groups.map(group => group.id)]), group =>
         this.workshops.fetchAllGradeReports(id, group, 0, false, true, siteId),
       ),
     );
+
+    return rows.flat();
   }
 
   /** Gives the assessments that they have received, as far as the user may see them. */
@@ -143,7 +150,8 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityPrefetchH
       const [assessments] = await Promise.all([
         // Whoever assesses a submission may not see what others say of it.
         this.workshops.getSubmissionAssessments(workshopId, id, false, true, siteId).catch(ignoreRefusal),
-        this.workshops.getSubmission(workshopId, id, false, true, siteId),
+        // Nor perhaps the submission, after a change of groups.
+        this.workshops.getSubmission(workshopId, id, false, true, siteId).catch(ignoreRefusal),
       ]);
 
       return assessments ?? [];
@@ -161,7 +169,7 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityPrefetchH
       Promise.all([
         this.workshops.getAssessment(workshopId, id, siteId, FRESH),
         this.workshops.getAssessmentForm(workshopId, id, undefined, false, true, siteId),
-      ]),
+      ]).catch(ignoreRefusal),
     );
   }
 
@@ -185,8 +193,12 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityPrefetchH
     assessments: AddonModWorkshopAssessmentRecord[],
     siteId: string,
   ): Promise<void> {
-    await inParts(submissions, ({ id }) => this.workshops.getSubmissionToEdit(workshopId, id, siteId));
-    await inParts(assessments, ({ id }) => this.workshops.getAssessmentToEdit(workshopId, id, siteId));
+    await inParts(submissions, ({ id }) =>
+      this.workshops.getSubmissionToEdit(workshopId, id, siteId).catch(ignoreRefusal),
+    );
+    await inParts(assessments, ({ id }) =>
+      this.workshops.getAssessmentToEdit(workshopId, id, siteId).catch(ignoreRefusal),
+    );
   }
 
   private async filterOwn(
@@ -201,7 +213,21 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityPrefetchH
   /** What they have written can be read without: some may have left the site. */
   private async prefetchPeople(ids: number[], courseId: number, siteId: string): Promise<void> {
     const people = Array.from(new Set(ids)).filter(id => id);
+    if (people.length > REQUESTS_AT_A_TIME) {
+      await this.prefetchClass(courseId, siteId).catch(ignoreRefusal);
+    }
     await inParts(people, id => this.users.getProfile(id, courseId, true, siteId).catch(() => undefined));
+  }
+
+  /** The names of a whole class needn't be asked for one by one. */
+  private async prefetchClass(courseId: number, siteId: string): Promise<void> {
+    let count = 0;
+    let canLoadMore = true;
+    while (canLoadMore) {
+      const page = await this.users.getParticipants(courseId, count, undefined, siteId);
+      count += page.participants.length;
+      canLoadMore = page.canLoadMore;
+    }
   }
 
   private collectFiles(

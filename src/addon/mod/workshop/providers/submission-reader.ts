@@ -81,6 +81,8 @@ export class AddonModWorkshopSubmissionReader {
   ): Promise<AddonModWorkshopSubmissionView> {
     const { helper, workshops } = this;
     const userId = (await this.sites.getSite(siteId)).getUserId()!;
+    // Its teacher may have begun the next phase.
+    await workshops.records.renew(courseId);
     const [workshop, access, submission] = await Promise.all([
       workshops.getWorkshopById(courseId, workshopId, siteId),
       workshops.getWorkshopAccessInformation(workshopId, false, false, siteId),

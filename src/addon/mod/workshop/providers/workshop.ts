@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { CoreCourseLogHelperProvider } from '@core/course/providers/log-helper';
 import type { CoreAttachedFile } from '@core/fileuploader/providers/fileuploader';
 import { allPromises } from '@providers/utils/async';
-import { formatHtmlLines } from '@providers/utils/text/html';
+import { formatTyped } from '@providers/utils/text/html';
 import type { AddonModWorkshopAssessmentInput, AddonModWorkshopOverride } from '../records';
 import { AddonModWorkshopSubmissionParams, VIEW_SUBMISSION, VIEW_WORKSHOP } from '../site-functions';
 import type {
@@ -107,7 +107,7 @@ export class AddonModWorkshopProvider extends AddonModWorkshopWork {
       submissionid: submissionId,
       action: submissionId < 0 ? 'add' : 'update',
       title,
-      content: formatHtmlLines(content),
+      content: formatTyped(content),
       attachmentsid: '',
     };
     // Whoever changes what was to be deleted wants to keep it.
@@ -169,7 +169,7 @@ export class AddonModWorkshopProvider extends AddonModWorkshopWork {
       assessmentid: assessmentId,
       inputdata: JSON.stringify({
         ...inputData,
-        feedbackauthor: formatHtmlLines(inputData.feedbackauthor),
+        feedbackauthor: formatTyped(inputData.feedbackauthor),
       }),
     };
 
@@ -195,7 +195,7 @@ export class AddonModWorkshopProvider extends AddonModWorkshopWork {
       ...makeChange(workshopId, courseId, onlinetimemodified),
       onlineevaluation,
       submissionid: submissionId,
-      feedbacktext: formatHtmlLines(feedbackText),
+      feedbacktext: formatTyped(feedbackText),
       published: Number(published),
       gradeover: JSON.stringify(gradeOver),
     };
@@ -221,7 +221,7 @@ export class AddonModWorkshopProvider extends AddonModWorkshopWork {
       ...makeChange(workshopId, courseId, onlinetimemodified),
       onlineevaluation,
       assessmentid: assessmentId,
-      feedbacktext: formatHtmlLines(feedbackText),
+      feedbacktext: formatTyped(feedbackText),
       weight,
       gradinggradeover: JSON.stringify(gradingGradeOver),
     };

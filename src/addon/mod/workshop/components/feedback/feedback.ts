@@ -2,26 +2,29 @@ import { Component, Input } from '@angular/core';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import type { CoreUserProfile } from '@core/user/providers/user';
+import { htmlIsBlank } from '@providers/utils/text/html';
 
-/** What a teacher has written about somebody's work. */
+/** What a teacher has written about somebody's work. Nothing where that is only an empty paragraph. */
 @Component({
   selector: 'addon-mod-workshop-feedback',
   template: `
-    <ion-item lines="none">
-      @if (author) {
-        <ion-avatar core-user-avatar slot="start" [user]="author" [courseId]="courseId" />
-      }
-      <ion-label>
-        <h2>
-          @if (author) {
-            {{ 'addon.mod_workshop.feedbackby' | translate: { $a: author.fullname } }}
-          } @else {
-            {{ 'addon.mod_workshop.feedback' | translate }}
-          }
-        </h2>
-        <core-format-text [text]="text" />
-      </ion-label>
-    </ion-item>
+    @if (!isBlank) {
+      <ion-item lines="none">
+        @if (author) {
+          <ion-avatar core-user-avatar slot="start" [user]="author" [courseId]="courseId" />
+        }
+        <ion-label>
+          <h2>
+            @if (author) {
+              {{ 'addon.mod_workshop.feedbackby' | translate: { $a: author.fullname } }}
+            } @else {
+              {{ 'addon.mod_workshop.feedback' | translate }}
+            }
+          </h2>
+          <core-format-text [text]="text" />
+        </ion-label>
+      </ion-item>
+    }
   `,
   imports: [CoreUserAvatarComponent, PAGE_PARTS],
 })
@@ -31,4 +34,8 @@ export class AddonModWorkshopFeedbackComponent {
   /** Missing where the site doesn't tell. */
   @Input() author?: CoreUserProfile;
   @Input() courseId?: number;
+
+  protected get isBlank(): boolean {
+    return htmlIsBlank(this.text);
+  }
 }

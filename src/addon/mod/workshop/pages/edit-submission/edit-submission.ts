@@ -16,7 +16,7 @@ import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { formatHtmlLines } from '@providers/utils/text/html';
+import { formatTyped, htmlIsBlank } from '@providers/utils/text/html';
 import { restorePluginfileUrls } from '@providers/utils/text/pluginfile';
 import { AddonModWorkshopSaver } from '../../providers/saver';
 import {
@@ -121,6 +121,7 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
     this.loaded = false;
     const { courseId, module, submissionId, siteId } = this;
     try {
+      await this.workshops.records.renew(courseId);
       this.workshop = await this.workshops.getWorkshop(courseId, module.id, siteId);
       const { id } = this.workshop;
       await this.syncHold.begin(id);
@@ -154,9 +155,11 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
   /** What there is to save. Fails with what there is to say when something is missing. */
   private getInputData(): Pick<AddonModWorkshopEditedSubmission, 'title' | 'content' | 'attachments'> {
     const title = this.title.trim();
-    const content = this.textAvailable ? (this.content.value ?? '') : '';
-    const attachments = this.fileAvailable ? this.attachments : [];
-    const isMissing = !title || (this.textRequired && !content) || (this.fileRequired && !attachments.length);
+    // What the form doesn't show, it doesn't change.
+    const content = (this.textAvailable ? this.content.value : this.original!.content) ?? '';
+    const attachments = this.fileAvailable ? this.attachments : this.original!.attachments;
+    const isMissing =
+      !title || (this.textRequired && htmlIsBlank(content)) || (this.fileRequired && !attachments.length);
     if (isMissing) {
       throw this.translate.instant('addon.mod_workshop.fillfields');
     }
@@ -189,7 +192,7 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
     return (
       !!original &&
       (title !== original.title ||
-        formatHtmlLines(content.value ?? '') !== formatHtmlLines(original.content) ||
+        formatTyped(content.value ?? '') !== formatTyped(original.content) ||
         this.uploader.areFileListDifferent(attachments, original.attachments))
     );
   }
