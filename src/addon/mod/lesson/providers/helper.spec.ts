@@ -136,8 +136,8 @@ it('leaves the question out of what is said about its answer', () => {
 
 it.each([
   [
-    { try: 0, grade: 0, end: 9, timestart: 0, timeend: 0 },
-    /^retakelabelshort.*"retake":1,"grade":"core.percentagenumber0"/,
+    { try: 0, grade: 66.66667, end: 9, timestart: 0, timeend: 0 },
+    /^retakelabelshort.*"retake":1,"grade":"core.percentagenumber\\"66,67\\""/,
   ],
   [{ try: 1, grade: null, end: 0, timestart: 0, timeend: 0 }, /"grade":"notcompleted","timestart":""/],
   [{ try: 1, grade: null, end: 9, timestart: 99, timeend: 0 }, /"grade":"","timestart":"[^"]/],

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { removeElement } from '@providers/utils/dom/elements';
 import { convertToElement, formatHtmlLines } from '@providers/utils/text/html';
+import { roundToDecimals } from '@providers/utils/text/plain';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { isFalseOrZero } from '@providers/utils/utils/flags';
@@ -60,7 +61,11 @@ export class AddonModLessonHelperProvider {
     const isFinished = hasGrade || !!retake.end;
     const $a = {
       retake: retake.try + 1,
-      grade: hasGrade ? this.translate.instant('core.percentagenumber', { $a: grade }) : '',
+      grade: hasGrade
+        ? this.translate.instant('core.percentagenumber', {
+            $a: this.utils.formatFloat(roundToDecimals(grade!)),
+          })
+        : '',
       timestart: isFinished || timestart ? this.timeUtils.userDate(timestart * 1000) : '',
       duration: isFinished && includeDuration ? this.timeUtils.formatTime(timeend - timestart) : '',
     };

@@ -231,7 +231,7 @@ export class AddonModLessonPlayerPage implements CoreTextContext, OnInit {
       this.isOutOfTime = false;
       this.endTime = this.findEnd();
       await this.jumpToPage(pageId);
-      this.messages = messages;
+      this.messages = [...messages, ...this.messages];
     });
   }
 
@@ -312,7 +312,6 @@ export class AddonModLessonPlayerPage implements CoreTextContext, OnInit {
     if (Number(pageId) === LESSON_EOL) {
       await this.finishRetake();
     } else {
-      this.messages = [];
       await this.loadPage(pageId);
     }
     this.target = undefined;
@@ -324,7 +323,7 @@ export class AddonModLessonPlayerPage implements CoreTextContext, OnInit {
     const pageData = await this.readPage(pageId);
     const controls: AddonModLessonControls = new FormGroup({});
     const page = readPage(pageData, controls);
-    Object.assign(this, { pageData, controls, page, eolData: undefined });
+    Object.assign(this, { pageData, controls, page, messages: pageData.messages, eolData: undefined });
     if (page.question) {
       await this.openDraft();
     }
@@ -348,7 +347,13 @@ export class AddonModLessonPlayerPage implements CoreTextContext, OnInit {
 
   private async finishRetake(): Promise<void> {
     const { data } = await this.lessons.finishRetake(this.play!, this.isOutOfTime);
-    Object.assign(this, { eolData: data, endTime: undefined, pageData: undefined, page: undefined });
+    Object.assign(this, {
+      eolData: data,
+      endTime: undefined,
+      pageData: undefined,
+      page: undefined,
+      messages: [],
+    });
   }
 
   private getAnswer(): Record<string, unknown> {

@@ -89,9 +89,13 @@ export class AddonModLessonRetakeStarter {
       throw this.translate.instant('core.networkerrormsg');
     }
     const accessInfo = await this.lessons.getAccessInformation(lessonId, true, false, siteId);
-    const { attemptscount, firstpageid } = accessInfo;
+    const { attemptscount, firstpageid, lastpageseen } = accessInfo;
     const isFinished = await this.offlineStore.hasFinishedRetake(lessonId, siteId);
-    const lastPage = continueLast && (await this.lessons.getLastPageSeen(lessonId, attemptscount, siteId));
+    const isWaiting = await this.offlineStore.hasRetakeAttempts(lessonId, attemptscount, siteId);
+    // What the site has of the retake isn't on the device, but for the page to go on with.
+    const lastPage =
+      continueLast &&
+      (isWaiting ? await this.lessons.getLastPageSeen(lessonId, attemptscount, siteId) : lastpageseen);
     const play = { lesson, courseId, accessInfo, password, review: false, offline: true, siteId };
 
     return {
