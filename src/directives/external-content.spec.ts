@@ -70,8 +70,8 @@ describe('an element with a file of a site', () => {
     expect(image().src).toBe(PIXEL);
     expect(getLinkedFile(fixture.nativeElement.querySelector('a'))).toBe('https://app.example/local/a.png');
     expect(fixture.nativeElement.querySelector('div').style.background).toContain(PIXEL);
-    const downloadsUnknown = getSrcByUrl.mock.calls.map(call => call.at(-1));
-    expect(getSrcByUrl).toHaveBeenCalledWith('site1', FILE, 'c', 5, 0, true, true);
+    const downloadsUnknown = getSrcByUrl.mock.calls.map(call => call[6]);
+    expect(getSrcByUrl).toHaveBeenCalledWith('site1', FILE, 'c', 5, 0, true, true, {});
     expect(downloadsUnknown, 'all but the video itself').toEqual([true, false, true, true]);
     expect(fixture.componentInstance.loads).toBe(1);
   });

@@ -11,6 +11,7 @@ import {
 import { CoreSite } from '@classes/site';
 import { isLocalFileUrl } from '@providers/file/local-url';
 import { CoreFilepoolProvider } from '@providers/filepool';
+import type { CoreFilepoolDownloadOptions } from '@providers/filepool/transfers';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { extractUrlsFromCSS } from '@providers/utils/dom/html';
@@ -34,6 +35,8 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
   @Input() href?: string;
   @Input('target-src') targetSrc?: string;
   @Input() poster?: string;
+  /** What may still be stored of the files of the same text. Without it, there is no limit. */
+  room?: CoreFilepoolDownloadOptions['room'];
   /** A picture has loaded, or failed to. */
   @Output() readonly onLoad = new EventEmitter<void>();
 
@@ -185,6 +188,7 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
         0,
         true,
         downloadUnknown,
+        { room: this.room },
       );
 
       return copy + place.join('');

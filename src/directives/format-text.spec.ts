@@ -200,6 +200,33 @@ describe('a formatted text', () => {
     expect(getComputedStyle(element).display).toBe('inline');
   });
 
+  it('keeps in its place what a filter draws into it later', async () => {
+    getFiltersAndFormatText.mockImplementation(async (text: string) => ({ text, filters: [] }));
+    handleHtml.mockImplementation(async (text: HTMLElement) => {
+      await settle();
+      text.append(document.createElement('h1'));
+    });
+    await show({ text: 'A formula', contextLevel: 'course' });
+    expect(element.classList).not.toContain('core-text-box');
+
+    await vi.waitFor(() => expect(element.classList).toContain('core-text-box'));
+  });
+
+  it('loads only so much by itself, and stores only so much', async () => {
+    const pictures = Array.from(
+      { length: 400 },
+      (_, i) => `<img src="${SITE}/pluginfile.php/1/a.png?n=${i}">`,
+    );
+    await show({ text: pictures.join('') + '<iframe src="https://a.invalid/1"></iframe>'.repeat(50) });
+
+    expect(element.querySelectorAll('img')).toHaveLength(300);
+    expect(element.querySelectorAll('iframe')).toHaveLength(30);
+    expect(element.querySelectorAll('a')).toHaveLength(120);
+    const rooms = getSrcByUrl.mock.calls.map(call => call.at(-1).room);
+    expect(new Set(rooms)).toEqual(new Set([{ left: 100_000_000 }]));
+    expect(new Set(rooms).size).toBe(1);
+  });
+
   it('sends what is typed into its forms to its site, and to nobody else', async () => {
     const send = vi.fn((event: Event) => event.preventDefault());
     fixture.nativeElement.addEventListener('submit', send);
@@ -231,10 +258,12 @@ describe('a formatted text', () => {
       text: `<embed src="https://a.invalid/1" height="90">
         <iframe src="https://a.invalid/2" sandbox="allow-scripts allow-top-navigation"></iframe>
         <object data="https://a.invalid/Week 1.pdf#page=2"></object>
-        <iframe src="${SITE}/mod/url/view.php?id=1" allowfullscreen></iframe>`,
+        <iframe src="${SITE}/mod/url/view.php?id=1" allowfullscreen></iframe>
+        <iframe src="//player.vimeo.com/video/1" allow="fullscreen"></iframe>
+        <iframe src="https://vimeo.com.a.invalid/" allow="autoplay; fullscreen" allowfullscreen></iframe>`,
     });
 
-    const [first, second, own] = element.querySelectorAll('iframe');
+    const [first, second, own, film, fake] = element.querySelectorAll('iframe');
     expect(first.outerHTML).toContain('height="90"');
     expect(first.sandbox).toContain('allow-scripts');
     expect(first.sandbox).not.toContain('allow-top-navigation');
@@ -242,7 +271,9 @@ describe('a formatted text', () => {
     expect(element.querySelector('a')!.textContent).toBe('Week 1.pdf');
     expect(own.sandbox).toContain('allow-scripts');
     expect(own.sandbox).not.toContain('allow-top-navigation');
-    expect(own.allowFullscreen).toBe(true);
+    // With the whole screen, a page could ask for a password in the name of the app.
+    expect([own, film, fake].map(frame => frame.allowFullscreen)).toEqual([true, false, false]);
+    expect([film, fake].map(frame => frame.allow)).toEqual(['fullscreen', 'autoplay']);
   });
 
   it('shows PDF files of its site from the device, which is the only way that browsers know', async () => {

@@ -104,6 +104,8 @@ export class CoreFormatTextDirective implements OnChanges, DoCheck, OnDestroy {
   private readonly treatment = new ContentTreatment(inject(Injector));
 
   showMoreDisplayed = false;
+  /** Filters draw into a text that is on screen. What they draw has to stay in its place, too. */
+  private readonly drawing = new MutationObserver(() => this.keepInPlace());
   private loadingChangedListener?: CoreEventObserver;
   private lastRender = 0;
   /** For which context the text was last formatted. */
@@ -134,6 +136,7 @@ export class CoreFormatTextDirective implements OnChanges, DoCheck, OnDestroy {
 
   ngOnDestroy(): void {
     this.loadingChangedListener?.off();
+    this.drawing.disconnect();
     this.lastRender++;
   }
 
@@ -228,6 +231,7 @@ export class CoreFormatTextDirective implements OnChanges, DoCheck, OnDestroy {
       this.showContents(div);
     }
     if (options.filter) {
+      this.drawing.observe(this.element, { childList: true, subtree: true });
       void this.filterDelegate
         .handleHtml(this.element, filters, this.viewContainerRef, options, [], component, componentId, siteId)
         .catch(() => undefined);
@@ -330,7 +334,8 @@ export class CoreFormatTextDirective implements OnChanges, DoCheck, OnDestroy {
     }
     const isMeasured = this.maxHeight > 0 && div.childNodes.length > 0;
     this.domUtils.moveChildren(div, this.element);
-    this.element.classList.toggle('core-text-box', !isOnlyWords(this.element));
+    this.drawing.disconnect();
+    this.keepInPlace();
     if (isMeasured) {
       this.calculateHeight();
       this.listenToLoading();
@@ -338,6 +343,10 @@ export class CoreFormatTextDirective implements OnChanges, DoCheck, OnDestroy {
     this.addMagnifyingGlasses();
     this.element.classList.remove('core-disable-media-adapt');
     this.finishRender();
+  }
+
+  private keepInPlace(): void {
+    this.element.classList.toggle('core-text-box', !isOnlyWords(this.element));
   }
 
   private isMeantOtherwise(event: Event): boolean {

@@ -1,4 +1,5 @@
 import { isTooDeep } from '@providers/utils/text/deep-styles';
+import { boundRules } from './bounded-styles';
 
 const WHOLE_PAGE = /(^|,)\s*(?:(?:html|:root)[\s>]+)?(?:html|:root|body)(?=[\s,.:#[>+~]|$)/g;
 
@@ -23,6 +24,7 @@ export function scopeStyles(css: string, selector = ''): string {
   sheet.replaceSync(isTooDeep(css) ? '' : css);
   removePeeking(sheet);
   if (!selector) {
+    boundRules(sheet);
     nameApart(sheet);
   }
   let shared = '';

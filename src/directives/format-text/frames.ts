@@ -1,3 +1,4 @@
+import { changeForScreen } from '@providers/utils/text/as-written';
 import { decodeURIComponentSafely } from '@providers/utils/text/escape';
 
 /** What of an older kind of frame also means something on a real one. */
@@ -38,5 +39,14 @@ export function narrowRights(frame: Element, wanted: string | null): void {
     const given = frame.getAttribute('sandbox')?.split(' ');
     const rights = wanted.split(/\s+/).filter(right => !given || given.includes(right.toLowerCase()));
     frame.setAttribute('sandbox', rights.join(' '));
+  }
+}
+
+/** A page that fills the screen could pass for the app, and ask for a password. */
+export function refuseFullScreen(frame: Element): void {
+  const features = frame.getAttribute('allow')?.split(';') ?? [];
+  changeForScreen(frame, 'allowfullscreen', null);
+  if (features.length) {
+    changeForScreen(frame, 'allow', features.filter(feature => !/^\s*fullscreen\b/i.test(feature)).join(';'));
   }
 }

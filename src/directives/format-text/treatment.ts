@@ -1,18 +1,21 @@
 import { ElementRef, Injector, Type, runInInjectionContext } from '@angular/core';
 import type { CoreSite } from '@classes/site';
 import { injectPageStack } from '@components/split-view/page-stack';
+import { boundElements } from '@components/style/bounded-styles';
 import { scopeStyles } from '@components/style/scope-styles';
 import { isLocalFileUrl } from '@providers/file/local-url';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { loadIconFont } from '@providers/utils/dom/icon-font';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
+import { isVideoSite } from '@providers/utils/url/video';
 import { CoreExternalContentDirective } from '../external-content';
 import { CoreLinkDirective } from '../link';
 import type { CoreTextPlace } from '../text-context';
 import { adaptColors, boxWideElements, fitPlayer } from './appearance';
 import { treatForms } from './forms';
-import { narrowRights, replaceByFrame, replaceByLink } from './frames';
+import { narrowRights, refuseFullScreen, replaceByFrame, replaceByLink } from './frames';
+import { MOST_ROOM, limitRequests } from './requests';
 
 interface TextOwner {
   readonly siteId?: string;
@@ -24,15 +27,20 @@ interface TextOwner {
 
 /** Prepares the elements of a site's text before they are shown. */
 export class ContentTreatment {
+  /** What the text that was treated last may still store. */
+  private room = { left: MOST_ROOM };
+
   constructor(private readonly injector: Injector) {}
 
   treat(container: HTMLElement, owner: TextOwner, place: CoreTextPlace): void {
     if (!container.firstElementChild) {
       return;
     }
-    // Both before the links, which some of them are too.
+    this.room = { left: MOST_ROOM };
+    // These before the links, which some of them are too.
     this.injector.get(CoreDomUtilsProvider).treatTooltips(container);
-    this.treatFrames(container, place);
+    this.treatFrames(container, place, this.getSite(owner));
+    limitRequests(container);
 
     container.querySelectorAll('a[*|href], area[href]').forEach(link => this.treatLink(link));
 
@@ -54,6 +62,7 @@ export class ContentTreatment {
     }
     boxWideElements(container);
     adaptColors(container);
+    boundElements(container);
 
     if (container.querySelector('.fa')) {
       loadIconFont();
@@ -76,12 +85,13 @@ export class ContentTreatment {
     directive.href = address('href');
     directive.targetSrc = address('target-src');
     directive.poster = address('poster');
+    directive.room = this.room;
     directive.ngAfterViewInit();
 
     return directive;
   }
 
-  private treatFrames(container: HTMLElement, place: CoreTextPlace): void {
+  private treatFrames(container: HTMLElement, place: CoreTextPlace, site?: CoreSite): void {
     const nav = runInInjectionContext(this.injector, injectPageStack);
     const frames = this.injector.get(CoreIframeUtilsProvider);
 
@@ -98,6 +108,9 @@ export class ContentTreatment {
         const wantedRights = frame.getAttribute('sandbox');
         frames.restrictFrame(frame, url);
         narrowRights(frame, wantedRights);
+        if (!site?.containsUrl(url) && !isVideoSite(url)) {
+          refuseFullScreen(frame);
+        }
         if (frames.needsCopy(url)) {
           void this.showCopy(frame, url, place);
         }

@@ -284,7 +284,7 @@ export abstract class CoreFilepoolDownloads extends CoreFilepoolCopies {
     const isGood = !!record && !this.isFileOutdated(record, wantedRevision, wantedTime);
     let isLocal = !!record;
     if (!isGood && this.app.isOnline()) {
-      const fetching = this.fetchIfSmall(siteId, url, checkSize, downloadUnknown, () =>
+      const fetching = this.fetchIfSmall(siteId, url, checkSize, downloadUnknown, options.room, () =>
         this.downloadUrl(
           siteId,
           fileUrl,
@@ -321,6 +321,7 @@ export abstract class CoreFilepoolDownloads extends CoreFilepoolCopies {
     url: string,
     checkSize: boolean,
     downloadUnknown: boolean | undefined,
+    room: CoreFilepoolDownloadOptions['room'],
     fetch: () => Promise<string>,
   ): Promise<boolean> {
     if (checkSize) {
@@ -329,8 +330,11 @@ export abstract class CoreFilepoolDownloads extends CoreFilepoolCopies {
         (await this.pluginFile.getFileSize({ fileurl }, siteId)) ??
         (await this.ws.getRemoteFileSize(fileurl));
       const isAllowed = size >= 0 ? this.shouldDownload(size) : !!downloadUnknown && this.app.isWifi();
-      if (!isAllowed) {
+      if (!isAllowed || (room && room.left < size)) {
         return size < 0;
+      }
+      if (room) {
+        room.left -= Math.max(size, 0);
       }
     }
     await fetch();

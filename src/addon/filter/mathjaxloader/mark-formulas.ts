@@ -17,7 +17,14 @@ export function wrapMathInNoLink(html: string): string {
     done = to;
     start = undefined;
   };
-  for (const token of html.matchAll(TOKENS)) {
+  const tokens = new RegExp(TOKENS);
+  let token: RegExpExecArray | null;
+  while ((token = tokens.exec(html))) {
+    if (!start && token[0] === '\\\\') {
+      // Outside a formula there is no new line: the second one may begin a formula.
+      tokens.lastIndex--;
+      continue;
+    }
     const sign = token[0].startsWith('$$') ? '$$' : token[0];
     if (start && sign === ENDS[start[0]]) {
       wrap(start.index, token.index + sign.length);

@@ -3,7 +3,19 @@ import { addParamsToUrl } from './params';
 
 const HOSTS = /^(?:(?:www|m|music)\.)?(?:youtube\.com|youtube-nocookie\.com|youtu\.be)$/;
 
+/** Where schools have their films, besides their own sites. */
+const VIDEO_SITES =
+  /(?:^|\.)(?:dailymotion\.com|kaltura\.com|panopto\.(?:com|eu)|ted\.com|vimeo\.com|youtube(?:-nocookie)?\.com|youtu\.be)$/;
+
+/** Completes addresses that begin with "//". */
+const WEB = 'https://site';
+
 const VIDEO_ID = /^.*(?:youtu\.be\/|v\/|u\/\w\/|embed\/|watch\?v=|&v=)([^#&?]*)/;
+
+/** Whether an address leads to a site that shows films, and nothing else that its users could write. */
+export function isVideoSite(url: string): boolean {
+  return URL.canParse(url, WEB) && VIDEO_SITES.test(new URL(url, WEB).hostname);
+}
 
 /** The address that shows a YouTube video inside a page, with its playlist and start time. */
 export function getYoutubeEmbedUrl(url: string | undefined): string | undefined {

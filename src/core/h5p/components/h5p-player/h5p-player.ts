@@ -48,6 +48,8 @@ export class CoreH5PPlayerComponent implements OnChanges, OnDestroy {
   protected name = '';
   protected playerSrc?: string;
   protected showPackage = false;
+  /** A page from elsewhere that fills the screen could pass for the app. */
+  protected mayFillScreen = false;
   protected loading = false;
   protected calculating = true;
   protected canDownload = false;
@@ -101,6 +103,7 @@ export class CoreH5PPlayerComponent implements OnChanges, OnDestroy {
     await this.stateKnown;
     const localPage = await this.findLocalPage();
     this.playerSrc = localPage ?? (await this.getSitePage());
+    this.mayFillScreen = !!localPage || !!this.site?.containsUrl(this.playerSrc);
     this.addResizerScript();
     this.loading = false;
     this.showPackage = true;

@@ -1,0 +1,79 @@
+import { keepOriginal } from '@providers/utils/text/as-written';
+
+/** What a browser works out anew for all that lies around it. A few of these inside each other keep it busy for hours. */
+const BOUND = /^(?:backdrop-filter|clip-path|column-(?:count|width)|filter|marker|(?:-webkit-)?mask)/;
+/** Of filters only those stay that change each point of a picture by itself. */
+const SPREADING = /filter$/;
+const SPREADING_VALUE = /blur|shadow|url|var/i;
+const COLUMNS = ['column-count', 'column-width'];
+
+/** Of what drawings are filled, cut and marked with. */
+const PARTS = ':is(clipPath, marker, mask, pattern)';
+
+/** Marks what has columns. Nobody who writes a text knows the name, and so nobody can take the mark away. */
+const MARK = `--columns-${crypto.randomUUID()}`;
+
+const bounds = new CSSStyleSheet();
+bounds.replaceSync(`@container style(${MARK}: 1) { core-format-text * { columns: auto !important } }`);
+document.adoptedStyleSheets.push(bounds);
+
+/** Keeps the rules of a style sheet from holding up the app. */
+export function boundRules({ cssRules }: CSSStyleSheet | CSSStyleRule | CSSGroupingRule): void {
+  for (const rule of cssRules) {
+    if (rule instanceof CSSKeyframesRule) {
+      [...rule.cssRules].forEach(frame => dropBound((frame as CSSKeyframeRule).style));
+    } else if ('style' in rule && !(rule instanceof CSSFontFaceRule)) {
+      const style = rule.style as CSSStyleDeclaration;
+      boundStyle(style);
+      dropPaint(style);
+    }
+    if (rule instanceof CSSStyleRule || rule instanceof CSSGroupingRule) {
+      boundRules(rule);
+    }
+  }
+}
+
+/** Does the same for what the elements of a text say themselves. */
+export function boundElements(container: ParentNode): void {
+  for (const element of container.querySelectorAll<HTMLElement | SVGElement>('[style]')) {
+    if ([...element.style].some(name => BOUND.test(name))) {
+      keepOriginal(element, 'style');
+      boundStyle(element.style);
+    }
+  }
+  for (const element of container.querySelectorAll<SVGElement>(`${PARTS} [style]`)) {
+    dropBound(element.style);
+  }
+  for (const element of container.querySelectorAll<SVGElement>('pattern *')) {
+    dropPaint(element.style);
+    ['fill', 'stroke']
+      .filter(name => !isColor(element.getAttribute(name)))
+      .forEach(name => element.removeAttribute(name));
+  }
+}
+
+function boundStyle(style: CSSStyleDeclaration): void {
+  for (const name of [...style].filter(property => BOUND.test(property))) {
+    const value = style.getPropertyValue(name);
+    // The app's own rules have the last word.
+    style.setProperty(name, SPREADING.test(name) && SPREADING_VALUE.test(value) ? '' : value, '');
+  }
+  if (COLUMNS.some(name => style.getPropertyValue(name))) {
+    style.setProperty(MARK, '1');
+  }
+}
+
+function dropBound(style: CSSStyleDeclaration): void {
+  [...style].filter(name => BOUND.test(name)).forEach(name => style.removeProperty(name));
+}
+
+/** A pattern may be filled with the next one. */
+function dropPaint(style: CSSStyleDeclaration): void {
+  ['fill', 'stroke']
+    .filter(name => !isColor(style.getPropertyValue(name)))
+    .forEach(name => style.removeProperty(name));
+}
+
+function isColor(value: string | null): boolean {
+  return !value || value === 'none' || CSS.supports('color', value);
+}
