@@ -2,6 +2,7 @@ import { inject } from '@angular/core';
 import { CoreTransferProgress } from '@device/devices/file-transfer';
 import { CoreDbProvider } from '@providers/db';
 import { CoreFileProvider } from '@providers/file';
+import { CLOSED_MARK } from '@providers/file/local-path';
 import {
   CoreSiteConfigAnswer,
   CoreSiteInfo,
@@ -131,6 +132,17 @@ export class CoreSite extends CoreSiteRecord {
   async deleteFolder(): Promise<void> {
     if (this.file.isAvailable()) {
       await this.file.removeDir(this.file.getSiteFolder(this.id!)).catch(() => {});
+    }
+  }
+
+  /**
+   * Has addresses of the account's files lead nowhere, or to them again. Phones give no addresses that another program could
+   * open. Never fails.
+   */
+  async closeFolder(isClosed: boolean): Promise<void> {
+    if (this.file.usesHTMLAPI()) {
+      const mark = `${this.file.getSiteFolder(this.id!)}/${CLOSED_MARK}`;
+      await (isClosed ? this.file.createFile(mark) : this.file.removeFile(mark)).catch(() => undefined);
     }
   }
 

@@ -89,6 +89,11 @@ describe('core-file', () => {
     expect(element.querySelector('.core-icon-downloaded')).toBeTruthy();
   });
 
+  it('says how its name ends, whatever signs are in it', async () => {
+    const { element } = await create({ file: { ...FILE, filename: 'Biology-\u202Efdp.scr' } });
+    expect(element.querySelector('.core-file-name')!.textContent!.trim()).toBe('Biology-fdp.scr');
+  });
+
   it('downloads with its button and opens with a tap, after a question about the size', async () => {
     const { button, element } = await create({ component: 'comp', componentId: 3 });
     button()!.click();

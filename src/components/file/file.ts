@@ -26,6 +26,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { removeDirectionSigns } from '@providers/utils/text/plain';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
@@ -150,7 +151,7 @@ export class CoreFileComponent implements OnChanges, OnDestroy {
       return;
     }
 
-    this.fileName = file.filename || file.name || '';
+    this.fileName = removeDirectionSigns(file.filename || file.name || '');
     this.fileIcon = file.mimetype
       ? this.mimetypeUtils.getMimetypeIcon(file.mimetype)
       : this.mimetypeUtils.getFileIcon(this.fileName);

@@ -9,6 +9,9 @@ const INTRODUCTION =
   '<script>{let w=self;try{while(w!==w.parent){w=w.parent;if(w.preparePackagePage){w.preparePackagePage(self);break}}}' +
   'catch{}document.currentScript.remove()}</script>';
 
+/** With this, the next page wouldn't be known as one of the package. */
+const HIDING_REFERRER = /<meta\s[^>]*\bname\s*=\s*["']?referrer\b[^>]*>/i;
+
 const UTF_16_MARKS = /^(?:\xFF\xFE|\xFE\xFF)/;
 
 export async function introducePage(page: Blob): Promise<Blob> {
@@ -18,8 +21,13 @@ export async function introducePage(page: Blob): Promise<Blob> {
     return page;
   }
   const [{ length }] = BEGINNING.exec(text)!;
+  const hiding = HIDING_REFERRER.exec(text.slice(length));
+  const start = length + (hiding?.index ?? 0);
+  const end = start + (hiding?.[0].length ?? 0);
 
-  return new Blob([page.slice(0, length), INTRODUCTION, page.slice(length)], { type: page.type });
+  return new Blob([page.slice(0, length), INTRODUCTION, page.slice(length, start), page.slice(end)], {
+    type: page.type,
+  });
 }
 
 /**

@@ -9,6 +9,9 @@ export const DISK_FILES_FOLDER = 'disk-files/';
 /** The folder of the browser's private file system that holds them, beside the databases. */
 export const STORAGE_FOLDER = 'files';
 
+/** Lies in the folder of an account that was logged out. Nobody gets a file from there until its user is back. */
+export const CLOSED_MARK = 'closed';
+
 /**
  * Takes a path or a part of an address apart, into the names that the storage knows.
  *

@@ -57,6 +57,11 @@ export function removeSpecialCharactersForFiles(text: unknown): string {
   return typeof text === 'string' ? text.replace(/[#:/?\\]+/g, '_') : '';
 }
 
+/** With signs that turn the direction of writing, "rcs.pdf" may stand for the program "fdp.scr". */
+export function removeDirectionSigns(text: string): string {
+  return text.replace(/[\u202A-\u202E\u2066-\u2069]/g, '');
+}
+
 /** Gives the default on malformed JSON, or the input itself when there is none. */
 export function parseJSON(json: any, defaultValue?: any, logErrorFn?: (error: unknown) => void): any {
   try {
