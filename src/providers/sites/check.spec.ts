@@ -143,6 +143,15 @@ describe('a site is refused', () => {
     await expect(check('a.example')).rejects.toEqual(failure);
   });
 
+  it('rather than reached without the encryption that was asked for', async () => {
+    answers = {
+      [`http://a.example${TOKEN}`]: REFUSED_LOGIN,
+      [`http://a.example${CONFIG}`]: publicConfig({}),
+    };
+    await expect(check(' https://a.example/ ')).rejects.toEqual({ error: 'core.cannotconnect' });
+    expect((await check('a.example')).siteUrl).toBe('http://a.example');
+  });
+
   it('with a word about an address that leads elsewhere', async () => {
     redirects = true;
     answers = configAnswer(refuse('codingerror'));

@@ -46,6 +46,10 @@ export class CoreSiteChecker {
       if (firstError.critical) {
         throw firstError;
       }
+      if (/^https:/i.test(siteUrl.trim())) {
+        // Whoever blocks encryption on the way would get the login.
+        throw withText(firstError) ?? this.cannotConnect();
+      }
     }
     try {
       return await this.checkSiteWithProtocol(url, other);

@@ -52,6 +52,8 @@ export class CoreLoginBrowserProvider {
   protected readonly urlUtils = inject(CoreUrlUtilsProvider);
   protected readonly utils = inject(CoreUtilsProvider);
 
+  /** The hosts without encryption that the user has agreed to log in to. */
+  private readonly knownAsOpen = new Set<string>();
   /** Whether a login began in another tab of a browser, which may not know the way back. */
   isAwaitingReturn = false;
 
@@ -70,14 +72,22 @@ export class CoreLoginBrowserProvider {
     return !this.isSSOEmbeddedBrowser(code) && (!skip || skip === 'false');
   }
 
-  /** A site that is reached without encryption gets a password only when the user knows that. */
+  /** Whether a login may begin: a site that is reached without encryption gets one only when the user knows that. */
   async maySendPassword(siteUrl: string): Promise<boolean> {
-    const { protocol, hostname } = new URL(siteUrl);
+    const { protocol, hostname, host } = new URL(siteUrl);
     if (protocol === 'https:' || hostname === 'localhost' || hostname === '127.0.0.1') {
       return true;
     }
+    const isAllowed =
+      this.knownAsOpen.has(host) ||
+      (await promiseWorks(
+        this.domUtils.showConfirm(this.translate.instant('core.login.confirmunencrypted')),
+      ));
+    if (isAllowed) {
+      this.knownAsOpen.add(host);
+    }
 
-    return promiseWorks(this.domUtils.showConfirm(this.translate.instant('core.login.confirmunencrypted')));
+    return isAllowed;
   }
 
   async confirmAndOpenBrowserForSSOLogin(
@@ -219,11 +229,14 @@ export class CoreLoginBrowserProvider {
     const passport = Array.from(crypto.getRandomValues(new Uint32Array(4)), part => part.toString(36)).join(
       '',
     );
-    const launch: CoreLoginLaunchData = { siteUrl: address, passport, ssoUrlParams, ...next };
-    await this.config.set(CoreConstants.LOGIN_LAUNCH_DATA, JSON.stringify(launch));
+    const begun: CoreLoginLaunchData = { siteUrl: address, passport, ssoUrlParams, ...next };
+    await this.config.set(CoreConstants.LOGIN_LAUNCH_DATA, JSON.stringify(begun));
 
     // The desktop shell knows a login by "launch.php?service=", followed later by "&passport=".
-    const [page, ownParams] = (launchUrl || address + LAUNCH_PAGE).split('?');
+    const launch = launchUrl || address + LAUNCH_PAGE;
+    // A site behind a proxy may name an address without encryption, and nobody was asked about that.
+    const url = address.startsWith('https:') ? launch.replace(/^http:/i, 'https:') : launch;
+    const [page, ownParams] = url.split('?');
     const params = new URLSearchParams({
       service: service || CoreConfigConstants.wsextservice,
       passport,

@@ -198,7 +198,7 @@ export class CoreLoginSessionProvider {
 
   /** Leaves a site for the login in a browser, when the user agrees. */
   private async leaveForBrowser(site: CoreSite, mustAsk: boolean): Promise<boolean> {
-    if (mustAsk && !(await this.wantsBrowser(site))) {
+    if (!(await this.wantsBrowser(site, mustAsk))) {
       return false;
     }
     this.siteInBrowser = site.getId();
@@ -210,8 +210,10 @@ export class CoreLoginSessionProvider {
   /**
    * Asks the user to log in through the browser. Whoever doesn't want to is logged out. When a login in an earlier window
    * comes back meanwhile, the question goes: its answer would end the new session.
+   *
+   * @param mustAsk Whether to ask also where the login will be encrypted.
    */
-  private async wantsBrowser(site: CoreSite): Promise<boolean> {
+  private async wantsBrowser(site: CoreSite, mustAsk: boolean): Promise<boolean> {
     const token = site.getToken();
     const login = this.events.on(CoreEventsProvider.LOGIN, () => {
       if (!this.isStillEnded(site, token)) {
@@ -221,11 +223,14 @@ export class CoreLoginSessionProvider {
     const reason = site.isLoggedOut()
       ? 'core.login.loggedoutssodescription'
       : 'core.login.reconnectssodescription';
-    const isConfirmed = await promiseWorks(
-      this.domUtils.showConfirm(this.translate.instant(reason), undefined, undefined, undefined, {
-        id: BROWSER_QUESTION,
-      }),
-    );
+    const isConfirmed =
+      (!mustAsk ||
+        (await promiseWorks(
+          this.domUtils.showConfirm(this.translate.instant(reason), undefined, undefined, undefined, {
+            id: BROWSER_QUESTION,
+          }),
+        ))) &&
+      (await this.loginHelper.maySendPassword(site.getURL()));
     login.off();
 
     const isStillEnded = this.isStillEnded(site, token);
