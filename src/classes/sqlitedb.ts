@@ -112,6 +112,11 @@ export class SQLiteDB {
   async compact(): Promise<void> {
     await this.execute('VACUUM');
     // Only this makes the file shorter.
+    await this.emptyJournal();
+  }
+
+  /** What has been deleted can be read there until others have taken its place. */
+  async emptyJournal(): Promise<void> {
     await this.execute('PRAGMA wal_checkpoint(TRUNCATE)');
   }
 

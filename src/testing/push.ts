@@ -9,7 +9,11 @@ export class TestPush implements CoreDevicePush {
   /** Opened before anybody listened. */
   private waiting: CorePushMessage[] = [];
 
-  constructor(public pushId = 'push-id') {}
+  /** @param clear Takes away what the device shows. */
+  constructor(
+    public pushId = 'push-id',
+    private readonly clear = (): void => {},
+  ) {}
 
   init(options: { android?: object; ios?: object }): CorePushObject {
     this.setups.push(options);
@@ -24,7 +28,12 @@ export class TestPush implements CoreDevicePush {
       error: new Subject(),
     };
 
-    return { on: (name: string) => events[name] } as unknown as CorePushObject;
+    const service: Partial<CorePushObject> = {
+      on: (name: string) => events[name] as Observable<any>,
+      clearAllNotifications: async () => this.clear(),
+    };
+
+    return service as CorePushObject;
   }
 
   async createChannel(_channel: CorePushChannel): Promise<void> {}

@@ -75,5 +75,8 @@ export interface SqlRefusal {
   reason: string;
 }
 
+/** Holds the settings of the app, and the sessions of its accounts. */
+export const APP_DATABASE = 'OrvaneMobile';
+
 /** Holds the databases in the browser's private storage. The window that uses it has the lock of this name. */
 export const FOLDER = '.orvane-databases';

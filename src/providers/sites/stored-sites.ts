@@ -145,7 +145,7 @@ export abstract class CoreStoredSites {
   async setSiteLoggedOut(siteId: string, loggedOut: boolean): Promise<void> {
     const site = await this.getSite(siteId);
     site.setLoggedOut(loggedOut);
-    await this.store.update(siteId, { loggedOut });
+    await Promise.all([this.store.update(siteId, { loggedOut }), site.closeFolder(loggedOut)]);
   }
 
   // The current site.

@@ -1,8 +1,9 @@
 import { Injectable, NgZone, inject } from '@angular/core';
 import { Subscription } from 'rxjs';
+import type { CoreSite } from '@classes/site';
 import { CoreConstants } from '@constants';
 import { CoreFilterHelperProvider } from '@core/filter/providers/helper';
-import { CoreDevicePush, CorePushMessage } from '@device/devices/push';
+import { CoreDevicePush, CorePushMessage, CorePushObject } from '@device/devices/push';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
@@ -45,6 +46,7 @@ export class CorePushMessaging {
   private readonly sites = inject(CoreSitesProvider);
   private readonly zone = inject(NgZone);
 
+  private service?: CorePushObject;
   private subscription?: Subscription;
   private lastId = Date.now() % MAX_ID;
 
@@ -61,6 +63,7 @@ export class CorePushMessaging {
       android: { sound, iconColor: CoreConfigConstants.notificoncolor },
       ios: { alert: true, badge: true, sound },
     });
+    this.service = push;
     // One stream that ends must not end the others.
     this.subscription = new Subscription();
     this.subscription.add(
@@ -78,6 +81,11 @@ export class CorePushMessaging {
     this.subscription.add(
       push.on('error').subscribe(error => this.logger.warn('Error in the push service', error)),
     );
+  }
+
+  /** Takes away what the device shows. It can't tell whose the messages are that came while the app was closed. */
+  async clearShown(): Promise<void> {
+    await this.service?.clearAllNotifications();
   }
 
   /** Opens what a message is about, as soon as the app can. Never fails. */
@@ -98,7 +106,7 @@ export class CorePushMessaging {
 
   private async receive({ title = '', message = '', additionalData = {} }: CorePushMessage): Promise<void> {
     const { foreground, ...data } = additionalData;
-    const site = await this.findAccount(data['site']);
+    const site = await this.findAccount(data);
     if (!site) {
       // Until its site has heard of the deletion, messages for a deleted account go on coming.
       this.logger.warn('A push message is for no account of this device');
@@ -121,25 +129,41 @@ export class CorePushMessaging {
     }
   }
 
-  /**
-   * Sites name an account by their address, which may have changed since the account got its id. Another server may go by
-   * the same name: the account at that address comes first.
-   */
-  private async findAccount(name?: string): Promise<string | undefined> {
-    const ids = await this.sites.getSitesIds();
-    let account = ids.find(id => id === name);
-    for (const id of ids) {
-      const site = await this.sites.getSite(id).catch(() => undefined);
-      const info = site?.getInfo();
-      if (site && info && this.sites.createSiteID(info.siteurl, info.username) === name) {
-        if (isSiteRootAddress(info.siteurl, site.getURL())) {
-          return id;
-        }
-        account ??= id;
-      }
+  /** People get other user names, and a device hears of that when the site next tells of its user. */
+  private async findAccount(data: CorePushNotificationData): Promise<string | undefined> {
+    const sites = (
+      await Promise.all(
+        (await this.sites.getSitesIds()).map(id => this.sites.getSite(id).catch(() => undefined)),
+      )
+    ).filter(site => !!site);
+    const userId = Number(data.usertoid) || undefined;
+    const known = this.findNamedAccount(sites, data.site, userId);
+    if (known || !userId) {
+      return known;
     }
+    const mayBeRenamed = sites.filter(site => site.getUserId() === userId && !site.isLoggedOut());
+    await Promise.all(mayBeRenamed.map(site => this.sites.updateSiteInfo(site.getId()!)));
 
-    return account;
+    return this.findNamedAccount(mayBeRenamed, data.site, userId);
+  }
+
+  /**
+   * Sites name an account by their address and the user name. Both may have changed since the account got its id, and the user
+   * name may be somebody else's by now. Another server may go by the same name: the account at that address comes first.
+   */
+  private findNamedAccount(sites: CoreSite[], name?: string, userId?: number): string | undefined {
+    const accounts = sites.filter(site => {
+      const info = site.getInfo();
+
+      return (
+        (!userId || !info || info.userid === userId) &&
+        (site.getId() === name || (!!info && this.sites.createSiteID(info.siteurl, info.username) === name))
+      );
+    });
+    const isAtItsAddress = (site: CoreSite): boolean =>
+      isSiteRootAddress(site.getInfo()?.siteurl, site.getURL());
+
+    return (accounts.find(isAtItsAddress) ?? accounts[0])?.getId();
   }
 
   /** The device itself only shows what comes while the app is not in use. */

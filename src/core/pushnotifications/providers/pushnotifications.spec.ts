@@ -188,6 +188,24 @@ describe('messages', () => {
     expect(schedule.mock.calls[0][2]).toBe(student);
   });
 
+  it('reach the person whom they are for, whoever has the user name by now', async () => {
+    const sites = TestBed.inject(CoreSitesProvider);
+    const { siteurl, userid } = (await sites.getSite(teacher)).getInfo()!;
+    (await sites.getSite(teacher)).getInfo()!.username = 'student';
+    device.arrive({ additionalData: { site: student, usertoid: String(userid) } });
+    await vi.waitUntil(() => schedule.mock.calls.length === 1);
+
+    // The device doesn't know the new name yet.
+    vi.spyOn(sites, 'updateSiteInfo').mockImplementation(async siteId => {
+      (await sites.getSite(siteId)).getInfo()!.username = 'renamed';
+
+      return undefined;
+    });
+    device.arrive({ additionalData: { site: sites.createSiteID(siteurl, 'renamed'), usertoid: userid } });
+    await vi.waitUntil(() => schedule.mock.calls.length === 2);
+    expect(schedule.mock.calls.map(([, , siteId]) => siteId)).toEqual([teacher, teacher]);
+  });
+
   it('stay away when their account is no longer on the device', async () => {
     device.arrive({ title: 'Secret', additionalData: { site: 'deleted' } });
     device.arrive({ title: 'For all', additionalData: {} });

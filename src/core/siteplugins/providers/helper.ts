@@ -2,6 +2,7 @@ import { DOCUMENT, Injectable, inject } from '@angular/core';
 import { CoreSite, CoreSiteRequestPreSets } from '@classes/site';
 import { CoreCompileProvider } from '@core/compile/providers/compile';
 import { CoreCoursesMyCoursesChangedData, CoreCoursesProvider } from '@core/courses/providers/courses';
+import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
@@ -33,6 +34,7 @@ export class CoreSitePluginsHelperProvider extends CoreSitePluginsRegistration {
   /** A script of `init` gives this back when the app is to have nothing of its handler. */
   static readonly HANDLER_DISABLED = 'core_site_plugins_helper_handler_disabled';
 
+  private readonly app = inject(CoreAppProvider);
   private readonly compiler = inject(CoreCompileProvider);
   private readonly document = inject(DOCUMENT);
   private readonly events = inject(CoreEventsProvider);
@@ -99,7 +101,11 @@ export class CoreSitePluginsHelperProvider extends CoreSitePluginsRegistration {
   /** The plugins of a site that are switched on. A site that the app doesn't trust has none. */
   async fetchSitePlugins(siteId: string): Promise<CoreSitePluginsPluginRecord[]> {
     const site = await this.sites.getSite(siteId);
-    if (!site.mayRunCode()) {
+    const isTrusted =
+      site.mayRunCode() &&
+      (!this.app.isOnline() ||
+        (await timeoutPromise(this.sites.isStillItself(siteId), LIST_PATIENCE).catch(() => false)));
+    if (!isTrusted) {
       return [];
     }
     const read = (preSets: CoreSiteRequestPreSets): Promise<CoreSitePluginsListAnswer> =>

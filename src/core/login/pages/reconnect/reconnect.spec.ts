@@ -9,11 +9,15 @@ import { CoreLoginReconnectPage } from './reconnect';
 
 it('the user of a site that has moved logs in where it was found, and keeps all data', async () => {
   const server = new TestServer();
-  const params = new Map([['siteUrl', server.url]]);
+  const params = new Map<string, unknown>([
+    ['siteUrl', server.url],
+    ['pageName', 'Page'],
+    ['pageParams', { id: 1 }],
+  ]);
   const loginHelper = {
     getFixedSites: () => [],
     getLogoUrl: () => '',
-    goToSiteInitialPage: vi.fn(),
+    enterAccount: vi.fn(),
     treatUserTokenError: vi.fn(),
     maySendPassword: vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true),
   };
@@ -40,6 +44,11 @@ it('the user of a site that has moved logs in where it was found, and keeps all 
 
   await page.login(new Event('submit'));
   expect(loginHelper.treatUserTokenError).not.toHaveBeenCalled();
-  expect(loginHelper.goToSiteInitialPage).toHaveBeenCalledOnce();
-  expect([TestBed.inject(CoreSitesProvider).getCurrentSite(), site.isLoggedOut()]).toEqual([site, false]);
+  expect(loginHelper.enterAccount.mock.lastCall).toEqual([site.getId(), 'Page', { id: 1 }]);
+  expect(site.isLoggedOut()).toBe(false);
+
+  // Somebody else has got the user name.
+  await server.control({ info: { userid: 12345 } });
+  await page.login(new Event('submit'));
+  expect(loginHelper.enterAccount.mock.lastCall).toEqual([expect.not.stringContaining(site.getId()!)]);
 });

@@ -117,9 +117,15 @@ export class CoreLoginReconnectPage implements OnInit {
     try {
       const { password } = this.credForm.getRawValue();
       const data = await this.sites.getUserToken(this.siteUrl, this.username, password);
-      await this.sites.newSite(data.siteUrl, data.token, data.privateToken, true, undefined, this.origin);
+      const { siteUrl, token, privateToken } = data;
+      const siteId = await this.sites.newSite(siteUrl, token, privateToken, false, undefined, this.origin);
       this.domUtils.triggerFormSubmittedEvent(this.formElement, true);
-      await this.loginHelper.goToSiteInitialPage(undefined, this.pageName, this.pageParams);
+      if (siteId === this.site?.id) {
+        await this.loginHelper.enterAccount(siteId, this.pageName, this.pageParams);
+      } else {
+        // The user name is somebody else's by now.
+        await this.loginHelper.enterAccount(siteId);
+      }
     } catch (error) {
       this.loginHelper.treatUserTokenError(this.siteUrl, error);
     } finally {
