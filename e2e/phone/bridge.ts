@@ -48,7 +48,7 @@ const camera: CoreDeviceCamera = {
   },
 };
 
-const push = new TestPush();
+const push = new TestPush(undefined, () => (log.notifications = []));
 
 const taps = new Subject<CoreLocalNotification>();
 /** Tapped before anybody could hear of it. */
