@@ -117,6 +117,6 @@ export function pictureUrl({ id, picture }: SchoolUser, { root }: CallContext): 
 }
 
 /** Opens the user's files without a token. */
-export function accessKey({ username }: SchoolUser): string {
-  return createHash('md5').update(`files of ${username}`).digest('hex');
+export function accessKey({ id }: SchoolUser): string {
+  return createHash('md5').update(`files of ${id}`).digest('hex');
 }
