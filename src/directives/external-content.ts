@@ -11,7 +11,7 @@ import {
 import { CoreSite } from '@classes/site';
 import { isLocalFileUrl } from '@providers/file/local-url';
 import { CoreFilepoolProvider } from '@providers/filepool';
-import type { CoreFilepoolDownloadOptions } from '@providers/filepool/transfers';
+import type { CoreFilepoolAllowance } from '@providers/filepool/transfers';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { extractUrlsFromCSS } from '@providers/utils/dom/html';
@@ -35,8 +35,8 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
   @Input() href?: string;
   @Input('target-src') targetSrc?: string;
   @Input() poster?: string;
-  /** What may still be stored of the files of the same text. Without it, there is no limit. */
-  room?: CoreFilepoolDownloadOptions['room'];
+  /** What may still be fetched of the files of the same text. Without it, there is no limit. */
+  allowance?: CoreFilepoolAllowance;
   /** A picture has loaded, or failed to. */
   @Output() readonly onLoad = new EventEmitter<void>();
 
@@ -188,7 +188,7 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
         0,
         true,
         downloadUnknown,
-        { room: this.room },
+        { allowance: this.allowance },
       );
 
       return copy + place.join('');

@@ -222,9 +222,9 @@ describe('a formatted text', () => {
     expect(element.querySelectorAll('img')).toHaveLength(300);
     expect(element.querySelectorAll('iframe')).toHaveLength(30);
     expect(element.querySelectorAll('a')).toHaveLength(120);
-    const rooms = getSrcByUrl.mock.calls.map(call => call.at(-1).room);
-    expect(new Set(rooms)).toEqual(new Set([{ left: 100_000_000 }]));
-    expect(new Set(rooms).size).toBe(1);
+    const allowances = getSrcByUrl.mock.calls.map(call => call.at(-1).allowance);
+    expect(new Set(allowances).size).toBe(1);
+    expect(allowances[0]).toEqual({ files: 300, bytes: 100_000_000 });
   });
 
   it('sends what is typed into its forms to its site, and to nobody else', async () => {

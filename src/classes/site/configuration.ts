@@ -30,6 +30,9 @@ const CHECK_ERRORS = new Map([
   [ALL_SERVICES_DISABLED, 'core.login.mobileservicesnotenabled'],
 ]);
 
+/** Where the site has people get a newer app. Without encryption, somebody on the way could name another one. */
+const APP_LINKS = ['tool_mobile_androidappid', 'tool_mobile_iosappid', 'tool_mobile_setuplink'] as const;
+
 /** Asks a site how it wants to be used. No login is needed for that. */
 export class CoreSiteConfiguration {
   private readonly translate = inject(TranslateService);
@@ -79,9 +82,12 @@ export class CoreSiteConfiguration {
    * an account stays at the server where it was made. Fails with a `CoreWSAjaxError`.
    */
   async getPublicConfig(): Promise<CoreSitePublicConfig> {
+    const { id, siteUrl } = this.site;
     const config = await this.readPublicConfig();
     const rootUrl = config?.httpswwwroot;
-    const { id, siteUrl } = this.site;
+    if (config && !isSecure(siteUrl)) {
+      APP_LINKS.forEach(name => delete config[name]);
+    }
 
     if (rootUrl && (id ? isSameServer(rootUrl, siteUrl) : isSecure(rootUrl) || !isSecure(siteUrl))) {
       this.site.siteUrl = rootUrl;

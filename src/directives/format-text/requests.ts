@@ -1,3 +1,4 @@
+import type { CoreFilepoolAllowance } from '@providers/filepool/transfers';
 import { extractUrlsFromCSS } from '@providers/utils/dom/html';
 import { replaceByLink } from './frames';
 
@@ -6,10 +7,14 @@ const MOST_FILES = 300;
 /** How many pages it may show in frames. */
 const MOST_FRAMES = 30;
 /** Bytes that it may leave on the device without having been asked for. */
-export const MOST_ROOM = 100_000_000;
+const MOST_BYTES = 100_000_000;
 
 const LOADING = 'audio, image, img, input, source, track, video, [background], [style]';
 const ADDRESSES = ['background', 'href', 'poster', 'src', 'srcset', 'xlink:href'];
+
+export function createAllowance(): CoreFilepoolAllowance {
+  return { files: MOST_FILES, bytes: MOST_BYTES };
+}
 
 /** Leaves as much in a text as may load by itself: each reader would ask for all of it. */
 export function limitRequests(container: HTMLElement): void {

@@ -15,7 +15,7 @@ import type { CoreTextPlace } from '../text-context';
 import { adaptColors, boxWideElements, fitPlayer } from './appearance';
 import { treatForms } from './forms';
 import { narrowRights, refuseFullScreen, replaceByFrame, replaceByLink } from './frames';
-import { MOST_ROOM, limitRequests } from './requests';
+import { createAllowance, limitRequests } from './requests';
 
 interface TextOwner {
   readonly siteId?: string;
@@ -27,8 +27,8 @@ interface TextOwner {
 
 /** Prepares the elements of a site's text before they are shown. */
 export class ContentTreatment {
-  /** What the text that was treated last may still store. */
-  private room = { left: MOST_ROOM };
+  /** That of the text that was treated last. */
+  private allowance = createAllowance();
 
   constructor(private readonly injector: Injector) {}
 
@@ -36,7 +36,7 @@ export class ContentTreatment {
     if (!container.firstElementChild) {
       return;
     }
-    this.room = { left: MOST_ROOM };
+    this.allowance = createAllowance();
     // These before the links, which some of them are too.
     this.injector.get(CoreDomUtilsProvider).treatTooltips(container);
     this.treatFrames(container, place, this.getSite(owner));
@@ -85,7 +85,7 @@ export class ContentTreatment {
     directive.href = address('href');
     directive.targetSrc = address('target-src');
     directive.poster = address('poster');
-    directive.room = this.room;
+    directive.allowance = this.allowance;
     directive.ngAfterViewInit();
 
     return directive;

@@ -6,7 +6,7 @@ import { CoreUrlUtilsProvider } from '../utils/url';
 import { CoreWSFile } from '../ws';
 import { CoreFilepoolCopies } from './copies';
 import { CoreComponentId } from './records';
-import { CoreFilepoolDownloadOptions, CoreFilepoolOnProgress } from './transfers';
+import { CoreFilepoolAllowance, CoreFilepoolDownloadOptions, CoreFilepoolOnProgress } from './transfers';
 
 /** How long the renewal of a copy may keep somebody waiting who wants to see it, in milliseconds. */
 const RENEWAL_PATIENCE = 2000;
@@ -284,7 +284,7 @@ export abstract class CoreFilepoolDownloads extends CoreFilepoolCopies {
     const isGood = !!record && !this.isFileOutdated(record, wantedRevision, wantedTime);
     let isLocal = !!record;
     if (!isGood && this.app.isOnline()) {
-      const fetching = this.fetchIfSmall(siteId, url, checkSize, downloadUnknown, options.room, () =>
+      const fetching = this.fetchIfSmall(siteId, url, checkSize, downloadUnknown, options.allowance, () =>
         this.downloadUrl(
           siteId,
           fileUrl,
@@ -321,20 +321,24 @@ export abstract class CoreFilepoolDownloads extends CoreFilepoolCopies {
     url: string,
     checkSize: boolean,
     downloadUnknown: boolean | undefined,
-    room: CoreFilepoolDownloadOptions['room'],
+    allowance: CoreFilepoolAllowance | undefined,
     fetch: () => Promise<string>,
   ): Promise<boolean> {
+    // To ask for a size takes a request, too.
+    if (allowance && --allowance.files < 0) {
+      return false;
+    }
     if (checkSize) {
       const fileurl = await this.addCredentials(siteId, url);
       const size =
         (await this.pluginFile.getFileSize({ fileurl }, siteId)) ??
         (await this.ws.getRemoteFileSize(fileurl));
       const isAllowed = size >= 0 ? this.shouldDownload(size) : !!downloadUnknown && this.app.isWifi();
-      if (!isAllowed || (room && room.left < size)) {
+      if (!isAllowed || (allowance && allowance.bytes < size)) {
         return size < 0;
       }
-      if (room) {
-        room.left -= Math.max(size, 0);
+      if (allowance) {
+        allowance.bytes -= Math.max(size, 0);
       }
     }
     await fetch();

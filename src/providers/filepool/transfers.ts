@@ -15,6 +15,11 @@ import { FILES_TABLE } from './tables';
 
 export type CoreFilepoolOnProgress = (progress: CoreTransferProgress) => void;
 
+export interface CoreFilepoolAllowance {
+  files: number;
+  bytes: number;
+}
+
 /** What a download knows of its file besides the address. */
 export interface CoreFilepoolDownloadOptions {
   isexternalfile?: boolean;
@@ -22,8 +27,8 @@ export interface CoreFilepoolDownloadOptions {
   /** Unix seconds. */
   timemodified?: number;
   revision?: number;
-  /** Bytes that whatever shows the file may still store without being asked. */
-  room?: { left: number };
+  /** What may still be fetched, without having been asked for, of the files that are shown together. */
+  allowance?: CoreFilepoolAllowance;
 }
 
 /** Bytes. What is larger is a file. */
