@@ -6,6 +6,7 @@ import type { Formula } from './formula';
 import { wrapMathInNoLink } from './mark-formulas';
 
 const BEGINNING = /\\[([]|\$\$/;
+const STARTING = new RegExp(`^\\s*(?:${BEGINNING.source})`);
 const WHOLE = /^(\\\(|\\\[|\$\$)([^]+)(?:\\[)\]]|\$\$)$/;
 /** Where signs mean themselves. */
 const CODE = 'code, option, pre, script, style, textarea';
@@ -21,11 +22,14 @@ const turns = new Turns();
 export async function drawFormulas(container: HTMLElement): Promise<void> {
   markLost(container);
   const found = [...container.querySelectorAll<HTMLElement>('.nolink:not(:has(.nolink))')].flatMap(place => {
+    if (!STARTING.test(place.textContent!) || place.closest(CODE)) {
+      return [];
+    }
     // Editors put breaks between the lines of a formula, and a search marks what it finds in it.
     place.querySelectorAll('br').forEach(lineBreak => lineBreak.replaceWith('\n'));
     const [, start, tex] = WHOLE.exec(place.textContent!.trim()) ?? [];
 
-    return tex && !place.closest(CODE) ? { place, formula: { tex, isDisplay: start !== '\\(' } } : [];
+    return tex ? { place, formula: { tex, isDisplay: start !== '\\(' } } : [];
   });
   if (!found.length) {
     return;
