@@ -1,5 +1,6 @@
 import { Directive, Injector, Input, OnInit } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { readToShow } from '@classes/site/reading';
 import { CoreLoggerInstance, CoreLoggerProvider } from '@providers/logger';
 import type { CorePageParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
@@ -83,7 +84,7 @@ export class CoreBlockBaseComponent implements OnInit {
     this.decodeConfigs();
     const siteId = this.currentSites.getCurrentSiteId();
     try {
-      await this.run(() => this.fetchContent(refresh));
+      await readToShow(() => this.run(() => this.fetchContent(refresh)));
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = true;

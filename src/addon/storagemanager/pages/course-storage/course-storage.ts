@@ -1,5 +1,7 @@
 import { Component, OnInit, inject } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
+import { readToShow } from '@classes/site/reading';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreConstants } from '@constants';
 import { CoreCourseContentsProvider } from '@core/course/providers/contents';
@@ -30,7 +32,14 @@ interface StoredModule extends CoreCourseModuleData {
 @Component({
   selector: 'page-addon-storagemanager-course-storage',
   templateUrl: 'course-storage.html',
-  imports: [CoreExternalContentDirective, CoreBytesToSizePipe, IonCard, CoreNoTagsPipe, PAGE_PARTS],
+  imports: [
+    CoreLoadFailureComponent,
+    CoreExternalContentDirective,
+    CoreBytesToSizePipe,
+    IonCard,
+    CoreNoTagsPipe,
+    PAGE_PARTS,
+  ],
 })
 export class AddonStorageManagerCourseStoragePage implements OnInit {
   private readonly contents = inject(CoreCourseContentsProvider);
@@ -43,6 +52,7 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
   /** Bytes. */
   totalSize = 0;
   loaded = false;
+  protected hasFailed = false;
 
   constructor() {
     reloadWhenSessionIsBack(() => this.ngOnInit());
@@ -50,10 +60,10 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
 
   async ngOnInit(): Promise<void> {
     try {
-      const sections = await this.contents.getSections(this.course);
-      this.sections = await Promise.all(sections.map(section => this.measure(section)));
-      this.totalSize = this.sections.reduce((size, section) => size + section.totalSize, 0);
+      await readToShow(() => this.measureAll());
+      this.hasFailed = false;
     } catch (error) {
+      this.hasFailed = true;
       void this.domUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
     } finally {
       this.loaded = true;
@@ -99,6 +109,12 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
 
   private async markCourseAsNotDownloaded(): Promise<void> {
     await this.courseProvider.setCourseStatus(this.course.id, CoreConstants.NOT_DOWNLOADED);
+  }
+
+  private async measureAll(): Promise<void> {
+    const sections = await this.contents.getSections(this.course);
+    this.sections = await Promise.all(sections.map(section => this.measure(section)));
+    this.totalSize = this.sections.reduce((size, section) => size + section.totalSize, 0);
   }
 
   private async measure(section: CoreCourseSectionData): Promise<StoredSection> {

@@ -1,5 +1,6 @@
 import { Component, OnInit, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { readToShow } from '@classes/site/reading';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreNavParams } from '@providers/navigator';
@@ -48,7 +49,11 @@ export class CoreCourseListModTypePage implements OnInit {
     void refresher?.complete();
   }
 
-  private async fetchData(): Promise<void> {
+  private fetchData(): Promise<void> {
+    return readToShow(() => this.readSections());
+  }
+
+  private async readSections(): Promise<void> {
     const load = ++this.lastLoad;
     try {
       const isWanted = ({ modname, visibleoncoursepage }: CoreCourseModuleData): boolean =>

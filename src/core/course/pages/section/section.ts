@@ -1,9 +1,11 @@
 import { Component, Injector, OnDestroy, OnInit, ViewChild, forwardRef, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { TranslateService } from '@ngx-translate/core';
+import { readToShow } from '@classes/site/reading';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreTabComponent } from '@components/tabs/tab';
@@ -50,6 +52,7 @@ import type { CoreCourseModuleCompletionData, CoreCourseSectionData } from '../.
     CoreContextMenuItemComponent,
     CoreCourseFormatComponent,
     CoreDynamicComponent,
+    CoreLoadFailureComponent,
     CoreNavBarButtonsComponent,
     CoreTabComponent,
     CoreTabsComponent,
@@ -235,7 +238,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit, OnDestroy 
     const isLatest = (): boolean => load === this.lastLoad && !this.isDestroyed;
     try {
       await Promise.all([
-        this.loadSections(isLatest),
+        readToShow(() => this.loadSections(isLatest)),
         this.loadOptions(refresh, isLatest).catch(() => undefined),
         this.loadProgress(isLatest).catch(() => undefined),
       ]);

@@ -1,5 +1,6 @@
 import { Component, Input, OnInit, ViewChild, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { readToShow } from '@classes/site/reading';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreBlockCourseBlocksComponent } from '@core/block/components/course-blocks/course-blocks';
@@ -88,7 +89,11 @@ export class CoreSiteHomeIndexComponent implements OnInit {
     void refresher?.complete();
   }
 
-  private async loadContent(): Promise<void> {
+  private loadContent(): Promise<void> {
+    return readToShow(() => this.readContent());
+  }
+
+  private async readContent(): Promise<void> {
     const load = ++this.lastLoad;
     const config = await this.currentSite.getConfig().catch(() => undefined);
     const codes = String(config?.['frontpageloggedin'] ?? this.siteHome.getFrontPage()).split(',');

@@ -1,5 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, Input, OnInit, QueryList, ViewChild, ViewChildren, inject } from '@angular/core';
+import { readToShow } from '@classes/site/reading';
 import { CoreSyncHold } from '@classes/sync-hold';
 import { CoreFactComponent } from '@components/fact/fact';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
@@ -167,7 +168,11 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
     await this.loadData();
   }
 
-  async loadData(): Promise<void> {
+  loadData(): Promise<void> {
+    return readToShow(() => this.readData());
+  }
+
+  private async readData(): Promise<void> {
     const load = ++this.lastLoad;
     const { courseId, moduleId, submitId, blindId, siteId } = this;
     try {
