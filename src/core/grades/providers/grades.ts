@@ -4,6 +4,7 @@ import { CoreSiteRequestPreSets, FRESH } from '@classes/site/presets';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { CoreSitesProvider } from '@providers/sites';
+import { GRADES_CACHE_ROOT } from '../cache-root';
 import {
   CoreGradesCourseGrade,
   CoreGradesCoursesAnswer,
@@ -29,8 +30,6 @@ export type {
   CoreGradesTableCell,
   CoreGradesTableRow,
 } from '../site-functions';
-
-const ROOT_CACHE_KEY = 'zqGrades:';
 
 /**
  * Reads the grades of a site's users. Without a site id, every operation means the current site; without a user id, the
@@ -177,7 +176,7 @@ export class CoreGradesProvider {
   }
 
   protected getCourseGradesPrefixCacheKey(courseId: number): string {
-    return `${ROOT_CACHE_KEY}items:${courseId}:`;
+    return `${GRADES_CACHE_ROOT}items:${courseId}:`;
   }
 
   protected getCourseGradesCacheKey(courseId: number, userId: number): string {
@@ -189,7 +188,7 @@ export class CoreGradesProvider {
   }
 
   protected getCoursesGradesCacheKey(): string {
-    return `${ROOT_CACHE_KEY}coursesgrades`;
+    return `${GRADES_CACHE_ROOT}coursesgrades`;
   }
 
   private async logCourseGradesEvent(courseId: number, userId: number, name?: string): Promise<void> {

@@ -6,7 +6,6 @@ import type {
 } from '@core/pushnotifications/providers/delegate';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 import { extractUrlParams } from '@providers/utils/url/params';
-import { AddonModForumProvider } from '../providers/forum';
 import { getDiscussionParams } from './discussion-params';
 
 /** Messages that somebody has posted in a forum. */
@@ -16,7 +15,6 @@ export class AddonModForumPushClickHandler implements CorePushNotificationsClick
   readonly priority = 200;
   readonly featureName = 'CoreCourseModuleDelegate_AddonModForum';
 
-  private readonly forums = inject(AddonModForumProvider);
   private readonly linkHelper = inject(CoreContentLinksHelperProvider);
 
   handles({ notif, orvanecomponent, name }: CorePushNotificationData): boolean {
@@ -34,9 +32,6 @@ export class AddonModForumPushClickHandler implements CorePushNotificationsClick
       customdata,
       Number(courseid) || undefined,
     );
-    await this.forums
-      .invalidateDiscussionPosts(params['discussionId'] as number, undefined, site)
-      .catch(() => undefined);
     await this.linkHelper.goInSite(undefined, 'AddonModForumDiscussionPage', params, site);
   }
 }
