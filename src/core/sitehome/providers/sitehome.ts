@@ -65,9 +65,8 @@ export class CoreSiteHomeProvider {
 
   private async hasContent(site: CoreSite): Promise<boolean> {
     this.logger.debug('Using WS call to check if site home is available.');
-    const preSets = { emergencyCache: false };
     const sections = await this.course
-      .getSections(site.getSiteHomeId(), false, true, preSets, site.getId())
+      .getSections(site.getSiteHomeId(), false, true, {}, site.getId())
       .catch(() => []);
 
     return sections.some(({ summary, modules }) => !!summary || !!modules?.length);
