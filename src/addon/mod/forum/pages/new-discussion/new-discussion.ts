@@ -6,6 +6,7 @@ import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { TranslateService } from '@ngx-translate/core';
 import { CorePageForm } from '@classes/page-form';
+import { readBeforeNo, readNow, readToShow } from '@classes/site/reading';
 import { CoreSyncHold } from '@classes/sync-hold';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
@@ -195,12 +196,20 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     });
   }
 
-  private async fetchDiscussionData(): Promise<void> {
+  private fetchDiscussionData(): Promise<void> {
+    return readToShow(() => this.readDiscussionData());
+  }
+
+  private async readDiscussionData(): Promise<void> {
     try {
       const [forum, accessInfo, choice] = await Promise.all([
         this.forums.getForum(this.courseId, this.cmId, this.siteId),
         this.forums.getAccessInformation(this.forumId, this.siteId).catch(() => ({})),
-        this.groupRules.getChoice(this.forumId, this.cmId, this.courseId),
+        // Groups, and what is allowed in each, may have changed since the forum was opened.
+        readBeforeNo(
+          () => this.readChoice(),
+          () => false,
+        ),
       ]);
       Object.assign(this, { forum, accessInfo, ...choice });
       if (!this.originalData) {
@@ -216,6 +225,14 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     } catch (error) {
       void this.domUtils.showErrorModalDefault(error, 'addon.mod_forum.cannotadddiscussion', true);
     }
+  }
+
+  /** There is no form for whoever may write for nobody, and so that is asked first. */
+  private readChoice(): Promise<AddonModForumGroupChoice> {
+    const read = (): Promise<AddonModForumGroupChoice> =>
+      this.groupRules.getChoice(this.forumId, this.cmId, this.courseId);
+
+    return read().catch(() => readNow(read));
   }
 
   private async fillFromDevice(timeCreated: number): Promise<void> {
