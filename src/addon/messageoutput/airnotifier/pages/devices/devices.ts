@@ -3,6 +3,7 @@ import { FormsModule } from '@angular/forms';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonToggle } from '@ionic/angular/ion-toggle';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { doAfterChanges } from '@providers/after-changes';
@@ -25,7 +26,7 @@ export interface AddonMessageOutputAirnotifierDevice extends AddonMessageOutputA
 @Component({
   selector: 'page-addon-message-output-airnotifier-devices',
   templateUrl: 'devices.html',
-  imports: [FormsModule, IonSpinner, IonToggle, PAGE_PARTS],
+  imports: [CoreLoadFailureComponent, FormsModule, IonSpinner, IonToggle, PAGE_PARTS],
 })
 export class AddonMessageOutputAirnotifierDevicesPage implements OnInit {
   private readonly airnotifier = inject(AddonMessageOutputAirnotifierProvider);
@@ -35,6 +36,7 @@ export class AddonMessageOutputAirnotifierDevicesPage implements OnInit {
 
   devices: AddonMessageOutputAirnotifierDevice[] = [];
   devicesLoaded = false;
+  protected hasFailed = false;
   /** The page shows the changes already; only the stored list doesn't have them yet. */
   private readonly updateDevicesAfterDelay = doAfterChanges(() => this.updateDevices());
 
@@ -74,7 +76,9 @@ export class AddonMessageOutputAirnotifierDevicesPage implements OnInit {
         enable: isTrueOrOne(device.enable),
         current: !!pushId && device.pushid === pushId,
       }));
+      this.hasFailed = false;
     } catch (error) {
+      this.hasFailed = true;
       void this.domUtils.showErrorModal(error);
     } finally {
       this.devicesLoaded = true;

@@ -1,5 +1,6 @@
 import { Component, NgZone, OnInit, inject } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
@@ -24,7 +25,7 @@ export interface AddonModChatUsersResult {
 @Component({
   selector: 'page-addon-mod-chat-users',
   templateUrl: './users.html',
-  imports: [CoreModalHeaderComponent, CoreUserAvatarComponent, PAGE_PARTS],
+  imports: [CoreLoadFailureComponent, CoreModalHeaderComponent, CoreUserAvatarComponent, PAGE_PARTS],
 })
 export class AddonModChatUsersPage implements OnInit {
   private readonly app = inject(CoreAppProvider);
@@ -37,6 +38,7 @@ export class AddonModChatUsersPage implements OnInit {
   readonly currentUserId = this.sites.getCurrentSiteUserId();
   users: AddonModChatUser[] = [];
   usersLoaded = false;
+  protected hasFailed = false;
   isOnline = this.app.isOnline();
 
   constructor() {
@@ -48,9 +50,12 @@ export class AddonModChatUsersPage implements OnInit {
   }
 
   async ngOnInit(): Promise<void> {
+    this.usersLoaded = false;
     try {
       this.users = (await this.provider.getChatUsers(this.sessionId)).users;
+      this.hasFailed = false;
     } catch (error) {
+      this.hasFailed = true;
       void this.domUtils.showErrorModalDefault(error, 'addon.mod_chat.errorwhilegettingchatusers', true);
     }
     this.usersLoaded = true;
