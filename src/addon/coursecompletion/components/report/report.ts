@@ -1,6 +1,7 @@
 import { Component, Injector, Input, OnInit, inject, runInInjectionContext } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { readBeforeNo, readToShow } from '@classes/site/reading';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
 import { PAGE_PARTS } from '@components/page-parts';
@@ -62,25 +63,8 @@ export class AddonCourseCompletionReportComponent implements OnInit {
     void refresher?.complete();
   }
 
-  async fetchCompletion(): Promise<void> {
-    const load = ++this.lastLoad;
-    try {
-      const completion = await this.completionProvider.getCompletion(this.courseId, this.userId);
-      if (load === this.lastLoad) {
-        this.showCompletion(completion);
-      }
-    } catch (error: any) {
-      if (load !== this.lastLoad) {
-        return;
-      }
-      this.tracked = !NOT_TRACKED.includes(error?.errorcode);
-      this.hasFailed = this.tracked;
-      if (this.tracked) {
-        void this.domUtils.showErrorModalDefault(error, 'addon.coursecompletion.couldnotloadreport', true);
-      }
-    } finally {
-      this.completionLoaded = true;
-    }
+  fetchCompletion(): Promise<void> {
+    return readToShow(() => this.readCompletion());
   }
 
   async completeCourse(): Promise<void> {
@@ -99,6 +83,30 @@ export class AddonCourseCompletionReportComponent implements OnInit {
     }
   }
 
+  private async readCompletion(): Promise<void> {
+    const load = ++this.lastLoad;
+    try {
+      const completion = await readBeforeNo(
+        () => this.completionProvider.getCompletion(this.courseId, this.userId),
+        stored => this.userId !== this.ownId || stored.completed || canCompleteOneself(stored),
+      );
+      if (load === this.lastLoad) {
+        this.showCompletion(completion);
+      }
+    } catch (error: any) {
+      if (load !== this.lastLoad) {
+        return;
+      }
+      this.tracked = !NOT_TRACKED.includes(error?.errorcode);
+      this.hasFailed = this.tracked;
+      if (this.tracked) {
+        void this.domUtils.showErrorModalDefault(error, 'addon.coursecompletion.couldnotloadreport', true);
+      }
+    } finally {
+      this.completionLoaded = true;
+    }
+  }
+
   private showCompletion(completion: AddonCourseCompletionStatusRecord): void {
     const { completed, completions } = completion;
     this.completion = completion;
@@ -109,9 +117,10 @@ export class AddonCourseCompletionReportComponent implements OnInit {
       : completions.some(({ complete }) => complete)
         ? 'addon.coursecompletion.inprogress'
         : 'addon.coursecompletion.notyetstarted';
-    this.showSelfComplete =
-      this.userId === this.ownId &&
-      !completed &&
-      completions.some(({ type, complete }) => type === CRITERION_SELF && !complete);
+    this.showSelfComplete = this.userId === this.ownId && !completed && canCompleteOneself(completion);
   }
+}
+
+function canCompleteOneself({ completions }: AddonCourseCompletionStatusRecord): boolean {
+  return completions.some(({ type, complete }) => type === CRITERION_SELF && !complete);
 }

@@ -4,6 +4,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslateService } from '@ngx-translate/core';
 import { FRESH } from '@classes/site/presets';
+import { readBeforeNo, readToShow } from '@classes/site/reading';
 import { CoreFileComponent } from '@components/file/file';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
@@ -205,7 +206,11 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
     void refresher?.complete();
   }
 
-  private async getCourse(refresh = false): Promise<void> {
+  private getCourse(refresh = false): Promise<void> {
+    return readToShow(() => this.readCourse(refresh));
+  }
+
+  private async readCourse(refresh: boolean): Promise<void> {
     const { id } = this.course;
     this.isEnrolled = await this.coursesProvider.getUserCourse(id).then(
       () => true,
@@ -228,7 +233,10 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
   private async loadEnrolmentMethods(): Promise<void> {
     let methods: CoreCoursesEnrolmentMethod[] = [];
     try {
-      methods = await this.coursesProvider.getCourseEnrolmentMethods(this.course.id);
+      methods = await readBeforeNo(
+        () => this.coursesProvider.getCourseEnrolmentMethods(this.course.id),
+        stored => stored.some(({ status }) => status === true),
+      );
       this.hasEnrolmentMethods = true;
     } catch (error) {
       this.hasEnrolmentMethods = false;
