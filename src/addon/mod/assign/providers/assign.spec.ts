@@ -299,3 +299,17 @@ describe('a grade', () => {
     expect(grades.find(({ userid }) => userid === IREM)!.grade).toBe('5.00000');
   });
 });
+
+it('what a script of a site plugin has stored is sent like any other work', async () => {
+  const store = TestBed.inject(AddonModAssignOfflineProvider);
+  await store.saveSubmission(OWN_WORDS, BIOLOGY, await write('A cell lives.')(true), 0, false);
+  await store.setSubmittedForGrading(OWN_WORDS, BIOLOGY, true, true, 0);
+  expect(await TestBed.inject(AddonModAssignSyncProvider).syncAssignIfNeeded(OWN_WORDS)).toMatchObject({
+    updated: true,
+  });
+  const { lastattempt } = await assigns.getSubmissionStatus(OWN_WORDS, undefined, 0, false, true);
+  expect(lastattempt?.submission).toMatchObject({
+    status: 'submitted',
+    plugins: [{ editorfields: [{ text: 'A cell lives.' }] }],
+  });
+});

@@ -12,11 +12,14 @@ const KNOWN = 100;
 /** What the site was told of each grade: the points, and the last one that its grader knew. */
 let sent: { points: number; siteGraded?: number }[];
 let wantsToReplace: boolean;
+/** When the site got what was handed in last. */
+let submitted: number;
 let isBusy: boolean;
 let graded: AddonModAssignGraded;
 
 beforeEach(() => {
   sent = [];
+  submitted = 50;
   graded = {
     assign: { id: 1, course: 2 },
     submission: { userid: 3, timemodified: 50 },
@@ -33,7 +36,9 @@ beforeEach(() => {
   } as unknown as AddonModAssignGraded;
   const assigns = {
     isGradingOfflineEnabled: async () => true,
-    getSubmissionStatus: async () => ({}),
+    getSubmissionStatus: async () => ({
+      lastattempt: { submission: { attemptnumber: 0, timemodified: submitted } },
+    }),
     submitGradingForm: async (...values: any[]) => {
       sent.push({ points: values[3], siteGraded: values[12] });
       if (values[12] === KNOWN && graded.grading.grade.grade === '9') {
@@ -79,6 +84,14 @@ it("a colleague's newer grade is replaced only by those who want that", async ()
   expect(await save()).toBe(true);
   expect(sent.at(-1)).toEqual({ points: 9, siteGraded: undefined });
   expect(await save()).toBe(false);
+});
+
+it('a grader has to look at newer work before they grade it', async () => {
+  graded.grading.grade.grade = '9';
+  submitted = 70;
+  wantsToReplace = true;
+  await expect(save()).rejects.toEqual({ errorcode: CORE_WORK_OUTDATED });
+  expect(sent.length).toBe(1);
 });
 
 it('nobody replaces the grade of a colleague because the page was loaded again meanwhile', async () => {

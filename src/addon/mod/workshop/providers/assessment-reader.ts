@@ -94,6 +94,8 @@ export class AddonModWorkshopAssessmentReader {
     siteId: string,
   ): Promise<AddonModWorkshopAssessmentView> {
     const { offline, people, workshops } = this;
+    // Its teacher may have begun the next phase.
+    await workshops.records.renew(courseId);
     const [workshop, access, found, judged] = await Promise.all([
       workshops.getWorkshopById(courseId, workshopId, siteId),
       workshops.getWorkshopAccessInformation(workshopId, false, false, siteId),
