@@ -308,8 +308,6 @@ it('what a script of a site plugin has stored is sent like any other work', asyn
     updated: true,
   });
   const { lastattempt } = await assigns.getSubmissionStatus(OWN_WORDS, undefined, 0, false, true);
-  expect(lastattempt?.submission).toMatchObject({
-    status: 'submitted',
-    plugins: [{ editorfields: [{ text: 'A cell lives.' }] }],
-  });
+  const { status, plugins } = lastattempt!.submission!;
+  expect([status, plugins?.[0].editorfields?.[0].text]).toEqual(['submitted', 'A cell lives.']);
 });

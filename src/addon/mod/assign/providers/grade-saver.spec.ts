@@ -29,6 +29,7 @@ beforeEach(() => {
       originalGrades: { grade: '7.33', addAttempt: false, applyToAll: false, outcomes: {} },
       feedback: {},
       gradedUntil: 60,
+      attemptNumber: 0,
       workflowState: '',
       siteSubmitted: 50,
       siteGraded: KNOWN,
