@@ -219,8 +219,10 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityPrefetchHand
       this.scorms.getScos(id, undefined, true, siteId),
       this.scorms.getAccessInformation(id, false, siteId),
     ]);
+    // Who hasn't begun sees the items as of attempt 0.
+    const attempts = online.length ? online : [0];
     await Promise.all(
-      online.map(attempt => this.scorms.getScormUserData(id, attempt, scos, false, true, siteId)),
+      attempts.map(attempt => this.scorms.getScormUserData(id, attempt, scos, false, true, siteId)),
     );
   }
 }

@@ -1,6 +1,7 @@
 import { Component, ElementRef, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { CorePageForm } from '@classes/page-form';
+import { readToShow } from '@classes/site/reading';
 import { CoreSyncHold } from '@classes/sync-hold';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
@@ -109,7 +110,11 @@ export class AddonModWorkshopAssessmentPage implements OnInit, OnDestroy {
     void refresher?.complete();
   }
 
-  async fetchAssessmentData(): Promise<void> {
+  fetchAssessmentData(): Promise<void> {
+    return readToShow(() => this.readAssessmentData());
+  }
+
+  private async readAssessmentData(): Promise<void> {
     const load = ++this.lastLoad;
     const { courseId, workshopId, assessmentId, siteId } = this;
     try {

@@ -4,6 +4,7 @@ import { FormsModule } from '@angular/forms';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { CorePageForm } from '@classes/page-form';
+import { readToShow } from '@classes/site/reading';
 import { CoreSyncHold } from '@classes/sync-hold';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
@@ -153,7 +154,11 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
     void refresher?.complete();
   }
 
-  async fetchSubmissionData(): Promise<void> {
+  fetchSubmissionData(): Promise<void> {
+    return readToShow(() => this.readSubmissionData());
+  }
+
+  private async readSubmissionData(): Promise<void> {
     const load = ++this.lastLoad;
     const { courseId, workshop, submissionId, siteId } = this;
     try {
