@@ -34,7 +34,7 @@ export const GROUP_FUNCTIONS: UserFunctions = {
     { state },
   ): CoreUserGroupsInCourseAnswer => ({
     groups: state.courses
-      .filter(({ id }) => id === Number(courseid))
+      .filter(({ id }) => !Number(courseid) || id === Number(courseid))
       .flatMap(course => groupsOf(course, userid)),
   }),
 };

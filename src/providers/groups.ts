@@ -132,6 +132,7 @@ export class CoreGroupsProvider {
     return Number(groupmode);
   }
 
+  /** @param courseId 0 for all courses of the user. */
   async getUserGroupsInCourse(
     courseId: number,
     siteId?: string,

@@ -182,6 +182,7 @@ export interface CoreActivityGroupModeAnswer {
 export const GET_USER_GROUPS_IN_COURSE = 'core_group_get_user_groups_in_course';
 
 export interface CoreUserGroupsInCourseParams {
+  /** 0 for all courses of the user. */
   courseid: number;
   userid: number;
 }

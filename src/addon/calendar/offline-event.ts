@@ -1,6 +1,9 @@
 import { escapeHTML } from '@providers/utils/text/escape';
+import { decodeHTMLEntities } from '@providers/utils/text/html';
+import { replacePluginfileUrls } from '@providers/utils/text/pluginfile';
+import { findEmbeddedFile } from './embedded-files';
 import type { AddonCalendarOfflineEvent } from './providers/offline';
-import type { AddonCalendarEvent } from './records';
+import type { AddonCalendarEvent, AddonCalendarFormData, AddonCalendarKeptPart } from './records';
 import type { AddonCalendarSiteEvent, AddonCalendarSubmittedForm } from './site-functions';
 
 /**
@@ -11,6 +14,9 @@ import type { AddonCalendarSiteEvent, AddonCalendarSubmittedForm } from './site-
 export function toEvent(row: AddonCalendarOfflineEvent, stored?: AddonCalendarSiteEvent): AddonCalendarEvent {
   const { id, name, timestart, eventtype, courseid, groupcourseid, groupid, categoryid } = row;
   const { course, groupname, category, ...rest } = stored ?? {};
+  const files = findEmbeddedFile(row.description, stored?.description);
+  const choose = <T>(part: AddonCalendarKeptPart, own: T, kept: T | undefined): T =>
+    kept !== undefined && isKept(row, part) ? kept : own;
 
   return {
     ...rest,
@@ -19,12 +25,16 @@ export function toEvent(row: AddonCalendarOfflineEvent, stored?: AddonCalendarSi
     ...(groupid && groupid === stored?.groupid && { groupname }),
     ...(category && category.id === categoryid && { category }),
     id,
-    name: escapeHTML(name),
-    timestart,
     eventtype,
-    timeduration: getDuration(row),
-    description: row.description ?? '',
-    location: escapeHTML(row.location ?? ''),
+    name: choose('name', escapeHTML(name), stored?.name),
+    timestart: choose('time', timestart, stored?.timestart),
+    timeduration: choose('time', getDuration(row), stored?.timeduration),
+    description: choose(
+      'description',
+      replacePluginfileUrls(row.description ?? '', files),
+      stored?.description,
+    ),
+    location: choose('location', escapeHTML(row.location ?? ''), stored?.location),
     courseid,
     groupcourseid,
     categoryid: categoryid ?? undefined,
@@ -42,7 +52,7 @@ export function getDuration({
   timedurationuntil,
   timedurationminutes,
 }: Pick<
-  AddonCalendarOfflineEvent,
+  AddonCalendarFormData,
   'duration' | 'timestart' | 'timedurationuntil' | 'timedurationminutes'
 >): number {
   if (duration === 1) {
@@ -50,6 +60,32 @@ export function getDuration({
   }
 
   return duration === 2 ? (timedurationminutes ?? 0) * 60 : 0;
+}
+
+/**
+ * Fills in what an event of the site keeps.
+ *
+ * @param written The event as it is there now, and as it was written.
+ */
+export function fillKept(
+  row: AddonCalendarOfflineEvent,
+  { name, description, location, timestart, timeduration }: AddonCalendarSiteEvent,
+): AddonCalendarOfflineEvent {
+  return {
+    ...row,
+    ...(isKept(row, 'name') && { name: decodeHTMLEntities(name) }),
+    ...(isKept(row, 'description') && { description: description ?? '' }),
+    ...(isKept(row, 'location') && { location: decodeHTMLEntities(location ?? '') }),
+    ...(isKept(row, 'time') && {
+      timestart,
+      duration: timeduration ? 1 : 0,
+      timedurationuntil: timestart + timeduration,
+    }),
+  };
+}
+
+export function isKept({ kept }: AddonCalendarOfflineEvent, part: AddonCalendarKeptPart): boolean {
+  return !!kept?.split(' ').includes(part);
 }
 
 /** What the site's form gets of it. Only the fields of its type count. */

@@ -35,7 +35,10 @@ export type AddonCalendarMonth = AddonCalendarMonthAnswer<AddonCalendarEvent>;
 export type AddonCalendarWeek = AddonCalendarSiteWeek<AddonCalendarEvent>;
 export type AddonCalendarDay = AddonCalendarDayAnswer<AddonCalendarEvent>;
 
-/** What the form of an event holds. Times are Unix seconds. */
+/** What of an event on the site can stay as it is while the rest changes. "time" is when it begins and how long it takes. */
+export type AddonCalendarKeptPart = 'name' | 'description' | 'location' | 'time';
+
+/** What the form of an event holds. Times are Unix seconds. An event of the site keeps a description and a place that are missing. */
 export interface AddonCalendarFormData {
   name: string;
   timestart: number;
@@ -59,6 +62,8 @@ export interface AddonCalendarFormData {
   repeatid?: number | null;
   /** Whether the whole series changes. */
   repeateditall?: boolean | number | null;
+  /** What nobody has changed: the site's own stays, whatever that is by the time when the rest gets there. */
+  kept?: readonly AddonCalendarKeptPart[];
 }
 
 /** What a user wants to see of the calendar. */

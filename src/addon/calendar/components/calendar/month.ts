@@ -18,9 +18,37 @@ export interface AddonCalendarShownWeek extends Pick<AddonCalendarWeek, 'prepadd
   days: AddonCalendarShownDay[];
 }
 
+/** What of a week the site alone knows, or may know better. */
+export interface AddonCalendarMonthWeek extends Pick<AddonCalendarWeek, 'prepadding' | 'postpadding'> {
+  days: Pick<AddonCalendarWeek['days'][number], 'mday' | 'isweekend'>[];
+}
+
 /** Which day the weeks of a month begin with: 0 is Sunday. */
-export function getStartingDay([first]: readonly AddonCalendarWeek[], year: number, month: number): number {
+export function getStartingDay(
+  [first]: readonly AddonCalendarMonthWeek[],
+  year: number,
+  month: number,
+): number {
   return (new Date(year, month - 1, 1).getDay() + 7 - first.prepadding.length) % 7;
+}
+
+/**
+ * The weeks of a month that the site hasn't told of.
+ *
+ * @param startingDay With which they begin: 0 is Sunday.
+ */
+export function makeWeeks(year: number, month: number, startingDay: number): AddonCalendarMonthWeek[] {
+  const before = (new Date(year, month - 1, 1).getDay() + 7 - startingDay) % 7;
+  const days = Array.from({ length: new Date(year, month, 0).getDate() }, (_, index) => ({
+    mday: index + 1,
+    isweekend: [0, 6].includes(new Date(year, month - 1, index + 1).getDay()),
+  }));
+
+  return Array.from({ length: Math.ceil((before + days.length) / 7) }, (_, week) => ({
+    prepadding: week ? [] : Array(before).fill(0),
+    days: days.slice(Math.max(0, 7 * week - before), 7 * (week + 1) - before),
+    postpadding: Array(Math.max(0, 7 * (week + 1) - before - days.length)).fill(0),
+  }));
 }
 
 /**
@@ -28,7 +56,7 @@ export function getStartingDay([first]: readonly AddonCalendarWeek[], year: numb
  * device also has an old today.
  */
 export function showWeeks(
-  weeks: readonly AddonCalendarWeek[],
+  weeks: readonly AddonCalendarMonthWeek[],
   year: number,
   month: number,
   events: readonly AddonCalendarEvent[],

@@ -21,7 +21,7 @@ import { AddonCalendarDate, compareDates, getDate, getMidnight, isOnDate, moveDa
 import { AddonCalendarEventTimePipe } from '../../pipes/event-time';
 import { AddonCalendarProvider } from '../../providers/calendar';
 import { AddonCalendarCategories, AddonCalendarHelperProvider } from '../../providers/helper';
-import { AddonCalendarReader } from '../../providers/reader';
+import { AddonCalendarReader, unlessRefused } from '../../providers/reader';
 import type { AddonCalendarEvent } from '../../records';
 import { applyChanges } from '../../shown-events';
 
@@ -64,6 +64,8 @@ export class AddonCalendarDayPage implements OnInit {
   hasOffline = false;
   timeFormat = '';
   loaded = false;
+  /** Whether those of the site are missing. */
+  hasFailed = false;
 
   private categories: AddonCalendarCategories = {};
   private lastLoad = 0;
@@ -144,14 +146,15 @@ export class AddonCalendarDayPage implements OnInit {
     const load = ++this.lastLoad;
     const { date, siteId } = this;
     try {
-      const [events, timeFormat, categories] = await Promise.all([
-        this.reader.getDay(date, siteId),
+      const [answer, timeFormat, categories] = await Promise.all([
+        unlessRefused(this.reader.getDay(date, siteId)),
         this.calendar.getTimeFormat(siteId),
         this.reader.getCategories(siteId),
       ]);
       const changes = await this.reader.getChanges(siteId);
       if (load === this.lastLoad) {
-        Object.assign(this, { timeFormat, categories });
+        const events = answer ?? [];
+        Object.assign(this, { timeFormat, categories, hasFailed: !answer });
         this.events = applyChanges(events, changes, event => isOnDate(event, date));
         this.hasOffline =
           this.events.some(({ deleted, offline }) => deleted || offline) ||

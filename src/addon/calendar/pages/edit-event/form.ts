@@ -1,7 +1,9 @@
 import { decodeHTMLEntities } from '@providers/utils/text/html';
 import { dayjs, formatDate } from '@providers/utils/time/dates';
 import { getEnd } from '../../dates';
-import type { AddonCalendarEvent, AddonCalendarFormData } from '../../records';
+import { getDuration, isKept } from '../../offline-event';
+import type { AddonCalendarOfflineEvent } from '../../providers/offline';
+import type { AddonCalendarEvent, AddonCalendarFormData, AddonCalendarKeptPart } from '../../records';
 
 /** How long an event takes. */
 export const DURATIONS = { none: 0, until: 1, minutes: 2 } as const;
@@ -71,7 +73,10 @@ export function moveStart(form: AddonCalendarEventForm, timestart: string): Addo
 }
 
 /** @param waiting What was filled in before, where that waits on the device. */
-export function fillForm(event: AddonCalendarEvent, waiting?: AddonCalendarFormData): AddonCalendarEventForm {
+export function fillForm(
+  event: AddonCalendarEvent,
+  waiting?: AddonCalendarOfflineEvent,
+): AddonCalendarEventForm {
   const { eventtype, categoryid, groupid, timestart, timeduration } = event;
   const courseId = event.groupcourseid ?? event.courseid ?? event.course?.id;
 
@@ -86,11 +91,14 @@ export function fillForm(event: AddonCalendarEvent, waiting?: AddonCalendarFormD
       duration: DURATIONS.until,
       timedurationuntil: formatDate(getEnd(event) * 1000, FORMAT),
     }),
+    ...(waiting &&
+      !isKept(waiting, 'time') && {
+        duration: waiting.duration ?? DURATIONS.none,
+        timedurationminutes: waiting.timedurationminutes,
+      }),
     ...(waiting && {
-      duration: waiting.duration ?? DURATIONS.none,
-      timedurationminutes: waiting.timedurationminutes ?? null,
       repeat: !!waiting.repeat,
-      repeats: waiting.repeats ?? null,
+      repeats: waiting.repeats,
       repeateditall: Number(waiting.repeateditall ?? 0),
     }),
   };
@@ -146,6 +154,21 @@ export function readForm(
     repeats: form.repeat ? Number(form.repeats) : null,
     repeateditall: Number(form.repeateditall),
   };
+}
+
+/**
+ * What of an event of the site nobody has changed.
+ *
+ * @param original The event as it is there.
+ */
+export function findKept(data: AddonCalendarFormData, original: AddonCalendarEvent): AddonCalendarKeptPart[] {
+  const before = readForm(fillForm(original), original.description ?? '', original);
+  const isSameTime = data.timestart === before.timestart && getDuration(data) === getDuration(before);
+
+  return [
+    ...(['name', 'description', 'location'] as const).filter(text => data[text] === before[text]),
+    ...(isSameTime ? (['time'] as const) : []),
+  ];
 }
 
 /** Counts the milliseconds to a local time, as if no clock was ever changed. Gives nothing for an empty one. */
