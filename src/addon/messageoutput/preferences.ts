@@ -11,6 +11,8 @@ export type AddonMessageOutputState = '' | 'loggedin' | 'loggedoff';
 export interface AddonMessageOutputNotification {
   displayname: string;
   preferencekey: string;
+  /** What the preference is called for each state, after its key. */
+  stateNames: Record<(typeof STATES)[number], string>;
   processors: AddonMessageOutputSwitches[];
   /** The switches of which states are just being saved. The site keeps those of all ways together. */
   updating: Partial<Record<AddonMessageOutputState, boolean>>;
@@ -24,6 +26,8 @@ export interface AddonMessageOutputSwitches extends Pick<
   isOn: Record<AddonMessageOutputState, boolean>;
 }
 
+const STATES = ['loggedin', 'loggedoff'] as const;
+
 export function toNotification({
   displayname,
   preferencekey,
@@ -32,6 +36,10 @@ export function toNotification({
   return {
     displayname,
     preferencekey,
+    stateNames: {
+      loggedin: processors[0]?.loggedin.name ?? 'loggedin',
+      loggedoff: processors[0]?.loggedoff.name ?? 'loggedoff',
+    },
     processors: processors.map(({ loggedin, loggedoff, ...processor }) => ({
       ...processor,
       isOn: {
@@ -44,16 +52,25 @@ export function toNotification({
   };
 }
 
-/** How a site remembers the switches of a notification: each state has the names of those that are on. */
+/**
+ * How a site remembers the switches of a notification: each state has the names of those that are on.
+ *
+ * @param state That of the switch that was touched. The other ways keep what they have.
+ */
 export function getChanges(
-  { preferencekey, processors }: AddonMessageOutputNotification,
+  { preferencekey, stateNames, processors }: AddonMessageOutputNotification,
   state: AddonMessageOutputState,
 ): CoreUserPreferenceChange[] {
-  const names = processors.filter(({ isOn }) => isOn[state]).map(({ name }) => name);
-  const value = names.join(',') || 'none';
+  return (state ? [state] : STATES).map(one => {
+    const names = processors
+      .filter(({ isOn }) => (!state && isTouched(isOn) ? isOn[''] : isOn[one]))
+      .map(({ name }) => name);
 
-  return (state ? [state] : ['loggedin', 'loggedoff']).map(one => ({
-    type: `${preferencekey}_${one}`,
-    value,
-  }));
+    return { type: `${preferencekey}_${stateNames[one]}`, value: names.join(',') || 'none' };
+  });
+}
+
+/** Whether the switch for all states says something else than the site. */
+function isTouched(isOn: AddonMessageOutputSwitches['isOn']): boolean {
+  return isOn[''] !== (isOn.loggedin || isOn.loggedoff);
 }

@@ -28,11 +28,7 @@ export class AddonMessagesPushClickHandler implements CorePushNotificationsClick
     const { site, convid, useridfrom, userfromid } = notification;
     const hasConversations = await this.messages.isGroupMessagingEnabledInSite(site);
     const userId = Number(userfromid ?? useridfrom) || undefined;
-    await Promise.allSettled([
-      this.messages.forgetLists(site),
-      this.messages.invalidateUnreadConversationCounts(site),
-      this.messages.invalidateContactRequestsCountCache(site),
-    ]);
+    await this.messages.forgetStored(site);
     if (!hasConversations) {
       await (userId
         ? this.loginHelper.redirect('AddonMessagesDiscussionPage', { userId }, site)

@@ -288,17 +288,21 @@ export abstract class AddonMessagesConversations extends AddonMessagesAbilities 
     );
   }
 
-  /** Each conversation of the site's user that was read by itself. */
-  async invalidateSingleConversations(siteId?: string): Promise<void> {
-    const site = await this.sites.getSite(siteId);
-    await site.invalidateWsCacheForKeyStartingWith(`${ROOT_CACHE_KEY}conversation:${site.getUserId()}:`);
-  }
-
   /** Every list of conversations of a user. */
   async invalidateConversations(siteId?: string, userId?: number): Promise<void> {
     const site = await this.sites.getSite(siteId);
     const prefix = this.getCommonCacheKeyForUserConversations(userId ?? site.getUserId()!);
     await site.invalidateWsCacheForKeyStartingWith(`${prefix}:`);
+  }
+
+  /** Something has changed: nothing that is stored of messaging is true any longer. Never fails. */
+  async forgetStored(siteId?: string): Promise<void> {
+    try {
+      const site = await this.sites.getSite(siteId);
+      await site.invalidateWsCacheForKeyStartingWith(ROOT_CACHE_KEY);
+    } catch {
+      // It is outdated in some minutes.
+    }
   }
 
   async invalidateConversationCounts(siteId?: string): Promise<void> {

@@ -46,28 +46,6 @@ export abstract class AddonMessagesDeletions extends AddonMessagesDiscussions {
     return this.requestDeletion(DELETE_MESSAGE_FOR_ALL, { messageid: id }, userId, place, siteId);
   }
 
-  /** What is stored of a conversation, or of the exchange with a user, is no longer true. Never fails. */
-  protected async forgetMessages(
-    { conversationId, userId }: AddonMessagesPlace,
-    siteId: string,
-  ): Promise<void> {
-    await Promise.allSettled([
-      ...(conversationId
-        ? [
-            this.invalidateConversation(conversationId, siteId),
-            this.invalidateConversationMessages(conversationId, siteId),
-          ]
-        : []),
-      ...(userId
-        ? [
-            this.invalidateConversationBetweenUsers(userId, siteId),
-            this.invalidateDiscussionCache(userId, siteId),
-          ]
-        : []),
-      this.forgetLists(siteId),
-    ]);
-  }
-
   /** Something was deleted there: it doesn't come back from what is stored. Never fails. */
   protected async forgetDeleted(
     { conversationId, userId }: AddonMessagesPlace,
@@ -97,7 +75,7 @@ export abstract class AddonMessagesDeletions extends AddonMessagesDiscussions {
       throw warnings?.[0] ?? IMPOSSIBLE;
     }
     await this.forgetDeleted(place, site);
-    await this.forgetMessages(place, site.getId()!);
+    await this.forgetStored(site.getId());
     if (place.conversationId) {
       const data = { conversationIds: [place.conversationId] };
       tellMessagesEvent(this.events, 'updateConversationList', data, site.getId()!);

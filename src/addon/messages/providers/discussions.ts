@@ -24,6 +24,10 @@ import { AddonMessagesOfflineProvider } from './offline';
 
 /** Any user, in a question about messages to or from the current one. */
 const ANYBODY = 0;
+/** How many messages of a talk with one user are read to find another one behind it. */
+const MOST_OF_ONE = 1000;
+
+type Direction = Pick<AddonMessagesGetMessagesParams, 'useridto' | 'useridfrom' | 'read'>;
 
 /**
  * Reads what users of sites without conversations have written to each other, and counts what is unread on any site. Without
@@ -39,10 +43,12 @@ export abstract class AddonMessagesDiscussions extends AddonMessagesConversation
     preSets?: CoreSiteRequestPreSets,
   ): Promise<AddonMessagesDiscussion[]> {
     const site = await this.sites.getSite(siteId);
-    const { messages } = await this.readExchange(ANYBODY, LIMIT_MESSAGES, site, {
-      cacheKey: this.getCacheKeyForDiscussions(),
-      ...preSets,
-    });
+    const lists = await Promise.all(
+      getDirections(site.getUserId()!, ANYBODY).map(direction =>
+        this.readForAll(direction, site, { cacheKey: this.getCacheKeyForDiscussions(), ...preSets }),
+      ),
+    );
+    const messages = sortMessages(lists.flat()).reverse();
     const discussions = new Map<number, AddonMessagesDiscussion>();
     for (const message of messages) {
       const discussion = toDiscussion(message, site.getUserId()!);
@@ -152,15 +158,6 @@ export abstract class AddonMessagesDiscussions extends AddonMessagesConversation
     await this.invalidateKey(() => this.getCacheKeyForDiscussions(), siteId);
   }
 
-  /** What is stored of the lists, and of what they hold, is no longer true. Never fails. */
-  async forgetLists(siteId?: string, userId?: number): Promise<void> {
-    await Promise.allSettled([
-      this.invalidateConversations(siteId, userId),
-      this.invalidateConversationCounts(siteId),
-      this.invalidateDiscussionsCache(siteId),
-    ]);
-  }
-
   async invalidateDiscussionCache(userId: number, siteId?: string): Promise<void> {
     await this.invalidateKey(() => this.getCacheKeyForDiscussion(userId), siteId);
   }
@@ -214,22 +211,43 @@ export abstract class AddonMessagesDiscussions extends AddonMessagesConversation
     site: CoreSite,
     preSets: CoreSiteRequestPreSets,
   ): Promise<{ messages: AddonMessagesMessageData[]; hasMore: boolean }> {
-    const ownId = site.getUserId()!;
-    const directions = [
-      { useridto: ownId, useridfrom: userId },
-      { useridto: userId, useridfrom: ownId },
-    ];
-    // Sites keep what has been read apart. Any of the four lists may hold all of the newest.
+    // Any of the lists may hold all of the newest.
     const lists = await Promise.all(
-      directions.flatMap(direction =>
-        [false, true].map(read =>
-          this.readMessages({ ...direction, read, limitnum: limit + 1 }, site, preSets),
-        ),
+      getDirections(site.getUserId()!, userId).map(direction =>
+        this.readMessages({ ...direction, limitnum: limit + 1 }, site, preSets),
       ),
     );
     const messages = sortMessages(lists.flat()).reverse();
 
     return { messages: messages.slice(0, limit), hasMore: messages.length > limit };
+  }
+
+  /**
+   * Reads one list of the messages with anybody until it shows more than a long talk with one. All that is unread is read:
+   * nobody who has written may be missing.
+   */
+  private async readForAll(
+    direction: Direction,
+    site: CoreSite,
+    preSets: CoreSiteRequestPreSets,
+  ): Promise<AddonMessagesMessageData[]> {
+    const mustBeWhole = !direction.read && direction.useridfrom === ANYBODY;
+    const messages: AddonMessagesMessageData[] = [];
+    for (let limitnum = LIMIT_MESSAGES; ; limitnum *= 4) {
+      const page = await this.readMessages(
+        { ...direction, limitfrom: messages.length, limitnum },
+        site,
+        preSets,
+      );
+      messages.push(...page);
+      const hasSeveral = messages.some(
+        ({ useridfrom, useridto }) =>
+          useridfrom !== messages[0].useridfrom || useridto !== messages[0].useridto,
+      );
+      if (page.length < limitnum || (!mustBeWhole && (hasSeveral || messages.length > MOST_OF_ONE))) {
+        return messages;
+      }
+    }
   }
 
   private readUnread(
@@ -245,19 +263,27 @@ export abstract class AddonMessagesDiscussions extends AddonMessagesConversation
   }
 
   private async readMessages(
-    which: Pick<AddonMessagesGetMessagesParams, 'useridto' | 'useridfrom' | 'read' | 'limitnum'>,
+    which: Direction & Pick<AddonMessagesGetMessagesParams, 'limitnum'> & { limitfrom?: number },
     site: CoreSite,
     preSets: CoreSiteRequestPreSets,
   ): Promise<AddonMessagesMessageData[]> {
     const params: AddonMessagesGetMessagesParams = {
+      limitfrom: 0,
       ...which,
       type: 'conversations',
       newestfirst: true,
-      limitfrom: 0,
     };
 
     return (await site.read<AddonMessagesGetMessagesAnswer>(GET_MESSAGES, params, preSets)).messages;
   }
+}
+
+/** Sites keep what has been read apart. */
+function getDirections(ownId: number, userId: number): Direction[] {
+  return [false, true].flatMap(read => [
+    { useridto: ownId, useridfrom: userId, read },
+    { useridto: userId, useridfrom: ownId, read },
+  ]);
 }
 
 function toDiscussion(message: AddonMessagesMessageData, userId: number): AddonMessagesDiscussion {

@@ -96,6 +96,17 @@ export class AddonMessagesProvider extends AddonMessagesSearch {
     await site.write(MARK_MESSAGE_READ, { messageid: messageId, timeread: Math.floor(Date.now() / 1000) });
   }
 
+  /**
+   * Marks messages of one user, on sites that can't mark all.
+   *
+   * @param userIdFrom Who has written them.
+   */
+  async markMessagesRead(messageIds: readonly number[], userIdFrom: number, siteId?: string): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    await Promise.all(messageIds.map(id => this.markMessageRead(id, site.getId())));
+    await this.tellRead({ userId: userIdFrom }, site.getId()!);
+  }
+
   muteConversation(conversationId: number, set: boolean, siteId?: string, userId?: number): Promise<void> {
     return this.muteConversations([conversationId], set, siteId, userId);
   }
@@ -230,16 +241,12 @@ export class AddonMessagesProvider extends AddonMessagesSearch {
     const id = site.getId()!;
     const userid = userId ?? site.getUserId()!;
     await site.write(name, { userid, ...params }, { responseExpected: false });
-    await Promise.allSettled([
-      ...change.conversationIds.flatMap(conversationId => [
-        this.invalidateConversation(conversationId, id, userid),
-        change.isDeleted
-          ? this.forgetDeleted({ conversationId }, site, userid)
-          : this.invalidateConversationMessages(conversationId, id, userid),
-      ]),
-      this.forgetLists(id, userid),
-      this.invalidateUnreadConversationCounts(id),
-    ]);
+    if (change.isDeleted) {
+      await Promise.all(
+        change.conversationIds.map(conversationId => this.forgetDeleted({ conversationId }, site, userid)),
+      );
+    }
+    await this.forgetStored(id);
     tellMessagesEvent(this.events, 'updateConversationList', change, id);
   }
 
@@ -247,7 +254,7 @@ export class AddonMessagesProvider extends AddonMessagesSearch {
     if (this.app.isDesktop()) {
       await this.rememberSeen(place, siteId).catch(() => undefined);
     }
-    await this.forgetMessages(place, siteId);
+    await this.forgetStored(siteId);
     tellMessagesEvent(this.events, 'readChanged', { ...place }, siteId);
     // Whoever shows the number hears of it.
     this.refreshUnreadConversationCounts(siteId).catch(() => undefined);

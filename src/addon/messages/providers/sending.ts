@@ -262,7 +262,7 @@ export abstract class AddonMessagesSending extends AddonMessagesDeletions {
     timecreated: number,
     siteId: string,
   ): Promise<void> {
-    await this.forgetMessages(place, siteId);
+    await this.forgetStored(siteId);
     const data = { ...place, text, timecreated, isFromCurrentUser: true };
     tellMessagesEvent(this.events, 'newMessage', data, siteId);
   }

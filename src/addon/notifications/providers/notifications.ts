@@ -7,6 +7,8 @@ import type {
 import { AddonMessagesProvider } from '@addon/messages/providers/messages';
 import { CoreSite, CoreSiteRequestPreSets } from '@classes/site';
 import { FRESH, STORED, getCachePreSets } from '@classes/site/presets';
+import { NOTIFICATIONS_COUNTER } from '@core/pushnotifications/providers/counters';
+import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreEmulatorHelperProvider } from '@device/providers/helper';
 import { CoreAppProvider } from '@providers/app';
@@ -67,6 +69,7 @@ export class AddonNotificationsProvider {
   private readonly emulatorHelper = inject(CoreEmulatorHelperProvider);
   private readonly logger = inject(CoreLoggerProvider).getInstance('AddonNotificationsProvider');
   private readonly messages = inject(AddonMessagesProvider);
+  private readonly push = inject(CorePushNotificationsProvider);
   private readonly sites = inject(CoreSitesProvider);
   private readonly users = inject(CoreUserProvider);
 
@@ -209,16 +212,22 @@ export class AddonNotificationsProvider {
   }
 
   /**
-   * Where the site can't be asked, those count that are unread in the list on the device. Gives a text such as "20+" where
-   * there are more than were counted.
+   * Where the site can't be asked, it is what was counted last: what isn't known isn't nothing. Gives a text such as "20+"
+   * where there are more than were counted.
    */
   async getUnreadNotificationsCount(userId?: number, siteId?: string): Promise<number | string> {
     const site = await this.sites.getSite(siteId);
     if (site.wsAvailable(COUNT_UNREAD)) {
       const params = { useridto: userId ?? site.getUserId() };
-      const preSets = { ...FRESH, saveToCache: false, typeExpected: 'number' };
+      const preSets = { cacheKey: `${this.ROOT_CACHE_KEY}count`, typeExpected: 'number' };
 
-      return site.read<number>(COUNT_UNREAD, params, preSets).catch(() => this.countStored(site));
+      return site
+        .read<number>(COUNT_UNREAD, params, { ...preSets, ...FRESH })
+        .catch(
+          async () =>
+            (await this.getLastCount(site)) || site.read(COUNT_UNREAD, params, { ...preSets, ...STORED }),
+        )
+        .catch(() => 0);
     }
     const limit = AddonNotificationsProvider.LIST_LIMIT;
     try {
@@ -227,7 +236,7 @@ export class AddonNotificationsProvider {
 
       return length > limit ? `${limit}+` : length;
     } catch {
-      return 0;
+      return this.getLastCount(site);
     }
   }
 
@@ -290,12 +299,9 @@ export class AddonNotificationsProvider {
     return site.read(GET_NOTIFICATIONS, params, { cacheKey: this.getNotificationsCacheKey(), ...preSets });
   }
 
-  private async countStored(site: CoreSite): Promise<number> {
-    const first = await this.readPopup(site, 0, AddonNotificationsProvider.LIST_LIMIT, STORED).catch(
-      () => undefined,
-    );
-
-    return first?.unreadcount ?? 0;
+  /** The number on the app's icon, to which push messages add. */
+  private getLastCount(site: CoreSite): Promise<number> {
+    return this.push.getAddonBadge(site.getId()!, NOTIFICATIONS_COUNTER);
   }
 
   private async prepare(

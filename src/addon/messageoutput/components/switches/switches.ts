@@ -79,6 +79,9 @@ export class AddonMessageOutputSwitchesComponent {
         undefined,
         this.siteId,
       );
+      if (!state) {
+        processor.isOn.loggedin = processor.isOn.loggedoff = processor.isOn[''];
+      }
       this.saved.emit();
     } catch (error) {
       void this.domUtils.showErrorModal(error);

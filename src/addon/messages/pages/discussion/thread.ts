@@ -98,12 +98,7 @@ export class AddonMessagesThread {
 
   /** How many of the messages the user hasn't seen. */
   countUnread(): number {
-    return (
-      this.conversation?.unreadcount ??
-      this.list.messages.filter(
-        ({ timeread, useridfrom }) => timeread === 0 && useridfrom !== this.currentUserId,
-      ).length
-    );
+    return this.conversation?.unreadcount ?? this.getUnread().length;
   }
 
   /** Reads the messages before the first one. */
@@ -186,9 +181,24 @@ export class AddonMessagesThread {
     const { conversationId, userId } = this.place;
     if (conversationId) {
       await this.provider.markAllConversationMessagesRead(conversationId, this.siteId);
-    } else if (this.provider.isMarkAllMessagesReadEnabled()) {
-      await this.provider.markAllMessagesRead(userId!, this.siteId);
+    } else {
+      const unread = this.getUnread();
+      await (this.provider.isMarkAllMessagesReadEnabled()
+        ? this.provider.markAllMessagesRead(userId!, this.siteId)
+        : this.provider.markMessagesRead(
+            unread.map(({ id }) => id!),
+            userId!,
+            this.siteId,
+          ));
+      unread.forEach(message => (message.timeread = Math.floor(Date.now() / 1000)));
     }
+  }
+
+  /** Messages of others that the site doesn't know to be read, where it says that of each. */
+  private getUnread(): AddonMessagesMessageEntry[] {
+    return this.list.messages.filter(
+      ({ timeread, useridfrom }) => timeread === 0 && useridfrom !== this.currentUserId,
+    );
   }
 
   /** What others have written since the site was asked last. The user's own messages may have got there in between. */

@@ -24,6 +24,8 @@ import { onMessagesEvent } from '../../events';
 })
 export class AddonMessagesIndexPage implements OnDestroy {
   @ViewChild(CoreSplitViewComponent) private readonly splitviewCtrl?: CoreSplitViewComponent;
+  @ViewChild(AddonMessagesDiscussionsComponent)
+  private readonly discussions?: AddonMessagesDiscussionsComponent;
   @ViewChild(CoreTabsComponent) private readonly tabsComponent?: CoreTabsComponent;
   private readonly loadObserver = onMessagesEvent(
     inject(CoreEventsProvider),
@@ -38,6 +40,7 @@ export class AddonMessagesIndexPage implements OnDestroy {
 
   ionViewDidEnter(): void {
     this.tabsComponent?.ionViewDidEnter();
+    this.discussions?.update();
   }
 
   ionViewDidLeave(): void {
