@@ -272,15 +272,21 @@ export class AddonCalendarEditEventPage implements OnInit {
     ]);
     this.categories = categories ?? this.categories;
     this.courses = courses?.map(({ id, fullname }) => ({ id, name: fullname ?? '' })) ?? this.courses;
-    const places: Record<string, unknown> = { category: categories, course: courses, group: courses };
+    const hasCourses = !!courses || this.courses.length > 0;
+    const places: Record<string, boolean> = {
+      category: !!categories || this.categories.length > 0,
+      course: hasCourses,
+      group: hasCourses,
+    };
     // What an event is already, it may stay.
     const allowed = AddonCalendarProvider.ALL_TYPES.filter(
-      type => type === event?.eventtype || (types[type] && (!(type in places) || places[type])),
+      type => type === event?.eventtype || (types[type] && places[type] !== false),
     );
     this.eventTypes = allowed.map(id => ({ id, name: this.translate.instant(TYPE_NAMES[id]) }));
     this.form.eventtype ||= allowed.at(-1) ?? '';
     if (this.form.groupcourseid && this.form.eventtype === 'group') {
-      await this.loadGroups(this.form.groupcourseid);
+      // Its group stays without them.
+      await this.loadGroups(this.form.groupcourseid).catch(() => undefined);
     }
   }
 
