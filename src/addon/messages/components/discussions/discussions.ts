@@ -43,9 +43,12 @@ export class AddonMessagesDiscussionsComponent implements OnInit {
 
   /** Looks for what has come since. */
   readonly update = followMessages(async () => {
-    // Its number stands on the tab.
-    this.messagesProvider.getUnreadConversationCounts(this.siteId).catch(() => undefined);
-    this.discussions = await this.readDiscussions();
+    const [discussions] = await Promise.all([
+      this.readDiscussions(),
+      // Their number stands on the tab.
+      this.messagesProvider.getUnreadConversationCounts(this.siteId).catch(() => undefined),
+    ]);
+    this.discussions = discussions;
     this.hasFailed = false;
   });
 
