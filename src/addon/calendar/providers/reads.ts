@@ -203,6 +203,14 @@ export abstract class AddonCalendarReads extends AddonCalendarCache {
     }
   }
 
+  /** Reads a day again that the device has. Any other is known from its month. */
+  protected async renewDay(year: number, month: number, day: number, siteId: string): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    const params: AddonCalendarDayParams = { year, month, day };
+    await site.read<AddonCalendarDayAnswer>(GET_DAY, params, STORED);
+    await this.getDayEvents(year, month, day, undefined, undefined, false, siteId);
+  }
+
   /**
    * The events of some days, on the user's courses and groups and on the site.
    *

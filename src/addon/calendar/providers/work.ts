@@ -164,7 +164,7 @@ export abstract class AddonCalendarWork extends AddonCalendarReads {
     await Promise.allSettled([
       this.getUpcomingEvents(...place),
       ...Array.from(months.values(), month => this.getMonthlyEvents(...month, ...place)),
-      ...Array.from(days.values(), day => this.getDayEvents(...day, ...place)),
+      ...Array.from(days.values(), day => this.renewDay(...day, siteId)),
     ]);
   }
 
