@@ -390,6 +390,7 @@ export class CoreSiteRequests {
     this.logger.debug(`WS call '${method}' failed. Trying to use the emergency cache.`);
     const answer = await this.getStored(call, { ...preSets, omitExpires: true, getFromCache: true });
     if (answer === undefined) {
+      this.logger.debug(`WS call '${method}' failed, and nothing is stored.`);
       throw error;
     }
 
