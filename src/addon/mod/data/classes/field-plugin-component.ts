@@ -83,8 +83,12 @@ export abstract class AddonModDataFieldPluginComponent implements OnInit, OnChan
     }
     const control =
       this.mode === 'search'
-        ? new FormControl(this.search?.[name] || value || null)
-        : new FormControl(value ?? null, this.field.required ? Validators.required : null);
+        ? new FormControl(this.search?.[name] ?? value ?? null)
+        : new FormControl(value ?? null, {
+            // By which it is known later what the form began with.
+            nonNullable: true,
+            validators: this.field.required ? Validators.required : null,
+          });
     this.form.addControl(name, control);
   }
 }

@@ -100,6 +100,22 @@ it.each<[type: string, values: Record<string, unknown>, error: string | false]>(
   expect(fields.getFieldsNotifications(field, items)).toBe(error && `addon.mod_data.${error}`);
 });
 
+it.each<[type: string, values: Record<string, unknown>]>([
+  ['number', { f_7: 'many' }],
+  ['latlong', { f_7_0: 'abc', f_7_1: '28' }],
+  ['latlong', { f_7_0: '41', f_7_1: '999' }],
+])('takes no %s that isn’t one: %j', (type, values) => {
+  const field = makeField(type);
+  const items = fields.getFieldEditData(field, values) || [];
+  expect(fields.getFieldsNotifications(field, items)).toContain('number');
+});
+
+it('searches for 0, and knows it when the search is opened again', async () => {
+  const form = new FormGroup({});
+  await show({ mode: 'search', field: makeField('number'), form, search: { f_7: 0 } });
+  expect(fields.getFieldSearchData(makeField('number'), form.value)).toEqual([{ name: 'f_7', value: 0 }]);
+});
+
 it('takes a place as many languages write it', () => {
   const items = fields.getFieldEditData(makeField('latlong'), { f_7_0: '41,0082', f_7_1: '28.97' });
   expect(items).toMatchObject([{ value: '41.0082' }, { value: '28.97' }]);

@@ -11,8 +11,6 @@ import type { AddonModDataFieldPluginComponent } from '../classes/field-plugin-c
     <ion-item class="core-field" lines="none" [formGroup]="view.form!">
       <ion-input
         [type]="type"
-        [inputmode]="type === 'number' ? 'decimal' : undefined"
-        [step]="type === 'number' ? 'any' : undefined"
         [aria-label]="view.label"
         [placeholder]="view.field.name"
         [formControlName]="view.controlName"
@@ -23,5 +21,5 @@ import type { AddonModDataFieldPluginComponent } from '../classes/field-plugin-c
 })
 export class AddonModDataFieldLineComponent {
   @Input({ required: true }) view!: AddonModDataFieldPluginComponent;
-  @Input() type: 'number' | 'text' | 'url' = 'text';
+  @Input() type: 'text' | 'url' = 'text';
 }

@@ -1,3 +1,4 @@
+import { escapeForRegex, escapeHTML } from '@providers/utils/text/escape';
 import { decodeHTMLEntities, parseInert } from '@providers/utils/text/html';
 import type { AddonModDataContent, AddonModDataField } from '../site-functions';
 import type { AddonModDataTagAction } from './actions';
@@ -12,6 +13,8 @@ export interface AddonModDataTemplatePart {
   entry?: AddonModDataEntry;
   /** The place of the entry in the whole list, where it has one. */
   offset?: number;
+  /** Whether it is in a form without a place on the page. */
+  isHidden?: boolean;
 }
 
 /** A template in which all tags have got their meaning. */
@@ -33,8 +36,6 @@ export type AddonModDataReadTag = (name: string, isField: boolean) => AddonModDa
 /** The attribute with the number of the part that belongs in its place. */
 export const PART_ATTRIBUTE = 'data-addon-data-part';
 
-/** `[[Name of a field]]` or `##action##`. */
-const TAG = /\[\[([^[\]]+)\]\]|##(\w+)##/g;
 /** Signs that no text has: around the number of what a tag means, until the whole text has been parsed. */
 const [START, END] = ['\uE000', '\uE001'];
 const SIGNS = /[\uE000\uE001]/g;
@@ -48,14 +49,20 @@ const ONLY_TEXT = 'option, script, style, textarea, title';
  */
 export class AddonModDataTemplateFiller {
   private readonly parts: AddonModDataTemplatePart[] = [];
+  private readonly tag: RegExp;
   private readonly meanings: AddonModDataTagMeaning[] = [];
   private source = '';
+
+  /** @param fields Those whose tags the templates may have. */
+  constructor(fields: readonly AddonModDataField[] = []) {
+    this.tag = getTagPattern(fields);
+  }
 
   /** @param readTag Tells what the tags mean. Without it there are none. */
   add(template: string, readTag?: AddonModDataReadTag): this {
     const text = template.replace(SIGNS, '');
     this.source += readTag
-      ? text.replace(TAG, (tag: string, field?: string, action?: string) => {
+      ? text.replace(this.tag, (tag: string, field?: string, action?: string) => {
           const meaning = readTag(decodeHTMLEntities(field ?? action!).trim(), field !== undefined);
 
           return meaning ? START + (this.meanings.push(meaning) - 1) + END : tag;
@@ -111,4 +118,15 @@ export class AddonModDataTemplateFiller {
   private write(text: string): string {
     return text.replace(MARKS, (_mark, index: string) => this.meanings[Number(index)].text ?? '');
   }
+}
+
+/** Finds `[[Name of a field]]` and `##action##`. Names with brackets in them are only known from the fields. */
+function getTagPattern(fields: readonly AddonModDataField[]): RegExp {
+  const names = fields
+    .map(({ name }) => name.trim())
+    .filter(name => /[[\]]/.test(name))
+    .sort((a, b) => b.length - a.length)
+    .map(name => escapeForRegex(name).replace(/[&<>"']/g, sign => `(?:${sign}|${escapeHTML(sign)})`));
+
+  return new RegExp(`\\[\\[\\s*(${[...names, '[^[\\]]+'].join('|')})\\s*\\]\\]|##(\\w+)##`, 'g');
 }

@@ -5,7 +5,6 @@ import { CoreFileUploaderProvider, CoreStoredFile } from '@core/fileuploader/pro
 import { ignoreMissing } from '@device/classes/file-error';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { decodeHTMLEntities } from '@providers/utils/text/html';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import type {
   AddonModDataAccessInformation,
@@ -54,7 +53,9 @@ export class AddonModDataHelperProvider {
     offsets: readonly (number | undefined)[],
   ): AddonModDataFilledTemplate {
     const template = getTemplate(database, 'listtemplate', fields);
-    const filler = new AddonModDataTemplateFiller().add(getTemplate(database, 'listtemplateheader', fields));
+    const filler = new AddonModDataTemplateFiller(fields).add(
+      getTemplate(database, 'listtemplateheader', fields),
+    );
     entries.forEach((entry, index) => {
       const actions = getActions(database, access, entry);
       filler.add(template, this.readTagsOf(entry, actions, database, fields, offsets[index]));
@@ -70,7 +71,7 @@ export class AddonModDataHelperProvider {
     // The page has the comments below the entry.
     const actions = { ...getActions(database, access, entry), comments: false };
 
-    return new AddonModDataTemplateFiller()
+    return new AddonModDataTemplateFiller(fields)
       .add(getTemplate(database, 'singletemplate', fields), this.readTagsOf(entry, actions, database, fields))
       .finish();
   }
@@ -89,7 +90,7 @@ export class AddonModDataHelperProvider {
       field,
       value: entry && { ...entry.contents[field.id], fieldid: field.id, recordid: entry.id },
     });
-    const { html, parts } = new AddonModDataTemplateFiller()
+    const { html, parts } = new AddonModDataTemplateFiller(fields)
       .add(getTemplate(database, kind, fields), (name, isField) => {
         const field = isField ? findField(name, fields) : undefined;
 
@@ -101,7 +102,7 @@ export class AddonModDataHelperProvider {
       field => hasContent(entry?.contents[field.id]) && !parts.some(part => part.field === field),
     );
 
-    return { html, parts: [...parts, ...rest.map(makePart)] };
+    return { html, parts: [...parts, ...rest.map(field => ({ ...makePart(field), isHidden: true }))] };
   }
 
   /** Lays over an entry what waits of it on the device. */
@@ -242,7 +243,8 @@ export class AddonModDataHelperProvider {
       }),
     );
 
-    return Object.fromEntries(merged);
+    // What the device doesn't know stays.
+    return { ...contents, ...Object.fromEntries(merged) };
   }
 
   /** The files that wait on the device for one field. */
@@ -314,11 +316,10 @@ export class AddonModDataHelperProvider {
   }
 }
 
-/** Sites escape names, and teachers their tags. */
 function findField(name: string, fields: readonly AddonModDataField[]): AddonModDataField | undefined {
-  return fields.find(field => decodeHTMLEntities(field.name).trim() === name);
+  return fields.find(field => field.name.trim() === name);
 }
 
-function hasContent({ content, content1, files }: Partial<AddonModDataContent> = {}): boolean {
+export function hasContent({ content, content1, files }: Partial<AddonModDataContent> = {}): boolean {
   return !!content || !!content1 || !!files?.length;
 }

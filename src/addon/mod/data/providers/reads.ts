@@ -4,6 +4,7 @@ import { CoreCourseActivityRecords } from '@core/course/classes/activity-records
 import { CoreCourseStoredAnswers } from '@core/course/classes/stored-answers';
 import type { CoreRatingInfo } from '@core/rating/site-functions';
 import { allPromises } from '@providers/utils/async';
+import { decodeHTMLEntities } from '@providers/utils/text/html';
 import {
   AddonModDataAccessInformation,
   AddonModDataAccessParams,
@@ -101,7 +102,8 @@ export abstract class AddonModDataReads extends CoreCourseStoredAnswers {
       throw null;
     }
 
-    return fields;
+    // They come as HTML.
+    return fields.map(field => ({ ...field, name: decodeHTMLEntities(field.name) }));
   }
 
   /** What the user may do, seen from one group. */

@@ -72,7 +72,11 @@ export class AddonModDataTemplateComponent implements AfterViewInit {
       return;
     }
     const parts = this.parts.toArray();
-    for (const place of this.text.nativeElement.querySelectorAll(`[${PART_ATTRIBUTE}]`)) {
+    const places = [...this.text.nativeElement.querySelectorAll(`[${PART_ATTRIBUTE}]`)];
+    // What people have entered stands in such a place: it has none of its own.
+    for (const place of places.filter(
+      ({ parentElement }) => !parentElement!.closest(`[${PART_ATTRIBUTE}]`),
+    )) {
       const part = parts[Number(place.getAttribute(PART_ATTRIBUTE))]?.nativeElement;
       place.replaceChildren(...(part ? [part] : []));
     }

@@ -1,5 +1,5 @@
 import { Injectable, Type } from '@angular/core';
-import type { AddonModDataFormValues } from '../../providers/fields-delegate';
+import type { AddonModDataEditItem, AddonModDataFormValues } from '../../providers/fields-delegate';
 import type { AddonModDataContent, AddonModDataField } from '../../site-functions';
 import { isNumberChanged } from '../numbers';
 import { AddonModDataFieldTextHandler } from '../text/handler';
@@ -19,5 +19,15 @@ export class AddonModDataFieldNumberHandler extends AddonModDataFieldTextHandler
     content?: AddonModDataContent,
   ): boolean {
     return isNumberChanged(values[`f_${field.id}`], content?.content);
+  }
+
+  override getFieldsNotifications(
+    field: AddonModDataField,
+    items: readonly AddonModDataEditItem[] = [],
+  ): string | false {
+    // The form only keeps a text when it is no number.
+    return items[0]?.value && typeof items[0].value === 'string'
+      ? this.translate.instant('addon.mod_feedback.numberneeded')
+      : super.getFieldsNotifications(field, items);
   }
 }

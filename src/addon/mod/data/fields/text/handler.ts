@@ -31,7 +31,7 @@ export class AddonModDataFieldTextHandler implements AddonModDataFieldHandler {
   ): AddonModDataSearchItem[] | false {
     const name = `f_${field.id}`;
 
-    return values[name] ? [{ name, value: values[name] }] : false;
+    return (values[name] ?? '') !== '' && [{ name, value: values[name] }];
   }
 
   getFieldEditData(field: AddonModDataField, values: AddonModDataFormValues): AddonModDataEditItem[] | false {
