@@ -98,6 +98,9 @@ export abstract class CoreCourseModuleMainResourceComponent
     this.description = this.module?.description;
     this.componentId = this.module?.id;
     this.externalUrl = this.module?.url;
+    if (this.coursePage) {
+      this.coursePage.view = this;
+    }
     this.blogProvider.isPluginEnabled().then(
       enabled => (this.blog = enabled),
       () => undefined,

@@ -136,7 +136,7 @@ export class AddonModWikiCreateLinkHandler extends CoreContentLinksHandlerBase {
     navCtrl?: CoreNavStack,
   ): Promise<void> {
     const modal = this.domUtils.showModalLoading();
-    const { module, courseId } = navCtrl?.getActive()?.params ?? {};
+    const { module, courseId } = navCtrl?.getActive()?.instance?.view ?? {};
     const subwikis =
       module?.modname === 'wiki'
         ? await this.wikis.getSubwikis(module.instance, false, false, siteId).catch(() => [])

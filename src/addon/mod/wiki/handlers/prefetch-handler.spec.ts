@@ -25,4 +25,10 @@ it('downloads every page, and doesn’t call a size complete that it can’t tel
   const pages = await reader.getPages({ id: 1, wikiid: module.instance!, userid: 0, groupid: 0 });
   const titles = await Promise.all(pages.map(async ({ id }) => (await reader.getPage(id)).title));
   expect(titles).toEqual(['Around the sea', 'Alexandria', 'Ostia', 'Ödemiş']);
+  // As the links from page to page name it.
+  const { id } = await TestBed.inject(CoreCourseProvider).getModuleBasicInfoByInstance(
+    module.instance!,
+    'wiki',
+  );
+  expect(id).toBe(PORTS);
 });

@@ -73,6 +73,27 @@ export class AddonModWikiOfflineProvider {
     return (await this.getSubwikisNewPages([subwiki], siteId)).find(row => row.title === title);
   }
 
+  getSubwikiNewPages(subwiki: AddonModWikiSubwiki, siteId?: string): Promise<AddonModWikiNewPageRow[]> {
+    return this.getSubwikisNewPages([subwiki], siteId);
+  }
+
+  /** For scripts of sites: the app stores pages as work that is on its way. One with the same title goes. */
+  async saveNewPage(page: AddonModWikiNewPageRow, siteId?: string): Promise<void> {
+    const { id, ...place } = getSubwikiOf(page);
+    const row: AddonModWikiNewPageRow = { ...page, ...place, subwikiid: id };
+    await (await this.sites.getSiteDb(siteId)).insertRecord(TABLE, { ...row });
+  }
+
+  /** For scripts of sites, like `saveNewPage`. */
+  async deleteNewPage(title: string, subwiki: AddonModWikiSubwiki, siteId?: string): Promise<void> {
+    const db = await this.sites.getSiteDb(siteId);
+    const row = await this.getNewPage(title, subwiki, siteId);
+    if (row) {
+      const { wikiid, subwikiid, userid, groupid } = row;
+      await db.deleteRecords(TABLE, { wikiid, subwikiid, userid, groupid, title });
+    }
+  }
+
   /** Also those that were written before their subwiki had an id. */
   async getSubwikisNewPages(
     subwikis: readonly AddonModWikiSubwiki[],

@@ -31,16 +31,16 @@ export class AddonModWikiSubwikiLists {
     wanted: AddonModWikiSubwiki,
     userId: number,
   ): Promise<AddonModWikiSubwikiListCacheEntry> {
-    const kept = this.wikis.getSubwikiList(wiki.id);
-    const entries = kept
-      ? kept.subwikis.flatMap(grouping => grouping.subwikis)
-      : await this.nameAll(wiki, subwikis, courseId);
-    const groupings =
-      kept?.subwikis ??
-      groupSubwikis(entries, {
-        own: this.translate.instant('core.mygroups'),
-        others: this.translate.instant('core.othergroups'),
-      });
+    const kept = this.wikis.getSubwikiList(wiki.id)?.subwikis ?? [];
+    const named = kept.flatMap(grouping => grouping.subwikis);
+    const isKept = areSame(named, subwikis);
+    const entries = isKept ? named : await this.nameAll(wiki, subwikis, courseId);
+    const groupings = isKept
+      ? kept
+      : groupSubwikis(entries, {
+          own: this.translate.instant('core.mygroups'),
+          others: this.translate.instant('core.othergroups'),
+        });
     const isAsked = wanted.id || wanted.userid || wanted.groupid;
     const { id, userid, groupid } = toSubwiki((!isAsked && chooseSubwiki(entries, userId)) || wanted);
     this.wikis.setSubwikiList(wiki.id, groupings, entries.length, id, userid, groupid);
@@ -92,6 +92,18 @@ export class AddonModWikiSubwikiLists {
       return `${this.translate.instant('core.deleteduser')} ${userId}`;
     }
   }
+}
+
+/** Whether a list names the subwikis that the site has now, and tells right where the user may write. */
+function areSame(
+  entries: readonly AddonModWikiSubwikiEntry[],
+  subwikis: readonly AddonModWikiSubwikiRecord[],
+): boolean {
+  const describe = (subwiki: AddonModWikiSubwikiEntry | AddonModWikiSubwikiRecord): string =>
+    [subwiki.id, subwiki.userid, subwiki.groupid, subwiki.canedit].join();
+  const known = new Set(entries.map(describe));
+
+  return known.size === subwikis.length && subwikis.every(subwiki => known.has(describe(subwiki)));
 }
 
 function toEntry({

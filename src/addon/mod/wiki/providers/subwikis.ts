@@ -1,3 +1,4 @@
+import { decodeHTMLEntities } from '@providers/utils/text/html';
 import type { AddonModWikiSubwikiRecord } from '../site-functions';
 
 /** Names a subwiki. One without a page has no id yet, and is known by its wiki, user and group. */
@@ -45,6 +46,11 @@ export function toSubwiki({
     userid: convertToPositiveNumber(userid),
     groupid: convertToPositiveNumber(groupid),
   };
+}
+
+/** Whether a page has a title that somebody has typed. Sites send titles as HTML. */
+export function hasTitle({ title = '' }: { title?: string }, typed: string): boolean {
+  return title === typed || decodeHTMLEntities(title) === typed;
 }
 
 /** Whether two names mean the same subwiki of a wiki. One may be from before it had an id. */

@@ -76,6 +76,16 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
     return mergeWork(results);
   }
 
+  /** The same as `syncSubwiki`, unless the last time was a moment ago. */
+  async syncSubwikiIfNeeded(
+    subwiki: AddonModWikiSubwiki,
+    siteId = this.sitesProvider.getCurrentSiteId(),
+  ): Promise<AddonModWikiSyncOutcome | undefined> {
+    return (await this.isSyncNeeded(this.getSyncId(subwiki), siteId))
+      ? this.syncSubwiki(subwiki, siteId)
+      : undefined;
+  }
+
   syncSubwiki(
     subwiki: AddonModWikiSubwiki,
     siteId = this.sitesProvider.getCurrentSiteId(),

@@ -19,7 +19,7 @@ import {
   VIEW_WIKI,
 } from '../site-functions';
 import { AddonModWikiReads } from './reads';
-import type { AddonModWikiSubwiki, AddonModWikiSubwikiGrouping } from './subwikis';
+import { AddonModWikiSubwiki, AddonModWikiSubwikiGrouping, hasTitle } from './subwikis';
 
 /** Texts as they were written, with the site's sign for the folder of their files. */
 const AS_WRITTEN: CoreSiteRequestPreSets = { filter: false, rewriteurls: false };
@@ -132,7 +132,7 @@ export class AddonModWikiProvider extends AddonModWikiReads {
       const subwiki = subwikis.find(({ id }) => Number(id) === Number(subwikiId));
       const pages = subwiki ? await this.getPagesOf(subwiki, offline, ignoreCache, siteId) : [];
 
-      return pages.some(page => page.title === title);
+      return pages.some(page => hasTitle(page, title));
     } catch {
       return false;
     }

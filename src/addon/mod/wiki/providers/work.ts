@@ -6,7 +6,7 @@ import { allPromises } from '@providers/utils/async';
 import { escapeHTML } from '@providers/utils/text/escape';
 import { convertToElement, getWords } from '@providers/utils/text/html';
 import { AddonModWikiNewPageRow, AddonModWikiOfflineProvider } from './offline';
-import { AddonModWikiSubwiki, getSubwikiOf } from './subwikis';
+import { AddonModWikiSubwiki, getSubwikiOf, hasTitle } from './subwikis';
 import { AddonModWikiProvider } from './wiki';
 
 /** The element id under which the drafts of all pages are kept. */
@@ -63,7 +63,7 @@ export class AddonModWikiWork {
       findSince: (lastId, row, siteId) => this.findPages(lastId, row, siteId),
       isCopy,
       change: async (copy, { title, cachedcontent }, siteId) => {
-        if (copy.title !== title) {
+        if (!hasTitle(copy, title)) {
           // Sites can't rename it.
           return undefined;
         }
@@ -94,7 +94,7 @@ export class AddonModWikiWork {
 
     return Promise.all(
       pages
-        .filter(({ id, title }) => id > lastId && title === row.title)
+        .filter(page => page.id > lastId && hasTitle(page, row.title))
         // Not the text as it was written: who asks for that keeps others from changing the page.
         .map(({ id }) => this.wikis.getPageContents(id, false, true, siteId)),
     );
@@ -116,17 +116,15 @@ export class AddonModWikiWork {
 /**
  * What tells the draft of a new page from others of its wiki.
  *
- * @param waitingTitle That of the waiting page that is changed.
+ * @param title That of the waiting page that is changed, or of the link that leads to one that nobody has written.
  */
-export function getDraftParams(subwiki: AddonModWikiSubwiki, waitingTitle?: string): Record<string, unknown> {
-  return { ...subwiki, ...(waitingTitle !== undefined && { waitingTitle }) };
+export function getDraftParams(subwiki: AddonModWikiSubwiki, title?: string): Record<string, unknown> {
+  // Drafts that are there already know it by this name.
+  return { ...subwiki, ...(title !== undefined && { waitingTitle: title }) };
 }
 
-function isCopy(
-  { title, cachedcontent = '' }: SentPage,
-  { title: wanted, cachedcontent: text }: AddonModWikiNewPageRow,
-): boolean {
-  return title === wanted && getPlainText(cachedcontent) === getPlainText(text);
+function isCopy(page: SentPage, { title, cachedcontent }: AddonModWikiNewPageRow): boolean {
+  return hasTitle(page, title) && getPlainText(page.cachedcontent ?? '') === getPlainText(cachedcontent);
 }
 
 /** The words of a page, without what a site makes of its links and headings. */
