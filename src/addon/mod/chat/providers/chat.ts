@@ -4,6 +4,7 @@ import { FRESH } from '@classes/site/presets';
 import { CoreCourseActivityRecords } from '@core/course/classes/activity-records';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreSitesProvider } from '@providers/sites';
+import { isWebServiceError } from '@providers/utils/utils/errors';
 import {
   AddonModChatLatestMessagesAnswer,
   AddonModChatLatestMessagesParams,
@@ -139,7 +140,10 @@ export class AddonModChatProvider {
     return site.read(GET_USERS, params, { getFromCache: false });
   }
 
-  /** Gives each message the name and the picture of its writer. Never fails. */
+  /**
+   * Gives each message the name and the picture of its writer. Whoever the site doesn't know any more is called so; without an
+   * answer from it, the name stays away. Never fails.
+   */
   async getMessagesUserData<Message extends AddonModChatByUser>(
     messages: Message[],
     courseId: number,
@@ -151,10 +155,15 @@ export class AddonModChatProvider {
     );
     await Promise.all(
       messages.map(async message => {
-        const user = await profiles.get(message.userid)!.catch(() => undefined);
-        message.userfullname =
-          user?.fullname ?? `${this.translate.instant('core.deleteduser')} ${message.userid}`;
-        message.userprofileimageurl = user?.profileimageurl;
+        try {
+          const { fullname, profileimageurl } = await profiles.get(message.userid)!;
+          message.userfullname = fullname;
+          message.userprofileimageurl = profileimageurl;
+        } catch (error) {
+          if (isWebServiceError(error)) {
+            message.userfullname = `${this.translate.instant('core.deleteduser')} ${message.userid}`;
+          }
+        }
       }),
     );
 

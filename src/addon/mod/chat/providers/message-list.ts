@@ -1,9 +1,21 @@
 import type { AddonModChatProvider } from './chat';
 import type { AddonModChatHelperProvider, AddonModChatMessage } from './helper';
 
+/** Messages that are drawn together, and cost nothing together while they are out of sight. */
+export interface AddonModChatMessageBlock {
+  messages: AddonModChatMessage[];
+}
+
+const BLOCK_LENGTH = 16;
+
 /** What was said in a chat, in its order. */
 export class AddonModChatMessageList {
   readonly messages: AddonModChatMessage[] = [];
+  /** The same messages. */
+  readonly blocks: AddonModChatMessageBlock[] = [];
+
+  /** Those whose writers have no name yet. */
+  private nameless: AddonModChatMessage[] = [];
 
   constructor(
     private readonly provider: AddonModChatProvider,
@@ -13,18 +25,36 @@ export class AddonModChatMessageList {
     private readonly siteId: string,
   ) {}
 
-  /** Each message may come only once: it changes in place. */
-  async add(messages: AddonModChatMessage[]): Promise<void> {
-    await this.provider.getMessagesUserData(messages, this.courseId, this.siteId);
+  /**
+   * Each message may come only once: it changes in place. Nobody waits for the names of the writers. Those that couldn't be had
+   * are asked for again, also when nothing new is added.
+   */
+  add(messages: AddonModChatMessage[]): void {
     for (const message of messages) {
       this.helper.formatMessage(this.currentUserId, message, this.messages.at(-1));
       this.messages.push(message);
+      this.putIntoBlock(message);
       message.showTail = true;
       if (message.beep && message.beep !== String(this.currentUserId)) {
         void this.provider
           .getUserFullname(message.beep, this.courseId, this.siteId)
           .then(name => (message.beepWho = name));
       }
+    }
+    void this.nameWriters([...this.nameless.splice(0), ...messages]);
+  }
+
+  private async nameWriters(messages: AddonModChatMessage[]): Promise<void> {
+    await this.provider.getMessagesUserData(messages, this.courseId, this.siteId);
+    this.nameless.push(...messages.filter(({ userfullname }) => !userfullname));
+  }
+
+  private putIntoBlock(message: AddonModChatMessage): void {
+    const last = this.blocks.at(-1);
+    if (last && last.messages.length < BLOCK_LENGTH) {
+      last.messages.push(message);
+    } else {
+      this.blocks.push({ messages: [message] });
     }
   }
 }

@@ -1,4 +1,4 @@
-import { Component, NgZone, OnDestroy, OnInit, inject } from '@angular/core';
+import { Component, DestroyRef, NgZone, OnDestroy, OnInit, inject } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
@@ -39,6 +39,7 @@ import { AddonModChatLostMessage, AddonModChatRoom } from './room';
 export class AddonModChatChatPage implements OnInit, OnDestroy {
   private readonly params = inject(CoreNavParams);
   private readonly app = inject(CoreAppProvider);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly drafts = inject(CoreTextDrafts);
   private readonly logger = inject(CoreLoggerProvider).getInstance('AddonModChatChatPage');
@@ -173,7 +174,9 @@ export class AddonModChatChatPage implements OnInit, OnDestroy {
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = true;
-      void this.domUtils.showErrorModalDefault(error, 'addon.mod_chat.errorwhileconnecting', true);
+      if (!this.destroyRef.destroyed) {
+        void this.domUtils.showErrorModalDefault(error, 'addon.mod_chat.errorwhileconnecting', true);
+      }
     }
     this.loaded = true;
   }

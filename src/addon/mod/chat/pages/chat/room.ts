@@ -83,7 +83,7 @@ export class AddonModChatRoom {
     this.lastTime = chatnewlasttime || 0;
     const own = messages.filter(({ userid, system }) => userid === this.currentUserId && !system);
     this.said.push(...own.map(({ message }) => getWords(message)));
-    await this.list.add(messages);
+    this.list.add(messages);
   }
 
   /** The site forgets who was silent for long, such as behind another page: they enter again. */

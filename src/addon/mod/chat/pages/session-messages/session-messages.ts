@@ -9,8 +9,8 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AddonModChatMessagesComponent } from '../../components/messages/messages';
 import { AddonModChatProvider } from '../../providers/chat';
-import { AddonModChatHelperProvider, AddonModChatMessage } from '../../providers/helper';
-import { AddonModChatMessageList } from '../../providers/message-list';
+import { AddonModChatHelperProvider } from '../../providers/helper';
+import { AddonModChatMessageBlock, AddonModChatMessageList } from '../../providers/message-list';
 
 /** What was said in a past session of a chat. */
 @Component({
@@ -28,7 +28,7 @@ export class AddonModChatSessionMessagesPage implements OnInit {
   readonly courseId: number = this.params.get('courseId');
   readonly cmId: number = this.params.get('cmId');
   readonly currentUserId = this.sites.getCurrentSiteUserId();
-  messages: AddonModChatMessage[] = [];
+  blocks: readonly AddonModChatMessageBlock[] = [];
   loaded = false;
   hasFailed = false;
 
@@ -50,13 +50,11 @@ export class AddonModChatSessionMessagesPage implements OnInit {
     const { chatId, courseId, currentUserId, groupId, provider, sessionEnd, sessionStart, siteId } = this;
     const list = new AddonModChatMessageList(provider, this.helper, currentUserId, courseId, siteId);
     try {
-      await list.add(
-        await provider.getSessionMessages(chatId, sessionStart, sessionEnd, groupId, false, siteId),
-      );
-      this.messages = list.messages;
+      list.add(await provider.getSessionMessages(chatId, sessionStart, sessionEnd, groupId, false, siteId));
+      this.blocks = list.blocks;
       this.hasFailed = false;
     } catch (error) {
-      this.hasFailed = !this.messages.length;
+      this.hasFailed = !this.blocks.length;
       void this.domUtils.showErrorModalDefault(error, 'addon.mod_chat.errorwhileretrievingmessages', true);
     }
     this.loaded = true;
