@@ -8,3 +8,6 @@ export const MULTICHOICE_ADJUST_SEP = '<<<<<';
 export const MULTICHOICE_HIDENOSELECT = 'h';
 /** Between what a choice counts and its text. */
 export const MULTICHOICERATED_VALUE_SEP = '####';
+
+/** What an info item says, when it is a time. Others say the name of the course, or that of its category. */
+export const INFO_TIME = 1;

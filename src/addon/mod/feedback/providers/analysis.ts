@@ -1,4 +1,4 @@
-import { MULTICHOICERATED_VALUE_SEP } from '../constants';
+import { INFO_TIME, MULTICHOICERATED_VALUE_SEP } from '../constants';
 import type { AddonModFeedbackAnalysis, AddonModFeedbackItem } from '../site-functions';
 import { AddonModFeedbackChoice, parseChoices, parseChosen } from './choices';
 
@@ -8,6 +8,8 @@ export interface AddonModFeedbackAnalysisItem extends AddonModFeedbackItem {
   /** Its place among all items, counted from 1. */
   number: number;
   template: 'chart' | 'list' | 'numeric';
+  /** Whether the answers are times, in Unix seconds. */
+  areTimes?: boolean;
   average?: number;
   /** As the chart library names it. */
   chartType?: 'bar' | 'pie';
@@ -34,7 +36,12 @@ export function parseAnalysisInfo(item: AnsweredItem): AddonModFeedbackAnalysisI
     case 'info':
     case 'textarea':
     case 'textfield':
-      return { ...item, template: 'list', data: item.data.filter(value => value.trim()) };
+      return {
+        ...item,
+        template: 'list',
+        data: item.data.filter(value => value.trim()),
+        ...(item.typ === 'info' && Number(item.presentation) === INFO_TIME && { areTimes: true }),
+      };
     case 'multichoice':
     case 'multichoicerated':
       return countChoices(item);

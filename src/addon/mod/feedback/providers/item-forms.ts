@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { parseJSON } from '@providers/utils/text/plain';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
-import { LINE_SEP, MULTICHOICE_HIDENOSELECT } from '../constants';
+import { INFO_TIME, LINE_SEP, MULTICHOICE_HIDENOSELECT } from '../constants';
 import type { AddonModFeedbackItem } from '../site-functions';
 import { AddonModFeedbackChoice, parseChoices, parseChosen } from './choices';
 import { AddonModFeedbackResponses, getFieldName } from './pages';
@@ -41,9 +41,6 @@ export interface AddonModFeedbackFormItem extends AddonModFeedbackItem {
   /** Whether the answer can't be taken. */
   hasError?: boolean;
 }
-
-/** What an info item says: a time, the name of the course, or that of its category. */
-const INFO_TIME = 1;
 
 /** Makes questions ready for a form, and takes the answers from there. */
 export abstract class AddonModFeedbackItemForms {
