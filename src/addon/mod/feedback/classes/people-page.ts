@@ -1,4 +1,4 @@
-import { Directive, OnInit, inject } from '@angular/core';
+import { DestroyRef, Directive, OnInit, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { CoreGroupInfo, CoreGroupsProvider } from '@providers/groups';
 import { CoreNavParams } from '@providers/navigator';
@@ -12,6 +12,7 @@ import type { AddonModFeedbackModule } from '../providers/helper';
 @Directive()
 export abstract class AddonModFeedbackPeoplePage<Answer> implements OnInit {
   protected readonly feedbacks = inject(AddonModFeedbackProvider);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly groups = inject(CoreGroupsProvider);
   private readonly params = inject(CoreNavParams);
@@ -64,7 +65,9 @@ export abstract class AddonModFeedbackPeoplePage<Answer> implements OnInit {
     } catch (error: any) {
       if (request === this.lastRequest) {
         this.hasFailed = !this.feedbackLoaded;
-        void this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
+        if (!this.destroyRef.destroyed) {
+          void this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
+        }
       }
     }
     if (request === this.lastRequest) {

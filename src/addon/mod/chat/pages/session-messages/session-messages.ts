@@ -1,4 +1,4 @@
-import { Component, OnInit, inject } from '@angular/core';
+import { Component, DestroyRef, OnInit, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
@@ -20,6 +20,7 @@ import { AddonModChatMessageBlock, AddonModChatMessageList } from '../../provide
 })
 export class AddonModChatSessionMessagesPage implements OnInit {
   private readonly params = inject(CoreNavParams);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly helper = inject(AddonModChatHelperProvider);
   private readonly provider = inject(AddonModChatProvider);
@@ -55,7 +56,9 @@ export class AddonModChatSessionMessagesPage implements OnInit {
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = !this.blocks.length;
-      void this.domUtils.showErrorModalDefault(error, 'addon.mod_chat.errorwhileretrievingmessages', true);
+      if (!this.destroyRef.destroyed) {
+        void this.domUtils.showErrorModalDefault(error, 'addon.mod_chat.errorwhileretrievingmessages', true);
+      }
     }
     this.loaded = true;
   }

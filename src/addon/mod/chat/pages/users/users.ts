@@ -1,4 +1,4 @@
-import { Component, NgZone, OnInit, inject } from '@angular/core';
+import { Component, DestroyRef, NgZone, OnInit, inject } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
@@ -29,6 +29,7 @@ export interface AddonModChatUsersResult {
 })
 export class AddonModChatUsersPage implements OnInit {
   private readonly app = inject(CoreAppProvider);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly modal = inject(CoreModalRef);
   private readonly provider = inject(AddonModChatProvider);
@@ -56,7 +57,9 @@ export class AddonModChatUsersPage implements OnInit {
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = true;
-      void this.domUtils.showErrorModalDefault(error, 'addon.mod_chat.errorwhilegettingchatusers', true);
+      if (!this.destroyRef.destroyed) {
+        void this.domUtils.showErrorModalDefault(error, 'addon.mod_chat.errorwhilegettingchatusers', true);
+      }
     }
     this.usersLoaded = true;
   }

@@ -1,4 +1,4 @@
-import { Component, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
+import { Component, DestroyRef, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { TranslateService } from '@ngx-translate/core';
 import { CoreGroupSelectComponent } from '@components/group-select/group-select';
@@ -47,6 +47,7 @@ import type { AddonModDataDatabase } from '../../site-functions';
 export class AddonModDataEntryPage implements OnInit, OnDestroy {
   private readonly params = inject(CoreNavParams);
   private readonly databases = inject(AddonModDataProvider);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly events = inject(CoreEventsProvider);
   private readonly groups = inject(CoreGroupsProvider);
@@ -197,7 +198,7 @@ export class AddonModDataEntryPage implements OnInit, OnDestroy {
     } catch (error) {
       if (hasChanged && isWebServiceError(error) && this.nav.getActive()?.instance === this) {
         await this.nav.pop();
-      } else if (load === this.lastLoad) {
+      } else if (load === this.lastLoad && !this.destroyRef.destroyed) {
         void this.domUtils.showErrorModalDefault(error, 'addon.mod_data.errorloadingentry', true);
       }
     }

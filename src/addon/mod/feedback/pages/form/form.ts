@@ -209,8 +209,12 @@ export class AddonModFeedbackFormPage implements CoreTextContext, OnDestroy, OnI
     await this.sync.syncFeedback(feedbackId, this.siteId).catch(() => undefined);
     await Promise.allSettled([
       this.feedbacks.readStanding(feedbackId, this.siteId),
-      this.feedbacks.getItems(feedbackId, true, this.siteId),
-      readNow(() => this.feedbacks.getFeedback(this.courseId, this.module.id, this.siteId)),
+      readNow(() =>
+        Promise.all([
+          this.feedbacks.getItems(feedbackId, false, this.siteId),
+          this.feedbacks.getFeedback(this.courseId, this.module.id, this.siteId),
+        ]),
+      ),
     ]);
   }
 

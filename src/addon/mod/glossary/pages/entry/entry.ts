@@ -1,4 +1,4 @@
-import { Component, OnInit, ViewChild, inject } from '@angular/core';
+import { Component, DestroyRef, OnInit, ViewChild, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { CoreFactComponent } from '@components/fact/fact';
 import { CoreFileComponent } from '@components/file/file';
@@ -50,6 +50,7 @@ const WITH_DATE = [...WITH_AUTHOR, 'fullwithoutauthor'];
 export class AddonModGlossaryEntryPage implements CoreTextContext, OnInit {
   private readonly params = inject(CoreNavParams);
   private readonly commentsProvider = inject(CoreCommentsProvider);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly glossaries = inject(AddonModGlossaryProvider);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
@@ -135,7 +136,9 @@ export class AddonModGlossaryEntryPage implements CoreTextContext, OnInit {
       this.entry = entry;
       this.logView(entry);
     } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, 'addon.mod_glossary.errorloadingentry', true);
+      if (!this.destroyRef.destroyed) {
+        void this.domUtils.showErrorModalDefault(error, 'addon.mod_glossary.errorloadingentry', true);
+      }
     }
   }
 

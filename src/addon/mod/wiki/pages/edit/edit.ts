@@ -223,7 +223,8 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
       this.wikis
         .editPageOnline(pageId, whole ?? content, whole === undefined ? this.section : undefined, this.siteId)
         .catch(async error => {
-          if (isWebServiceError(error) || !(await this.isTaken(pageId))) {
+          // Browsers send again what has lost its answer, and a section that has another heading by then is refused.
+          if (!(await this.isTaken(pageId))) {
             throw error;
           }
         }),
