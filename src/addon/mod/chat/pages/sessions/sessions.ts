@@ -63,9 +63,8 @@ export class AddonModChatSessionsPage implements OnInit {
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
   groupInfo?: CoreGroupInfo;
-  protected readonly sessions = new CoreChosenContents<Choice, Session[]>(
-    { groupId: 0, showAll: false },
-    choice => this.readSessions(choice),
+  readonly sessions = new CoreChosenContents<Choice, Session[]>({ groupId: 0, showAll: false }, choice =>
+    this.readSessions(choice),
   );
   selectedSessionStart = 0;
   selectedSessionGroupId = 0;
