@@ -4,7 +4,7 @@ import { ensurePackages } from './lib/packages.mjs';
 ensurePackages();
 
 // These lean on the packages.
-const { mkdir, readFile, rm, writeFile } = await import('node:fs/promises');
+const { mkdir, rm, writeFile } = await import('node:fs/promises');
 const { buildAssets } = await import('./build-assets.mjs');
 const { checkSources } = await import('./check.mjs');
 const { buildApp } = await import('./lib/build-app.mjs');
@@ -12,7 +12,8 @@ const { checkStartSize } = await import('./lib/start-size.mjs');
 const { ensureBrowser } = await import('./lib/browser.mjs');
 const { runJourneys } = await import('./journeys.mjs');
 const { SITE_SETTING } = await import('./lib/dev-site.mjs');
-const { step } = await import('./lib/steps.mjs');
+const { pastSteps, showTimes, step } = await import('./lib/steps.mjs');
+const { readResults } = await import('./lib/test-results.mjs');
 const { runUnitTests } = await import('./unit.mjs');
 
 ensureBrowser();
@@ -32,20 +33,12 @@ await step('Size of the start', checkStartSize);
 await unitTests;
 await step('Journeys', () => runJourneys()).catch(error => failures.push(error));
 
-const results = await countResults();
-await writeFile('.cache/results.json', JSON.stringify(results));
-console.log(`\n${results.passed} tests passed, ${results.failed} failed.`);
-if (failures.length || results.failed) {
+const { passed, failed, files } = await readResults();
+await writeFile('.cache/results.json', JSON.stringify({ passed, failed }));
+showTimes('Steps, some beside each other', pastSteps);
+showTimes('The slowest files', files.sort(([, time], [, other]) => other - time).slice(0, 10));
+console.log(`\n${passed} tests passed, ${failed} failed.`);
+if (failures.length || failed) {
   failures.forEach(error => console.error(error.message));
   process.exitCode = 1;
-}
-
-async function countResults() {
-  const unit = JSON.parse(await readFile('.cache/unit.json', 'utf8'));
-  const { stats } = JSON.parse(await readFile('.cache/journeys.json', 'utf8'));
-
-  return {
-    passed: unit.numPassedTests + stats.expected + stats.flaky,
-    failed: unit.numFailedTests + stats.unexpected,
-  };
 }

@@ -32,14 +32,26 @@ export function run(program, args = [], { isShown, ...options } = {}) {
   });
 }
 
+/** The steps that have ended, with their times in milliseconds. */
+export const pastSteps = [];
+
 /** Runs one step of a longer job, and tells how long it took. Steps may run beside each other. */
 export async function step(title, work) {
   const start = Date.now();
   console.log(`— ${title}`);
-  const result = await work();
-  console.log(`  ${title}: ${((Date.now() - start) / 1000).toFixed(1)} s`);
+  try {
+    return await work();
+  } finally {
+    const time = Date.now() - start;
+    pastSteps.push([title, time]);
+    console.log(`  ${title}: ${(time / 1000).toFixed(1)} s`);
+  }
+}
 
-  return result;
+/** Shows what took which time, in milliseconds. */
+export function showTimes(title, times) {
+  console.log(`\n${title}:`);
+  times.forEach(([name, time]) => console.log(`${(time / 1000).toFixed(1).padStart(7)} s  ${name}`));
 }
 
 /** Ends a script that has found problems. They have been shown already: where in the script it happened says nothing. */
