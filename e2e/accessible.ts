@@ -36,7 +36,10 @@ export async function expectAccessible(page: Page, hasRepeats = false): Promise<
       );
     });
     // All but the colours is the same in both. The checker's other mode opens a page of its own each time.
-    const checker = new AxeBuilder({ page }).setLegacyMode();
+    const checker = new AxeBuilder({ page })
+      .setLegacyMode()
+      // What is right would be written down with the same care, and read by nobody.
+      .options({ resultTypes: ['violations'] });
     const { violations } = await (
       colorScheme === 'light' ? checker.withTags(RULES) : checker.withRules('color-contrast')
     ).analyze();
