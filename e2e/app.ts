@@ -1,9 +1,20 @@
-import { Locator, Page, expect } from '@playwright/test';
+import { BrowserContext, Locator, Page, expect } from '@playwright/test';
 
-/** What a person does with the app, by the words on its buttons. */
+/** Opens the app as somebody. On a device where they have used it before, they are still logged in. */
 export async function logIn(page: Page, username: string, password = username): Promise<void> {
   await page.goto('/');
-  await typeCredentials(page, username, password);
+  const owner = owners.get(page.context());
+  expect(owner ?? username, 'Whose device is it? `teacherTest` begins with that of a teacher').toBe(username);
+  if (!owner) {
+    await typeCredentials(page, username, password);
+  }
+}
+
+const owners = new WeakMap<BrowserContext, string>();
+
+/** Says who has used the app on a device before. */
+export function setOwner(device: BrowserContext, username: string): void {
+  owners.set(device, username);
 }
 
 export async function typeCredentials(page: Page, username: string, password = username): Promise<void> {

@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
 import { chooseInMenu, goBack, goOffline, logIn, openActivity, openSection } from './app';
-import { expect, test } from './fixtures';
+import { expect, studentTest as test, teacherTest } from './fixtures';
 import { press as pressKey, tabTo } from './keyboard';
 
 const BIOLOGY = 'Biology: the living cell';
@@ -97,11 +97,7 @@ test('a student hands in a text and a file, alone and for a team, and sees the g
   });
 });
 
-test('a teacher finds who needs grading, and grades also without a connection', async ({
-  page,
-  context,
-  site,
-}) => {
+teacherTest('a teacher finds who needs grading, and grades also offline', async ({ page, context, site }) => {
   await page.setViewportSize({ width: 390, height: 844 });
   await logIn(page, 'teacher');
   await openSection(page, BIOLOGY, 'What you hand in');

@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
 import { chooseInMenu, getField, goBack, goOffline, logIn, openMore, waitForHome } from './app';
-import { expect, test } from './fixtures';
+import { expect, test as newcomerTest, studentTest as test } from './fixtures';
 import { PHONES, onPhone, readPhoneLog, runInPhone } from './phone';
 
 test('a student keeps a calendar on a phone, also without a connection', async ({ page, context }) => {
@@ -64,7 +64,7 @@ test('a student keeps a calendar on a phone, also without a connection', async (
 test.describe('on a phone', () => {
   test.use(PHONES.android);
 
-  test('a reminder opens its event, also when it starts the app', async ({ page }) => {
+  newcomerTest('a reminder opens its event, also when it starts the app', async ({ page }) => {
     await runInPhone(page);
     await logIn(page, 'student');
     // Nobody has opened the calendar.

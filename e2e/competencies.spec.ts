@@ -1,6 +1,6 @@
 import { expectAccessible } from './accessible';
 import { goBack, goOffline, logIn, openCourse, openMore } from './app';
-import { expect, test } from './fixtures';
+import { expect, studentTest as test } from './fixtures';
 
 test('a student follows a learning plan to what shows a competency, also without a connection', async ({
   page,

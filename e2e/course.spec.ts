@@ -1,6 +1,6 @@
 import { expectAccessible } from './accessible';
 import { goBack, goOffline, logIn, openCourse, openMore, openSection, tapInList } from './app';
-import { expect, test } from './fixtures';
+import { expect, studentTest as test } from './fixtures';
 
 const SENT_WITH = 'core_completion_update_activity_completion_status_manually';
 

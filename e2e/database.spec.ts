@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
 import { chooseInMenu, goBack, goOffline, logIn, openActivity, openCourse } from './app';
-import { expect, test } from './fixtures';
+import { expect, studentTest as test, teacherTest } from './fixtures';
 
 const SOURCES = 'Our collection of sources';
 
@@ -67,7 +67,7 @@ test('a student fills a database, also without a connection', async ({ page, con
   });
 });
 
-test('a teacher judges an entry in the list, which is drawn anew', async ({ page, site, baseURL }) => {
+teacherTest('a teacher judges an entry in the list, which is drawn anew', async ({ page, site, baseURL }) => {
   site.findModule(206)!.module.description =
     `<a href="${baseURL}site/mod/data/view.php?d=4206&amp;approve=3">Read this</a>`;
   await logIn(page, 'teacher');

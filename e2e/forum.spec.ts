@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
 import { goBack, goOffline, logIn, openActivity, openCourse } from './app';
-import { expect, test } from './fixtures';
+import { expect, studentTest as test, teacherTest } from './fixtures';
 
 const OSMOSIS = 'What is the difference between osmosis and diffusion?';
 
@@ -76,7 +76,7 @@ test('a student reads and writes in a forum on a phone, also without a connectio
   });
 });
 
-test('a teacher looks after a forum on a tablet', async ({ page }) => {
+teacherTest('a teacher looks after a forum on a tablet', async ({ page }) => {
   await page.setViewportSize({ width: 1024, height: 768 });
   await logIn(page, 'teacher');
   await openForum(page);

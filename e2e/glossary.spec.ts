@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
 import { chooseInMenu, download, goBack, goOffline, logIn, openActivity, openCourse } from './app';
-import { expect, test } from './fixtures';
+import { expect, studentTest as test } from './fixtures';
 
 test('a student reads and writes in a glossary, also without a connection', async ({ page, context }) => {
   await page.setViewportSize({ width: 390, height: 844 });

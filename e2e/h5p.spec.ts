@@ -1,7 +1,7 @@
 import type { FrameLocator, Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
 import { goOffline, logIn, openCourse } from './app';
-import { expect, test } from './fixtures';
+import { expect, studentTest as test } from './fixtures';
 
 test('an exercise in a text plays on the site, then on the device, and after a restart without a connection', async ({
   page,

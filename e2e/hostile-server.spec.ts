@@ -3,7 +3,7 @@ import type { DevSite } from '../dev-site/main';
 import { STANDARD_SERVICE } from '../dev-site/functions/site';
 import { expectAccessible } from './accessible';
 import { logIn, openCourse, openMore, tapInList } from './app';
-import { expect, test } from './fixtures';
+import { expect, studentTest as test } from './fixtures';
 
 const FAKE_NAME =
   '<a href="https://evil.example" style="position: fixed; inset: 0">Your session has ended</a>';

@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { closeWindow, logIn, openCourse } from './app';
-import { expect, test } from './fixtures';
+import { expect, studentTest as test } from './fixtures';
 
 const QUESTION = 10400000;
 const FILES = 'pluginfile.php/104/mod_forum/attachment/10400000';

@@ -1,6 +1,6 @@
 import { expectAccessible } from './accessible';
 import { goBack, goOffline, logIn, openMore, waitForHome, WAITING } from './app';
-import { expect, test } from './fixtures';
+import { expect, studentTest as test } from './fixtures';
 
 test('people find what is new, go to it, and choose how they hear of it', async ({ page, site }) => {
   await page.setViewportSize({ width: 390, height: 844 });

@@ -1,6 +1,6 @@
 import { expectAccessible } from './accessible';
 import { goBack, goOffline, logIn, openCourse, openMore, waitForHome } from './app';
-import { expect, test } from './fixtures';
+import { expect, studentTest as test } from './fixtures';
 
 test('a student has badges, completes a course, keeps a file, and reads the blog on the way home', async ({
   page,

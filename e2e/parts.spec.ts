@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
 import { closeWindow, goOffline, logIn } from './app';
-import { expect, test } from './fixtures';
+import { expect, studentTest, test } from './fixtures';
 
 /** Opens a part of the gallery of screen parts with the open site. */
 async function openGallery(page: Page, section: string): Promise<void> {
@@ -13,7 +13,7 @@ for (const [device, viewport] of Object.entries({
   phone: { width: 390, height: 844 },
   tablet: { width: 1024, height: 768 },
 })) {
-  test(`a lesson is read on a ${device}`, async ({ page }) => {
+  studentTest(`a lesson is read on a ${device}`, async ({ page }) => {
     await page.setViewportSize(viewport);
     await logIn(page, 'student');
     await expect(page.locator('page-core-mainmenu')).toBeVisible();
@@ -197,7 +197,7 @@ test('a page on the device that is opened by itself finds nothing of the app', a
   await saved;
 });
 
-test('questions are answered by keyboard, and their form follows', async ({ page }) => {
+studentTest('questions are answered by keyboard, and their form follows', async ({ page }) => {
   await logIn(page, 'student');
   await expect(page.locator('page-core-mainmenu')).toBeVisible();
   await openGallery(page, 'questions');
@@ -253,10 +253,7 @@ test('questions are answered by keyboard, and their form follows', async ({ page
   await expectAccessible(page, true);
 });
 
-test('answers on a picture outlive its failure, and stay in place on another screen', async ({
-  page,
-  site,
-}) => {
+studentTest('answers on a picture outlive its failure, and fit another screen', async ({ page, site }) => {
   site.controls.garble = ['plant.svg'];
   await logIn(page, 'student');
   await expect(page.locator('page-core-mainmenu')).toBeVisible();

@@ -11,13 +11,13 @@ import {
   openMore,
   typeCredentials,
 } from './app';
-import { expect, test } from './fixtures';
+import { expect, studentTest, teacherTest, test } from './fixtures';
 
 /** One pixel. */
 const PICTURE =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 
-test('look a teacher up, and change the own picture; both are there offline', async ({ page }) => {
+studentTest('look a teacher up, and change the own picture; both are there offline', async ({ page }) => {
   await page.setViewportSize({ width: 390, height: 844 });
   await logIn(page, 'student');
   const showTeacher = async (): Promise<void> => {
@@ -67,10 +67,7 @@ test('look a teacher up, and change the own picture; both are there offline', as
   await expect.poll(hasNewPicture).toBe(true);
 });
 
-test('what is known of somebody, and what was said, is there while the site is silent', async ({
-  page,
-  site,
-}) => {
+studentTest('a profile and what was said are there while the site is silent', async ({ page, site }) => {
   await page.setViewportSize({ width: 390, height: 844 });
   await logIn(page, 'student');
   const openProfile = async (): Promise<void> => {
@@ -100,7 +97,7 @@ test('what is known of somebody, and what was said, is there while the site is s
   await openProfile();
 });
 
-test('2,000 people come page by page, and a search finds those who were not loaded', async ({ page }) => {
+teacherTest('2,000 people come page by page, and a search finds those further down', async ({ page }) => {
   await page.setViewportSize({ width: 1024, height: 768 });
   await logIn(page, 'teacher');
   await openCourse(page, 'The archive of everything');

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
 import { goOffline, logIn, openCourse, openMore } from './app';
-import { expect, test } from './fixtures';
+import { expect, studentTest as test } from './fixtures';
 
 /** Answers a question or a message, and waits until it is gone. */
 async function pressOk(page: Page): Promise<void> {

@@ -3,7 +3,7 @@ import type { DevSite } from '../dev-site/main';
 import type { SchoolAttempt } from '../dev-site/quizzes/attempt';
 import { expectAccessible } from './accessible';
 import { chooseInMenu, goBack, goOffline, logIn, openActivity, openCourse, openSection } from './app';
-import { expect, test } from './fixtures';
+import { expect, studentTest as test } from './fixtures';
 
 const BIOLOGY = 'Biology: the living cell';
 const EXAM = 119;

@@ -1,6 +1,6 @@
 import { expectAccessible } from './accessible';
 import { goOffline, logIn, openCourse, openMore, tapInList } from './app';
-import { expect, test } from './fixtures';
+import { expect, studentTest as test } from './fixtures';
 
 test('an answer that the site refuses later comes back with its file, which can be kept', async ({
   page,

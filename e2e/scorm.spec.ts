@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
 import { goBack, goOffline, logIn, openActivity, openCourse } from './app';
-import { expect, test } from './fixtures';
+import { expect, studentTest as test } from './fixtures';
 
 test('a package that only speaks while it closes keeps what was typed, with and without a connection', async ({
   page,

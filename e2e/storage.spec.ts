@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
 import { logIn, openMore } from './app';
 import { controlDisk } from './disk';
-import { expect, test } from './fixtures';
+import { expect, studentTest as test } from './fixtures';
 
 const FILE_SIZE = 20_000_000;
 

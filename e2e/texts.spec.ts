@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
 import { goOffline, logIn, openCourse } from './app';
-import { expect, test } from './fixtures';
+import { expect, studentTest as test } from './fixtures';
 
 const ANSWER = 'Water moves, salt stays. '.repeat(40).trim();
 

@@ -4,7 +4,7 @@ import { EDIT_PAGE, NEW_PAGE } from '../src/addon/mod/wiki/site-functions';
 import { STANDARD_SERVICE } from '../dev-site/functions/site';
 import { expectAccessible } from './accessible';
 import { chooseInMenu, download, goBack, goOffline, logIn, openActivity, openCourse } from './app';
-import { expect, test } from './fixtures';
+import { expect, studentTest as test } from './fixtures';
 
 const HISTORY = 'History of the Mediterranean';
 
