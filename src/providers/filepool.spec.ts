@@ -322,7 +322,7 @@ describe('a copy on the device', () => {
 
     expect(await pool.getFileStateByUrl(siteId, addressOf('notes.txt'))).toBe('downloaded');
     expect(await files.readFile(await pool.getSrcByUrl(siteId, addressOf('notes.txt')))).toContain('notes');
-  }, 10_000);
+  });
 
   it.each([
     ['the site refuses it', loseSession],
@@ -493,5 +493,5 @@ describe('the queue', () => {
       await pool.getComponentFiles(await TestBed.inject(CoreSitesProvider).getSiteDb(siteId), COMPONENT, 5),
     ).toHaveLength(500);
     expect(longest).toBeLessThan(total / 4);
-  }, 60_000);
+  });
 });

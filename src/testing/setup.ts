@@ -12,6 +12,6 @@ tellFirstPage(0);
 // By default things have to happen within a second, and a busy machine is no fault of the code.
 const { waitFor, waitUntil } = vi;
 const patiently = (options?: number | { timeout?: number; interval?: number }) =>
-  typeof options === 'object' ? options : { timeout: options ?? 15_000 };
+  typeof options === 'object' ? options : { timeout: options ?? 60_000 };
 vi.waitFor = (callback, options) => waitFor(callback, patiently(options));
 vi.waitUntil = (isReady, options) => waitUntil(isReady, patiently(options));

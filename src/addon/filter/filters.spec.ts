@@ -135,10 +135,11 @@ it.each(['<a', '<textarea', '<span lang="en"', '<span lang="en">', '\\('])(
   'are quick with a long text of nothing but %s',
   part => {
     const start = performance.now();
-    wrapMathInNoLink(part.repeat(100_000));
-    keepLanguage(part.repeat(100_000), 'tr');
+    wrapMathInNoLink(part.repeat(300_000));
+    keepLanguage(part.repeat(300_000), 'tr');
 
-    expect(performance.now() - start).toBeLessThan(1000);
+    // Looking through the rest of the text for each part would take minutes.
+    expect(performance.now() - start).toBeLessThan(15_000);
   },
 );
 

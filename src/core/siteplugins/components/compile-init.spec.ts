@@ -45,11 +45,8 @@ async function show(
   fixture.componentRef.setInput('data', data);
   fixture.autoDetectChanges();
   const element: HTMLElement = fixture.nativeElement;
-  await vi.waitUntil(
-    () => element.querySelector('core-compile-html ion-item, core-compile-html input, ion-button'),
-    {
-      timeout: 10_000,
-    },
+  await vi.waitUntil(() =>
+    element.querySelector('core-compile-html ion-item, core-compile-html input, ion-button'),
   );
 
   return element;

@@ -35,7 +35,7 @@ const textOf = (selector: string): string | undefined =>
 const nextInstance = async (): Promise<any> => {
   const before = host.created.length;
   fixture.detectChanges();
-  await vi.waitUntil(() => host.created.length > before, { timeout: 10_000 });
+  await vi.waitUntil(() => host.created.length > before);
   fixture.detectChanges();
 
   return host.created.at(-1);
