@@ -31,44 +31,74 @@ it('asks a quick network every time, and spares a slow one for a while', async (
   expect(network).toHaveBeenCalledTimes(3);
 });
 
-it('keeps a new version with the chosen language, and small files come together', async () => {
-  const site: Record<string, string> = {
-    'app-files.json': JSON.stringify({
-      version: '2',
-      files: ['index.html', 'a.svg', 'page-ABCDEFGH.js'],
-      chosenTexts: ['lang/de.json', 'lang/tr.json'],
-    }),
-    'small-files.json': '{ "a.svg": ["image/svg+xml", "<svg/>"] }',
-    'index.html': 'front page',
-    'page-ABCDEFGH.js': 'script',
-    'lang/de.json': 'Deutsch',
-    'lang/tr.json': 'Türkçe',
+describe('a version', () => {
+  let site: Record<string, string>;
+  let network: ReturnType<typeof vi.fn>;
+  let files: AppFiles;
+
+  const svg = ['image/svg+xml', 0, 6];
+  const publish = (version: string, places: object): void => {
+    const packs = [
+      { name: `pack-ABCDEFG${version}.txt`, places },
+      {
+        name: 'pack-ABCDEFG9.txt',
+        places: { 'h5p/a.js': ['', 0, 1], 'h5p/b.js': ['', 1, 2] },
+        isLater: true,
+      },
+    ];
+    const chosenTexts = ['lang/de.json', 'lang/tr.json'];
+    site['app-files.json'] = JSON.stringify({ version, files: ['index.html'], packs, chosenTexts });
   };
-  const network = vi.fn(async (url: string) => new Response(site[url.slice(SCOPE.length)]));
-  vi.stubGlobal('fetch', network);
-  const cache = await caches.open('app');
-  await cache.put(`${SCOPE}old.svg`, new Response('old'));
-  const files = new AppFiles(SCOPE);
-  await files.update('tr');
-  await files.update('tr');
+  const read = async (name: string): Promise<string | undefined> =>
+    files.answer(new Request(SCOPE + name)).then(
+      answer => answer.text(),
+      () => undefined,
+    );
 
-  const read = async (name: string) => (await cache.match(SCOPE + name))?.text();
-  expect(
-    await Promise.all(['index.html', 'a.svg', 'page-ABCDEFGH.js', 'lang/tr.json', 'old.svg'].map(read)),
-  ).toEqual(['front page', '<svg/>', 'script', 'Türkçe', undefined]);
-  expect((await cache.match(`${SCOPE}a.svg`))?.headers.get('Content-Type')).toBe('image/svg+xml');
-  // The second time only the list is asked for.
-  expect(network).toHaveBeenCalledTimes(6);
+  beforeEach(async () => {
+    site = {
+      'pack-ABCDEFG1.txt': '<svg1>old',
+      'pack-ABCDEFG2.txt': '<svg2>new',
+      'pack-ABCDEFG9.txt': 'ab',
+      'index.html': 'front page',
+      'lang/de.json': 'Deutsch',
+      'lang/tr.json': 'Türkçe',
+    };
+    network = vi.fn(async (request: string | Request) => {
+      const name = (typeof request === 'string' ? request : request.url).slice(SCOPE.length);
 
-  await files.update('de');
-  expect(await Promise.all(['lang/de.json', 'lang/tr.json', 'a.svg'].map(read))).toEqual([
-    'Deutsch',
-    undefined,
-    '<svg/>',
-  ]);
+      return new Response(site[name], { status: name in site ? 200 : 404 });
+    });
+    vi.stubGlobal('fetch', network);
+    files = new AppFiles(SCOPE);
+    publish('1', { 'a.svg': svg, 'old.js': ['text/javascript', 6, 9] });
+    await files.update('tr');
+  });
 
-  network.mockRejectedValue(new TypeError('No connection'));
-  // Style sheets ask for their pictures with a version.
-  const answer = await files.answer(new Request(`${SCOPE}a.svg?ver=1.2`));
-  expect(await answer.text()).toBe('<svg/>');
+  it('is kept with the chosen language, and the one before stays for its open page', async () => {
+    await (await caches.open('app')).put(`${SCOPE}older.svg`, new Response('older'));
+    publish('2', { 'a.svg': svg, 'new.js': ['text/javascript', 6, 9] });
+    await files.update('tr');
+    network.mockClear();
+    await files.update('tr');
+    // Only the list is asked for when nothing is new.
+    expect(network).toHaveBeenCalledOnce();
+
+    await files.update('de');
+    network.mockRejectedValue(new TypeError('No connection'));
+    // Style sheets ask for their pictures with a version.
+    const names = ['index.html', 'a.svg?ver=1.2', 'new.js', 'old.js', 'lang/de.json'];
+    expect(await Promise.all(names.map(read))).toEqual(['front page', '<svg2>', 'new', 'old', 'Deutsch']);
+    expect(await Promise.all(['lang/tr.json', 'older.svg', 'h5p/a.js'].map(read))).toEqual(Array(3));
+    const picture = await files.answer(new Request(`${SCOPE}a.svg`));
+    expect(picture.headers.get('Content-Type')).toBe('image/svg+xml');
+  });
+
+  it('brings the player of contents to those who have asked for a part of it', async () => {
+    expect(await read('h5p/a.js')).toBe('a');
+    publish('2', {});
+    await files.update('tr');
+    network.mockRejectedValue(new TypeError('No connection'));
+    expect(await read('h5p/b.js')).toBe('b');
+  });
 });

@@ -4,27 +4,38 @@ interface AppFileList {
   version: string;
   /** Addresses, seen from the app's own. */
   files: string[];
+  /** Hundreds of others, one after another in few files. Keeping each by itself would take seconds. */
+  packs?: Pack[];
   /** The texts of languages, of which only those of the chosen one are kept. */
   chosenTexts: string[];
 }
 
-type SmallFiles = Record<string, SmallFile | undefined>;
-type SmallFile = [type: string, text: string];
+interface Pack {
+  name: string;
+  /** For each file its media type, and where in the pack it begins and ends. */
+  places: Record<string, [type: string, start: number, end: number] | undefined>;
+  /** Whether it is only kept when one of its files has been asked for. */
+  isLater?: boolean;
+}
 
 const CACHE = 'app';
 /** The build writes it. Without it nothing is kept. */
 const LIST = 'app-files.json';
-/** Holds hundreds of the files, by their addresses. */
-const SMALL_FILES = 'small-files.json';
+/** The list of the version before, whose page may still be open. */
+const LIST_BEFORE = 'app-files-before.json';
 /** How long the network may take before a kept file goes in its place, in milliseconds. */
 const PATIENCE = 400;
 /** How long a slow line isn't asked again. */
 const SLOW_TIME = 10_000;
 const PARALLEL_DOWNLOADS = 6;
+/** Whoever installs something for the player asks for one of its files, which then are all kept. */
+const PLAYER = 'h5p/';
 
 /** Keeps the app's own files in the browser, so that the app opens and all its pages load without a connection. */
 export class AppFiles {
   private slowUntil = 0;
+  private packs?: Promise<[Pack, Blob][]>;
+  private updating?: Promise<void>;
 
   /** @param scope The app's own address. */
   constructor(private readonly scope: string) {}
@@ -35,7 +46,7 @@ export class AppFiles {
   }
 
   async answer(request: Request): Promise<Response> {
-    const kept = await this.find(request);
+    const kept = (await this.find(request)) ?? (await this.findPlayer(request).catch(() => undefined));
     if (!kept) {
       return fetch(request);
     }
@@ -63,37 +74,54 @@ export class AppFiles {
    *
    * @param language The one that the user has chosen.
    */
-  async update(language: string): Promise<void> {
+  update(language: string): Promise<void> {
+    this.updating = this.fetchNew(language);
+
+    return this.updating;
+  }
+
+  private async fetchNew(language: string): Promise<void> {
     const answer = await fetch(this.absolute(LIST), { cache: 'no-store' });
     if (!answer.ok) {
       return;
     }
     const cache = await caches.open(CACHE);
-    const before: AppFileList | undefined = await (await cache.match(this.absolute(LIST)))?.json();
-    const { version, files, chosenTexts }: AppFileList = await answer.clone().json();
-    const texts = chosenTexts.filter(file => file.endsWith(`/${language}.json`));
-    const isNew = before?.version !== version;
+    const last = await this.readList(cache, LIST);
+    const list: AppFileList = await answer.clone().json();
+    const texts = list.chosenTexts.filter(file => file.endsWith(`/${language}.json`));
+    const isNew = last?.version !== list.version;
     if (!isNew && (await this.hasAll(cache, texts))) {
       return;
     }
 
+    const before = isNew ? last : await this.readList(cache, LIST_BEFORE);
     const needed = new Set(
-      [LIST, ...files, ...texts, ...(before?.files ?? [])].map(file => this.absolute(file)),
+      [LIST, LIST_BEFORE, ...texts, ...listFiles(list), ...listFiles(before)].map(file =>
+        this.absolute(file),
+      ),
     );
     for (const request of await cache.keys()) {
       if (!needed.has(request.url)) {
         await cache.delete(request);
       }
     }
-    const smallAnswer = await fetch(this.absolute(SMALL_FILES), { cache: 'no-cache' });
-    const smallFiles: SmallFiles = smallAnswer.ok ? await smallAnswer.json() : {};
+    const hadAll = !!last && (await this.hasAll(cache, listFiles(last)));
+    const later = hadAll ? [] : getPacks(list).flatMap(({ isLater, name }) => (isLater ? name : []));
     await inParallel(
-      isNew ? [...texts, ...files] : texts,
-      file => this.keep(cache, this.absolute(file), smallFiles[file]),
+      isNew ? [...texts, ...listFiles(list).filter(file => !later.includes(file))] : texts,
+      file => this.keep(cache, this.absolute(file)),
       PARALLEL_DOWNLOADS,
     );
+    if (isNew && before) {
+      await cache.put(this.absolute(LIST_BEFORE), Response.json(before));
+    }
     // Written last: an interrupted download begins again.
     await cache.put(this.absolute(LIST), answer);
+    this.packs = undefined;
+  }
+
+  private async readList(cache: Cache, name: string): Promise<AppFileList | undefined> {
+    return (await cache.match(this.absolute(name)))?.json();
   }
 
   private async hasAll(cache: Cache, files: string[]): Promise<boolean> {
@@ -102,14 +130,8 @@ export class AppFiles {
     return kept.every(answer => answer);
   }
 
-  private async keep(cache: Cache, url: string, smallFile?: SmallFile): Promise<void> {
+  private async keep(cache: Cache, url: string): Promise<void> {
     if (isLasting(url) && (await cache.match(url))) {
-      return;
-    }
-    if (smallFile) {
-      const [type, text] = smallFile;
-      await cache.put(url, new Response(text, { headers: { 'Content-Type': type } }));
-
       return;
     }
     // The browser has just loaded many of the lasting ones.
@@ -126,12 +148,73 @@ export class AppFiles {
     const [address] = request.url.split(/[?#]/);
     const isFrontPage = request.mode === 'navigate' && address === this.scope;
 
-    return caches.match(isFrontPage ? this.absolute('index.html') : address, { cacheName: CACHE });
+    return (
+      (await caches.match(isFrontPage ? this.absolute('index.html') : address, { cacheName: CACHE })) ??
+      this.unpack(address.slice(this.scope.length))
+    );
+  }
+
+  /** Gives a file of the player once all of it is kept. */
+  private async findPlayer({ url }: Request): Promise<Response | undefined> {
+    const file = url.slice(this.scope.length);
+    if (!file.startsWith(PLAYER)) {
+      return undefined;
+    }
+    await this.updating;
+    const cache = await caches.open(CACHE);
+    const pack = getPacks(await this.readList(cache, LIST)).find(({ places }) => file in places);
+    if (!pack) {
+      return undefined;
+    }
+    await this.keep(cache, this.absolute(pack.name));
+    this.packs = undefined;
+
+    return this.unpack(file);
+  }
+
+  private async unpack(file: string): Promise<Response | undefined> {
+    this.packs ??= this.findPacks().catch(() => {
+      this.packs = undefined;
+
+      return [];
+    });
+    for (const [{ places }, content] of await this.packs) {
+      const place = Object.hasOwn(places, file) && places[file];
+      if (place) {
+        const [type, start, end] = place;
+
+        return new Response(content.slice(start, end), { headers: { 'Content-Type': type } });
+      }
+    }
+
+    return undefined;
+  }
+
+  /** The one of this version first. */
+  private async findPacks(): Promise<[Pack, Blob][]> {
+    const cache = await caches.open(CACHE);
+    const lists = await Promise.all([LIST, LIST_BEFORE].map(name => this.readList(cache, name)));
+    const packs = lists.flatMap(getPacks).map(async (pack): Promise<[Pack, Blob][]> => {
+      const content = await cache.match(this.absolute(pack.name));
+
+      return content ? [[pack, await content.blob()]] : [];
+    });
+
+    return (await Promise.all(packs)).flat();
   }
 
   private absolute(file: string): string {
     return new URL(file, this.scope).href;
   }
+}
+
+function listFiles(list: AppFileList | undefined): string[] {
+  return [...(list?.files ?? []), ...getPacks(list).map(({ name }) => name)];
+}
+
+/** The lists of older versions have none. */
+function getPacks(list: AppFileList | undefined): Pack[] {
+  return list?.packs ?? [];
 }
 
 /** Names with a hash in them never change their content. */

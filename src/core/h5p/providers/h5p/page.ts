@@ -13,6 +13,8 @@ const SCRIPTS = ['js/frame.bundle.js'];
 const RESIZER = 'js/h5p-resizer.js';
 const DISPLAY_OPTIONS = 'orvane/js/displayoptions.js';
 const EMBED = 'orvane/js/embed.js';
+/** How long a content waits for the player to be kept, in milliseconds. */
+const PATIENCE = 30_000;
 
 /** Writes the page on which a content is played. */
 @Injectable()
@@ -63,6 +65,8 @@ export abstract class CoreH5PPage extends CoreH5PParameters {
     const { scripts, styles } = await this.getContentDependencyFiles(id, content.foldername, siteId);
 
     const core = this.getCoreH5PPath();
+    // The browser keeps the whole player, for times without a connection, when it is first asked for one of its files.
+    await fetch(core + SCRIPTS[0], { signal: AbortSignal.timeout(PATIENCE) }).catch(() => undefined);
     const coreFiles = { styles: STYLES.map(path => core + path), scripts: SCRIPTS.map(path => core + path) };
     const files = { styles: getAssetsUrls(styles), scripts: getAssetsUrls(scripts) };
     const settings = {
