@@ -15,7 +15,6 @@ import { AddonModQuizSentAnswers } from './sent-answers';
 import {
   AddonModQuizShownQuestion,
   AddonModQuizShownQuestions,
-  describeShown,
   getSlots,
   nameAttempt,
 } from './shown-questions';
@@ -53,7 +52,7 @@ export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
     await this.noteShown(attemptId, data.questions, offline, siteId);
     if (ignoreCache && !offline) {
       const slots = data.questions.map(({ slot }) => slot);
-      await this.sent.forget(attemptId, slots, siteId);
+      await this.sent.forget(attemptId, siteId, slots);
     }
 
     return data;
@@ -158,9 +157,9 @@ export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
     offline: boolean,
     siteId: string,
   ): Promise<void> {
-    const shown: AddonModQuizShownQuestion[] = offline
+    const shown = offline
       ? await this.offlineStore.describeShown(attemptId, questions, siteId)
-      : questions.map(question => describeShown(question));
+      : questions.map(question => new AddonModQuizShownQuestion(question));
     this.shown.note(nameAttempt(attemptId, siteId), shown);
   }
 }

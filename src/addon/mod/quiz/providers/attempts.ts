@@ -103,7 +103,7 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
       if (offline) {
         return this.processAttemptOffline(page, false, false);
       }
-      await this.send(page, false, async data => {
+      await this.send(page, false, false, async data => {
         const site = await this.sites.getSite(siteId);
         const params: AddonModQuizSaveParams = {
           attemptid: attempt.id,
@@ -141,7 +141,8 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
       if (offline) {
         return this.processAttemptOffline(page, true, finish || timeUp);
       }
-      await this.send(page, true, async ready => {
+      // What the end of time sends is nobody's decision.
+      await this.send(page, true, !timeUp, async ready => {
         if (!finish && !timeUp && !Object.keys(ready).length) {
           return;
         }
@@ -155,6 +156,9 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
           // It was handed in before, and only the site's word on that got lost.
         }
       });
+      if (finish || timeUp) {
+        await this.sent.forget(attempt.id, siteId);
+      }
     };
 
     return this.writes.take(nameAttempt(attempt.id, siteId), process);
@@ -230,7 +234,7 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
       siteId,
     );
     for (const [slot, held] of groupAnswers(withoutReplaced(own))) {
-      Object.assign(this.shown.find(name, slot) ?? {}, { held });
+      this.shown.find(name, slot)?.noteHeld(held);
     }
   }
 
@@ -238,18 +242,20 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
    * Sends what is new on a page.
    *
    * @param isStep Whether the questions go on to their next step with it.
+   * @param insists Whether it takes the place of other answers of which its user has been told.
    * @param write Gets what the site takes. Of a step that may be nothing.
    */
   private async send(
     page: AddonModQuizAnsweredPage,
     isStep: boolean,
+    insists: boolean,
     write: (data: CoreQuestionAnswers) => Promise<void>,
   ): Promise<void> {
     const { quiz, attempt, answers, preflightData, siteId } = page;
     const name = nameAttempt(attempt.id, siteId);
     await this.findShown(page, false);
     const own = this.shown.findNew(name, answers, isStep);
-    const { ready, error } = await this.meet(page, own, isStep);
+    const { ready, error } = await this.meet(page, own, insists);
     if (error && isStep) {
       throw error;
     }
@@ -268,13 +274,14 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
       }
       await this.sent.settle(attempt.id, slots, siteId);
     }
-    for (const [slot, replaced] of sent) {
+    const given = groupAnswers(withoutReplaced(own));
+    for (const [slot, sentAnswers] of sent) {
       const shown = this.shown.find(name, slot);
       if (shown) {
-        const held = groupAnswers(withoutReplaced(own)).get(slot)!;
+        const held = given.get(slot)!;
         // Whoever presses one again means it.
         findButtons(shown.question).forEach(button => delete held[button]);
-        Object.assign(shown, { held, replaced, saved: isStep ? undefined : replaced, rival: undefined });
+        shown.noteSent(held, sentAnswers, isStep);
       }
     }
     if (error) {
@@ -289,7 +296,7 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
   private async meet(
     page: AddonModQuizAnsweredPage,
     own: CoreQuestionAnswers,
-    isStep: boolean,
+    insists: boolean,
   ): Promise<{ ready: CoreQuestionAnswers; error?: AddonModQuizRivalError }> {
     const { quiz, attempt, preflightData, siteId } = page;
     const name = nameAttempt(attempt.id, siteId);
@@ -306,13 +313,14 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
       siteId,
     );
     const sent = await this.sent.read(attempt.id, siteId);
+    const prepared = groupAnswers(ready);
     const rivals: CoreQuestionAnswers = {};
     let again: Promise<Record<number, AddonModQuizQuestion>> | undefined;
     let isFinal = false;
     for (const [slot, given] of groupAnswers(own)) {
       const [shown, question] = [this.shown.find(name, slot), now[slot]];
       const replaced = readReplaced(given);
-      if (!question || !replaced) {
+      if (!question?.html || !replaced) {
         // The site knows by the step.
         continue;
       }
@@ -321,10 +329,11 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
         isUnchanged(html, replaced) ||
         [
           replaced,
-          groupAnswers(ready).get(slot)!,
+          prepared.get(slot)!,
           ...sent.filter(one => one.slot === slot).map(({ answers }) => answers),
         ].some(answers => hasAnswers(html, answers));
-      if (isOwn || (isStep && shown?.rival && isUnchanged(html, shown.rival))) {
+      const isClosed = getStateOrUnknown(question.state).finished;
+      if (isOwn || (insists && !isClosed && shown?.rival && isUnchanged(html, shown.rival))) {
         catchUp(ready, question, shown?.question);
         continue;
       }
@@ -340,8 +349,10 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
         shown.saved = undefined;
       } else {
         Object.assign(rivals, given);
-        isFinal ||= !!shown?.rival && getStateOrUnknown(question.state).finished;
-        Object.assign(shown ?? {}, { rival: getAnswersFromHtml(html) });
+        isFinal ||= !!shown?.rival && isClosed;
+        if (shown) {
+          shown.rival = getAnswersFromHtml(html);
+        }
       }
     }
 

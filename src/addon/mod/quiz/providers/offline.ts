@@ -11,7 +11,7 @@ import type {
   AddonModQuizQuestion,
   AddonModQuizQuizData,
 } from '../site-functions';
-import { AddonModQuizShownQuestion, describeShown, groupAnswers, readReplaced } from './shown-questions';
+import { AddonModQuizShownQuestion, groupAnswers, readReplaced } from './shown-questions';
 import { AddonModQuizStoredAnswers } from './stored-answers';
 
 /** An attempt of which the site doesn't know everything yet. */
@@ -169,9 +169,10 @@ export class AddonModQuizOfflineProvider {
 
     return questions.map(question => {
       const own = stored.get(question.slot);
-      const shown = describeShown(question, own && fillFields(question.html, own));
 
-      return { ...shown, replaced: (own && readReplaced(own)) ?? shown.replaced };
+      return own
+        ? new AddonModQuizShownQuestion(question, fillFields(question.html, own), readReplaced(own))
+        : new AddonModQuizShownQuestion(question);
     });
   }
 

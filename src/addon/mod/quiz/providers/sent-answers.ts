@@ -50,10 +50,10 @@ export class AddonModQuizSentAnswers {
     }
   }
 
-  /** Their page was read anew. */
-  async forget(attemptId: number, slots: readonly number[], siteId: string): Promise<void> {
+  /** Their page was read anew, or the attempt has ended. @param slots All when absent. */
+  async forget(attemptId: number, siteId: string, slots?: readonly number[]): Promise<void> {
     const noted = await this.read(attemptId, siteId);
-    const left = noted.filter(one => !slots.includes(one.slot));
+    const left = noted.filter(one => slots && !slots.includes(one.slot));
     if (left.length < noted.length) {
       await this.save(attemptId, left, siteId);
     }

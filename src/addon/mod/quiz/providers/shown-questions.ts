@@ -1,7 +1,7 @@
 import { getQuestionSlotFromName, removeQuestionPrefix } from '@core/question/providers/answer-names';
-import { getAnswersFromHtml, hasAnswers } from '@core/question/providers/helper/fields';
+import { getAnswersFromHtml, getBoxNames, hasAnswers } from '@core/question/providers/helper/fields';
 import { getStateOrUnknown } from '@core/question/providers/states';
-import type { CoreQuestionAnswers } from '@core/question/types';
+import type { CoreQuestionAnswerValue, CoreQuestionAnswers } from '@core/question/types';
 import type { AddonModQuizQuestion } from '../site-functions';
 
 /**
@@ -13,20 +13,68 @@ export const REPLACED = ':replaced';
 /** Tells that an information was on the screen. */
 const SEEN = '-seen';
 
-/** A question of an attempt, as its user has it on the screen. */
-export interface AddonModQuizShownQuestion {
-  /** As the site gave it. */
-  question: AddonModQuizQuestion;
-  /** What its fields held when it came, or when they last got where they belong. */
-  held: CoreQuestionAnswers;
-  /** What the site had then. */
-  replaced: CoreQuestionAnswers;
+/** A question of an attempt, as its user has it on the screen. Its HTML is only read when somebody answers. */
+export class AddonModQuizShownQuestion {
   /** What was sent and the site only keeps for the time being: it goes along with the next step. */
   saved?: CoreQuestionAnswers;
   /** What was answered elsewhere meanwhile, as its user has been told. */
   rival?: CoreQuestionAnswers;
   /** Whether its user has got the new answer back, and goes on without it. */
-  isGivenUp?: boolean;
+  isGivenUp = false;
+
+  private heldAnswers?: CoreQuestionAnswers;
+  private boxNames?: ReadonlySet<string>;
+
+  /**
+   * @param question As the site gave it.
+   * @param html The same with what waits on the device.
+   * @param replacedAnswers What the site had when that was answered.
+   */
+  constructor(
+    readonly question: AddonModQuizQuestion,
+    private readonly html = question.html,
+    private replacedAnswers?: CoreQuestionAnswers,
+  ) {}
+
+  /** What its fields held when it came, or when they last got where they belong. */
+  get held(): CoreQuestionAnswers {
+    return (this.heldAnswers ??= getAnswersFromHtml(this.html));
+  }
+
+  /** What the site had then. */
+  get replaced(): CoreQuestionAnswers {
+    return (this.replacedAnswers ??= getAnswersFromHtml(this.question.html));
+  }
+
+  hasChanged(own: CoreQuestionAnswers): boolean {
+    return Object.entries(own).some(([name, value]) => {
+      const before = this.held[name] ?? '';
+
+      return before !== value && !(isNothing(before) && isNothing(value) && this.isBox(name));
+    });
+  }
+
+  /** Its answers have got to the device. */
+  noteHeld(held: CoreQuestionAnswers): void {
+    this.heldAnswers = held;
+  }
+
+  /**
+   * The site has taken its answers.
+   *
+   * @param held As the form had them.
+   * @param isStep Whether the question has gone on with them.
+   */
+  noteSent(held: CoreQuestionAnswers, sent: CoreQuestionAnswers, isStep: boolean): void {
+    this.heldAnswers = held;
+    this.replacedAnswers = sent;
+    this.saved = isStep ? undefined : sent;
+    this.rival = undefined;
+  }
+
+  private isBox(name: string): boolean {
+    return (this.boxNames ??= getBoxNames(this.question.html)).has(name);
+  }
 }
 
 /**
@@ -43,7 +91,8 @@ export class AddonModQuizShownQuestions {
     for (const shown of questions) {
       const { slot, html } = shown.question;
       const saved = known.get(slot)?.saved;
-      known.set(slot, { ...shown, saved: saved && hasAnswers(html, saved) ? saved : undefined });
+      shown.saved = saved && hasAnswers(html, saved) ? saved : undefined;
+      known.set(slot, shown);
     }
   }
 
@@ -119,21 +168,17 @@ export function withoutReplaced(answers: CoreQuestionAnswers): CoreQuestionAnswe
   );
 }
 
-/** @param html Of a question, with what waits on the device. */
-export function describeShown(
-  question: AddonModQuizQuestion,
-  html = question.html,
-): AddonModQuizShownQuestion {
-  return { question, held: getAnswersFromHtml(html), replaced: getAnswersFromHtml(question.html) };
-}
-
 function isNew(own: CoreQuestionAnswers, shown?: AddonModQuizShownQuestion, isStep?: boolean): boolean {
   if (!shown || readReplaced(own)) {
     return true;
   }
-  const isChanged = Object.entries(own).some(([name, value]) => (shown.held[name] ?? '') !== value);
 
-  return !shown.isGivenUp && (isChanged || (!!isStep && !!shown.saved));
+  return !shown.isGivenUp && (shown.hasChanged(own) || (!!isStep && !!shown.saved));
+}
+
+/** An empty box may send 0 or nothing. */
+function isNothing(value: CoreQuestionAnswerValue): boolean {
+  return !value || value === '0';
 }
 
 function isUnseen(own: CoreQuestionAnswers, shown?: AddonModQuizShownQuestion): boolean {

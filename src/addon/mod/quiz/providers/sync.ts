@@ -22,6 +22,7 @@ import type {
 } from '../site-functions';
 import { AddonModQuizAccessRuleDelegate } from './access-rules-delegate';
 import { AddonModQuizAnswerTexts } from './answer-texts';
+import { isRivalError } from './attempts';
 import {
   AddonModQuizOfflineAttemptRecord,
   AddonModQuizOfflineProvider,
@@ -293,7 +294,7 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
   }
 
   private async sendUnsent(
-    { quizid, answers }: AddonModQuizUnsentAnswersRecord,
+    { quizid, courseid, answers }: AddonModQuizUnsentAnswersRecord,
     siteId: string,
   ): Promise<void> {
     const run = this.runs.get(nameRun(quizid, siteId))!;
@@ -301,7 +302,16 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
     const given: CoreQuestionAnswers = JSON.parse(answers);
     const slots = Object.keys(given).map(getQuestionSlotFromName);
     const { preflightData } = await this.enter(run, attempt, slots, siteId);
-    await this.quizzes.saveAttempt(run.quiz, attempt, given, preflightData, false, siteId);
+    try {
+      await this.quizzes.saveAttempt(run.quiz, attempt, given, preflightData, false, siteId);
+    } catch (error) {
+      if (!isRivalError(error)) {
+        throw error;
+      }
+      // The site has the others.
+      const own = { id: attempt.id, quizid, courseid };
+      run.warnings.push(await this.texts.giveBack(own, error.rivals, siteId));
+    }
     run.answersSent = true;
   }
 
@@ -370,7 +380,8 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
     const check = Number(own.answers[SEQUENCE_CHECK]);
     // Each try may have been a step.
     const steps = Array.from({ length: tries + 1 }, (_step, step) => check + step);
-    const isSame = tries > 0 || !replaced || isUnchanged(question.html, JSON.parse(String(replaced)));
+    const isSame =
+      tries > 0 || !replaced || !question.html || isUnchanged(question.html, JSON.parse(String(replaced)));
 
     return (
       (isSame && steps.some(step => this.questions.validateSequenceCheck(question, step))) ||

@@ -42,6 +42,13 @@ export function getQuestionSequenceCheckFromHtml(html: string): CoreQuestionHidd
   return input ? readHiddenInput(input) : undefined;
 }
 
+/** The names of the boxes of a question. An empty one may send 0 or nothing. */
+export function getBoxNames(html: string): ReadonlySet<string> {
+  const fields = findFields(convertToElement(html));
+
+  return new Set(fields.flatMap(({ name, type }) => (type === 'checkbox' ? name : [])));
+}
+
 /** The names of all fields, without prefixes. */
 export function getAllInputNamesFromHtml(html: string): Record<string, true> {
   const names = findFields(convertToElement(html)).map(({ name }) => removeQuestionPrefix(name));
@@ -58,7 +65,7 @@ export function getAllInputNamesFromHtml(html: string): Record<string, true> {
 export function fillFields(html: string, answers: CoreQuestionAnswers): string {
   const element = convertToElement(html);
   const fields = findFields(element);
-  const boxes = new Set(fields.filter(({ type }) => type === 'checkbox').map(({ name }) => name));
+  const boxes = getBoxNames(html);
 
   for (const field of fields) {
     const value = answers[field.name];

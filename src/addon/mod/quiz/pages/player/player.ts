@@ -198,7 +198,9 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     if (this.covered.isBusy) {
       return false;
     }
-    if (await this.run(() => this.sendLast(), 'core.sending')) {
+    // Whoever has been told of another answer, and goes, doesn't insist on their own.
+    const isTold = this.toldOf === this.questions;
+    if (await this.run(() => (isTold ? this.save() : this.sendLast()), 'core.sending')) {
       await this.domUtils.showConfirm(this.translate.instant('addon.mod_quiz.confirmleavequizonerror'));
     }
 
@@ -479,8 +481,18 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     }
   }
 
+  /** Without a step to the next questions. */
+  private async save(): Promise<void> {
+    const [quiz, attempt, ...others] = this.played;
+    const answers = this.isPageShown ? this.autoSave.getAnswers() : {};
+    await this.quizzes.saveAttempt(quiz, attempt, answers, ...others);
+  }
+
   private countDown({ quiz, attempt, rules, clock, limit }: AddonModQuizPlay): void {
     const { siteId } = this;
+    if (this.listeners.signal.aborted) {
+      return;
+    }
     const show = (end?: number): void => {
       // Whoever saves answers has the same record.
       Object.assign(this.quiz!, { timelimit: 0, timeclose: end ?? 0, graceperiod: 0 });
@@ -503,11 +515,8 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
 
   /** Saves what is new, and has the site say whether the attempt goes on. Nothing where it can't be asked. */
   private async askSite(): Promise<boolean | undefined> {
-    const { quiz, attempt, preflightData, offline, siteId } = this;
-    const answers = this.isPageShown ? this.autoSave.getAnswers() : {};
-    await this.quizzes
-      .saveAttempt(quiz!, attempt!, answers, preflightData, offline, siteId)
-      .catch(error => this.logger.warn('Nothing was saved at the end', error));
+    const { offline } = this;
+    await this.save().catch(error => this.logger.warn('Nothing was saved at the end', error));
     const state = await this.readState();
     if (state && state !== AddonModQuizProvider.ATTEMPT_IN_PROGRESS) {
       await this.leave();
