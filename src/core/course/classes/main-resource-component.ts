@@ -165,7 +165,7 @@ export abstract class CoreCourseModuleMainResourceComponent
     }
     const load = ++this.loadCount;
     const fetch = (isFirst: boolean): Promise<void> => {
-      void this.service?.records?.renew(this.courseId!);
+      void this.service?.records?.renew(this.courseId!, this.module!.id);
 
       return this.run('fetchContent', () =>
         this.fetchContent(refresh && isFirst, sync && isFirst, showErrors && isFirst),

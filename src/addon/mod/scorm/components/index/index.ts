@@ -116,8 +116,8 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
   /** Whether what was done in the player has reached the site. */
   private dataSent = false;
   private dataSentObserver?: CoreEventObserver;
-  /** Whether the player has opened by itself: whoever comes back from it finds the way in. */
-  private wasSkipped = false;
+  /** Whether the player may open by itself. That happens only with the page: whoever comes back finds the way in. */
+  private canSkip = true;
   /** What the site has told last. The page shows it once all is read. */
   private record?: AddonModScormRecord;
   private current: AddonModScormLastAttempt = { number: 0, offline: false };
@@ -125,9 +125,9 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
   override async ngOnInit(): Promise<void> {
     super.ngOnInit();
     await this.loadContent(false, true);
+    this.canSkip = false;
     if (this.skip) {
       await this.open();
-      this.wasSkipped = true;
       this.skip = false;
     }
   }
@@ -194,7 +194,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
     if (!scorm.warningMessage) {
       await this.readAttempts(scorm);
       this.errorMessage = this.scorms.isScormUnsupported(scorm);
-      this.skip = !this.wasSkipped && !this.errorMessage && isSkipped(scorm, this.numAttempts);
+      this.skip = this.canSkip && !this.errorMessage && isSkipped(scorm, this.numAttempts);
     }
     this.scorm = scorm;
     await this.setStatusListener();
