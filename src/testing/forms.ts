@@ -29,6 +29,8 @@ export interface FormKind<Page = any> {
   /** "teacher" when absent. */
   user?: string;
   page: Type<Page>;
+  /** Whether nobody can have two of them. */
+  isOnlyOne?: boolean;
   /** Makes a record, and gives its id. Where forms know only a part of what it can hold, it holds the rest too. */
   make(site: CoreSite, record: FormRecord): Promise<number>;
   change(site: CoreSite, id: number, record: FormRecord): Promise<unknown>;
@@ -154,7 +156,8 @@ export function testForms(kinds: Record<string, () => FormKind>): void {
       expect((await kind.read(site, id)).name).toBe('Second');
     });
 
-    it('has nothing that was typed for another record', async () => {
+    it('has nothing that was typed for another record', async ({ skip }) => {
+      skip(!!kind.isOnlyOne);
       const ids = [
         await kind.make(site, { name: 'First', text: '<p>We sail.</p>' }),
         await kind.make(site, { name: 'Second', text: '<p>We row.</p>' }),
