@@ -8,6 +8,7 @@ interface Library {
 const TEXT = 'H5P.SmallText';
 const QUESTION = 'H5P.SmallQuestion';
 const SET = 'H5P.SmallSet';
+const FAILING = 'H5P.SmallFailure';
 
 const LIBRARIES: Record<string, Library> = {
   [TEXT]: {
@@ -57,6 +58,7 @@ const LIBRARIES: Record<string, Library> = {
 // There is no line behind this one`,
     },
   },
+  [FAILING]: { semantics: [], files: { 'failure.js': 'throw new Error("This package is broken.")' } },
   [SET]: {
     needs: [TEXT],
     semantics: [{ name: 'contents', type: 'list', field: { type: 'library', options: [] } }],
@@ -72,10 +74,11 @@ const LIBRARIES: Record<string, Library> = {
 };
 
 const QUESTION_PARAMS = {
-  question: 'Which knot holds & opens easily?',
+  // Authors' tools escape what has no markup.
+  question: 'Which knot holds &amp; opens easily?',
   answers: [
     { text: 'The bowline', isRight: true },
-    { text: 'The granny knot', isRight: false },
+    { text: 'The sailor&#039;s &quot;düğüm&quot;', isRight: false },
   ],
 };
 
@@ -96,6 +99,10 @@ const PACKAGES: Record<string, [libraries: string[], params: object]> = {
       ],
     },
   ],
+  // As many files as a large one has. Most are translations that only editors read.
+  large: [[TEXT], { text: '<p>There is more to it than you see.</p>' }],
+  // It fails before it shows anything.
+  failing: [[FAILING], {}],
   // A library is missing.
   broken: [[QUESTION], QUESTION_PARAMS],
   // A library that reaches out of its folder.
@@ -119,7 +126,18 @@ export function packageFiles(name: string, revision: number): Record<string, str
     'content/images/knot.svg':
       '<svg xmlns="http://www.w3.org/2000/svg" width="80" height="40"><path d="M5 20h70" stroke="#b98b62" stroke-width="8"/></svg>',
     ...Object.assign({}, ...libraries.map(library => libraryFiles(library, revision, name === 'evil'))),
+    ...translate(libraries[0], name === 'large' ? 1500 : 3),
   };
+}
+
+/** What a library says in other languages to those who write contents with it. */
+function translate(library: string, count: number): Record<string, string> {
+  return Object.fromEntries(
+    Array.from({ length: count }, (_, i) => [
+      `${library}-1.0/language/${['fr', 'tr', 'ar'][i] ?? `x-${i}`}.json`,
+      '{"semantics":[{"label":"L\'énoncé"}]}',
+    ]),
+  );
 }
 
 function libraryFiles(name: string, revision: number, isEvil: boolean): Record<string, string> {

@@ -21,6 +21,11 @@ const options = [{ value: 'A' }, { value: 'B' }];
 
 it.each<[field: Omit<CoreH5PField, 'name'>, value: unknown, expected: unknown]>([
   [{ type: 'text' }, '<b>x</b>', '&lt;b&gt;x&lt;/b&gt;'],
+  [
+    { type: 'text' },
+    'l&#039;eau &amp; &quot;le sel&quot; & x;',
+    'l&#039;eau &amp; &quot;le sel&quot; &amp; x;',
+  ],
   [{ type: 'text', maxLength: 3 }, 'a&b', 'a&a'],
   [{ type: 'text', tags: ['b'] }, '<strong>x</strong><a>y</a>', '<strong>x</strong>y'],
   [

@@ -6,7 +6,7 @@ import type {
   CoreH5PLoadedLibrary,
 } from '../providers/h5p/parameters';
 import { libraryFromString } from '../providers/utils';
-import { filterXss } from './html-filter';
+import { escapeOnce, filterXss } from './html-filter';
 import { COPYRIGHT_FIELD, CoreH5PField, CoreH5PFontStyle, CoreH5POption, METADATA_FIELDS } from './semantics';
 
 /** Finds installed libraries. */
@@ -212,7 +212,7 @@ export class CoreH5PContentValidator {
     if ('quality' in value) {
       const { level, label } = value.quality ?? {};
       if (level && label) {
-        value.quality = { level: parseInt(level), label: escapeHTML(String(label)) };
+        value.quality = { level: parseInt(level), label: escapeOnce(String(label)) };
       } else {
         delete value.quality;
       }
@@ -261,7 +261,7 @@ export class CoreH5PContentValidator {
 function validateText(value: unknown, { tags, font = {}, maxLength }: CoreH5PField): string {
   const text = typeof value === 'string' ? value : '';
   if (!tags) {
-    return escapeHTML(text).slice(0, maxLength);
+    return escapeOnce(text).slice(0, maxLength);
   }
   const allowedTags = ['div', 'span', 'p', 'br', ...tags, ...tags.flatMap(tag => TAGS_ALONG[tag] ?? [])];
   const styles = Object.entries(STYLES)
@@ -294,7 +294,7 @@ function validateSelect(value: any, { options = [], optional, multiple }: CoreH5
   const valid = options.flatMap(getValues).map(String);
   const isValid = (choice: unknown): boolean =>
     !options.length || !!optional || valid.includes(String(choice));
-  const clean = (choice: unknown): string => escapeHTML(String(choice ?? ''));
+  const clean = (choice: unknown): string => escapeOnce(String(choice ?? ''));
   if (multiple) {
     return getEntries(value)
       .map(([, choice]) => choice)

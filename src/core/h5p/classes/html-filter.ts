@@ -98,3 +98,8 @@ function stripDangerousSchemes(address: string): string {
     ? stripDangerousSchemes(address.slice(start.length))
     : address;
 }
+
+/** Escapes a text without markup. Packages mostly hold it escaped already, and so references to characters stay. */
+export function escapeOnce(text: string): string {
+  return escapeHTML(text).replace(/&amp;(#\d+|#x[\da-f]+|[a-z]\w*);/gi, '&$1;');
+}

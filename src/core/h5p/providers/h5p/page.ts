@@ -3,6 +3,7 @@ import { escapeHTML } from '@providers/utils/text/escape';
 import { concatenatePaths } from '@providers/utils/text/plain';
 import { addParamsToUrl } from '@providers/utils/url/params';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
+import { escapeOnce } from '../../classes/html-filter';
 import { CoreH5PLibraryRef, CoreH5PUtilsProvider, getAssetsUrls, slugify } from '../utils';
 import { CoreH5PParameters } from './parameters';
 import { CONTENT_TABLE, CoreH5PContentRecord, CoreH5PLibraryRecord, LIBRARIES_TABLE } from './tables';
@@ -132,7 +133,7 @@ ${[core + EMBED, ...coreFiles.scripts, ...files.scripts].map(writeScript).join('
       displayOptions: {},
       url,
       contentUrl: this.getAddress(this.getContentFolderPath(foldername, siteId)),
-      metadata: { title: escapeHTML(title), license: 'U' },
+      metadata: { title: escapeOnce(title), license: 'U' },
       contentUserData: [{ state: '{}' }],
     };
   }
