@@ -14,6 +14,7 @@ import {
   GET_USER_GROUPS_IN_COURSE,
 } from './site-functions';
 import { CoreSitesProvider } from './sites';
+import { cleanTags } from './utils/text/html';
 
 export type { CoreGroup } from './site-functions';
 
@@ -71,7 +72,7 @@ export class CoreGroupsProvider {
       throw null;
     }
 
-    return answer;
+    return { ...answer, groups: answer.groups.map(withPlainName) };
   }
 
   /** As `getActivityAllowedGroups`, but with no groups when the activity uses none. */
@@ -147,7 +148,7 @@ export class CoreGroupsProvider {
       getPreSets(this.getUserGroupsInCourseCacheKey(courseId, params.userid), ignoreCache),
     );
 
-    return groups;
+    return groups.map(withPlainName);
   }
 
   async invalidateActivityAllowedGroups(cmId: number, userId?: number, siteId?: string): Promise<void> {
@@ -201,4 +202,9 @@ function getPreSets(cacheKey: string, ignoreCache?: boolean): CoreSiteRequestPre
     updateFrequency: CoreSite.FREQUENCY_RARELY,
     ...(ignoreCache && FRESH),
   };
+}
+
+/** Sites write names as HTML, and choices show plain text. */
+function withPlainName(group: CoreGroup): CoreGroup {
+  return { ...group, name: cleanTags(group.name) };
 }
