@@ -130,15 +130,13 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityPrefetchHan
     for (let first = 0; first < participants.length; first += PARTICIPANTS_AT_A_TIME) {
       await Promise.all(
         participants.slice(first, first + PARTICIPANTS_AT_A_TIME).map(async user => {
-          const status = await this.assigns.getSubmissionStatus(
-            id,
-            user.id,
-            0,
-            isBlind(assign),
-            true,
-            siteId,
-          );
-          await this.prefetchStatus(assign, status, user.id, siteId);
+          // The site may refuse one of them, and the others are there all the same.
+          const status = await this.assigns
+            .getSubmissionStatus(id, user.id, 0, isBlind(assign), true, siteId)
+            .catch(ignoreRefusal);
+          if (status) {
+            await this.prefetchStatus(assign, status, user.id, siteId);
+          }
         }),
       );
     }
