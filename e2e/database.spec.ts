@@ -41,7 +41,7 @@ test('a student fills a database, also without a connection', async ({ page, con
     await goBack(page);
     await page.getByRole('link', { name: 'Add yours' }).click();
     const form = page.locator('page-addon-mod-data-edit');
-    await expect(form.locator('core-group-select')).toContainText('Debate team');
+    await expect(form.locator('core-group-select')).toContainText('Debate & speech');
     await form.getByRole('button', { name: 'Save' }).click();
     await expect(form.getByText('You must supply a value here.')).toBeVisible();
     await form.getByRole('textbox', { name: 'Title' }).fill('A vase');

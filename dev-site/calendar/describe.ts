@@ -4,11 +4,15 @@ import type {
   AddonCalendarWeekDayRecord,
 } from '../../src/addon/calendar/site-functions';
 import type { UserCallContext } from '../call';
-import { escape } from '../escape';
+import { escape, escapeName } from '../escape';
 import { getPreference } from '../functions/people';
 import { CATEGORIES } from '../school/courses';
+import type { SiteState } from '../state';
 import { CalendarEvent, getMadeEvents } from './events';
 import { mayChange } from './rights';
+import { beginDay, toSiteDate } from './zone';
+
+const DAY = 86400;
 
 export function describeEvent(event: CalendarEvent, context: UserCallContext): AddonCalendarSiteEvent {
   const { id, eventtype, timestart, timeduration, repeatid, groupId, module } = event;
@@ -19,7 +23,7 @@ export function describeEvent(event: CalendarEvent, context: UserCallContext): A
 
   return {
     id,
-    name: escape(event.name),
+    name: event.name,
     description: event.description,
     location: escape(event.location),
     eventtype,
@@ -31,7 +35,7 @@ export function describeEvent(event: CalendarEvent, context: UserCallContext): A
       : `${root}/calendar/view.php?view=day&time=${timestart}`,
     ...(module && { modulename: module.modname }),
     ...(category && { categoryid: category.id, category: { id: category.id, name: category.name } }),
-    ...(course && { course: { id: course.id, fullname: course.fullname } }),
+    ...(course && { course: { id: course.id, fullname: escapeName(course.fullname) } }),
     ...(groupId && { groupid: groupId, groupname: course?.groups.find(one => one.id === groupId)?.name }),
     ...(repeatid && {
       repeatid,
@@ -39,7 +43,11 @@ export function describeEvent(event: CalendarEvent, context: UserCallContext): A
     }),
     canedit: isAllowed,
     candelete: isAllowed,
-    formattedtime: writeTime(event, getPreference(state, context.user.id, 'calendar_timeformat') === '%H:%M'),
+    formattedtime: writeTime(
+      event,
+      getPreference(state, context.user.id, 'calendar_timeformat') === '%H:%M',
+      state,
+    ),
   };
 }
 
@@ -51,10 +59,10 @@ export function describeMonth(
   context: UserCallContext,
 ): AddonCalendarMonthAnswer {
   const first = Number(getPreference(context.state, context.user.id, 'calendar_startwday') ?? 1);
-  const days = Array.from({ length: new Date(year, month, 0).getDate() }, (_, i) =>
-    describeDay(new Date(year, month - 1, i + 1), events, context),
-  );
-  const before = (new Date(year, month - 1, 1).getDay() - first + 7) % 7;
+  const start = beginDay(context.state, year, month, 1);
+  const length = (beginDay(context.state, year, month + 1, 1) - start) / DAY;
+  const days = Array.from({ length }, (_, i) => describeDay(start + i * DAY, events, context));
+  const before = (toSiteDate(context.state, start).getUTCDay() - first + 7) % 7;
   const weeks = Array.from({ length: Math.ceil((before + days.length) / 7) }, (_, i) => ({
     prepadding: i ? [] : count(before),
     days: days.slice(Math.max(0, 7 * i - before), 7 * (i + 1) - before),
@@ -64,37 +72,36 @@ export function describeMonth(
   return { weeks, startingweekday: first };
 }
 
-export function isOnDay({ timestart, timeduration }: CalendarEvent, day: Date): boolean {
-  const next = new Date(day);
-  next.setDate(day.getDate() + 1);
-
-  return (
-    timestart < next.getTime() / 1000 &&
-    Math.max(timestart, timestart + timeduration - 1) >= day.getTime() / 1000
-  );
+/** @param day When it begins on the site, in Unix seconds. */
+export function isOnDay({ timestart, timeduration }: CalendarEvent, day: number): boolean {
+  return timestart < day + DAY && Math.max(timestart, timestart + timeduration - 1) >= day;
 }
 
-function describeDay(day: Date, all: CalendarEvent[], context: UserCallContext): AddonCalendarWeekDayRecord {
+function describeDay(
+  day: number,
+  all: CalendarEvent[],
+  context: UserCallContext,
+): AddonCalendarWeekDayRecord {
   const events = all.filter(event => isOnDay(event, day));
-  const next = new Date(day);
-  next.setDate(day.getDate() + 1);
+  const date = toSiteDate(context.state, day);
+  const now = context.state.now();
 
   return {
-    mday: day.getDate(),
-    istoday: day.toDateString() === new Date(context.state.now() * 1000).toDateString(),
-    isweekend: [0, 6].includes(day.getDay()),
+    mday: date.getUTCDate(),
+    istoday: day <= now && now < day + DAY,
+    isweekend: [0, 6].includes(date.getUTCDay()),
     hasevents: events.length > 0,
-    haslastdayofevent: events.some(event => event.timestart < day.getTime() / 1000 && !isOnDay(event, next)),
+    haslastdayofevent: events.some(event => event.timestart < day && !isOnDay(event, day + DAY)),
     calendareventtypes: [...new Set(events.map(({ module, eventtype }) => (module ? 'course' : eventtype)))],
     events: events.map(event => describeEvent(event, context)),
   };
 }
 
-function writeTime({ timestart, timeduration }: CalendarEvent, is24Hours: boolean): string {
-  const [start, end] = [timestart, timestart + timeduration].map(time => new Date(time * 1000));
-  const time = { hour: 'numeric', minute: '2-digit', hour12: !is24Hours } as const;
-  const day = { weekday: 'long', month: 'long', day: 'numeric', year: 'numeric' } as const;
-  const isSameDay = start.toDateString() === end.toDateString();
+function writeTime({ timestart, timeduration }: CalendarEvent, is24Hours: boolean, state: SiteState): string {
+  const [start, end] = [timestart, timestart + timeduration].map(time => toSiteDate(state, time));
+  const time = { hour: 'numeric', minute: '2-digit', hour12: !is24Hours, timeZone: 'UTC' } as const;
+  const day = { weekday: 'long', month: 'long', day: 'numeric', year: 'numeric', timeZone: 'UTC' } as const;
+  const isSameDay = start.toISOString().slice(0, 10) === end.toISOString().slice(0, 10);
   const write = (date: Date, withDay: boolean): string =>
     [
       ...(withDay ? [date.toLocaleDateString('en-US', day)] : []),

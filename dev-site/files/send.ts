@@ -21,6 +21,11 @@ export async function sendFile({ answer, request, url, state, path }: Exchange):
     return sendJson(answer, describeRefusal(new Refusal('invalidtoken', 'Invalid token')));
   }
 
+  const name = decodeURIComponent(filePath.split('/').at(-1)!);
+  if (state.controls.hidden.includes(name)) {
+    return sendJson(answer, describeRefusal(new Refusal('nopermissions', 'You may not see this file.')));
+  }
+
   if (state.controls.garble.includes(filePath.split('/').at(-1)!)) {
     return sendPage(answer, '<!DOCTYPE html><html><p>Please log in to this network first.</p></html>');
   }

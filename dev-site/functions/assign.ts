@@ -199,6 +199,9 @@ function describeStatus(
   if (userId !== context.user.id) {
     checkGrader(assignment, context);
   }
+  if (!context.state.canSee(context.user.id, userId)) {
+    throw new Refusal('nopermissions', 'You may not see this submission.');
+  }
   const attempts = assignment.submissions.get(getOwner(assignment, userId)) ?? [];
   const given = getLastGrade(assignment, userId);
   const isShown = given && (isGrading || !assignment.settings.markingworkflow || given.state === 'released');

@@ -27,6 +27,7 @@ import {
 import { describeEvent, describeMonth, isOnDay } from '../calendar/describe';
 import { CalendarEvent, getMadeEvents, listEvents } from '../calendar/events';
 import { getAllowedTypes, refuseUnlessAllowed } from '../calendar/rights';
+import { beginDay } from '../calendar/zone';
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
 import { SchoolEvent, repeat } from '../school/calendar';
 import { getPreference } from './people';
@@ -38,7 +39,7 @@ export const NEW_CALENDAR_FUNCTIONS: UserFunctions = {
   [GET_MONTH]: (params: Sent<AddonCalendarMonthParams>, context): AddonCalendarMonthAnswer =>
     describeMonth(Number(params.year), Number(params.month), listEventsOf(params, context), context),
   [GET_DAY]: (params: Sent<AddonCalendarDayParams>, context): AddonCalendarDayAnswer => {
-    const day = new Date(Number(params.year), Number(params.month) - 1, Number(params.day));
+    const day = beginDay(context.state, Number(params.year), Number(params.month), Number(params.day));
 
     return {
       events: listEventsOf(params, context)

@@ -25,6 +25,7 @@ import {
 } from '../../src/addon/mod/chat/site-functions';
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
 import { PAST_SESSIONS, SchoolChatMessage } from '../school/chats';
+import { makeLargeSession } from '../school/large';
 import { SiteState, featureState } from '../state';
 import { list, view } from './activities';
 import { fullName, pictureUrl } from './site';
@@ -47,7 +48,10 @@ const DAY = 86_400;
 
 const getRooms = featureState((state): Room[] => {
   const rooms: Room[] = [];
-  for (const [cmid, groupId, days, said] of PAST_SESSIONS) {
+  for (const [cmid, groupId, days, said] of [
+    ...PAST_SESSIONS,
+    ...(state.controls.isLarge ? [makeLargeSession()] : []),
+  ]) {
     const room = findRoom(rooms, cmid, groupId);
     const start = state.now() - days * DAY;
     room.messages.push(

@@ -15,7 +15,7 @@ import {
   UPDATE_COMPLETION_MANUALLY,
 } from '../../src/core/course/site-functions';
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
-import { escape } from '../escape';
+import { escapeName } from '../escape';
 import type { SchoolCourse, SchoolModule } from '../school/courses';
 import { SiteState, featureState } from '../state';
 
@@ -160,7 +160,7 @@ function describeCriteria(
     .filter(({ completion }) => completion)
     .map(({ cmid, modname, name, completion }) =>
       describe(`${userId}:${cmid}`, CRITERION_ACTIVITY, 'Activity completion', {
-        criteria: `<a href="${root}/mod/${modname}/view.php?id=${cmid}">${escape(name)}</a>`,
+        criteria: `<a href="${root}/mod/${modname}/view.php?id=${cmid}">${escapeName(name)}</a>`,
         requirement: completion === 1 ? 'Marking yourself complete' : 'What the teacher asks for',
         status: '',
       }),

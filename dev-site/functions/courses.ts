@@ -17,6 +17,7 @@ import {
   GET_USERS_COURSES,
 } from '../../src/core/courses/site-functions';
 import { CallContext, Refusal, UserCallContext, Sent, UserFunctions } from '../call';
+import { escapeName } from '../escape';
 import { getFileType } from '../files/content';
 import { getGradeInfo } from '../school/assignments';
 import { CATEGORIES, SchoolCourse, SchoolModule, SchoolTocItem } from '../school/courses';
@@ -121,7 +122,7 @@ export function describeCourse(course: SchoolCourse, { state, root }: CallContex
   return {
     id,
     shortname,
-    fullname,
+    fullname: escapeName(fullname),
     displayname: fullname,
     summary,
     overviewfiles: picture ? [state.files.describe(`/${id}/course/overviewfiles/${picture}`, root)] : [],
@@ -169,7 +170,7 @@ function describeModule(
     completiondata: describeCompletion(state, user.id, module),
     contents: withContents
       ? [
-          ...(link ? [{ type: 'url', filename: name, fileurl: link.url }] : []),
+          ...(link ? [{ type: 'url', filename: escapeName(name), fileurl: link.url }] : []),
           ...(toc ? [{ type: 'content', filename: 'structure', content: describeToc(toc, user.id) }] : []),
           ...files.map(file => ({
             type: 'file',

@@ -35,7 +35,7 @@ import {
   VIEW_FORUM,
 } from '../../src/addon/mod/forum/site-functions';
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
-import { escape } from '../escape';
+import { escapeName } from '../escape';
 import { draftFolder } from '../files/store';
 import type { SchoolCourse } from '../school/courses';
 import { SITE_ADDRESS, SchoolDiscussion, SchoolForum, SchoolPost, makeForum } from '../school/forums';
@@ -171,7 +171,7 @@ export const FORUM_FUNCTIONS: UserFunctions = {
     context,
   ): AddonModForumChangeAnswer => {
     const { forum, discussion, post } = findPost(Number(postid), context);
-    Object.assign(post, { subject, message, modified: now() });
+    Object.assign(post, { subject, message, modified: context.state.now() });
     if (getOption(options, 'discussionpinned')) {
       discussion.isPinned = getOption(options, 'discussionpinned') === '1';
     }
@@ -262,7 +262,7 @@ function describeDiscussion(discussion: SchoolDiscussion, context: UserCallConte
   return {
     id: first.id,
     discussion: id,
-    subject: escape(first.subject),
+    subject: escapeName(first.subject),
     ...describeAuthor(first, context),
     groupid: groupId,
     created: first.created,
@@ -289,7 +289,7 @@ function describePost(
     discussion: id,
     parent: post.parent,
     children: [],
-    subject: escape(post.subject),
+    subject: escapeName(post.subject),
     message: post.message.replaceAll(SITE_ADDRESS, root),
     messageformat: 1,
     messagetrust: 0,
@@ -346,8 +346,8 @@ function makePost(
     ...post,
     id,
     userId: context.user.id,
-    created: now(),
-    modified: now(),
+    created: context.state.now(),
+    modified: context.state.now(),
     files: takeFiles(forum, id, options, context),
     readBy: [context.user.id],
     isPrivate: getOption(options, 'private') === '1',
@@ -445,8 +445,4 @@ function findPost(
 
 function isTeacher({ user }: UserCallContext): boolean {
   return TEACHERS.includes(user.id);
-}
-
-function now(): number {
-  return Math.floor(Date.now() / 1000);
 }

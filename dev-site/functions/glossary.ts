@@ -27,9 +27,10 @@ import {
   VIEW_GLOSSARY,
 } from '../../src/addon/mod/glossary/site-functions';
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
-import { escape } from '../escape';
 import { draftFolder } from '../files/store';
+import { embedFiles } from '../filters';
 import { SchoolGlossary, SchoolGlossaryEntry, makeGlossaries } from '../school/glossaries';
+import { makeLargeGlossary } from '../school/large';
 import { TEACHERS } from '../school/people';
 import { TAGS } from '../school/tags';
 import { featureState } from '../state';
@@ -40,7 +41,11 @@ import { fullName, pictureUrl } from './site';
 import { describeTag } from './tags';
 import { noteUpdate } from './updates';
 
-const getGlossaries = featureState(makeGlossaries);
+const getGlossaries = featureState(({ controls }) => {
+  const glossaries = makeGlossaries();
+
+  return controls.isLarge ? [...glossaries, makeLargeGlossary(glossaries[0])] : glossaries;
+});
 
 /** An entry in a list, there perhaps for one of its categories. */
 interface Listed {
@@ -49,24 +54,25 @@ interface Listed {
 }
 
 export const GLOSSARY_FUNCTIONS: UserFunctions = {
-  [GET_GLOSSARIES]: list<AddonModGlossaryRecord>(
-    'glossary',
-    ({ cmid }) => {
-      const glossary = makeGlossaries().find(one => one.cmid === cmid)!;
+  [GET_GLOSSARIES]: (params, context) =>
+    list<AddonModGlossaryRecord>(
+      'glossary',
+      ({ cmid }) => {
+        const glossary = getGlossaries(context.state).find(one => one.cmid === cmid)!;
 
-      return {
-        coursemodule: cmid,
-        browsemodes: glossary.browseModes,
-        displayformat: glossary.displayFormat,
-        allowcomments: 1,
-        assessed: glossary.assessed,
-        scale: glossary.scale,
-        usedynalink: 1,
-        canaddentry: 1,
-      };
-    },
-    'glossaries',
-  ),
+        return {
+          coursemodule: cmid,
+          browsemodes: glossary.browseModes,
+          displayformat: glossary.displayFormat,
+          allowcomments: 1,
+          assessed: glossary.assessed,
+          scale: glossary.scale,
+          usedynalink: 1,
+          canaddentry: 1,
+        };
+      },
+      'glossaries',
+    )(params, context),
   [VIEW_GLOSSARY]: view('glossary'),
   [VIEW_ENTRY]: ({ id }: Sent<AddonModGlossaryEntryParams>, context): object => {
     findEntry(id, context);
@@ -133,7 +139,7 @@ export const GLOSSARY_FUNCTIONS: UserFunctions = {
       count: categories.length,
       categories: categories
         .slice(Number(from), Number(from) + Number(limit))
-        .map(category => ({ id: category.id, name: escape(category.name) })),
+        .map(category => ({ id: category.id, name: category.name })),
       warnings: [],
     };
   },
@@ -220,11 +226,8 @@ function describeEntry(
   return {
     id: entry.id,
     glossaryid: state.findModule(cmid)!.module.instance,
-    concept: escape(entry.concept),
-    definition: entry.definition.replaceAll(
-      '@@PLUGINFILE@@',
-      `${root}/webservice/pluginfile.php/${cmid}/mod_glossary/entry/${entry.id}`,
-    ),
+    concept: entry.concept,
+    definition: embedFiles(entry.definition, `/${cmid}/mod_glossary/entry/${entry.id}`),
     userid: author.id,
     userfullname: fullName(author),
     userpictureurl: pictureUrl(author, context),
@@ -234,7 +237,7 @@ function describeEntry(
     attachments: entry.files.map(path => state.files.describe(path, root)),
     tags: TAGS.filter(({ id }) => entry.tags.includes(id)).map(describeTag),
     approved: Number(entry.isApproved),
-    ...(category && { categoryname: escape(category.name) }),
+    ...(category && { categoryname: category.name }),
   };
 }
 

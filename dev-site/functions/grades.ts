@@ -15,7 +15,7 @@ import {
   VIEW_USER_REPORT,
 } from '../../src/core/grades/site-functions';
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
-import { escape } from '../escape';
+import { escapeName } from '../escape';
 import { getGradeInfo } from '../school/assignments';
 import type { SchoolCourse, SchoolModule } from '../school/courses';
 import { SiteState, featureState } from '../state';
@@ -173,7 +173,7 @@ function makeCategoryRow(id: number, name: string, level: number, rowspan: numbe
     itemname: {
       class: `level${level} level${level % 2 ? 'odd' : 'even'} oddd${level} b1b b1t column-itemname`,
       colspan: DEPTH - level + FIGURES,
-      content: `<span class="gradeitemheader"><i class="icon fa fa-folder" title="Category"></i>${escape(name)}</span>`,
+      content: `<span class="gradeitemheader"><i class="icon fa fa-folder" title="Category"></i>${escapeName(name)}</span>`,
       id: `cat_${id}_1`,
     },
     leader: { class: `level${level} b1t b2b b1l column-leader`, rowspan },
@@ -188,7 +188,7 @@ function makeRow(module: SchoolModule, userId: number, { state, root }: UserCall
     itemname: {
       class: `level3 leveleven item b1b column-itemname${isHidden ? ' dimmed_text hidden' : ''}`,
       colspan: 1,
-      content: `<a class="gradeitemheader" title="Link to the activity" href="${root}/mod/${modname}/view.php?id=${cmid}"><img class="icon itemicon" src="${root}/theme/image.php/sea/${modname}/1/icon" alt="">${escape(name)}</a>`,
+      content: `<a class="gradeitemheader" title="Link to the activity" href="${root}/mod/${modname}/view.php?id=${cmid}"><img class="icon itemicon" src="${root}/theme/image.php/sea/${modname}/1/icon" alt="">${escapeName(name)}</a>`,
       id: `row_${cmid + 5000}_${userId}`,
     },
     ...makeFigures(grade?.points, grade?.feedback ?? '', MAX_GRADE, 12.5),

@@ -1,3 +1,5 @@
+import { GET_PAGE_FOR_EDITING } from '../../src/addon/mod/wiki/site-functions';
+import { GET_PLUGIN_CONTENT, GET_SITE_PLUGINS } from '../../src/core/siteplugins/site-functions';
 import {
   CALL_EXTERNAL_FUNCTIONS,
   CoreCallExternalFunctionsAnswer,
@@ -14,6 +16,8 @@ import {
   UserFunctions,
   runOneOfSeveral,
 } from '../call';
+import { filterAnswer } from '../filters';
+import { leaveGaps } from '../gaps';
 import { ASSIGN_FUNCTIONS } from './assign';
 import { BADGE_FUNCTIONS } from './badges';
 import { BLOG_FUNCTIONS } from './blog';
@@ -161,6 +165,9 @@ const OPTIONAL = [
   'username',
 ];
 
+/** Templates and forms are never filtered, and of several calls each one is. */
+const UNFILTERED = [CALL_EXTERNAL_FUNCTIONS, GET_PLUGIN_CONTENT, GET_SITE_PLUGINS, GET_PAGE_FOR_EDITING];
+
 /** The server extension offers functions under names of its own too. */
 const PREFIX = `${EXTENDED_SERVICE}_`;
 
@@ -210,7 +217,7 @@ function call<Context extends CallContext>(
     throw new Mishap('garbled');
   }
 
-  return answer;
+  return UNFILTERED.includes(name) ? answer : leaveGaps(filterAnswer(answer, name, params, context));
 }
 
 /** The call is refused as soon as its function looks for a parameter that hasn't come. */

@@ -55,7 +55,7 @@ import {
   takeAttempt,
 } from '../lessons/retakes';
 import type { SchoolModule } from '../school/courses';
-import { SchoolLesson, SchoolLessonPage, makeLesson } from '../school/lessons';
+import { SchoolLesson, SchoolLessonPage, NOTICES, makeLesson } from '../school/lessons';
 import { TEACHERS } from '../school/people';
 import { list, view } from './activities';
 import { completeModule } from './completion';
@@ -161,7 +161,7 @@ export const LESSON_FUNCTIONS: UserFunctions = {
       pagecontent: drawPage(page, context.root),
       ongoingscore: describeScore(lesson, isTeacher ? undefined : retake),
       ...(lesson.settings.progressbar && !isTeacher && { progress: retake ? getProgress(retake) : 0 }),
-      messages: [],
+      messages: NOTICES[page.id] ? [{ message: NOTICES[page.id] }] : [],
     };
   },
   [GET_CONTENT_PAGES_VIEWED]: (

@@ -14,6 +14,7 @@ import {
   MARK_READ,
 } from '../../src/addon/notifications/site-functions';
 import type { Sent, UserCallContext, UserFunctions } from '../call';
+import { AMOUNTS } from '../school/large';
 import { SchoolNotification, Told, makeNotifications } from '../school/notifications';
 import { SiteState, featureState } from '../state';
 import { getPreference } from './people';
@@ -131,7 +132,8 @@ function listNotifications({ state, user }: UserCallContext): SchoolNotification
 
 function getList(userId: number, state: SiteState): SchoolNotification[] {
   const all = getAll(state);
-  const list = all.get(userId) ?? makeNotifications(userId);
+  const list =
+    all.get(userId) ?? makeNotifications(userId, state.controls.isLarge ? AMOUNTS.notifications : 30);
   all.set(userId, list);
 
   return list;

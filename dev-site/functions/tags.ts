@@ -10,7 +10,7 @@ import {
   GET_TAG_INDEX_PER_AREA,
 } from '../../src/core/tag/site-functions';
 import { CallContext, Refusal, Sent, UserFunctions } from '../call';
-import { escape } from '../escape';
+import { escape, escapeName } from '../escape';
 import { makeBlog } from '../school/blog';
 import { SchoolTag, TAGS, TAG_COLLECTIONS } from '../school/tags';
 import { makeGlossaries } from '../school/glossaries';
@@ -40,7 +40,7 @@ const AREAS: TagArea[] = [
         .map(
           ({ id, fullname }) =>
             `<div class="coursebox clearfix" data-courseid="${id}">
-              <h3 class="coursename"><a href="${root}/course/view.php?id=${id}">${escape(fullname)}</a></h3>
+              <h3 class="coursename"><a href="${root}/course/view.php?id=${id}">${escapeName(fullname)}</a></h3>
               <div class="coursecat">Category: <a href="${root}/course/index.php?categoryid=1">Sciences</a></div>
             </div>`,
         ),
@@ -58,10 +58,10 @@ const AREAS: TagArea[] = [
               <div class="itemimage"><img src="${root}/theme/image.php/sea/${module.modname}/1/icon" alt=""></div>
               <div class="media-body">
                 <div class="itemheading">
-                  <a href="${root}/mod/${module.modname}/view.php?id=${cmid}">${escape(module.name)}</a>
+                  <a href="${root}/mod/${module.modname}/view.php?id=${cmid}">${escapeName(module.name)}</a>
                 </div>
                 <div class="itemdetails">
-                  <a href="${root}/course/view.php?id=${course.id}">${escape(course.fullname)}</a>
+                  <a href="${root}/course/view.php?id=${course.id}">${escapeName(course.fullname)}</a>
                 </div>
               </div>
             </li>`
@@ -97,8 +97,8 @@ const AREAS: TagArea[] = [
 
         return module && title
           ? `<li><div class="itemheading">
-              <a href="${root}/mod/book/view.php?b=${module.instance}&amp;chapterid=${chapter}">${escape(title)}</a>
-            </div><div class="itemdetails">${escape(module.name)}</div></li>`
+              <a href="${root}/mod/book/view.php?b=${module.instance}&amp;chapterid=${chapter}">${escapeName(title)}</a>
+            </div><div class="itemdetails">${escapeName(module.name)}</div></li>`
           : [];
       }),
     wrap: items => `<ul class="tag_feed">${items}</ul>`,
@@ -113,7 +113,7 @@ const AREAS: TagArea[] = [
         .map(
           ({ id, title }) =>
             `<li><div class="itemheading">
-              <a href="${root}/mod/wiki/view.php?pageid=${id}">${escape(title)}</a>
+              <a href="${root}/mod/wiki/view.php?pageid=${id}">${escapeName(title)}</a>
             </div></li>`,
         ),
     wrap: items => `<ul class="tag_feed">${items}</ul>`,
@@ -129,7 +129,7 @@ const AREAS: TagArea[] = [
         .map(
           ({ id, concept }) =>
             `<li><div class="itemheading">
-              <a href="${root}/mod/glossary/showentry.php?eid=${id}">${escape(concept)}</a>
+              <a href="${root}/mod/glossary/showentry.php?eid=${id}">${escapeName(concept)}</a>
             </div></li>`,
         ),
     wrap: items => `<ul class="tag_feed">${items}</ul>`,
@@ -144,7 +144,7 @@ const AREAS: TagArea[] = [
         .map(
           ({ id, subject }) =>
             `<li><div class="itemheading">
-              <a href="${root}/blog/index.php?entryid=${id}">${escape(subject)}</a>
+              <a href="${root}/blog/index.php?entryid=${id}">${escapeName(subject)}</a>
             </div></li>`,
         ),
     wrap: items => `<ul class="tag_feed">${items}</ul>`,

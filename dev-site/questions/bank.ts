@@ -18,8 +18,8 @@ const PLACES = { 0: 'Choose…', 1: 'Root', 2: 'Leaf', 3: 'Stem' };
 
 const PARTS_MISSING = 'Please answer all parts of the question.';
 
-/** The questions of the school, by the names that teachers have given them. */
-export const QUESTIONS: Readonly<Record<string, SchoolQuestion>> = {
+/** Most questions of the school, by the names that teachers have given them. */
+export const USUAL_QUESTIONS: Readonly<Record<string, SchoolQuestion>> = {
   'One option': {
     type: 'multichoice',
     text: () => '<p>What passes through a <b>membrane</b> towards the saltier side?</p>',
@@ -180,6 +180,58 @@ export const QUESTIONS: Readonly<Record<string, SchoolQuestion>> = {
     type: 'description',
     text: () => '<p>The next questions are about <b>salt</b>.</p>',
   },
+};
+
+/** The same types, drawn in other ways than most sites and teachers do. */
+export const UNUSUAL_QUESTIONS: Readonly<Record<string, SchoolQuestion>> = {
+  'Words for gaps, without a frame': {
+    type: 'gapselect',
+    isBare: true,
+    text: fields =>
+      `<p>Roots need ${drawHiddenLabel(fields, 'p1', 'Gap 1')}${drawSelect(fields, 'p1', { '': ' ', 1: 'air', 2: 'light' })}.</p>`,
+    right: { p1: '1' },
+  },
+  'Fields without a frame': {
+    type: 'multianswer',
+    isBare: true,
+    text: fields =>
+      `<p>Ice is frozen ${drawHiddenLabel(fields, 'sub1_answer', 'Answer 1')}${drawInput(fields, 'sub1_answer')}.</p>`,
+    right: { sub1_answer: 'water' },
+  },
+  'A number in the text, with its unit below': {
+    type: 'numerical',
+    text: fields =>
+      `<p>A litre of water weighs ${drawHiddenLabel(fields, 'answer', 'Answer')}${drawInput(fields, 'answer')}.</p>`,
+    answer: fields =>
+      `${drawHiddenLabel(fields, 'unit', 'Select one unit')}${drawSelect(fields, 'unit', UNITS)}`,
+    right: { answer: '1', unit: 'kg' },
+  },
+  'Pairs of tables': {
+    type: 'match',
+    text: () => '<p>Where do you find this much sugar?</p>',
+    answer: drawPairs([
+      '<table><tbody><tr><td>Glucose</td><td>7 %</td></tr></tbody></table>',
+      '<table><tbody><tr><td>Starch</td><td>17 %</td></tr></tbody></table>',
+    ]),
+    right: { sub0: '2', sub1: '1' },
+  },
+  'Of a type that only this site has': {
+    type: 'unknown',
+    text: () => '<p>What is this leaf called?</p>',
+    answer: drawLine,
+    right: { answer: 'ivy' },
+  },
+  'A text with a form': {
+    type: 'essay',
+    text: () => '<p>Draft a form that asks for the parts of a plant.</p>',
+    answer: drawEssay('qtype_essay_editor', '1'),
+    sample: '<p>Which parts? <input name="elements"> <input name="id"></p>',
+  },
+};
+
+export const QUESTIONS: Readonly<Record<string, SchoolQuestion>> = {
+  ...USUAL_QUESTIONS,
+  ...UNUSUAL_QUESTIONS,
 };
 
 function drawLine(fields: QuestionFields): string {

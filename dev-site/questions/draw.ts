@@ -30,7 +30,7 @@ export function drawQuestion(question: SchoolQuestion, step: QuestionStep): Draw
 <div class="info"><h3 class="no">${number ? `Question ${number}` : 'Information'}</h3>
 <div class="state">${STATUS[status]}</div>${number ? '<div class="grade">Marked out of 1.00</div>' : ''}</div>
 <div class="content"><div class="formulation clearfix">${drawHidden(fields, ':sequencecheck', String(sequence))}
-<div class="qtext">${question.text(fields)}</div>
+${question.isBare ? question.text(fields) : `<div class="qtext">${question.text(fields)}</div>`}
 ${question.answer ? `<div class="ablock">${question.answer(fields)}</div>` : ''}
 ${error ? `<div class="validationerror">${error}</div>` : ''}
 ${drawControls(fields, type)}</div>

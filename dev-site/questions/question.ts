@@ -8,6 +8,8 @@ export interface SchoolQuestion {
   type: string;
   /** HTML. */
   text: (fields: QuestionFields) => string;
+  /** Whether the text stands among the fields, and in no element of its own. */
+  isBare?: boolean;
   /** What stands below the text, as HTML. */
   answer?: (fields: QuestionFields) => string;
   /** All fields with what is right. */

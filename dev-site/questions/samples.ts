@@ -14,11 +14,13 @@ const SPOILT: Record<string, string> = { 1: '2', 2: '3', 3: '2' };
 
 type Step = Partial<QuestionStep> & { isOver?: boolean };
 
-/** Every question of the school in every state that it can have. */
+/** Every question of the school in every state that it can have, but for those of a type that only this site knows. */
 export function drawSamples(root: string): QuestionSample[] {
   let slot = 0;
 
-  return Object.entries(QUESTIONS).flatMap(([name, question]) => {
+  const known = Object.entries(QUESTIONS).filter(([, { type }]) => type !== 'unknown');
+
+  return known.flatMap(([name, question]) => {
     const { right, type, invalid, sample } = question;
     const answers: SchoolAnswers = right ?? (sample ? { answer: sample } : {});
     const steps: Step[] = [

@@ -5,6 +5,7 @@ import type {
 import type { CoreCourseModuleBasicInfo } from '../../src/core/course/site-functions';
 import type { SchoolModule } from './courses';
 import { CROWD } from './people';
+import { inTwoLanguages } from '../languages';
 
 type Settings = Omit<
   AddonModAssignAssignmentRecord,
@@ -104,7 +105,14 @@ const ASSIGNMENTS: Record<number, Differences> = {
   133: {
     submission: { ...TEXT, ...FILES },
     settings: { maxattempts: 3, attemptreopenmethod: 'manual' },
-    work: [{ userId: 3, text: '<p>My first try.</p>', files: ['notes.txt'], grade: 3 }],
+    work: [
+      {
+        userId: 3,
+        text: inTwoLanguages('<p>My first try.</p>', '<p>İlk denemem.</p>'),
+        files: ['notes.txt'],
+        grade: 3,
+      },
+    ],
   },
   134: {
     gradeInfo: {

@@ -1,5 +1,6 @@
 import { COURSES } from './courses';
 import { USERS } from './people';
+import { inTwoLanguages } from '../languages';
 
 export interface SchoolEvent {
   id: number;
@@ -41,7 +42,7 @@ export function makeEvents(): SchoolEvent[] {
     {
       ...event(600_002, 'Week of the sea', at(8, 0), at(13, 0) - at(8, 0)),
       eventtype: 'site',
-      description: '<p>No lessons: we are on the water.</p>',
+      description: inTwoLanguages('<p>No lessons: we are on the water.</p>', '<p>Ders yok: sudayız.</p>'),
     },
     {
       ...event(600_003, "Parents' evening", at(9, 19), 2 * HOUR),
@@ -51,11 +52,19 @@ export function makeEvents(): SchoolEvent[] {
     },
     ...repeat(
       {
-        ...event(610_000, 'Laboratory afternoon', nextWednesday(14), 3 * HOUR),
+        ...event(
+          610_000,
+          inTwoLanguages('Laboratory afternoon', 'Laboratuvar günü'),
+          nextWednesday(14),
+          3 * HOUR,
+        ),
         eventtype: 'course',
         courseId: 2,
         location: 'Room 12, Harbour building',
-        description: '<p>Bring a coat, and something to write.</p>',
+        description: inTwoLanguages(
+          '<p>Bring a coat, and something to write.</p>',
+          '<p>Önlük ve kalem getirin.</p>',
+        ),
       },
       -30,
       60,

@@ -12,8 +12,10 @@ const TEACHER = 4;
 const STUDENT = 3;
 const STUDENT_2 = 5;
 
-/** Past sessions: the chat, the group (0 for all), how many days ago, and who has said what. */
-export const PAST_SESSIONS: [cmid: number, groupId: number, days: number, said: [number, string][]][] = [
+/** The chat, the group (0 for all), how many days ago it began, and who has said what. */
+export type PastSession = [cmid: number, groupId: number, days: number, said: [number, string][]];
+
+export const PAST_SESSIONS: PastSession[] = [
   [
     203,
     0,

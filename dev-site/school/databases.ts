@@ -1,4 +1,5 @@
 import type { AddonModDataField, AddonModDataTemplates } from '../../src/addon/mod/data/site-functions';
+import { inTwoLanguages } from '../languages';
 
 /** What an entry holds in one field, as sites store it. */
 export interface SchoolContent {
@@ -96,7 +97,13 @@ export function makeDatabases(): SchoolDatabase[] {
       templates: TEMPLATES,
       entries: [
         entry(1, 5, 'Letter of a grain merchant', 'Letter', '<p>He waits for <b>three ships</b>.</p>'),
-        entry(2, 3, 'Chart of the coast', 'Map', '<p>Every harbour has its sign.</p>'),
+        entry(
+          2,
+          3,
+          inTwoLanguages('Chart of the coast', 'Kıyı haritası'),
+          'Map',
+          inTwoLanguages('<p>Every harbour has its sign.</p>', '<p>Her limanın bir işareti var.</p>'),
+        ),
         entry(
           3,
           5,

@@ -1,3 +1,5 @@
+import { inTwoLanguages } from '../languages';
+
 export interface SchoolGlossaryEntry {
   id: number;
   /** Without markup. */
@@ -60,7 +62,14 @@ const CELL_WORDS: [concept: string, definition: string, categories: number[], fi
     [0, 5, 11],
     ['onion-1.png', 'notes.txt'],
   ],
-  ['Cell wall', '<p>What keeps a plant cell in shape. Animals have none.</p>', [2]],
+  [
+    'Cell wall',
+    inTwoLanguages(
+      '<p>What keeps a plant cell in shape. Animals have none.</p>',
+      '<p>Bitki hücresine biçimini verir. Hayvanlarda yoktur.</p>',
+    ),
+    [2],
+  ],
   ['Élodée', '<p>The French name of a water plant whose cells are easy to see.</p>', [2, 6]],
   ['Eukaryote', '<p>Whatever has cells with a nucleus.</p>', []],
   ['Işık mikroskobu', '<p>Işıkla çalışan mikroskop.</p>', [6]],

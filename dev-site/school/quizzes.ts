@@ -1,6 +1,6 @@
 import type { AddonModQuizQuizData } from '../../src/addon/mod/quiz/site-functions';
 import type { CoreCourseActivityRecord } from '../../src/core/course/classes/activity-records';
-import { QUESTIONS } from '../questions/bank';
+import { QUESTIONS, UNUSUAL_QUESTIONS, USUAL_QUESTIONS } from '../questions/bank';
 
 type Settings = Omit<AddonModQuizQuizData, keyof CoreCourseActivityRecord>;
 
@@ -28,7 +28,7 @@ const QUIZZES: Record<number, Differences> = {
     done: [[3, false]],
   },
   118: {
-    pages: paginate(Object.keys(QUESTIONS), 5),
+    pages: paginate(Object.keys(USUAL_QUESTIONS), 5),
     settings: { allowofflineattempts: true, autosaveperiod: 5 },
   },
   119: {
@@ -41,6 +41,7 @@ const QUIZZES: Record<number, Differences> = {
     pages: [['One option', 'A word'], ['Several options']],
     settings: { preferredbehaviour: 'interactive' },
   },
+  255: { pages: [Object.keys(UNUSUAL_QUESTIONS)] },
   302: {
     pages: [
       Array.from(

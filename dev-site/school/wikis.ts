@@ -1,3 +1,5 @@
+import { inTwoLanguages } from '../languages';
+
 export interface SchoolWikiPage {
   id: number;
   title: string;
@@ -41,7 +43,14 @@ export const SUBWIKIS: SchoolSubwiki[] = [
         <h3>Map</h3><p><img src="@@PLUGINFILE@@/coast.png" alt="The coast, with its ports" width="300"></p>`,
         [7],
       ),
-      page(2, 'Alexandria', '<p>Its <strong>lighthouse</strong> could be seen for a day’s journey.</p>'),
+      page(
+        2,
+        'Alexandria',
+        inTwoLanguages(
+          '<p>Its <strong>lighthouse</strong> could be seen for a day’s journey.</p>',
+          '<p><strong>Feneri</strong> bir günlük yoldan görünürdü.</p>',
+        ),
+      ),
       page(3, 'Ostia', '<p>The port of Rome. Grain came from [[Alexandria]].</p>'),
       page(4, 'Ödemiş', '<p>Not a port, but figs came from there.</p>'),
     ],

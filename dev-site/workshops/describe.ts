@@ -7,7 +7,6 @@ import type {
   AddonModWorkshopSubmissionRecord,
 } from '../../src/addon/mod/workshop/site-functions';
 import type { UserCallContext } from '../call';
-import { escape } from '../escape';
 import type { SchoolAssessment, SchoolDimension, SchoolWork } from '../school/workshops';
 import {
   ASSESSING_GRADE,
@@ -31,7 +30,7 @@ export function describeWork(
     id: work.id,
     workshopid: workshop.module.instance,
     authorid: work.authorId,
-    title: escape(work.title),
+    title: work.title,
     content: work.content,
     contentfiles: [],
     attachmentfiles: work.files.map(path => state.files.describe(path, root)),
@@ -127,7 +126,7 @@ export function describeRow(userId: number, workshop: Workshop): AddonModWorksho
     userid: userId,
     ...(work && {
       submissionid: work.id,
-      submissiontitle: escape(work.title),
+      submissiontitle: work.title,
       submissionmodified: work.modified,
       submissiongrade: getWorkGrade(work, workshop),
       submissiongradeover: work.grade ?? null,

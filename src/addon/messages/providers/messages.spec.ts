@@ -196,7 +196,8 @@ describe('on a site', () => {
   });
 
   it('without conversations, users write to each other all the same', async () => {
-    await server.control({ oldRelease: true });
+    // What waits has the time of the device, by which the list is sorted.
+    await server.control({ oldRelease: true, clockDifference: 0 });
     site = await logIn('student', server);
     expect(messages.isGroupMessagingEnabled()).toBe(false);
     expect(await messages.getUnreadConversationCounts()).toMatchObject({ individual: 2, orMore: false });

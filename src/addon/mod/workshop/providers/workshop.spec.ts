@@ -142,7 +142,7 @@ describe('workshops', () => {
       own.map(async assessment => [
         (await workshops.getSubmission(id, assessment.submissionid)).title,
         (await workshops.getAssessmentForm(id, assessment.id)).fields.length,
-        (await workshops.getAssessmentToEdit(id, assessment.id)).feedbackauthor,
+        (await workshops.getAssessmentToEdit(id, assessment.id)).feedbackauthor || '',
       ]),
     );
     expect(read).toEqual([
@@ -161,8 +161,8 @@ describe('workshops', () => {
     const { grades } = await workshops.getGradesReport(id);
     const { submissionid, userid, reviewedby } = grades.find(row => row.submissionid)!;
     expect([
-      (await workshops.getSubmissionToEdit(id, submissionid!)).feedbackauthor,
-      (await workshops.getAssessmentToEdit(id, reviewedby![0].assessmentid)).feedbackreviewer,
+      (await workshops.getSubmissionToEdit(id, submissionid!)).feedbackauthor || '',
+      (await workshops.getAssessmentToEdit(id, reviewedby![0].assessmentid)).feedbackreviewer || '',
       (await workshops.getReviewerAssessments(id, userid)).length,
     ]).toEqual(['', '', 1]);
   });

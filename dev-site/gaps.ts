@@ -1,0 +1,56 @@
+/** Texts that a record may lack. */
+const TEXTS = new Set([
+  'city',
+  'country',
+  'description',
+  'feedback',
+  'feedbackauthor',
+  'feedbackreviewer',
+  'groupname',
+  'interests',
+  'intro',
+  'location',
+  'submissiongroupname',
+  'submissionstatement',
+  'summary',
+  'uniquehash',
+]);
+
+/** Lists that a record may lack. */
+const LISTS = new Set([
+  'attachmentfiles',
+  'attachments',
+  'contacts',
+  'contentfiles',
+  'customfields',
+  'introattachments',
+  'itemfiles',
+  'overviewfiles',
+  'previousattempts',
+  'submissiongroupmemberswhoneedtosubmit',
+  'tags',
+  'usergroups',
+]);
+
+/** Sites say in several ways that a record has no text or no list. So this one takes turns. */
+export function leaveGaps(value: unknown, place = 0): unknown {
+  if (Array.isArray(value)) {
+    return value.map(leaveGaps);
+  }
+  if (!value || typeof value !== 'object') {
+    return value;
+  }
+  const turn = (Number((value as { id?: number }).id) || place) % 3;
+
+  return Object.fromEntries(
+    Object.entries(value).flatMap(([name, item]) => {
+      const isMissing =
+        (TEXTS.has(name) && item === '') || (LISTS.has(name) && Array.isArray(item) && !item.length);
+      if (!isMissing || turn === 0) {
+        return [[name, leaveGaps(item)]];
+      }
+
+      return turn === 1 && item === '' ? [[name, null]] : [];
+    }),
+  );
+}
