@@ -1,3 +1,4 @@
+import { GET_ANALYSIS, GET_ITEMS, GET_PAGE_ITEMS } from '../../src/addon/mod/feedback/site-functions';
 import { GET_PAGE_FOR_EDITING } from '../../src/addon/mod/wiki/site-functions';
 import { GET_PLUGIN_CONTENT, GET_SITE_PLUGINS } from '../../src/core/siteplugins/site-functions';
 import {
@@ -166,7 +167,15 @@ const OPTIONAL = [
 ];
 
 /** Templates and forms are never filtered, and of several calls each one is. */
-const UNFILTERED = [CALL_EXTERNAL_FUNCTIONS, GET_PLUGIN_CONTENT, GET_SITE_PLUGINS, GET_PAGE_FOR_EDITING];
+const UNFILTERED = [
+  CALL_EXTERNAL_FUNCTIONS,
+  GET_ANALYSIS,
+  GET_ITEMS,
+  GET_PAGE_ITEMS,
+  GET_PAGE_FOR_EDITING,
+  GET_PLUGIN_CONTENT,
+  GET_SITE_PLUGINS,
+];
 
 /** The server extension offers functions under names of its own too. */
 const PREFIX = `${EXTENDED_SERVICE}_`;

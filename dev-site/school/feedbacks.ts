@@ -1,4 +1,5 @@
 import type { AddonModFeedbackItem } from '../../src/addon/mod/feedback/site-functions';
+import { inTwoLanguages } from '../languages';
 import type { SchoolModule } from './courses';
 import { STUDENTS } from './people';
 
@@ -41,7 +42,7 @@ const FEEDBACKS: Record<number, () => Partial<SchoolFeedback> & Pick<SchoolFeedb
       item(1141, 'label', '', {
         presentation: '<p>What you say here changes the <strong>next unit</strong>.</p>',
       }),
-      item(1142, 'multichoice', 'Were you in the laboratory?', {
+      item(1142, 'multichoice', inTwoLanguages('Were you in the laboratory?', 'Laboratuvarda mıydın?'), {
         presentation: `r>>>>>${YES}|Sometimes|${NO}<<<<<1`,
         options: 'h',
         required: true,
@@ -54,7 +55,7 @@ const FEEDBACKS: Record<number, () => Partial<SchoolFeedback> & Pick<SchoolFeedb
         dependvalue: YES,
       }),
       item(1146, 'multichoice', 'What have you used?', {
-        presentation: 'c>>>>>The microscope|The balance|The centrifuge',
+        presentation: `c>>>>>${inTwoLanguages('The microscope', 'Mikroskop')}|The balance|The centrifuge`,
         dependitem: 1142,
         dependvalue: YES,
       }),
