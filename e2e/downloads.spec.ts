@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
-import { WAITING, chooseInMenu, goOffline, openActivity, openSection } from './app';
-import { expect, test } from './fixtures';
+import { WAITING, chooseInMenu, goOffline, logIn, openActivity, openSection } from './app';
+import { expect, studentTest, teacherTest } from './fixtures';
 
 const BIOLOGY = 'Biology: the living cell';
 const HISTORY = 'History of the Mediterranean';
@@ -73,14 +73,17 @@ const OTHER_PAGES = /page-(core-user|addon-messages|core-tag|core-grades)-/;
 const PARTS_OF_A_PAGE = 8;
 const DEPTH = 4;
 
-for (const user of ['student', 'teacher'] as const) {
+for (const [user, test] of [
+  ['student', studentTest],
+  ['teacher', teacherTest],
+] as const) {
   test.describe(`${user}, without a connection`, () => {
-    test.use({ user, viewport: { width: 390, height: 844 } });
+    test.use({ viewport: { width: 390, height: 844 } });
 
     for (const [course, section, names] of ACTIVITIES[user]) {
       for (const name of names) {
         test(`finds all that “${name}” shows in its download`, async ({ page }) => {
-          await page.goto('/');
+          await logIn(page, user);
           await openSection(page, course, section);
           await download(page, name);
           await goOffline(page);
