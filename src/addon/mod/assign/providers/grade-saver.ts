@@ -7,7 +7,7 @@ import { AddonModAssignProvider } from './assign';
 import { AddonModAssignFeedbackDelegate } from './feedback-delegate';
 import { AddonModAssignGradingReader } from './grading-reader';
 import { AddonModAssignHelperProvider } from './helper';
-import { findAttempt } from './rules';
+import { findAttempt, isHandedInSince } from './rules';
 import type { AddonModAssignGradingView, AddonModAssignSubmissionView } from './views';
 
 /** A form for a grade, and what it is about. */
@@ -133,6 +133,6 @@ export class AddonModAssignGradeSaver {
     );
     const { submission: work } = findAttempt(assign, status, attemptNumber);
 
-    return !!work && work.timemodified > siteSubmitted;
+    return isHandedInSince(work, siteSubmitted);
   }
 }

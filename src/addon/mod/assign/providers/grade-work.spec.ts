@@ -219,6 +219,32 @@ describe('a grade that has waited', () => {
     expect(await getReasons(teacher)).toEqual(reasons);
   });
 
+  it('for work on paper isn’t refused because its author has looked at the form', async () => {
+    const teacher = await logIn('teacher', server);
+    isOnline.mockReturnValue(false);
+    const paper = [TALK.id, IREM, BIOLOGY, 2, -1, false, '', false, {}, {}, true, undefined, 0, 0] as const;
+    await assigns.submitGradingForm(...paper);
+    isOnline.mockReturnValue(true);
+    const { getSubmissionStatus } = assigns;
+    vi.spyOn(assigns, 'getSubmissionStatus').mockImplementation(async (...question) => {
+      const status = await getSubmissionStatus.apply(assigns, question);
+      const time = Math.round(Date.now() / 1000);
+      const empty = {
+        id: 1,
+        userid: IREM,
+        attemptnumber: 0,
+        timecreated: time,
+        timemodified: time,
+        groupid: 0,
+      };
+      status.lastattempt!.submission ??= { ...empty, status: 'new' };
+
+      return status;
+    });
+    await TestBed.inject(AddonModAssignSyncProvider).syncAssign(TALK.id, teacher.getId());
+    expect(await getReasons(teacher)).toEqual([]);
+  });
+
   it('on a device with the table of before takes back neither outcomes nor a release', async () => {
     const teacher = await logIn('teacher', server);
     const colleague = await logIn('kemal', server);

@@ -29,6 +29,7 @@ import {
   findAttempt,
   getLastGraded,
   isBlind,
+  isHandedInSince,
 } from './rules';
 import { AddonModAssignWorkPlace, findAssignment, findTeamGrades } from './work-place';
 
@@ -145,7 +146,7 @@ export class AddonModAssignGradeWork {
     const { feedback, outcomes, time, others, submission, state } = await this.read(grading, siteId);
     const { sitegraded, sitestate } = grading;
     const isOnSite = (one: AddonModAssignGrading): boolean => isGradeOnSite(one, feedback, outcomes);
-    if (isNewer(submission, grading) && !(time > sitegraded && isOnSite(grading))) {
+    if (isHandedInSince(submission, grading.sitesubmitted) && !(time > sitegraded && isOnSite(grading))) {
       return this.translate.instant('addon.mod_assign.warningsubmissionmodified');
     }
     const site = await this.sites.getSite(siteId);
@@ -166,7 +167,7 @@ export class AddonModAssignGradeWork {
   private async send(grading: AddonModAssignGrading, siteId: string): Promise<void> {
     // As it was read to be compared.
     const { submission, isLast, state } = await this.readAttempt(grading, false, siteId);
-    if (isNewer(submission, grading)) {
+    if (isHandedInSince(submission, grading.sitesubmitted)) {
       // The site has the grade, and only its word on that got lost. Given once more, it would count for the newer work.
       return;
     }
@@ -253,12 +254,4 @@ export class AddonModAssignGradeWork {
 /** The setting that holds the grade that the site has taken, until it has been read from there. */
 function getUnreadName({ assignid, userid }: Pick<AddonModAssignGradeRow, 'assignid' | 'userid'>): string {
   return `${AddonModAssignProvider.COMPONENT}:unreadgrade:${assignid}:${userid}`;
-}
-
-/** Whether something was handed in that the grader hadn't seen. */
-function isNewer(
-  submission: AddonModAssignGradedAttempt['submission'],
-  { sitesubmitted }: AddonModAssignGrading,
-): boolean {
-  return !!submission && submission.timemodified > sitesubmitted;
 }

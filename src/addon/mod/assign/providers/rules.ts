@@ -128,6 +128,17 @@ export function findAttempt(
   };
 }
 
+/**
+ * Whether something was handed in since a time in Unix seconds. Sites have an empty record of everybody who was graded, or has
+ * only looked at the form.
+ */
+export function isHandedInSince(
+  submission: Pick<AddonModAssignSubmissionRecord, 'status' | 'timemodified'> | undefined,
+  time: number,
+): boolean {
+  return !!submission && submission.status !== SUBMISSION_STATUS_NEW && submission.timemodified > time;
+}
+
 export function getSubmissionGradingStatusColor(status?: string): string {
   if (!status) {
     return '';
