@@ -23,6 +23,7 @@ describe('the form of an assessment', () => {
   let site: CoreSite;
   let form: any;
   const showErrorModalDefault = vi.fn();
+  const showConfirm = vi.fn();
 
   beforeEach(async () => {
     showErrorModalDefault.mockClear();
@@ -33,6 +34,7 @@ describe('the form of an assessment', () => {
       {
         provide: CoreDomUtilsProvider,
         useValue: {
+          showConfirm,
           showErrorModalDefault,
           showModalLoading: () => ({ dismiss: () => undefined }),
           triggerFormCancelledEvent: () => undefined,
@@ -106,6 +108,30 @@ describe('the form of an assessment', () => {
     again.discard();
     expect((await open()).hasDataChanged()).toBe(false);
   });
+
+  it.each([
+    ['wanted', 'Typed on the way'],
+    ['not wanted', 'Typed at home'],
+  ])(
+    'asks before what was typed earlier takes the place of something newer: %s',
+    async (answer, expected) => {
+      form.selectedValues[1].peercomment = 'Typed on the way';
+      form.ngDoCheck();
+      const data = [
+        { name: 'grade__idx_0', value: 3 },
+        { name: 'grade__idx_1', value: 1 },
+        { name: 'peercomment__idx_1', value: 'Typed at home' },
+      ];
+      await site.write(UPDATE_ASSESSMENT, { assessmentid: TO_DO, data });
+      showConfirm.mockImplementationOnce(async () => {
+        if (answer !== 'wanted') {
+          throw new Error();
+        }
+      });
+      const again = await open();
+      expect(again.selectedValues).toMatchObject([{ grade: 3 }, { grade: 1, peercomment: expected }]);
+    },
+  );
 
   it('has something to save when a file was replaced by another one of its name', async () => {
     const [old, other] = [1, 2].map(id => ({ name: 'notes.txt', toURL: () => `tmp/${id}/notes.txt` }));

@@ -28,6 +28,7 @@ import { CoreTextDrafts } from '@core/editor/providers/text-drafts';
 import { CoreAttachedFile, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
+import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { formatTyped, htmlIsBlank } from '@providers/utils/text/html';
 import { restorePluginfileUrls } from '@providers/utils/text/pluginfile';
@@ -171,7 +172,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnI
       const filled = await this.reader.getFilledForm(workshop.id, assessmentId, this.edit, siteId);
       const values = await strategies.getOriginalValues(strategy, filled.assessment.form, workshop.id);
       const component = await strategies.getComponentForPlugin(this.injector, strategy);
-      const kept = this.edit ? await this.openKept() : undefined;
+      const kept = this.edit ? await this.openKept(values ?? []) : undefined;
       if (load === this.lastLoad) {
         this.kept = kept;
         this.componentClass = component;
@@ -273,7 +274,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnI
     this.showErrors({});
   }
 
-  private async openKept(): Promise<AddonModWorkshopKeptValues> {
+  private async openKept(values: AddonModWorkshopFieldValues[]): Promise<AddonModWorkshopKeptValues> {
     const { assessmentId, siteId, workshop } = this;
     const draft = await this.drafts.open(siteId, [
       'module',
@@ -282,7 +283,23 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnI
       { asid: assessmentId },
     ]);
 
-    return new AddonModWorkshopKeptValues(draft);
+    const kept = new AddonModWorkshopKeptValues(draft);
+    if (kept.isOutdated(values) && !(await this.wantsKept())) {
+      await kept.forget();
+    }
+
+    return kept;
+  }
+
+  /** The reviewer has given something else since, on another device perhaps: only they know which of them is right. */
+  private wantsKept(): Promise<boolean> {
+    const [question, yes, no] = [
+      'core.editor.outdateddraft',
+      'core.editor.usedraft',
+      'core.editor.dropdraft',
+    ].map(key => this.translate.instant(key));
+
+    return promiseWorks(this.domUtils.showConfirm(question, undefined, yes, no));
   }
 
   /** What the form holds is what the next change is compared with. */
