@@ -126,7 +126,8 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityPrefetchH
     ]);
   }
 
-  private async prefetchReport(
+  /** What a teacher's first page shows of everybody. */
+  async prefetchReport(
     { id, coursemodule }: AddonModWorkshopData,
     siteId: string,
   ): Promise<AddonModWorkshopReportRow[]> {

@@ -25,6 +25,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
   static readonly MANUAL_SYNCED = 'addon_mod_workshop_manual_synced';
 
   private readonly offline = inject(AddonModWorkshopOfflineProvider);
+  private readonly prefetcher = inject(AddonModWorkshopPrefetchHandler);
   private readonly workshops = inject(AddonModWorkshopProvider);
 
   constructor() {
@@ -71,9 +72,12 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
     courseId: number,
     siteId: string,
   ): Promise<void> {
-    const { id } = await this.workshops.getWorkshop(courseId, module.id, siteId);
-    const access = await this.workshops.getWorkshopAccessInformation(id, false, false, siteId);
-    if (!access.canviewallsubmissions) {
+    const workshop = await this.workshops.getWorkshop(courseId, module.id, siteId);
+    const access = await this.workshops.getWorkshopAccessInformation(workshop.id, false, false, siteId);
+    if (access.canviewallsubmissions) {
+      // Without a connection, their judgement would be missing there.
+      await this.prefetcher.prefetchReport(workshop, siteId);
+    } else {
       await super.renewCopy(module, courseId, siteId);
     }
   }
