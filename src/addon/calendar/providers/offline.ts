@@ -90,8 +90,10 @@ const SITE_SCHEMA: CoreSiteSchema = {
       ],
     },
   ],
-  async migrate(db, oldVersion) {
-    if (oldVersion === 1) {
+  async migrate(db) {
+    // Not by the old version: where the disk is full, this may be the second attempt.
+    const column = `SELECT name FROM pragma_table_info('${EVENTS_TABLE}') WHERE name = 'kept'`;
+    if (!(await db.getRecordsSql(column)).length) {
       await db.execute(`ALTER TABLE ${EVENTS_TABLE} ADD COLUMN kept TEXT`);
     }
   },
