@@ -191,12 +191,19 @@ export class AddonMessagesProvider extends AddonMessagesSearch {
   }
 
   /** Who may write to the user, and how the user hears of it. */
-  async getMessagePreferences(siteId?: string): Promise<AddonMessagesPreferences> {
+  async getMessagePreferences(
+    siteId?: string,
+    preSets?: CoreSiteRequestPreSets,
+  ): Promise<AddonMessagesPreferences> {
     const site = await this.sites.getSite(siteId);
     const { preferences, blocknoncontacts } = await site.read<AddonMessagesPreferencesAnswer>(
       GET_MESSAGE_PREFERENCES,
       { userid: site.getUserId() },
-      { cacheKey: this.getMessagePreferencesCacheKey(), updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
+      {
+        cacheKey: this.getMessagePreferencesCacheKey(),
+        updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+        ...preSets,
+      },
     );
 
     return { ...preferences, blocknoncontacts };

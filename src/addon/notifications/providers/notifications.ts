@@ -112,13 +112,20 @@ export class AddonNotificationsProvider {
   }
 
   /** In which ways the user hears of what. */
-  async getNotificationPreferences(siteId?: string): Promise<AddonNotificationsPreferences> {
+  async getNotificationPreferences(
+    siteId?: string,
+    preSets?: CoreSiteRequestPreSets,
+  ): Promise<AddonNotificationsPreferences> {
     this.logger.debug('Get notification preferences');
     const site = await this.sites.getSite(siteId);
     const { preferences } = await site.read<AddonNotificationsPreferencesAnswer>(
       GET_PREFERENCES,
       {},
-      { cacheKey: this.getNotificationPreferencesCacheKey(), updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
+      {
+        cacheKey: this.getNotificationPreferencesCacheKey(),
+        updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+        ...preSets,
+      },
     );
 
     return preferences;

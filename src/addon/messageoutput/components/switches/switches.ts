@@ -49,6 +49,8 @@ export class AddonMessageOutputSwitchesComponent {
   @Input() isSingle = false;
   /** Whether the user gets no notifications at all. */
   @Input() isOff = false;
+  /** Whether it can't be changed yet. */
+  @Input() isWaiting = false;
   /** Whether it is the first row, which has the names of the columns above it. */
   @Input() isFirst = false;
   /** The site has taken a change. */
