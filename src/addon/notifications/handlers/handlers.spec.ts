@@ -175,6 +175,7 @@ describe('a tap on a notification', () => {
       customdata: customdata && { appurl: site.getURL() + customdata.appurl },
       contexturl: contexturl && site.getURL() + contexturl,
     });
+    await vi.waitUntil(() => [action, handleRootURL, goInSite].some(({ mock }) => mock.calls.length));
     expect(action.mock.calls).toEqual(place === 'place' ? [[site.getId()]] : []);
     expect(handleRootURL.mock.calls).toEqual(place === 'site' ? [[site]] : []);
     expect(goInSite.mock.calls).toEqual(
