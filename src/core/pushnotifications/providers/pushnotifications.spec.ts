@@ -90,6 +90,14 @@ describe('a device', () => {
     expect([await countCalls(server, REMOVE_DEVICE), await countPending()]).toEqual([1, 0]);
   });
 
+  it('is withdrawn with the last session of an account, also when a later start finds none', async () => {
+    await deleteOffline();
+    site.setToken('');
+    await push.unregisterDeviceOnOrvane(site);
+    await push.retryPendingUnregistrations();
+    expect([await countCalls(server, REMOVE_DEVICE), await countPending()]).toEqual([1, 0]);
+  });
+
   it('goes on getting the messages of an account that is back', async () => {
     await deleteOffline();
     await logIn('student', server);
