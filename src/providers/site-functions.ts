@@ -49,6 +49,8 @@ export interface CoreSiteInfo {
   release?: string;
   /** Opens the site's files without a token. */
   userprivateaccesskey?: string;
+  /** Tells the key from others after a logout. Added by the app. */
+  keyMark?: string;
   /** When the site has said so, in days since 1970. Added by the app. */
   heardOn?: number;
   /** 0 when the site's front page is the user's home page. */

@@ -48,10 +48,15 @@ export function findAccountId(candidate: CoreSite, stored: CoreStoredSite[], ren
  * then their keys for files differ, too.
  */
 export function isSamePerson(one: CoreSiteInfo, other: CoreSiteInfo): boolean {
-  const keys = [one.userprivateaccesskey, other.userprivateaccesskey];
+  const keys = [one, other].map(info => forgetKey(info).keyMark);
 
   return (
     one.userid === other.userid &&
     (one.username === other.username || !keys[0] || !keys[1] || keys[0] === keys[1])
   );
+}
+
+/** Leaves of the key, which opens the user's files, only what it can be known by. */
+export function forgetKey({ userprivateaccesskey: key, ...info }: CoreSiteInfo): CoreSiteInfo {
+  return key ? { ...info, keyMark: md5(key) } : info;
 }

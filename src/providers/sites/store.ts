@@ -5,6 +5,7 @@ import { CoreStartCopy } from '@classes/start-copy';
 import { CoreAppProvider } from '../app';
 import { CoreLoggerProvider } from '../logger';
 import { CoreSecretsProvider } from '../secrets';
+import { forgetKey } from './account-id';
 import { CURRENT_SITE_TABLE, CoreSiteRecord, SITES_APP_SCHEMA, SITES_TABLE } from './tables';
 
 /** What is stored of a site. */
@@ -58,7 +59,9 @@ export class CoreSiteStore {
     id: string,
     changes: Partial<Omit<CoreStoredSite, 'id' | 'siteUrl' | 'oauthId'>>,
   ): Promise<void> {
-    const values: Partial<CoreSiteRecord> = await this.protect(changes);
+    const values: Partial<CoreSiteRecord> = await this.protect(
+      changes.loggedOut && changes.info ? { ...changes, info: forgetKey(changes.info) } : changes,
+    );
     if (changes.config) {
       values.config = JSON.stringify(changes.config);
     }
@@ -73,14 +76,19 @@ export class CoreSiteStore {
 
   /** Leaves nothing in the files that opens the account: a browser's own tools could find it. */
   async endSession(id: string): Promise<void> {
-    await this.update(id, { loggedOut: true, token: '', privateToken: '' });
+    await this.forgetSession(id);
     await this.emptyJournal();
+  }
+
+  private async forgetSession(id: string): Promise<void> {
+    const { info } = await this.get(id);
+    await this.update(id, { loggedOut: true, token: '', privateToken: '', info });
   }
 
   /** Does the same for accounts whose session an earlier version has only marked as ended, or deleted. Gives their ids. */
   async endOldSessions(): Promise<string[]> {
     const ids = await this.getIds({ loggedOut: 1 });
-    await Promise.all(ids.map(id => this.update(id, { token: '', privateToken: '' })));
+    await Promise.all(ids.map(id => this.forgetSession(id)));
     await (await this.getDb()).compact();
 
     return ids;
