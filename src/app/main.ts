@@ -26,6 +26,7 @@ import { letInstantAnimationsEnd } from './instant-animations';
 import { createPageLoader } from './page-loader';
 import { CorePageLoader } from '@providers/navigator/page-loader';
 import { createTranslateLoader } from './translate-loader';
+import { showChoicesAsWritten } from './written-choices';
 
 /** Milliseconds. */
 const PAUSE = 5;
@@ -33,6 +34,7 @@ const PAUSE = 5;
 loadKeyEarly();
 useOwnIcons();
 letInstantAnimationsEnd();
+showChoicesAsWritten();
 // A page that has the app in a frame could lead people to taps that they don't see, and to logins that aren't theirs.
 if (window === window.top) {
   // The database worker can only begin while this thread is free, and then takes longer than all that follows here.
