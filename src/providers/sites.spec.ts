@@ -292,6 +292,14 @@ describe('a stored session', () => {
     expect([site.isLoggedOut(), site.mayRunCode()]).toEqual([true, false]);
   });
 
+  it('is over when those who have its address only know the id of its user', async () => {
+    servers[A].info['userprivateaccesskey'] = 'key of ada';
+    const siteId = await sites.newSite(A, 'ada');
+    servers[A].info = { ...makeServer(A).info, username: 'admin' };
+    expect(await sites.updateSiteInfo(siteId)).toMatchObject({ errorcode: 'invalidtoken' });
+    expect((await sites.getSite(siteId)).mayRunCode()).toBe(false);
+  });
+
   it('asks for a new login when the site has got its extension, also when that comes out late', async () => {
     const siteId = await sites.newSite(A, 'ada');
     trouble['/local/mobile/check.php'] = { code: 0 };

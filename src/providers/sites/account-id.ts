@@ -45,15 +45,14 @@ export function findAccountId(candidate: CoreSite, stored: CoreStoredSite[], ren
 
 /**
  * People get other user names, and those of people who have left. Their ids begin anew when a school sets up its site anew;
- * then their keys for files differ, too.
+ * then their keys for files differ, too. Whoever has taken over an address finds out the id alone at once.
+ *
+ * @param one The person who is known already.
  */
 export function isSamePerson(one: CoreSiteInfo, other: CoreSiteInfo): boolean {
   const keys = [one, other].map(info => forgetKey(info).keyMark);
 
-  return (
-    one.userid === other.userid &&
-    (one.username === other.username || !keys[0] || !keys[1] || keys[0] === keys[1])
-  );
+  return one.userid === other.userid && (one.username === other.username || !keys[0] || keys[0] === keys[1]);
 }
 
 /** Leaves of the key, which opens the user's files, only what it can be known by. */
