@@ -68,4 +68,15 @@ describe('the clock of a device beside that of a site', () => {
     leap(2 * HOUR);
     expect(await new CoreSiteClock(0, store).fit(EXAM)).toBe(false);
   });
+
+  it.each([
+    ['nobody knows how far it is behind', undefined, -200, EXAM.end - 200],
+    ['it was put back since', 0, -200, EXAM.end - 200],
+    ['nobody knows how far it is ahead', undefined, 2 * HOUR, EXAM.end],
+  ])('ends nothing that was begun elsewhere where %s', async (_case, known, ahead, end) => {
+    leap(ahead);
+    const clock = new CoreSiteClock(known, store);
+    expect(await clock.fit(EXAM)).toBe(true);
+    expect([clock.toDevice(EXAM.end), clock.isSure]).toEqual([end, false]);
+  });
 });

@@ -45,11 +45,12 @@ export class CoreSiteClock {
   }
 
   /**
-   * For what goes on by the word of the site: finds the difference by which it does so here too. Answers whether there is any.
+   * For what goes on by the word of the site: finds the difference by which it does so here too. Answers whether it may go on: it
+   * is over only where a known difference says so.
    */
   async fit({ start, end }: CoreTimeLimit): Promise<boolean> {
     const now = Date.now() / 1000;
-    const { ahead, leap } = this;
+    const { ahead, leap, isKnown } = this;
     const goesOn = (other: number): boolean => start + other <= now + SLOW_ANSWER && now < end + other;
     if (goesOn(ahead + Math.min(leap, 0))) {
       return true;
@@ -57,13 +58,14 @@ export class CoreSiteClock {
     const found = [ahead + leap, 0].find(goesOn);
     // The device may just have forgotten that its clock was wrong.
     this.isKnown &&= found === ahead + leap;
-    this.ahead = found ?? 0;
+    // What hasn't begun yet by a device that is behind has begun by now.
+    this.ahead = found ?? Math.min(Math.round(now - start), 0);
     this.begun = { set: Date.now(), steady: performance.now() };
     if (this.isKnown) {
       await this.store(this.ahead);
     }
 
-    return found !== undefined;
+    return found !== undefined || !isKnown || now < end + ahead;
   }
 
   /**
