@@ -159,6 +159,20 @@ test('time runs out while the next page is on its way', async ({ page, site }) =
   expect(await readAnswers(page)).toMatchObject(['finished', { answer: '1' }, {}, {}, {}]);
 });
 
+test('time runs out while the line is broken, and the site gets the answers when it is back', async ({
+  page,
+  context,
+  site,
+}) => {
+  await logIn(page, 'student');
+  await beginExam(page, site, 40);
+  await context.setOffline(true);
+  await expect(page.getByText('There is no network')).toBeVisible({ timeout: 60_000 });
+  await context.setOffline(false);
+  await expect(page.getByText('It was submitted with the answers')).toBeVisible();
+  expect(await readAnswers(page)).toMatchObject(['finished', { answer: '1' }, {}, {}, {}]);
+});
+
 test('time runs out without a connection', async ({ page, context, site }) => {
   await logIn(page, 'student');
   limitTime(site, SAFETY, 40);
