@@ -75,8 +75,9 @@ export class AddonModQuizAttemptStarter {
     if (!unfinished) {
       await this.clocks.note(begun.timestart, siteId);
     }
+    let isLetIn = !offline;
     if (offline && begun.state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS && this.app.isOnline()) {
-      const download = this.download(quiz, begun, preflightData, siteId);
+      const download = this.download(quiz, begun, preflightData, siteId).then(() => void (isLetIn = true));
       await (unfinished ? download.catch(ignoreBrokenLine) : download);
     }
     // The pages come with what was on the screen when the app was closed, or the line broke.
@@ -96,7 +97,7 @@ export class AddonModQuizAttemptStarter {
       rules: accessInfo.activerulenames ?? [],
       clock,
       limit,
-      isOver: !!limit && (await this.isOver(clock, limit, offline)),
+      isOver: !!limit && (await this.isOver(clock, limit, isLetIn)),
     };
     this.newest.set(nameAttempt(attempt.id, siteId), play);
 
@@ -108,10 +109,12 @@ export class AddonModQuizAttemptStarter {
     return this.newest.get(nameAttempt(play.attempt.id, siteId)) === play;
   }
 
-  private async isOver(clock: CoreSiteClock, limit: CoreTimeLimit, offline: boolean): Promise<boolean> {
-    if (!offline || this.app.isOnline()) {
-      // The site has just let its user in.
-      return !(await clock.fit(limit)) && offline;
+  /** @param isLetIn Whether the site has just let its user in. Then no clock can tell that it is over. */
+  private async isOver(clock: CoreSiteClock, limit: CoreTimeLimit, isLetIn: boolean): Promise<boolean> {
+    if (isLetIn) {
+      await clock.fit(limit);
+
+      return false;
     }
 
     return clock.isSure && clock.toDevice(limit.end) < Date.now() / 1000;
