@@ -7,6 +7,8 @@ describe('the autosave of a quiz', () => {
   const attempt = {} as AddonModQuizAttemptRecord;
   let answers: Record<string, string>;
   let isNearlyOver: boolean;
+  /** What the page has that the site lacks. */
+  let unsent: Record<string, string>;
   let failure: unknown;
   const saved = vi.fn();
   const refused = vi.fn();
@@ -18,6 +20,7 @@ describe('the autosave of a quiz', () => {
     vi.clearAllMocks();
     answers = { name: 'a' };
     isNearlyOver = false;
+    unsent = {};
     failure = undefined;
     const loggers = new CoreLoggerProvider();
     loggers.enabled = false;
@@ -28,6 +31,7 @@ describe('the autosave of a quiz', () => {
       { openPopover } as any,
       { getAnswersFromForm: () => ({ ...answers }) } as any,
       {
+        findNewAnswers: () => unsent,
         isAttemptTimeNearlyOver: () => isNearlyOver,
         saveAttempt: async (_quiz: unknown, _attempt: unknown, sent: unknown) => {
           saved(sent);
@@ -63,6 +67,13 @@ describe('the autosave of a quiz', () => {
     expect(saved.mock.calls).toEqual([[{ name: 'c' }]]);
     await pass(60);
     expect(saved).toHaveBeenCalledOnce();
+  });
+
+  it('sends what was new before the first look, once', async () => {
+    unsent = answers;
+    start();
+    await pass(60);
+    expect(saved.mock.calls).toEqual([[{ name: 'a' }]]);
   });
 
   it('tells once that it has failed, and tries again until it succeeds', async () => {

@@ -91,7 +91,10 @@ export class AddonModQuizAutoSave {
     const answers = this.getAnswers();
     const previous = this.previousAnswers;
     this.previousAnswers = answers;
-    if (previous && Object.entries(answers).some(([name, value]) => previous[name] !== value)) {
+    const isChanged = previous
+      ? Object.entries(answers).some(([name, value]) => previous[name] !== value)
+      : this.isNew(answers, ...played);
+    if (isChanged) {
       this.setAutoSaveTimer(...played);
     }
   }
@@ -164,6 +167,11 @@ export class AddonModQuizAutoSave {
   hideAutoSaveError(): void {
     this.errors.next(false);
     void this.popover?.then(popover => popover.dismiss());
+  }
+
+  /** Somebody may have answered before the first look, or tried in vain to go on. */
+  private isNew(answers: CoreQuestionAnswers, ...[, attempt, , , siteId]: AddonModQuizPlayed): boolean {
+    return Object.keys(this.quizzes.findNewAnswers(attempt.id, answers, siteId)).length > 0;
   }
 
   private pointAtButton(): Event {
