@@ -101,6 +101,12 @@ describe('an attempt that was answered on the device', () => {
     ]);
   });
 
+  it('no longer counts as one that goes on once it is handed in', async () => {
+    await answer(0, { '1_answer': '1' }, true);
+    await sync.syncQuiz(quiz);
+    expect((await quizzes.getUserAttempts(EVERY_QUESTION)).at(-1)!.state).toBe('finished');
+  });
+
   it.each([false, true])('is taken when the browser has sent it twice; handed in: %s', async finish => {
     await answer(1, { '9_answer': 'starch' }, finish);
     await server.control({ closeAfter: [PROCESS_ATTEMPT] });

@@ -289,6 +289,10 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
         );
       }
     }
+    if (row.finished) {
+      // Before it was sent, the attempt was read as one that goes on.
+      await this.quizzes.invalidateAllQuizData(quiz.id, undefined, undefined, siteId).catch(() => undefined);
+    }
     run.answersSent = true;
     run.attemptFinished ||= !!row.finished;
   }
