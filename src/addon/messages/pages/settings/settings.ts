@@ -66,7 +66,10 @@ export class AddonMessagesSettingsPage implements OnInit {
   contactablePrivacy?: number | boolean;
   sendOnEnter = this.isDesktop;
   private previousContactableValue?: number | boolean;
-  protected readonly updatePreferencesAfterDelay = doAfterChanges(() => this.fetchPreferences());
+  /** The page shows the changes already; only the stored answer doesn't have them yet. */
+  protected readonly updatePreferencesAfterDelay = doAfterChanges(() =>
+    this.readPreferences().catch(() => undefined),
+  );
 
   constructor() {
     reloadWhenSessionIsBack(() => this.refreshPreferences());
@@ -113,13 +116,17 @@ export class AddonMessagesSettingsPage implements OnInit {
 
   private async fetchPreferences(): Promise<void> {
     try {
-      this.show(await readNow(() => this.messages.getMessagePreferences(this.site?.getId())));
+      this.show(await this.readPreferences());
     } catch (error) {
       void this.domUtils.showErrorModal(error);
     } finally {
       this.preferencesLoaded = true;
       this.isWaiting = false;
     }
+  }
+
+  private readPreferences(): Promise<AddonMessagesPreferences> {
+    return readNow(() => this.messages.getMessagePreferences(this.site?.getId()));
   }
 
   private show(record: AddonMessagesPreferences): void {
