@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 import { CoreSite, CoreSiteRequestPreSets } from '@classes/site';
-import { getCachePreSets } from '@classes/site/presets';
+import { FRESH, getCachePreSets } from '@classes/site/presets';
 import { CoreEventsProvider } from '@providers/events';
 import { AddonMessagesUnreadCounts, tellMessagesEvent } from '../events';
 import type {
@@ -120,6 +120,15 @@ export abstract class AddonMessagesDiscussions extends AddonMessagesConversation
     };
   }
 
+  /** The ids of all that a user has written to the current one, and that isn't read. */
+  async getUnreadIdsFrom(userId: number, siteId?: string): Promise<number[]> {
+    const site = await this.sites.getSite(siteId);
+    const direction = { useridto: site.getUserId()!, useridfrom: userId, read: false };
+    const messages = await this.readForAll(direction, site, { ...FRESH, saveToCache: false });
+
+    return [...new Set(messages.map(({ id }) => id))];
+  }
+
   /** Counts those who have written something unread, on a site that can count them. */
   async getUnreadConversationsCount(siteId?: string): Promise<number> {
     const site = await this.sites.getSite(siteId);
@@ -224,21 +233,27 @@ export abstract class AddonMessagesDiscussions extends AddonMessagesConversation
 
   /**
    * Reads one list of the messages with anybody until it shows more than a long talk with one. All that is unread is read:
-   * nobody who has written may be missing.
+   * nobody who has written may be missing. Where it ends too early, what was read until then is better than nothing.
    */
   private async readForAll(
     direction: Direction,
     site: CoreSite,
     preSets: CoreSiteRequestPreSets,
   ): Promise<AddonMessagesMessageData[]> {
-    const mustBeWhole = !direction.read && direction.useridfrom === ANYBODY;
+    const mustBeWhole = !direction.read && direction.useridto !== ANYBODY;
     const messages: AddonMessagesMessageData[] = [];
     for (let limitnum = LIMIT_MESSAGES; ; limitnum *= 4) {
       const page = await this.readMessages(
         { ...direction, limitfrom: messages.length, limitnum },
         site,
         preSets,
-      );
+      ).catch(error => {
+        if (!messages.length) {
+          throw error;
+        }
+
+        return [];
+      });
       messages.push(...page);
       const hasSeveral = messages.some(
         ({ useridfrom, useridto }) =>

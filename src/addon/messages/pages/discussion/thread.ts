@@ -182,11 +182,13 @@ export class AddonMessagesThread {
     if (conversationId) {
       await this.provider.markAllConversationMessagesRead(conversationId, this.siteId);
     } else {
+      await this.drawing;
       const unread = this.getUnread();
       await (this.provider.isMarkAllMessagesReadEnabled()
         ? this.provider.markAllMessagesRead(userId!, this.siteId)
         : this.provider.markMessagesRead(
-            unread.map(({ id }) => id!),
+            // Those that aren't loaded too.
+            await this.provider.getUnreadIdsFrom(userId!, this.siteId),
             userId!,
             this.siteId,
           ));
