@@ -45,8 +45,10 @@ export const SITES_APP_SCHEMA: CoreAppSchema = {
       ],
     },
   ],
-  async migrate(db, oldVersion) {
-    if (oldVersion) {
+  async migrate(db) {
+    // Not by the old version: where the disk is full, this may be the second attempt.
+    const column = `SELECT name FROM pragma_table_info('${SITES_TABLE}') WHERE name = 'isFromLink'`;
+    if (!(await db.getRecordsSql(column)).length) {
       await db.execute(`ALTER TABLE ${SITES_TABLE} ADD COLUMN isFromLink INTEGER`);
     }
   },
