@@ -259,7 +259,8 @@ describe('a grade that has waited', () => {
       `ALTER TABLE ${table} DROP COLUMN sitesubmitted`,
       `ALTER TABLE ${table} DROP COLUMN sitestate`,
     ]);
-    const now = Math.round(Date.now() / 1000) + 1;
+    // The site's clock is ahead.
+    const now = Math.round(Date.now() / 1000) + 300;
     const common = { courseid: BIOLOGY, userid: DENIZ, attemptnumber: 0, addattempt: 0, applytoall: 0 };
     const times = { timemodified: now, sitegraded: now, plugindata: '{}' };
     const zero = JSON.stringify({ [SPEAKS_FREELY]: 0 });
