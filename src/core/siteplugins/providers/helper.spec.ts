@@ -58,6 +58,22 @@ it('the plugins of a site become parts of the app, also when one of them fails',
   expect(TestBed.inject(CoreCourseOptionsDelegate).hasHandler('local_notice_course')).toBe(false);
 });
 
+it('the plugins of a site that is slow to show that it is still itself come when it has', async () => {
+  await server.control({ plugins: ['mod_poll'] });
+  const site = await logIn('student', server);
+  site.getInfo()!.heardOn = 1;
+  await server.control({ refuse: { core_webservice_get_site_info: 'busy' } });
+  const plugins = TestBed.inject(CoreSitePluginsProvider);
+  await TestBed.inject(CoreSitePluginsHelperProvider).loadPluginsOf(site.getId()!);
+  await plugins.waitFetchPlugins();
+  expect(plugins.hasSitePluginsLoaded).toBe(false);
+
+  await server.control({ refuse: {} });
+  await TestBed.inject(CoreSitesProvider).updateSiteInfo(site.getId()!);
+  await vi.waitUntil(() => plugins.sitePluginsFinishedLoading);
+  expect(TestBed.inject(CoreCourseModuleDelegate).hasHandler('poll')).toBe(true);
+});
+
 it('a site without plugins keeps nobody waiting, and its logout starts nothing anew', async () => {
   await load();
   await TestBed.inject(CoreSitePluginsProvider).waitFetchPlugins();

@@ -49,12 +49,19 @@ export class CoreSitePluginsHelperProvider extends CoreSitePluginsRegistration {
   private loadedSiteId?: string;
   /** Of several logins only the latest tells what is known of its plugins. */
   private lastLogin = 0;
+  /** The site whose plugins wait until it has shown that it is still itself. */
+  private unprovenSiteId?: string;
 
   constructor() {
     super();
     this.events.on(CoreEventsProvider.LOGOUT, () => {
       if (this.sitePlugins.hasSitePluginsLoaded) {
         void this.restart.restart();
+      }
+    });
+    this.events.on(CoreEventsProvider.SITE_UPDATED, ({ siteId }) => {
+      if (siteId === this.unprovenSiteId && this.sites.isCurrentSite(siteId)) {
+        void this.loadPluginsOf(siteId);
       }
     });
     this.events.on(
@@ -101,11 +108,16 @@ export class CoreSitePluginsHelperProvider extends CoreSitePluginsRegistration {
   /** The plugins of a site that are switched on. A site that the app doesn't trust has none. */
   async fetchSitePlugins(siteId: string): Promise<CoreSitePluginsPluginRecord[]> {
     const site = await this.sites.getSite(siteId);
-    const isTrusted =
-      site.mayRunCode() &&
-      (!this.app.isOnline() ||
-        (await timeoutPromise(this.sites.isStillItself(siteId), LIST_PATIENCE).catch(() => false)));
-    if (!isTrusted) {
+    this.unprovenSiteId = undefined;
+    if (!site.mayRunCode()) {
+      return [];
+    }
+    if (
+      this.app.isOnline() &&
+      !(await timeoutPromise(this.sites.isStillItself(siteId), LIST_PATIENCE).catch(() => false))
+    ) {
+      this.unprovenSiteId = siteId;
+
       return [];
     }
     const read = (preSets: CoreSiteRequestPreSets): Promise<CoreSitePluginsListAnswer> =>
