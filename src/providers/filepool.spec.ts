@@ -132,6 +132,17 @@ it('component ids have one form', () => {
 });
 
 describe('a download', () => {
+  it('is renewed, and stored once, where only a parameter tells of a new version', async () => {
+    const url = addressOf('notes.txt');
+    await pool.downloadUrl(siteId, `${url}?rev=2`, false);
+    await server.control({ fileRevision: 2 });
+    expect(await pool.getFileStateByUrl(siteId, `${url}?rev=2`)).toBe('downloaded');
+    expect(await pool.getFileStateByUrl(siteId, `${url}?rev=3`)).toBe('outdated');
+    await pool.downloadUrl(siteId, `${url}?rev=3`, false);
+    expect(await readCopy(url)).toBe('notes.txt, revision 2\n');
+    expect(await pool.getFileStateByUrl(siteId, `${url}?forcedownload=1&rev=3`)).toBe('downloaded');
+  });
+
   it('becomes outdated, is renewed, and gives its space back', async () => {
     const url = addressOf('notes.txt');
     const actions: string[] = [];

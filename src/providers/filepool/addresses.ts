@@ -49,6 +49,11 @@ function dropOtherParams(url: string): string {
   });
 }
 
+/** Pictures of people and courses tell only there of a new version. Their id is that of the old one. */
+export function getRevisionParam(url: string): string | undefined {
+  return FILE_SCRIPT.test(url) ? url.match(/[?&](?:amp;)?rev=(\d{1,15})(?=[&#]|$)/)?.[1] : undefined;
+}
+
 /** The parts of a file's address behind the site's file script, or nothing when no such script serves it. */
 export function getPluginFileArgs(url: string): string[] | undefined {
   const match = url.match(/\/(?:(?:webservice\/)?pluginfile\.php|tokenpluginfile\.php\/[^/]+)\/([^?#]+)/);

@@ -6,7 +6,7 @@ import { CoreLoggerProvider } from '../logger';
 import { CorePluginFileDelegate } from '../plugin-file-delegate';
 import { CoreSitesProvider } from '../sites';
 import { CoreWSFile } from '../ws';
-import { fileIdFromAddress, getPluginFileArgs, removeCredentials } from './addresses';
+import { fileIdFromAddress, getPluginFileArgs, getRevisionParam, removeCredentials } from './addresses';
 import {
   CoreFilepoolFileRecord,
   CoreFilepoolLinkRecord,
@@ -102,7 +102,7 @@ export abstract class CoreFilepoolRecords {
     const args = this.getPluginFileArgs(url);
     const revision = args && this.pluginFile.getComponentRevisionRegExp(args);
 
-    return parseInt((revision && url.match(revision)?.[1]) || '0', 10);
+    return parseInt((revision && url.match(revision)?.[1]) || getRevisionParam(url) || '0', 10);
   }
 
   removeRevisionFromUrl(url: string): string {
