@@ -35,6 +35,16 @@ export async function whenFeaturesAreThere(): Promise<void> {
   await laterFeatures;
 }
 
+/** Does something that needs all features. The start of the app, for which they wait themselves, doesn't wait for it. */
+export function withAllFeatures(work: () => Promise<void>): Promise<void> | undefined {
+  if (!laterFeatures) {
+    return work();
+  }
+  void laterFeatures.then(work);
+
+  return undefined;
+}
+
 /**
  * The base of every registry: keeps the handlers that features and site plugins contribute, knows which of them serve
  * the current site, and calls into them. Site scripts derive from it too, so it takes its collaborators as arguments.

@@ -370,6 +370,7 @@ describe('a logout', () => {
     await sites.setSiteLoggedOut(siteId, true);
     startApp(databases);
     await sites.endOldSessions();
+    startApp(databases);
     expect((await sites.getSite(siteId)).getToken()).toBe('');
   });
 

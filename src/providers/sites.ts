@@ -196,11 +196,18 @@ export class CoreSitesProvider extends CoreMatchingSites {
     await allPromises([this.store.endSession(site.getId()!), site.closeFolder(true)]);
   }
 
-  /** Earlier versions have left a way into accounts that were logged out. */
+  /** Earlier versions have left a way into accounts that were logged out, or deleted. */
   async endOldSessions(): Promise<void> {
-    for (const siteId of await this.store.endOldSessions()) {
-      await (await this.getSite(siteId)).closeFolder(true);
+    for (const siteId of await this.store.getIds({ loggedOut: 1 })) {
+      await this.turns.take(siteId, async () => {
+        // Its user may have logged in or deleted it meanwhile.
+        const site = await this.getSite(siteId).catch(() => undefined);
+        if (site?.isLoggedOut()) {
+          await this.endSession(site);
+        }
+      });
     }
+    await this.store.compact();
   }
 
   /** Removes a site with everything that the device keeps of it. */

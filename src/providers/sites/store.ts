@@ -76,22 +76,14 @@ export class CoreSiteStore {
 
   /** Leaves nothing in the files that opens the account: a browser's own tools could find it. */
   async endSession(id: string): Promise<void> {
-    await this.forgetSession(id);
+    const { info } = await this.get(id);
+    await this.update(id, { loggedOut: true, token: '', privateToken: '', info });
     await this.emptyJournal();
   }
 
-  private async forgetSession(id: string): Promise<void> {
-    const { info } = await this.get(id);
-    await this.update(id, { loggedOut: true, token: '', privateToken: '', info });
-  }
-
-  /** Does the same for accounts whose session an earlier version has only marked as ended, or deleted. Gives their ids. */
-  async endOldSessions(): Promise<string[]> {
-    const ids = await this.getIds({ loggedOut: 1 });
-    await Promise.all(ids.map(id => this.forgetSession(id)));
+  /** Leaves nothing of what was deleted before the database itself took care of that. */
+  async compact(): Promise<void> {
     await (await this.getDb()).compact();
-
-    return ids;
   }
 
   async remove(id: string): Promise<void> {
