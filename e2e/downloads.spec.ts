@@ -65,7 +65,8 @@ const PARTS = [
   '.core-row-button',
   'ion-button',
   '[role="tab"]',
-  'a[href*="/mod/"]',
+  // Words of a glossary are in a download of their own.
+  'a[href*="/mod/"]:not(.autolink)',
 ].join();
 /** What people are otherwise isn't part of an activity. */
 const OTHER_PAGES = /page-(core-user|addon-messages|core-tag|core-grades)-/;
