@@ -31,6 +31,21 @@ export async function findAssignment(
   }
 }
 
+/** The ids of the others in a user's team. */
+export async function findTeam(
+  assigns: AddonModAssignProvider,
+  assignId: number,
+  userId: number,
+  siteId: string,
+): Promise<number[]> {
+  const participants = await assigns.listParticipants(assignId, 0, false, siteId);
+  const team = participants.find(({ id }) => id === userId)?.groupid;
+
+  return participants
+    .filter(({ id, groupid }) => team && groupid === team && id !== userId)
+    .map(({ id }) => id);
+}
+
 /** The grades of the others in a user's team. */
 export async function findTeamGrades(
   assigns: AddonModAssignProvider,
@@ -39,12 +54,10 @@ export async function findTeamGrades(
   isFresh: boolean,
   siteId: string,
 ): Promise<AddonModAssignGradeRecord[]> {
-  const [participants, grades] = await Promise.all([
-    assigns.listParticipants(assignId, 0, false, siteId),
+  const [others, grades] = await Promise.all([
+    findTeam(assigns, assignId, userId, siteId),
     assigns.getAssignmentGrades(assignId, isFresh, siteId),
   ]);
-  const team = participants.find(({ id }) => id === userId)?.groupid;
-  const members = participants.filter(({ id, groupid }) => team && groupid === team && id !== userId);
 
-  return grades.filter(grade => members.some(({ id }) => id === grade.userid));
+  return grades.filter(grade => others.includes(grade.userid));
 }
