@@ -54,6 +54,7 @@ const ACTIVITIES: Record<'student' | 'teacher', [course: string, section: string
 const NEEDS_SITE: [needed: RegExp, reason: string][] = [
   [/> Enter the chat/, 'Others have to hear what is said in a chat.'],
   [/: mod_glossary_get_entry$/, 'Without an answer, an entry comes from the lists.'],
+  [/: core_webservice_get_site_info$/, 'Now and then the app looks whether the site is still the same.'],
 ];
 
 /** What changes something, or leads out of the activity. */
@@ -83,7 +84,9 @@ for (const [user, test] of [
 
     for (const [course, section, names] of ACTIVITIES[user]) {
       for (const name of names) {
-        test(`finds all that “${name}” shows in its download`, async ({ page }) => {
+        test(`finds all that “${name}” shows in its download`, async ({ page, site }) => {
+          // What somebody may not see is in no download.
+          site.control({ hidden: [] });
           await logIn(page, user);
           await openSection(page, course, section);
           await download(page, name);
