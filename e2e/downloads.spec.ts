@@ -156,9 +156,7 @@ class Walk {
       if (!(await part.count())) {
         return;
       }
-      const text = ((await part.getAttribute('aria-label')) ?? (await part.innerText()))
-        .trim()
-        .split('\n')[0];
+      const text = await readText(part);
       if (!text || NOT_OPENED.test(text) || this.seen.has(`${name} ${text}`)) {
         continue;
       }
@@ -261,4 +259,15 @@ class Walk {
       this.missing.push(text);
     }
   }
+}
+
+/** Empty for what has gone meanwhile. */
+async function readText(part: Locator): Promise<string> {
+  const options = { timeout: 5000 };
+  const text = await part
+    .getAttribute('aria-label', options)
+    .then(async label => label ?? (await part.innerText(options)))
+    .catch(() => '');
+
+  return text.trim().split('\n')[0];
 }

@@ -276,7 +276,7 @@ function isSame(a: AddonCalendarEvent, b: AddonCalendarEvent): boolean {
       event.timeduration,
       event.eventtype,
       // Some sites say null where there is none.
-      ...[name, description, location].map(text => getWords(text ?? '')),
+      ...[name, description, location].map(getWords),
     ]);
 
   return describe(a) === describe(b);

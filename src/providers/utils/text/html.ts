@@ -58,9 +58,10 @@ export function cleanTags(html: string | undefined, singleLine?: boolean): strin
 
 /**
  * What a text says, to be compared. Sites change the markup of what they get, and escape what only looks like markup.
+ * Some say null for a text that is empty.
  */
-export function getWords(html: string): string {
-  return decodeHTMLEntities(decodeHTMLEntities(html)).replace(/\s+/g, '');
+export function getWords(html: string | null | undefined): string {
+  return decodeHTMLEntities(decodeHTMLEntities(html ?? '')).replace(/\s+/g, '');
 }
 
 /** What was typed, out of the HTML that a message box makes of it. */
