@@ -227,8 +227,10 @@ export abstract class AddonModDataWork extends AddonModDataReads {
     await this.invalidateDatabaseWSData(dataid, siteId);
     if (action === 'edit') {
       const site = await this.sites.getSite(siteId);
+      const read = (): Promise<unknown> => this.getEntry(dataid, id, true, siteId);
+      // Without a connection, the next form begins with it.
       await readTakenWork(site, getUnreadName(dataid, id), row, () =>
-        this.getEntry(dataid, id, true, siteId),
+        Promise.all([read(), readToEdit(read)]),
       );
     }
   }
