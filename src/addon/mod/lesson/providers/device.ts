@@ -61,7 +61,8 @@ export abstract class AddonModLessonDevice extends AddonModLessonSending {
       (): AddonModLessonViewedContentPages => ({ online: [], offline: [] }),
     );
 
-    return [...online, ...offline].reduce<
+    // By its own clock, the site may be ahead. What waits here came after what it has.
+    return (offline.length ? offline : online).reduce<
       AddonModLessonContentPageView | AddonModLessonPageAttemptRecord | undefined
     >((last, page) => (getTime(page) > getTime(last) ? page : last), undefined);
   }
@@ -75,7 +76,7 @@ export abstract class AddonModLessonDevice extends AddonModLessonSending {
     const question = await this.offlineStore.getLastQuestionPageAttempt(lessonId, retake, siteId);
     const content = await this.getLastContentPageViewed(lessonId, retake, siteId);
 
-    return content && getTime(content) > getTime(question)
+    return content && !(question && 'timeseen' in content) && getTime(content) > getTime(question)
       ? content.newpageid || content.pageid
       : question?.newpageid;
   }
