@@ -257,7 +257,6 @@ async function visitPages(page: Page, texts: Texts, look: (place: string) => Pro
   await tap('addon.mod_data.addentries');
   await look('new entry of a database');
   await back();
-  await tap('core.ok');
   await back();
 
   await back();

@@ -187,13 +187,14 @@ test('a page on the device that is opened by itself finds nothing of the app', a
       await file.close();
     }
   });
-  const other = await context.newPage();
-  await other.goto('/local-files/page.html');
+  const opened = context.waitForEvent('page');
+  await page.evaluate(() => void open('/local-files/page.html'));
+  const other = await opened;
 
   await expect(other.getByText('A page')).toBeVisible();
   expect(await other.evaluate(() => origin)).toBe('null');
-  const saved = other.waitForEvent('download');
-  await other.goto('/local-files/page.aac').catch(() => undefined);
+  const saved = page.waitForEvent('download');
+  await page.evaluate(() => void (location.href = '/local-files/page.aac'));
   await saved;
 });
 

@@ -225,7 +225,7 @@ export const UNUSUAL_QUESTIONS: Readonly<Record<string, SchoolQuestion>> = {
     type: 'essay',
     text: () => '<p>Draft a form that asks for the parts of a plant.</p>',
     answer: drawEssay('qtype_essay_editor', '1'),
-    sample: '<p>Which parts? <input name="elements"> <input name="id"></p>',
+    sample: '<p>Which parts? <input name="elements" title="Part"> <input name="id" title="Number"></p>',
   },
 };
 
