@@ -434,7 +434,9 @@ function findFaults(): Fault[] {
     const text = textContent!.trim();
     if (
       !/\p{L}/u.test(text) ||
-      parent.closest('core-format-text, style, script, svg, .core-for-readers, .core-moremenu-customitem') ||
+      parent.closest(
+        'core-format-text, ion-icon, style, script, svg, .core-for-readers, .core-moremenu-customitem',
+      ) ||
       !parent.checkVisibility() ||
       // Only for readers.
       parent.clientWidth === 1
