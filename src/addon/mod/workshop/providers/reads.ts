@@ -1,5 +1,5 @@
 import { CoreSite, CoreSiteRequestPreSets } from '@classes/site';
-import { FRESH, STORED, getCachePreSets } from '@classes/site/presets';
+import { AS_WRITTEN, FRESH, STORED, getCachePreSets } from '@classes/site/presets';
 import { CoreCourseActivityRecords } from '@core/course/classes/activity-records';
 import { timeoutPromise } from '@providers/utils/async';
 import { isWebServiceError, orFail } from '@providers/utils/utils/errors';
@@ -42,9 +42,6 @@ import {
 } from '../site-functions';
 import { parseForm } from './assessment-form';
 import { AddonModWorkshopStoredAnswers } from './stored-answers';
-
-/** Texts as they were written, with the site's sign for the folder of their files. */
-const AS_WRITTEN: CoreSiteRequestPreSets = { filter: false, rewriteurls: false };
 
 /** Milliseconds that a silent site gets before a form begins with what is stored. */
 const PATIENCE = 10_000;
