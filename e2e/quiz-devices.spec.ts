@@ -64,6 +64,8 @@ const STEPS = {
       await expect(player).toHaveCount(0, { timeout: 1000 });
     }).toPass();
   },
+  /** What was answered on it goes there when its page has gone, and takes its time. */
+  'reaches the site': device => expect.poll(() => device.readWord()).toBe(device.name),
   /** In the window with what the site didn't take. */
   'gets it back': async device => {
     const window = device.page.locator('ion-modal').filter({ hasText: "The site didn't accept this" });
@@ -138,6 +140,7 @@ const ON_DEVICE: typeof ONLINE = [
     'laptop goes on',
     'phone types',
     'phone leaves',
+    'phone reaches the site',
     'laptop leaves',
     'laptop gets it back',
   ],
