@@ -5,6 +5,7 @@ import { CoreCourseActivityRecords } from '@core/course/classes/activity-records
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreSitesProvider } from '@providers/sites';
 import { isWebServiceError } from '@providers/utils/utils/errors';
+import { CHAT_CACHE_ROOT } from '../cache-root';
 import {
   AddonModChatLatestMessagesAnswer,
   AddonModChatLatestMessagesParams,
@@ -32,8 +33,6 @@ import {
 import type { AddonModChatMessage } from './helper';
 
 const COMPONENT = 'zqaModChat';
-/** Begins the names of stored answers. */
-const CACHE = 'AddonModChat';
 
 /** Something that a user has written or done. */
 export interface AddonModChatByUser {
@@ -53,7 +52,7 @@ export class AddonModChatProvider {
   static readonly POLL_INTERVAL = 4000;
 
   readonly records = new CoreCourseActivityRecords<AddonModChatRecord>(COMPONENT, 'chat', GET_CHATS, {
-    cacheRoot: CACHE,
+    cacheRoot: CHAT_CACHE_ROOT,
     cacheName: 'chats',
   });
 
@@ -70,7 +69,7 @@ export class AddonModChatProvider {
   }
 
   getSessionsCacheKeyPrefix(chatId: number): string {
-    return `${CACHE}:sessions:${chatId}:`;
+    return `${CHAT_CACHE_ROOT}sessions:${chatId}:`;
   }
 
   getSessionMessagesCacheKey(chatId: number, sessionStart: number, groupId: number): string {
@@ -78,7 +77,7 @@ export class AddonModChatProvider {
   }
 
   getSessionMessagesCacheKeyPrefix(chatId: number): string {
-    return `${CACHE}:sessionsMessages:${chatId}:`;
+    return `${CHAT_CACHE_ROOT}sessionsMessages:${chatId}:`;
   }
 
   /** Fails without a message when the course has no such chat. */
