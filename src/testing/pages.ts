@@ -1,4 +1,4 @@
-import { Type } from '@angular/core';
+import { Type, reflectComponentType } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { provideTranslateService } from '@ngx-translate/core';
@@ -31,8 +31,11 @@ export class TestPages {
     const domUtils = TestBed.inject(CoreDomUtilsProvider);
     vi.spyOn(domUtils, 'showModalLoading').mockReturnValue({ dismiss: async () => undefined } as never);
     vi.spyOn(domUtils, 'showErrorModalDefault').mockResolvedValue(undefined as never);
+    // Views look for what only stands around them in the app.
+    vi.spyOn(domUtils, 'waitElementToExist').mockRejectedValue(new Error('Not in a test'));
   }
 
+  /** @param params Those of a page, or the inputs of a view. */
   async open<Page>(
     page: Type<Page>,
     params: CorePageParams,
@@ -40,6 +43,11 @@ export class TestPages {
   ): Promise<ComponentFixture<Page>> {
     this.params = params;
     const fixture = TestBed.createComponent(page);
+    for (const { templateName } of reflectComponentType(page)!.inputs) {
+      if (templateName in params) {
+        fixture.componentRef.setInput(templateName, params[templateName]);
+      }
+    }
     fixture.autoDetectChanges();
     await vi.waitUntil(() => isReady(fixture.componentInstance));
     await fixture.whenStable();

@@ -61,6 +61,13 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
     AddonModWorkshopStoredAnswers.COMPONENT,
     'workshop',
     GET_WORKSHOPS,
+    {
+      follow: async (now, before) => {
+        if (now.phase !== before.phase) {
+          await this.invalidateWorkshopWSData(now.id);
+        }
+      },
+    },
   );
 
   /** @param forceCache Whether a stored answer of any age serves. */

@@ -143,11 +143,7 @@ export class AddonModWorkshopIndexComponent
     await this.showReport(this.reports.choice);
   }
 
-  protected override async fetchContent(
-    _refresh: boolean,
-    sync: boolean,
-    showErrors: boolean,
-  ): Promise<void> {
+  protected override async fetchContent(refresh: boolean, sync: boolean, showErrors: boolean): Promise<void> {
     const load = ++this.lastLoad;
     const { siteId } = this;
     this.workshop = await this.service.getWorkshop(this.courseId!, this.module!.id, siteId);
@@ -163,7 +159,8 @@ export class AddonModWorkshopIndexComponent
     if (load === this.lastLoad) {
       this.overview = overview;
       this.hasOffline = hasOffline;
-      if (group === (this.group ?? 0)) {
+      // Whoever reads a later page of the report stays there when only something else has changed.
+      if (group === (this.group ?? 0) && (refresh || !this.reportPage)) {
         this.takeReport(overview.report);
       }
     }
