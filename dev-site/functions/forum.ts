@@ -83,7 +83,7 @@ export const FORUM_FUNCTIONS: UserFunctions = {
         unreadpostscount: forum.discussions
           .filter(discussion => canSee(discussion, course, context))
           .reduce((sum, { posts }) => sum + countUnread(posts, context), 0),
-        ...getRatingSettings(forum),
+        ...getRatingSettings(forum, context),
       })),
   [GET_DISCUSSIONS]: listDiscussions,
   [GET_DISCUSSIONS_PAGINATED]: listDiscussions,
@@ -108,7 +108,7 @@ export const FORUM_FUNCTIONS: UserFunctions = {
       posts: posts.map(post => describePost(post, discussion, context)),
       forumid: forum.instance,
       courseid: course.id,
-      ratinginfo: describeRatings('mod_forum', 'post', posts, getRatingSettings(forum), context),
+      ratinginfo: describeRatings('mod_forum', 'post', posts, getRatingSettings(forum, context), context),
       warnings: [],
     };
   },
@@ -223,13 +223,13 @@ export const FORUM_FUNCTIONS: UserFunctions = {
 };
 
 /** By the course module. The posts of most forums aren't rated. */
-function getRatingSettings({ cmid }: SchoolForum): RatingSettings {
+function getRatingSettings({ cmid }: SchoolForum, { state, user }: UserCallContext): RatingSettings {
   const settings: Record<number, RatingSettings> = {
     104: { assessed: 1, scale: 10 },
     201: { assessed: 3, scale: -1 },
   };
 
-  return settings[cmid] ?? { assessed: 0, scale: 0 };
+  return { ...(settings[cmid] ?? { assessed: 0, scale: 0 }), ...state.getNewSettings(cmid, user.id) };
 }
 
 function listDiscussions(

@@ -18,6 +18,8 @@ export interface RatingSettings {
   assessed: number;
   /** The highest number; negative for names. */
   scale: number;
+  /** Unix seconds: what was made later can't be rated. */
+  assesstimefinish?: number;
 }
 
 interface Rating {
@@ -102,7 +104,7 @@ export const RATING_FUNCTIONS: UserFunctions = {
 export function describeRatings(
   component: string,
   ratingarea: string,
-  items: { id: number; userId: number }[],
+  items: { id: number; userId: number; created?: number }[],
   settings: RatingSettings,
   { state, user }: UserCallContext,
 ): CoreRatingInfo | undefined {
@@ -114,7 +116,7 @@ export function describeRatings(
     component,
     ratingarea,
     canviewall: true,
-    ratings: items.map(({ id, userId }) => {
+    ratings: items.map(({ id, userId, created = 0 }) => {
       const item = nameItem(component, ratingarea, id);
       const own = getRatings(state).find(rating => rating.item === item && rating.userId === user.id);
       const { aggregate, count } = sumUp(item, settings, state);
@@ -122,7 +124,7 @@ export function describeRatings(
       return {
         itemid: id,
         rating: own?.value ?? null,
-        canrate: userId !== user.id,
+        canrate: userId !== user.id && created <= (settings.assesstimefinish || Infinity),
         canviewaggregate: true,
         aggregatestr: aggregate,
         count,

@@ -4,6 +4,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { TranslateService } from '@ngx-translate/core';
 import { CoreGradualList } from '@classes/gradual-list';
+import { readToShow } from '@classes/site/reading';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
@@ -16,6 +17,7 @@ import { CoreRefusedWork } from '@core/offlinework/providers/refused-work';
 import { CoreRatingOfflineProvider } from '@core/rating/providers/offline';
 import { CoreRatingProvider, CoreRatingSavedData } from '@core/rating/providers/rating';
 import { CoreRatingSyncProvider, CoreRatingSyncedSet } from '@core/rating/providers/sync';
+import { readRated } from '@core/rating/read-rated';
 import type { CoreRatingInfo } from '@core/rating/site-functions';
 import { CoreDeviceNetwork } from '@device/devices/network';
 import { CoreTextContext, CoreTextPlace, provideTextContext } from '@directives/text-context';
@@ -269,36 +271,41 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
 
   private async load(isRefresh = false): Promise<void> {
     const load = ++this.lastLoad;
+    const isLatest = (): boolean => load === this.lastLoad;
     try {
-      const [{ posts, forumid, courseid, ratinginfo }, replies] = await Promise.all([
-        this.forums.getDiscussionAnswer(this.discussionId),
-        this.reader.getWaitingReplies(this.discussionId),
-      ]);
-      this.forumId ??= forumid;
-      this.courseId ??= courseid;
-      await this.loadPlace(isRefresh);
-      if (load !== this.lastLoad) {
-        return;
-      }
-      this.postHasOffline = replies.length > 0;
-      await this.checkOfflineRatings();
-      // Stored answers are shared: nothing of them is changed.
-      this.ratingInfo = structuredClone(ratinginfo);
-      this.showPosts([...posts.map(post => ({ ...post })), ...replies]);
-      this.hasFailed = false;
-      this.logView();
+      await readToShow(() => this.readAndShow(isRefresh, isLatest));
     } catch (error) {
-      if (load === this.lastLoad) {
+      if (isLatest()) {
         this.hasFailed = !this.startingPost;
         void this.domUtils.showErrorModalDefault(error, 'addon.mod_forum.errorgetdiscussion', true);
       }
     } finally {
-      if (load === this.lastLoad) {
+      if (isLatest()) {
         this.discussionLoaded = true;
         this.refreshIcon = 'refresh';
         this.syncIcon = 'sync';
       }
     }
+  }
+
+  private async readAndShow(isRefresh: boolean, isLatest: () => boolean): Promise<void> {
+    const [{ posts, forumid, courseid, ratinginfo }, replies] = await Promise.all([
+      readRated(() => this.forums.getDiscussionAnswer(this.discussionId)),
+      this.reader.getWaitingReplies(this.discussionId),
+    ]);
+    this.forumId ??= forumid;
+    this.courseId ??= courseid;
+    await this.loadPlace(isRefresh);
+    if (!isLatest()) {
+      return;
+    }
+    this.postHasOffline = replies.length > 0;
+    await this.checkOfflineRatings();
+    // Stored answers are shared: nothing of them is changed.
+    this.ratingInfo = structuredClone(ratinginfo);
+    this.showPosts([...posts.map(post => ({ ...post })), ...replies]);
+    this.hasFailed = false;
+    this.logView();
   }
 
   /** What waited here may have been sent from elsewhere, such as the list beside it. */

@@ -1,5 +1,6 @@
 import { Component, DestroyRef, OnInit, ViewChild, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { readToShow } from '@classes/site/reading';
 import { CoreFactComponent } from '@components/fact/fact';
 import { CoreFileComponent } from '@components/file/file';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
@@ -9,6 +10,7 @@ import { CoreCommentsCommentsComponent } from '@core/comments/components/comment
 import { CoreCommentsProvider } from '@core/comments/providers/comments';
 import { CoreRatingAggregateComponent } from '@core/rating/components/aggregate/aggregate';
 import { CoreRatingRateComponent } from '@core/rating/components/rate/rate';
+import { readRated } from '@core/rating/read-rated';
 import type { CoreRatingInfo } from '@core/rating/site-functions';
 import { CoreTagListComponent } from '@core/tag/components/list/list';
 import { CoreTagProvider } from '@core/tag/providers/tag';
@@ -127,19 +129,23 @@ export class AddonModGlossaryEntryPage implements CoreTextContext, OnInit {
 
   private async load(): Promise<void> {
     try {
-      const { entry, ratinginfo } = await this.glossaries.getEntry(this.entryId, this.siteId);
-      // The entry can be read without.
-      this.glossary = await this.glossaries
-        .getGlossaryById(this.courseId, entry.glossaryid, this.siteId)
-        .catch(() => this.glossary);
-      this.ratingInfo = ratinginfo;
-      this.entry = entry;
-      this.logView(entry);
+      await readToShow(() => this.readEntry());
     } catch (error) {
       if (!this.destroyRef.destroyed) {
         void this.domUtils.showErrorModalDefault(error, 'addon.mod_glossary.errorloadingentry', true);
       }
     }
+  }
+
+  private async readEntry(): Promise<void> {
+    const { entry, ratinginfo } = await readRated(() => this.glossaries.getEntry(this.entryId, this.siteId));
+    // The entry can be read without.
+    this.glossary = await this.glossaries
+      .getGlossaryById(this.courseId, entry.glossaryid, this.siteId)
+      .catch(() => this.glossary);
+    this.ratingInfo = ratinginfo;
+    this.entry = entry;
+    this.logView(entry);
   }
 
   private logView({ id, glossaryid }: AddonModGlossaryEntry): void {
