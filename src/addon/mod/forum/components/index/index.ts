@@ -261,12 +261,9 @@ export class AddonModForumIndexComponent
     }
   }
 
-  protected override async fetchContent(
-    _refresh: boolean,
-    sync: boolean,
-    showErrors: boolean,
-  ): Promise<void> {
-    const load = ++this.lastLoad;
+  protected override async fetchContent(refresh: boolean, sync: boolean, showErrors: boolean): Promise<void> {
+    const count = this.countPages(refresh, sync);
+    const load = count ? ++this.lastLoad : this.lastLoad;
     const courseId = this.courseId!;
     const forum = await this.service.getForum(courseId, this.module!.id);
     this.forum = forum;
@@ -279,17 +276,30 @@ export class AddonModForumIndexComponent
     }
 
     this.selectedSortOrder = await this.chooseSortOrder();
-    const [page] = await Promise.all([
-      this.service.getDiscussions(forum.id, this.selectedSortOrder.value),
+    const { value: order } = this.selectedSortOrder;
+    const [pages] = await Promise.all([
+      Promise.all(
+        Array.from({ length: count }, (_, page) => this.service.getDiscussions(forum.id, order, page)),
+      ),
       this.loadRights(forum),
       this.loadGroupNames(),
     ]);
     await this.loadOfflineWork(forum.id);
-    if (load === this.lastLoad) {
+    if (count && load === this.lastLoad) {
       this.discussions = [];
       this.nextPage = 0;
-      this.addPage(page.discussions, page.canLoadMore);
+      pages.forEach(({ discussions, canLoadMore }) => this.addPage(discussions, canLoadMore));
     }
+  }
+
+  /** How much of the list is loaded: nobody who reads further down must find themselves at its beginning. */
+  private countPages(refresh: boolean, sync: boolean): number {
+    if (!this.loaded || sync) {
+      return 1;
+    }
+
+    // When only what the user may do has changed, the list stays as it is.
+    return refresh ? Math.max(1, this.nextPage) : 0;
   }
 
   protected override async sync(): Promise<AddonModForumSyncResult> {
