@@ -196,35 +196,34 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     });
   }
 
-  private fetchDiscussionData(): Promise<void> {
-    return readToShow(() => this.readDiscussionData());
-  }
-
-  private async readDiscussionData(): Promise<void> {
+  private async fetchDiscussionData(): Promise<void> {
     try {
-      const [forum, accessInfo, choice] = await Promise.all([
-        this.forums.getForum(this.courseId, this.cmId, this.siteId),
-        this.forums.getAccessInformation(this.forumId, this.siteId).catch(() => ({})),
-        // Groups, and what is allowed in each, may have changed since the forum was opened.
-        readBeforeNo(
-          () => this.readChoice(),
-          () => false,
-        ),
-      ]);
-      Object.assign(this, { forum, accessInfo, ...choice });
-      if (!this.originalData) {
-        await this.syncHold.begin(this.sync.getForumSyncId(this.forumId));
-        if (this.timeCreated) {
-          await this.fillFromDevice(this.timeCreated);
-        }
-        // What was typed must survive a refresh.
-        this.originalData = { ...this.newDiscussion, files: [...this.newDiscussion.files] };
-      }
-      this.chooseGroup(choice);
-      this.showForm = true;
+      await readToShow(() => this.readDiscussionData());
     } catch (error) {
       void this.domUtils.showErrorModalDefault(error, 'addon.mod_forum.cannotadddiscussion', true);
     }
+  }
+
+  private async readDiscussionData(): Promise<void> {
+    const [forum, accessInfo, choice] = await Promise.all([
+      this.forums.getForum(this.courseId, this.cmId, this.siteId),
+      this.forums.getAccessInformation(this.forumId, this.siteId).catch(() => ({})),
+      // Groups, and what is allowed in each, may have changed since the forum was opened.
+      readBeforeNo(
+        () => this.readChoice(),
+        () => false,
+      ),
+    ]);
+    if (!this.originalData) {
+      await this.syncHold.begin(this.sync.getForumSyncId(this.forumId));
+      if (this.timeCreated) {
+        await this.fillFromDevice(this.timeCreated);
+      }
+      // What was typed must survive a refresh.
+      this.originalData = { ...this.newDiscussion, files: [...this.newDiscussion.files] };
+    }
+    Object.assign(this, { forum, accessInfo, ...choice, groups: this.chooseGroup(choice) });
+    this.showForm = true;
   }
 
   /** There is no form for whoever may write for nobody, and so that is asked first. */
@@ -260,13 +259,24 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     this.hasOffline = true;
   }
 
-  /** The group that was chosen before may be gone, and the site would refuse the discussion. */
-  private chooseGroup({ groups, defaultGroupId }: AddonModForumGroupChoice): void {
-    for (const data of [this.newDiscussion, this.originalData!]) {
-      if (!groups.some(({ id }) => id === data.groupId)) {
-        data.groupId = groups[0]?.id ?? defaultGroupId;
-      }
+  /**
+   * The group that was chosen before may be gone. What was written for it never gets to another one unseen: the site says why it
+   * doesn't take it.
+   *
+   * @returns Those to choose from.
+   */
+  private chooseGroup({ groups, defaultGroupId }: AddonModForumGroupChoice): CoreGroup[] {
+    const { newDiscussion, originalData } = this;
+    const isChosen = ({ id }: CoreGroup): boolean => id === newDiscussion.groupId;
+    if (groups.some(isChosen)) {
+      return groups;
     }
+    if (this.timeCreated || this.hasChanged()) {
+      return [...groups, ...this.groups.filter(isChosen)];
+    }
+    newDiscussion.groupId = originalData!.groupId = groups[0]?.id ?? defaultGroupId;
+
+    return groups;
   }
 
   private hasChanged(): boolean {
