@@ -94,7 +94,7 @@ export function getLastGrade(assignment: Assignment, userId: number): Grade | un
 }
 
 export function canEdit(assignment: Assignment, userId: number, state: SiteState): boolean {
-  const { settings } = assignment;
+  const settings = { ...assignment.settings, ...state.getNewSettings(assignment.module.cmid, userId) };
   const now = state.now();
   const isOpen =
     settings.allowsubmissionsfromdate <= now && (!settings.cutoffdate || settings.cutoffdate >= now);

@@ -168,36 +168,39 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
     await this.loadData();
   }
 
-  loadData(): Promise<void> {
-    return readToShow(() => this.readData());
-  }
-
-  private async readData(): Promise<void> {
+  async loadData(): Promise<void> {
     const load = ++this.lastLoad;
-    const { courseId, moduleId, submitId, blindId, siteId } = this;
+    const isLatest = (): boolean => load === this.lastLoad;
     try {
-      if (submitId && submitId !== this.userId) {
-        // Whoever grades must not see a grade go that they are about to change.
-        await this.syncHold.begin((await this.assigns.getAssignment(courseId, moduleId, false, siteId)).id);
-      }
-      const view = await this.reader.getSubmission(courseId, moduleId, submitId, blindId, siteId);
-      const grading =
-        view.isGrading || view.status.feedback
-          ? await this.gradingReader.getGrading(view, submitId, siteId)
-          : undefined;
-      if (grading && this.graded) {
-        await this.gradeSaver.keepEdits(this.graded, grading);
-      }
-      if (load === this.lastLoad) {
-        this.show(view, grading);
-      }
+      await readToShow(() => this.readData(isLatest));
     } catch (error) {
-      if (load === this.lastLoad) {
+      if (isLatest()) {
         this.hasFailed = !this.view;
         void this.domUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
       }
     }
-    this.loaded ||= load === this.lastLoad;
+    this.loaded ||= isLatest();
+  }
+
+  private async readData(isLatest: () => boolean): Promise<void> {
+    const { courseId, moduleId, submitId, blindId, siteId } = this;
+    // Its dates may have been changed.
+    void this.assigns.records.renew(courseId, moduleId);
+    if (submitId && submitId !== this.userId) {
+      // Whoever grades must not see a grade go that they are about to change.
+      await this.syncHold.begin((await this.assigns.getAssignment(courseId, moduleId, false, siteId)).id);
+    }
+    const view = await this.reader.getSubmission(courseId, moduleId, submitId, blindId, siteId);
+    const grading =
+      view.isGrading || view.status.feedback
+        ? await this.gradingReader.getGrading(view, submitId, siteId)
+        : undefined;
+    if (grading && this.graded) {
+      await this.gradeSaver.keepEdits(this.graded, grading);
+    }
+    if (isLatest()) {
+      this.show(view, grading);
+    }
   }
 
   async retry(): Promise<void> {
@@ -299,6 +302,8 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
       return;
     }
     this.isWorking = true;
+    // What is being saved stays as it is.
+    this.lastLoad++;
     try {
       if (await this.gradeSaver.save(graded, siteId)) {
         this.announce(AddonModAssignProvider.GRADED_EVENT);
