@@ -5,8 +5,10 @@ import {
   ElementRef,
   Injector,
   Input,
+  OnChanges,
   OnDestroy,
   OnInit,
+  SimpleChanges,
   Type,
   ViewChild,
   inject,
@@ -28,7 +30,6 @@ import { CoreTextDrafts } from '@core/editor/providers/text-drafts';
 import { CoreAttachedFile, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
-import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { formatTyped, htmlIsBlank } from '@providers/utils/text/html';
 import { restorePluginfileUrls } from '@providers/utils/text/pluginfile';
@@ -74,7 +75,7 @@ const FEEDBACK_AUTHOR = 'feedbackauthor';
     PAGE_PARTS,
   ],
 })
-export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnInit, OnDestroy {
+export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnChanges, OnInit, OnDestroy {
   @Input({ required: true }) workshop!: AddonModWorkshopData;
   @Input({ required: true }) access!: AddonModWorkshopAccessData;
   @Input({ required: true, transform: toNumber }) assessmentId!: number;
@@ -148,6 +149,13 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnI
 
   ngOnInit(): void {
     void this.load();
+  }
+
+  /** A form begins with texts as they were written, and not with those that are only shown. */
+  ngOnChanges({ edit }: SimpleChanges): void {
+    if (edit && !edit.firstChange) {
+      void this.load();
+    }
   }
 
   /** What a strategy asks for is changed in place. */
@@ -284,22 +292,12 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnI
     ]);
 
     const kept = new AddonModWorkshopKeptValues(draft);
-    if (kept.isOutdated(values) && !(await this.wantsKept())) {
+    // The reviewer may have given something else since, on another device perhaps.
+    if (kept.isOutdated(values) && !(await this.drafts.wantsOutdated())) {
       await kept.forget();
     }
 
     return kept;
-  }
-
-  /** The reviewer has given something else since, on another device perhaps: only they know which of them is right. */
-  private wantsKept(): Promise<boolean> {
-    const [question, yes, no] = [
-      'core.editor.outdateddraft',
-      'core.editor.usedraft',
-      'core.editor.dropdraft',
-    ].map(key => this.translate.instant(key));
-
-    return promiseWorks(this.domUtils.showConfirm(question, undefined, yes, no));
   }
 
   /** What the form holds is what the next change is compared with. */
