@@ -110,27 +110,28 @@ export class AddonModWorkshopAssessmentPage implements OnInit, OnDestroy {
     void refresher?.complete();
   }
 
-  fetchAssessmentData(): Promise<void> {
-    return readToShow(() => this.readAssessmentData());
-  }
-
-  private async readAssessmentData(): Promise<void> {
+  async fetchAssessmentData(): Promise<void> {
     const load = ++this.lastLoad;
-    const { courseId, workshopId, assessmentId, siteId } = this;
+    const isLatest = (): boolean => load === this.lastLoad;
     try {
-      await this.syncHold.begin(workshopId);
-      const view = await this.reader.getAssessment(courseId, workshopId, assessmentId, siteId);
-      if (load === this.lastLoad) {
-        const evaluation = this.view?.evaluation;
-        // What a teacher has typed stays.
-        this.view = evaluation?.hasChanged ? { ...view, evaluation } : view;
-      }
+      await readToShow(() => this.readAssessmentData(isLatest));
     } catch (error) {
-      if (load === this.lastLoad) {
+      if (isLatest()) {
         void this.domUtils.showErrorModalDefault(error, 'addon.mod_workshop.errorloadassessment', true);
       }
     }
-    this.loaded ||= load === this.lastLoad;
+    this.loaded ||= isLatest();
+  }
+
+  private async readAssessmentData(isLatest: () => boolean): Promise<void> {
+    const { courseId, workshopId, assessmentId, siteId } = this;
+    await this.syncHold.begin(workshopId);
+    const view = await this.reader.getAssessment(courseId, workshopId, assessmentId, siteId);
+    if (isLatest()) {
+      const evaluation = this.view?.evaluation;
+      // What a teacher has typed stays.
+      this.view = evaluation?.hasChanged ? { ...view, evaluation } : view;
+    }
   }
 
   async refreshAllData(): Promise<void> {

@@ -123,7 +123,11 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
 
   /** Whether the user assesses it here. */
   protected get isAssessing(): boolean {
-    return !!this.assessmentId && !!this.view?.access.assessingallowed;
+    // What somebody types mustn't vanish under them when the time is over. The site then tells them.
+    return (
+      !!this.assessmentId &&
+      (!!this.view?.access.assessingallowed || !!this.assessmentStrategy?.hasDataChanged())
+    );
   }
 
   /** The forms of some strategies are only on the site. */
@@ -154,28 +158,29 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
     void refresher?.complete();
   }
 
-  fetchSubmissionData(): Promise<void> {
-    return readToShow(() => this.readSubmissionData());
-  }
-
-  private async readSubmissionData(): Promise<void> {
+  async fetchSubmissionData(): Promise<void> {
     const load = ++this.lastLoad;
-    const { courseId, workshop, submissionId, siteId } = this;
+    const isLatest = (): boolean => load === this.lastLoad;
     try {
-      await this.syncHold.begin(workshop.id);
-      const view = await this.reader.getSubmission(courseId, workshop.id, submissionId, siteId);
-      if (load === this.lastLoad) {
-        const evaluation = this.view?.evaluation;
-        // What a teacher has typed stays.
-        this.view = evaluation?.hasChanged ? { ...view, evaluation } : view;
-        this.logView();
-      }
+      await readToShow(() => this.readSubmissionData(isLatest));
     } catch (error) {
-      if (load === this.lastLoad && !this.form.isOver) {
+      if (isLatest() && !this.form.isOver) {
         void this.domUtils.showErrorModalDefault(error, 'addon.mod_workshop.errorloadsubmission', true);
       }
     }
-    this.loaded ||= load === this.lastLoad;
+    this.loaded ||= isLatest();
+  }
+
+  private async readSubmissionData(isLatest: () => boolean): Promise<void> {
+    const { courseId, workshop, submissionId, siteId } = this;
+    await this.syncHold.begin(workshop.id);
+    const view = await this.reader.getSubmission(courseId, workshop.id, submissionId, siteId);
+    if (isLatest()) {
+      const evaluation = this.view?.evaluation;
+      // What a teacher has typed stays.
+      this.view = evaluation?.hasChanged ? { ...view, evaluation } : view;
+      this.logView();
+    }
   }
 
   async refreshAllData(): Promise<void> {
