@@ -154,6 +154,20 @@ export abstract class CoreCourseModuleMainResourceComponent
     return undefined;
   }
 
+  /**
+   * Puts the contents into the record of the module.
+   *
+   * @param refresh Whether those that have come with the course may be outdated.
+   * @param modName Has all modules of this type read at once, for types with little in them.
+   */
+  protected async loadModuleContents(refresh: boolean, modName?: string): Promise<void> {
+    const module = this.module!;
+    if (refresh || !module.contents) {
+      const read = [undefined, false, false, undefined, modName] as const;
+      module.contents = (await this.courseProvider.getModule(module.id, this.courseId, ...read)).contents;
+    }
+  }
+
   /** Tells the site that the user has seen the activity. It is called once, when there is something to see. */
   protected async logView(): Promise<unknown> {
     return this.service?.logView?.(this.module!.instance!, this.module!.name);
@@ -174,7 +188,15 @@ export abstract class CoreCourseModuleMainResourceComponent
     try {
       await readToShow(
         () => fetch(true),
-        async () => (this.isDestroyed || load !== this.loadCount ? undefined : fetch(false)),
+        async () => {
+          if (!this.isDestroyed && load === this.loadCount) {
+            await fetch(false);
+            if (load !== this.loadCount) {
+              // What it has shown may be older than what was loaded since, such as an answer that was sent meanwhile.
+              await fetch(false);
+            }
+          }
+        },
       );
       this.hasFailed = false;
       this.reportView();

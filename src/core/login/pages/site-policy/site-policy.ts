@@ -1,5 +1,6 @@
 import { Component, OnInit, inject } from '@angular/core';
 import { IonCard } from '@ionic/angular/ion-card';
+import { readFresh } from '@classes/site/reading';
 import { isLoginProblem } from '@classes/site/requests';
 import { CoreIframeComponent } from '@components/iframe/iframe';
 import { PAGE_PARTS } from '@components/page-parts';
@@ -41,7 +42,7 @@ export class CoreLoginSitePolicyPage implements OnInit {
     this.policyLoaded = false;
     try {
       const site = await this.sites.getSite(this.siteId);
-      this.sitePolicy = (await site.getConfig('sitepolicy', true)) as string;
+      this.sitePolicy = await readFresh(() => site.getConfig('sitepolicy'));
       this.showInline = !!this.sitePolicy && (await this.canBeFramed(this.sitePolicy));
       this.isUnknown = false;
     } catch (error) {

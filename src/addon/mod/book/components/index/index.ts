@@ -96,10 +96,10 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
   }
 
   protected override async fetchContent(refresh: boolean): Promise<void> {
-    const module = this.module!;
-    await this.courseProvider.loadModuleContents(module, this.courseId, undefined, false, refresh);
-    this.chapters = this.books.getTocList(module.contents);
-    this.contentsMap = this.books.getChapterContentsMap(module.contents);
+    await this.loadModuleContents(refresh);
+    const { contents } = this.module!;
+    this.chapters = this.books.getTocList(contents);
+    this.contentsMap = this.books.getChapterContentsMap(contents);
     await this.loadBook().catch(() => undefined);
 
     const wanted = [this.currentChapter, this.initialChapterId].find(

@@ -61,7 +61,7 @@ export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceCo
     const courseId = this.courseId!;
     if (this.canGetFolder) {
       const folder = await this.service.getFolder(courseId, module.id);
-      await this.courseProvider.loadModuleContents(module, courseId, undefined, false, refresh);
+      await this.loadModuleContents(refresh);
       this.showModuleData(folder, module);
     } else {
       const current = await this.courseProvider.getModule(module.id, courseId);

@@ -57,7 +57,7 @@ export class AddonModResourceIndexComponent extends CoreCourseDownloadedResource
 
   protected override async fetchContent(refresh: boolean): Promise<void> {
     const module = this.module!;
-    await this.courseProvider.loadModuleContents(module, this.courseId, undefined, false, refresh);
+    await this.loadModuleContents(refresh);
     if (!module.contents?.length) {
       throw this.translate.instant('core.filenotfound');
     }

@@ -1,3 +1,4 @@
+import { readFresh, readNow } from '@classes/site/reading';
 import type { CoreEventsProvider } from '@providers/events';
 import { AddonModScormApi, AddonModScormDataModel12, offerApi } from '../../classes/data-model-12';
 import { START_TIME, STATUS } from '../../constants';
@@ -80,7 +81,9 @@ export class AddonModScormPlayedAttempt {
     await this.save(scoId, START_TIME, Math.round(Date.now() / 1000));
     if (!this.offline) {
       // By now the site has one more.
-      await this.scorms.getAttemptCount(this.scorm.id, false, true, this.siteId).catch(() => undefined);
+      await readNow(() => this.scorms.getAttemptCount(this.scorm.id, false, false, this.siteId)).catch(
+        () => undefined,
+      );
     }
   }
 
@@ -120,9 +123,9 @@ export class AddonModScormPlayedAttempt {
 
   private async hasOnSite(scoId: number, element: string, value: string | number): Promise<boolean> {
     const { scorms, scorm, play, siteId } = this;
-    const data = await scorms
-      .getScormUserData(scorm.id, play.attempt, undefined, false, true, siteId)
-      .catch(() => undefined);
+    const data = await readFresh(() =>
+      scorms.getScormUserData(scorm.id, play.attempt, undefined, false, false, siteId),
+    ).catch(() => undefined);
 
     return String(data?.[scoId]?.userdata[element]) === String(value);
   }

@@ -54,15 +54,7 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
     const courseId = this.courseId!;
     const record = this.canGetUrl ? await this.service.getUrl(courseId, module.id) : undefined;
     try {
-      await this.courseProvider.loadModuleContents(
-        module,
-        courseId,
-        undefined,
-        false,
-        refresh,
-        undefined,
-        'url',
-      );
+      await this.loadModuleContents(refresh, 'url');
     } catch (error) {
       // The address alone will do.
       if (!record) {
