@@ -63,8 +63,23 @@ export class AddonCourseCompletionReportComponent implements OnInit {
     void refresher?.complete();
   }
 
-  fetchCompletion(): Promise<void> {
-    return readToShow(() => this.readCompletion());
+  async fetchCompletion(): Promise<void> {
+    const load = ++this.lastLoad;
+    const isLatest = (): boolean => load === this.lastLoad;
+    try {
+      await readToShow(() => this.readCompletion(isLatest));
+    } catch (error: any) {
+      if (!isLatest()) {
+        return;
+      }
+      this.tracked = !NOT_TRACKED.includes(error?.errorcode);
+      this.hasFailed = this.tracked;
+      if (this.tracked) {
+        void this.domUtils.showErrorModalDefault(error, 'addon.coursecompletion.couldnotloadreport', true);
+      }
+    } finally {
+      this.completionLoaded = true;
+    }
   }
 
   async completeCourse(): Promise<void> {
@@ -83,27 +98,13 @@ export class AddonCourseCompletionReportComponent implements OnInit {
     }
   }
 
-  private async readCompletion(): Promise<void> {
-    const load = ++this.lastLoad;
-    try {
-      const completion = await readBeforeNo(
-        () => this.completionProvider.getCompletion(this.courseId, this.userId),
-        stored => this.userId !== this.ownId || stored.completed || canCompleteOneself(stored),
-      );
-      if (load === this.lastLoad) {
-        this.showCompletion(completion);
-      }
-    } catch (error: any) {
-      if (load !== this.lastLoad) {
-        return;
-      }
-      this.tracked = !NOT_TRACKED.includes(error?.errorcode);
-      this.hasFailed = this.tracked;
-      if (this.tracked) {
-        void this.domUtils.showErrorModalDefault(error, 'addon.coursecompletion.couldnotloadreport', true);
-      }
-    } finally {
-      this.completionLoaded = true;
+  private async readCompletion(isLatest: () => boolean): Promise<void> {
+    const completion = await readBeforeNo(
+      () => this.completionProvider.getCompletion(this.courseId, this.userId),
+      stored => this.userId !== this.ownId || stored.completed || canCompleteOneself(stored),
+    );
+    if (isLatest()) {
+      this.showCompletion(completion);
     }
   }
 

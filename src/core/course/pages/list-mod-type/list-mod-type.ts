@@ -49,29 +49,28 @@ export class CoreCourseListModTypePage implements OnInit {
     void refresher?.complete();
   }
 
-  private fetchData(): Promise<void> {
-    return readToShow(() => this.readSections());
-  }
-
-  private async readSections(): Promise<void> {
+  private async fetchData(): Promise<void> {
     const load = ++this.lastLoad;
     try {
-      const isWanted = ({ modname, visibleoncoursepage }: CoreCourseModuleData): boolean =>
-        modname === this.modName && visibleoncoursepage !== 0;
-      const sections = await this.contents.getSections({ id: this.courseId });
-      if (load !== this.lastLoad) {
-        return;
-      }
-      this.sections = sections
-        .filter(({ hiddenbynumsections }) => !hiddenbynumsections)
-        .map(section => ({ ...section, modules: section.modules?.filter(isWanted) }))
-        .filter(({ modules }) => modules?.length);
-      this.hasFailed = false;
+      await readToShow(() => this.readSections(() => load === this.lastLoad));
     } catch (error) {
       this.hasFailed = true;
       void this.domUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
     } finally {
       this.loaded = true;
+    }
+  }
+
+  private async readSections(isLatest: () => boolean): Promise<void> {
+    const isWanted = ({ modname, visibleoncoursepage }: CoreCourseModuleData): boolean =>
+      modname === this.modName && visibleoncoursepage !== 0;
+    const sections = await this.contents.getSections({ id: this.courseId });
+    if (isLatest()) {
+      this.sections = sections
+        .filter(({ hiddenbynumsections }) => !hiddenbynumsections)
+        .map(section => ({ ...section, modules: section.modules?.filter(isWanted) }))
+        .filter(({ modules }) => modules?.length);
+      this.hasFailed = false;
     }
   }
 }

@@ -89,33 +89,37 @@ export class CoreSiteHomeIndexComponent implements OnInit {
     void refresher?.complete();
   }
 
-  private loadContent(): Promise<void> {
-    return readToShow(() => this.readContent());
-  }
-
-  private async readContent(): Promise<void> {
+  private async loadContent(): Promise<void> {
     const load = ++this.lastLoad;
-    const config = await this.currentSite.getConfig().catch(() => undefined);
-    const codes = String(config?.['frontpageloggedin'] ?? this.siteHome.getFrontPage()).split(',');
-    this.items = [...new Set(codes.flatMap(code => FRONT_PAGE_ITEMS[code.trim()] ?? []))];
+    const isLatest = (): boolean => load === this.lastLoad;
     try {
-      const sections = await this.contents.getSections({ id: this.siteHomeId });
-      const filled = sections.filter(({ summary, modules }) => !!summary || !!modules?.length);
-      const own = filled.find(({ section }) => section !== CoreSiteHomeProvider.MAIN_MENU_SECTION);
-      // What belongs to the main menu stands here only where it would be missing otherwise.
-      const shown = own ?? ((await this.hasMainMenu()) ? undefined : filled[0]);
-      if (load !== this.lastLoad) {
-        return;
-      }
-      this.section = shown && { ...shown, hasContent: true };
-      this.hasContent = filled.length > 0;
-      this.hasFailed = false;
+      await readToShow(() => this.readContent(isLatest));
     } catch (error) {
-      this.hasFailed = true;
-      void this.domUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
+      if (isLatest()) {
+        this.hasFailed = true;
+        void this.domUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
+      }
     }
     this.hasContent ||= this.items.length > 0;
-    this.dataLoaded = true;
+    this.dataLoaded ||= isLatest();
+  }
+
+  private async readContent(isLatest: () => boolean): Promise<void> {
+    const config = await this.currentSite.getConfig().catch(() => undefined);
+    const codes = String(config?.['frontpageloggedin'] ?? this.siteHome.getFrontPage()).split(',');
+    if (isLatest()) {
+      this.items = [...new Set(codes.flatMap(code => FRONT_PAGE_ITEMS[code.trim()] ?? []))];
+    }
+    const sections = await this.contents.getSections({ id: this.siteHomeId });
+    const filled = sections.filter(({ summary, modules }) => !!summary || !!modules?.length);
+    const own = filled.find(({ section }) => section !== CoreSiteHomeProvider.MAIN_MENU_SECTION);
+    // What belongs to the main menu stands here only where it would be missing otherwise.
+    const shown = own ?? ((await this.hasMainMenu()) ? undefined : filled[0]);
+    if (isLatest()) {
+      this.section = shown && { ...shown, hasContent: true };
+      this.hasContent = filled.length > 0 || this.items.length > 0;
+      this.hasFailed = false;
+    }
   }
 
   /** Whether the main menu of the site stands beside its home. */
