@@ -34,6 +34,21 @@ it('takes what people enter for nothing but a text', () => {
   expect([page.querySelector('b')!.title, page.querySelector('textarea')!.value]).toEqual([HOSTILE, HOSTILE]);
 });
 
+it('lets an entry say no more than a word in a style sheet', () => {
+  const hostile = `red</style><b ${PART_ATTRIBUTE}="0">x</b><style>} * { display: none`;
+  const { html } = new AddonModDataTemplateFiller()
+    .add('<style>.a { color: [[Colour]] }</style><style>.b { color: [[Hostile]] }</style>', name => ({
+      text: name === 'Colour' ? '#ff0000' : hostile,
+    }))
+    .finish();
+  const page = document.implementation.createHTMLDocument();
+  page.body.innerHTML = html;
+  expect(page.querySelector('b')).toBeNull();
+  const [first, second] = page.querySelectorAll('style');
+  expect(first.textContent).toBe('.a { color: #ff0000 }');
+  expect(second.textContent!.match(/[{}]/g)).toHaveLength(2);
+});
+
 it('makes one table of a header, rows and a footer', () => {
   const filler = new AddonModDataTemplateFiller().add('<table><tbody>');
   ['a', 'b'].forEach(() => filler.add('<tr><td>[[Title]]</td></tr>', readTag));

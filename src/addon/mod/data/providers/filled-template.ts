@@ -42,6 +42,10 @@ const SIGNS = /[\uE000\uE001]/g;
 const MARKS = /\uE000(\d+)\uE001/g;
 /** In these stands nothing but text. */
 const ONLY_TEXT = 'option, script, style, textarea, title';
+/** In these it is code, which may end in the midst of it. */
+const CODE = 'script, style';
+/** What could be more than a word there. */
+const NO_WORDS = /[^\p{L}\p{N}\s#%._-]/gu;
 
 /**
  * Puts templates together. What teachers write stays HTML, and what people enter never gets into it: the parts of the app, and
@@ -95,7 +99,7 @@ export class AddonModDataTemplateFiller {
 
   private placeParts(text: Text): void {
     if (text.parentElement?.matches(ONLY_TEXT)) {
-      text.data = this.write(text.data);
+      text.data = this.write(text.data, text.parentElement.matches(CODE));
 
       return;
     }
@@ -115,8 +119,12 @@ export class AddonModDataTemplateFiller {
     return place;
   }
 
-  private write(text: string): string {
-    return text.replace(MARKS, (_mark, index: string) => this.meanings[Number(index)].text ?? '');
+  private write(text: string, isCode = false): string {
+    return text.replace(MARKS, (_mark, index: string) => {
+      const { text: meaning = '' } = this.meanings[Number(index)];
+
+      return isCode ? meaning.replace(NO_WORDS, '') : meaning;
+    });
   }
 }
 
