@@ -44,21 +44,27 @@ export function toSentValues(
   items: readonly AddonModDataEditItem[],
   drafts: Readonly<Record<string, number | undefined>> = {},
 ): AddonModDataSentValue[] {
-  return items.map(({ fieldid, subfield = '', value }) => ({
-    fieldid,
-    subfield,
-    value: JSON.stringify(
-      isFileList(value) ? (drafts[getPartName({ fieldid, subfield })] ?? 0) : (value ?? ''),
-    ),
-  }));
+  return items
+    .filter(({ isLeftOut }) => !isLeftOut)
+    .map(({ fieldid, subfield = '', value }) => ({
+      fieldid,
+      subfield,
+      value: JSON.stringify(
+        isFileList(value) ? (drafts[getPartName({ fieldid, subfield })] ?? 0) : (value ?? ''),
+      ),
+    }));
 }
 
-/** The parts of one field by their names. */
+/** The parts of one field by their names. Nothing for a field that wasn't in the form: it may be newer. */
 export function getContentOf(
   fieldId: number,
   items: readonly AddonModDataEditItem[],
-): AddonModDataOfflineContent {
-  return Object.fromEntries(
-    items.filter(({ fieldid }) => fieldid === fieldId).map(({ subfield = '', value }) => [subfield, value]),
-  );
+): AddonModDataOfflineContent | undefined {
+  const parts = items.filter(({ fieldid }) => fieldid === fieldId);
+
+  return parts.length
+    ? Object.fromEntries(
+        parts.flatMap(({ isLeftOut, subfield = '', value }) => (isLeftOut ? [] : [[subfield, value]])),
+      )
+    : undefined;
 }

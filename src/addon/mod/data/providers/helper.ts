@@ -165,7 +165,7 @@ export class AddonModDataHelperProvider {
     contents: AddonModDataEntry['contents'] = {},
   ): { items: AddonModDataEditItem[]; errors: Record<number, string> } {
     const errors: Record<number, string> = {};
-    const items = fields.flatMap(field => {
+    const items = fields.flatMap((field): AddonModDataEditItem[] => {
       const parts = this.fieldTypes.getFieldEditData(field, values, contents[field.id]) || [];
       const named = parts.map(part => ({ ...part, subfield: part.subfield ?? '' }));
       const judged = named.map(({ files, ...part }) => (files ? { ...part, value: files.length } : part));
@@ -174,7 +174,7 @@ export class AddonModDataHelperProvider {
         errors[field.id] = error;
       }
 
-      return named;
+      return named.length ? named : [{ fieldid: field.id, isLeftOut: true }];
     });
 
     return { items, errors };
