@@ -196,7 +196,7 @@ export class AddonModDataIndexComponent
     }
     const [groupInfo, fields] = await Promise.all([
       this.groups.getActivityGroupInfo(data.coursemodule, true, undefined, this.siteId),
-      this.service.getFields(data.id, false, false, this.siteId),
+      this.service.getShownFields(data.id, this.siteId),
     ]);
     this.groupInfo = groupInfo;
     this.fields = fields;
