@@ -6,6 +6,7 @@ import { CoreCourseHelperProvider } from '@core/course/providers/helper';
 import type { CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { AddonModWikiPageReader } from '../providers/page-reader';
 import { AddonModWikiProvider } from '../providers/wiki';
 import type { AddonModWikiPageContents } from '../site-functions';
 
@@ -117,6 +118,7 @@ export class AddonModWikiCreateLinkHandler extends CoreContentLinksHandlerBase {
 
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly linkHelper = inject(CoreContentLinksHelperProvider);
+  private readonly reader = inject(AddonModWikiPageReader);
   private readonly sites = inject(CoreSitesProvider);
   private readonly wikis = inject(AddonModWikiProvider);
 
@@ -141,12 +143,22 @@ export class AddonModWikiCreateLinkHandler extends CoreContentLinksHandlerBase {
       module?.modname === 'wiki'
         ? await this.wikis.getSubwikis(module.instance, false, false, siteId).catch(() => [])
         : [];
-    void modal.dismiss();
     const subwiki = subwikis.find(({ id }) => id === subwikiId);
+    // Since the page with the link was read, it may have been written, on the device or by somebody else.
+    const page =
+      subwiki && newTitle && (await this.reader.findByTitle(newTitle, subwiki).catch(() => undefined));
+    void modal.dismiss();
     if (subwiki) {
       const { wikiid, userid, groupid } = subwiki;
-      const params = { module, courseId, wikiId: wikiid, subwikiId, userId: userid, groupId: groupid };
-      await this.linkHelper.goInSite(navCtrl, 'AddonModWikiEditPage', { ...params, newTitle }, siteId);
+      const place = { module, courseId, wikiId: wikiid, subwikiId, userId: userid, groupId: groupid };
+      await (page
+        ? this.linkHelper.goInSite(
+            navCtrl,
+            'AddonModWikiIndexPage',
+            { ...place, pageId: page.id, pageTitle: page.title },
+            siteId,
+          )
+        : this.linkHelper.goInSite(navCtrl, 'AddonModWikiEditPage', { ...place, newTitle }, siteId));
     } else {
       const site = await this.sites.getSite(siteId);
       await site.openInBrowserWithAutoLoginIfSameSite(url);

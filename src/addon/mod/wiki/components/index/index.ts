@@ -230,7 +230,8 @@ export class AddonModWikiIndexComponent
 
     const subwikis = await readBeforeNo(
       () => this.service.getSubwikis(wiki.id),
-      list => list.some(({ canedit }) => canedit),
+      // Whoever writes in one may have come into another group since.
+      () => false,
     );
     const { id: wikiid } = wiki;
     const list = await this.lists.getList(
