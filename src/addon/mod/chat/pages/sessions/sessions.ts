@@ -26,6 +26,8 @@ interface Session extends AddonModChatSessionRecord {
   allsessionusers: Participant[];
   /** Those that are shown. */
   sessionusers: Participant[];
+  /** Whether all names are there that can be had. */
+  hasNames?: boolean;
 }
 
 /** Which sessions are shown. */
@@ -149,11 +151,14 @@ export class AddonModChatSessionsPage implements OnInit {
       allsessionusers: record.sessionusers,
       sessionusers: record.sessionusers.slice(0, USERS_AT_FIRST),
     }));
-    await provider.getMessagesUserData(
-      sessions.flatMap(({ allsessionusers }) => allsessionusers),
-      courseId,
-      siteId,
-    );
+    // Nobody waits for the names.
+    void provider
+      .getMessagesUserData(
+        sessions.flatMap(({ allsessionusers }) => allsessionusers),
+        courseId,
+        siteId,
+      )
+      .then(() => sessions.forEach(session => (session.hasNames = true)));
 
     return sessions;
   }
