@@ -52,6 +52,8 @@ test('a student answers a feedback page by page without a connection, and it is 
   await test.step('the form is handed in, and sent later', async () => {
     await form.getByRole('button', { name: 'Next page' }).click();
     await form.getByLabel('The unit in one word').fill('Membranes');
+    await form.locator('ion-select').filter({ hasText: 'Which topic comes next?' }).click();
+    await page.locator('ion-action-sheet').getByRole('radio', { name: 'The brain', exact: true }).click();
     await form.getByRole('button', { name: 'Submit your answers' }).click();
     await expect(form.getByText('They will be sent when you are online again')).toBeVisible();
     await expectAccessible(page);

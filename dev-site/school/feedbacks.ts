@@ -69,7 +69,7 @@ const FEEDBACKS: Record<number, () => Partial<SchoolFeedback> & Pick<SchoolFeedb
       item(1149, 'pagebreak', ''),
       item(1150, 'textfield', 'The unit in one word', { presentation: '20|30', label: 'word' }),
       item(1151, 'multichoice', 'Which topic comes next?', {
-        presentation: 'd>>>>>Genes|Plants|The brain',
+        presentation: `d>>>>>Genes|Plants|${inTwoLanguages('The brain', 'Beyin')}`,
       }),
       item(1152, 'info', 'Your course', { presentation: '2', otherdata: 'Biology: the living cell' }),
     ],

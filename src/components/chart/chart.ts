@@ -11,7 +11,6 @@ import {
 } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { Chart, ChartType, LegendItem } from 'chart.js';
-import { CoreFilterProvider } from '@core/filter/providers/filter';
 import { CoreFilterHelperProvider } from '@core/filter/providers/helper';
 import { CORE_TEXT_CONTEXT, joinTextPlaces } from '@directives/text-context';
 import { writeFact } from '@providers/utils/text/about';
@@ -53,8 +52,7 @@ export class CoreChartComponent implements OnChanges, OnDestroy {
 
   @ViewChild('canvas', { static: true }) private readonly canvas!: ElementRef<HTMLCanvasElement>;
   private readonly around = inject(CORE_TEXT_CONTEXT, { optional: true });
-  private readonly filterHelper = inject(CoreFilterHelperProvider);
-  private readonly filterProvider = inject(CoreFilterProvider);
+  private readonly filters = inject(CoreFilterHelperProvider);
   private readonly translate = inject(TranslateService);
   private readonly zone = inject(NgZone);
   private chart?: Chart;
@@ -143,25 +141,10 @@ export class CoreChartComponent implements OnChanges, OnDestroy {
     return backgroundColors.slice(0, count);
   }
 
-  private async formatLabel(label: string): Promise<string> {
-    const { contextLevel, contextInstanceId, courseId } = joinTextPlaces(this, this.around?.textContext);
-    const options = {
-      clean: true,
-      singleLine: true,
-      courseId,
+  private formatLabel(label: string): Promise<string> {
+    return this.filters.formatWords(label, joinTextPlaces(this, this.around?.textContext), {
+      filter: !isFalseOrZero(this.filter),
       wsNotFiltered: isTrueOrOne(this.wsNotFiltered),
-    };
-
-    if (contextLevel && !isFalseOrZero(this.filter)) {
-      try {
-        return (
-          await this.filterHelper.getFiltersAndFormatText(label, contextLevel, contextInstanceId, options)
-        ).text;
-      } catch {
-        // The label is shown without its filters.
-      }
-    }
-
-    return this.filterProvider.formatText(label, options);
+    });
   }
 }

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { injectLater } from '@classes/inject-later';
 import type { CoreSite } from '@classes/site';
 import { CoreCourseProvider } from '@core/course/providers/course';
+import type { CoreTextPlace } from '@directives/text-context';
 import { CoreSitesProvider } from '@providers/sites';
 import {
   CoreFilterClassified,
@@ -60,6 +61,24 @@ export class CoreFilterHelperProvider {
     const formatted = await this.filter.formatText(text, { ...options, contextLevel }, filters, siteId);
 
     return { text: formatted, filters };
+  }
+
+  /** A text for where only words can stand, such as a chart or a list to choose from. Never fails. */
+  async formatWords(
+    text: string,
+    { contextLevel, contextInstanceId, courseId }: CoreTextPlace = {},
+    { filter = true, wsNotFiltered }: Pick<CoreFilterFormatTextOptions, 'filter' | 'wsNotFiltered'> = {},
+  ): Promise<string> {
+    const options = { clean: true, singleLine: true, courseId, wsNotFiltered };
+    if (contextLevel && filter) {
+      try {
+        return (await this.getFiltersAndFormatText(text, contextLevel, contextInstanceId, options)).text;
+      } catch {
+        // It is shown without its filters.
+      }
+    }
+
+    return this.filter.formatText(text, options);
   }
 
   /** One question for a whole course: its page shows texts of every module at once. */

@@ -1,5 +1,6 @@
 import { Component, OnInit, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { readBeforeNo, readNow, readToShow } from '@classes/site/reading';
 import { CoreFactComponent } from '@components/fact/fact';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
@@ -44,7 +45,7 @@ export class AddonModFeedbackAttemptPage implements CoreTextContext, OnInit {
   hasFailed = false;
 
   constructor() {
-    reloadWhenSessionIsBack(() => this.load(true));
+    reloadWhenSessionIsBack(() => this.refresh());
   }
 
   get textContext(): CoreTextPlace {
@@ -55,24 +56,32 @@ export class AddonModFeedbackAttemptPage implements CoreTextContext, OnInit {
     void this.load();
   }
 
-  async refresh(refresher: IonRefresher): Promise<void> {
-    await this.load(true);
-    void refresher.complete();
+  async refresh(refresher?: IonRefresher): Promise<void> {
+    await readNow(() => this.load());
+    void refresher?.complete();
   }
 
-  /** @param isFresh Whether the site is asked in any case. */
-  async load(isFresh = false): Promise<void> {
+  private async load(): Promise<void> {
     try {
-      const { items } = await this.feedbacks.getItems(Number(this.module.instance), isFresh, this.siteId);
-      this.questions = items.flatMap(item => {
-        const response = this.attempt.responses.find(({ id }) => id === item.id);
-
-        return response ? { item, answer: response.printval } : [];
-      });
+      await readToShow(() => this.readQuestions());
       this.hasFailed = false;
     } catch {
       this.hasFailed = !this.questions.length;
     }
     this.loaded = true;
+  }
+
+  private async readQuestions(): Promise<void> {
+    const { responses } = this.attempt;
+    const { items } = await readBeforeNo(
+      () => this.feedbacks.getItems(Number(this.module.instance), false, this.siteId),
+      // What was answered may be newer than the questions on the device.
+      known => responses.every(({ id }) => known.items.some(item => item.id === id)),
+    );
+    this.questions = items.flatMap(item => {
+      const response = responses.find(({ id }) => id === item.id);
+
+      return response ? { item, answer: response.printval } : [];
+    });
   }
 }
