@@ -5,6 +5,7 @@ import sqlite3InitModule, {
   Sqlite3Static,
 } from '@sqlite.org/sqlite-wasm';
 import engineAddress from '@sqlite.org/sqlite-wasm/sqlite3.wasm';
+import { areFilesTaken, noteFailure } from './file-failures';
 import { OPEN_ELSEWHERE, holdLock } from './lock';
 import { giveUpReserve, keepReserve, noteFreedRoom, tryWithRoom, waitsForCounting } from './reserve';
 import { compact, giveSpareRoom } from './spare-pages';
@@ -52,6 +53,10 @@ interface OpenDatabase {
 let sqlite3: Sqlite3Static;
 let pool: SAHPoolUtil | undefined;
 const databases = new Map<string, OpenDatabase>();
+/** What the writes of the last group gave, by their numbers. */
+const results = new Map<number, SqlResult>();
+/** Whether files were taken from that group. Some of its writes may be on the disk then, though they seemed to fail. */
+let isUnsure = false;
 
 let hearLeftovers: (leftovers: SqlRequest[]) => void;
 let leftovers = waitForLeftovers();
@@ -152,7 +157,7 @@ async function loadEngine(): Promise<Sqlite3Static> {
     .then(answer => answer.arrayBuffer())
     .then(code => WebAssembly.compile(code));
   // It would prepare every kind of storage that it knows.
-  Object.assign(self, { sqlite3ApiConfig: { disable: { vfs: UNUSED_STORAGES } } });
+  Object.assign(self, { sqlite3ApiConfig: { disable: { vfs: UNUSED_STORAGES }, error: noteFailure } });
   const loading = initEngine({
     instantiateWasm: (imports: WebAssembly.Imports, done: (instance: WebAssembly.Instance) => void) =>
       void compiling.then(engine => done(new WebAssembly.Instance(engine, imports))),
@@ -183,7 +188,23 @@ async function makeRoom(requests: SqlRequest[]): Promise<void> {
 
 /** Does something for which the disk may have no room. It waits then until there is some, or no way to get any. */
 function withRoom<T>(work: () => T | Promise<T>): Promise<T> {
-  return tryWithRoom(work, [useReserve, dropSpareRows, ...waitsForCounting]);
+  return tryWithRoom(() => withFiles(work), [useReserve, dropSpareRows, ...waitsForCounting]);
+}
+
+/** Does something again when the browser has taken the files back. */
+async function withFiles<T>(work: () => T | Promise<T>): Promise<T> {
+  try {
+    return await work();
+  } catch (error) {
+    if (!pool || !areFilesTaken(error)) {
+      throw error;
+    }
+    await reopenFiles(pool);
+    await pool.unpauseVfs();
+    isUnsure = true;
+
+    return work();
+  }
 }
 
 /** Not even rows can be deleted on a full disk, so the reserve is for that too. */
@@ -248,6 +269,8 @@ async function answerAll(requests: SqlRequest[]): Promise<SqlAnswer[]> {
 
 /** Never fails: what the groups before have done stays done. */
 async function answerGroup(name: string, requests: SqlRequest[]): Promise<SqlAnswer[]> {
+  results.clear();
+  isUnsure = false;
   try {
     await withRoom(() => makeRoom(requests));
     const answers = await answerTogether(name, requests);
@@ -299,6 +322,9 @@ function runAlone(request: SqlRequest): SqlResult | undefined {
     return runRequest(request.db, request);
   }
   const database = open(request.db);
+  if (isUnsure && !dropFinished([request]).length) {
+    return results.get(request.id);
+  }
 
   return allOrNothing(database, 'alone', () => {
     const result = runRequest(request.db, request);
@@ -360,7 +386,12 @@ function runRequest(name: string, request: SqlRequest): SqlResult | undefined {
     return undefined;
   }
   if ('statement' in request) {
-    return run(database, request.statement);
+    const result = run(database, request.statement);
+    if (result.insertId !== undefined) {
+      results.set(request.id, result);
+    }
+
+    return result;
   }
   allOrNothing(database, 'batch', () => request.batch.forEach(statement => run(database, statement)));
 

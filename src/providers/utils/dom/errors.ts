@@ -6,7 +6,7 @@ import { replaceNewLines } from '../text/plain';
 import { maskSecrets } from '../text/secrets';
 
 /** How databases and files call a disk that takes no more. */
-const DISK_FULL = /^(QuotaExceededError|QUOTA_EXCEEDED_ERR|SQLITE_(FULL|IOERR))\b/;
+const DISK_FULL = /^(QuotaExceededError|QUOTA_EXCEEDED_ERR|SQLITE_FULL)\b/;
 
 export function isDiskFull(error: any): boolean {
   return DISK_FULL.test(error?.name) || DISK_FULL.test(getOwnErrorText(error) ?? '');
