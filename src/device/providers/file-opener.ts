@@ -1,4 +1,4 @@
-import { openWindow } from '../classes/browser-window';
+import { BrowserWindow } from '../classes/browser-window';
 import { getFileObject } from '../classes/read-blob';
 import type { CoreDeviceFile, CoreFileEntry } from '../devices/file';
 import type { CoreDeviceFileOpener } from '../devices/file-opener';
@@ -24,7 +24,8 @@ const SHOWN_BY_DESKTOPS = new RegExp(
 export class FileOpenerMock implements CoreDeviceFileOpener {
   constructor(private readonly file: CoreDeviceFile) {}
 
-  async open(path: string, mimetype = ''): Promise<void> {
+  /** Gives the window in which a browser shows the file. It may have refused to open it. */
+  async open(path: string, mimetype = ''): Promise<BrowserWindow | undefined> {
     const entry = await this.file.resolveLocalFilesystemUrl(path);
     const shell = desktopShell();
     if (shell) {
@@ -34,12 +35,14 @@ export class FileOpenerMock implements CoreDeviceFileOpener {
         throw new Error('No program has opened the file');
       }
 
-      return;
+      return undefined;
     }
-    // A browser opens no window when the user's tap is long ago, as after a large download.
-    if (!SHOWN_BY_BROWSERS.test(mimetype) || !openWindow(entry.toURL())) {
-      await save(entry);
+    if (SHOWN_BY_BROWSERS.test(mimetype)) {
+      return new BrowserWindow(entry.toURL());
     }
+    await save(entry);
+
+    return undefined;
   }
 }
 

@@ -99,7 +99,7 @@ export class CoreLoginBrowserProvider {
     origin?: CoreLoginOrigin,
   ): Promise<void> {
     if (!this.canReturnFromBrowser()) {
-      throw this.translate.instant('core.login.noreturnfrombrowser');
+      throw this.translate.instant(this.getNoReturnText());
     }
     if (this.shouldShowSSOConfirm(code)) {
       const question = this.translate.instant('core.login.logininsiterequired');
@@ -140,6 +140,11 @@ export class CoreLoginBrowserProvider {
   /** Whether a login in the browser finds its way back into the app. Some browsers hand no addresses to pages. */
   canReturnFromBrowser(): boolean {
     return !this.isPlainBrowser() || canClaimReturnScheme();
+  }
+
+  /** Says what there is in place of a login that finds no way back. On iPhones and iPads all browsers are alike. */
+  getNoReturnText(): string {
+    return this.app.isIOS() ? 'core.login.noreturnonios' : 'core.login.noreturnfrombrowser';
   }
 
   /** Answers at once whether the data is good enough to open a browser with. */

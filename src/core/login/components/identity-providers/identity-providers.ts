@@ -30,7 +30,7 @@ export class CoreLoginIdentityProvidersComponent {
 
   oauthClicked(provider: CoreSiteIdentityProvider): void {
     if (!this.loginHelper.canReturnFromBrowser()) {
-      void this.domUtils.showErrorModal('core.login.noreturnfrombrowser', true);
+      void this.domUtils.showErrorModal(this.loginHelper.getNoReturnText(), true);
 
       return;
     }
