@@ -1,11 +1,16 @@
 import { scopeStyles } from './scope-styles';
 
-describe('a style sheet of a site', () => {
+describe.each(['any browser', 'a browser without scopes'])('a style sheet of a site in %s', browser => {
   let page: HTMLElement;
+  const { CSSScopeRule } = window as any;
   const color = (id: string) => getComputedStyle(page.querySelector(`#${id}`)!).color;
   const RED = 'rgb(255, 0, 0)';
+  const isPlain = browser !== 'any browser';
 
   beforeEach(() => {
+    if (isPlain) {
+      delete (window as any).CSSScopeRule;
+    }
     page = document.createElement('div');
     page.style.color = 'black';
     page.innerHTML = `
@@ -14,7 +19,10 @@ describe('a style sheet of a site', () => {
     document.body.append(page);
   });
 
-  afterEach(() => page.remove());
+  afterEach(() => {
+    (window as any).CSSScopeRule = CSSScopeRule;
+    page.remove();
+  });
 
   it.each([
     ['.x { color: red }', ['inside']],
@@ -22,14 +30,17 @@ describe('a style sheet of a site', () => {
     ['body { color: red }', ['part', 'inside']],
     ['html body .x { color: red }', ['inside']],
     ['@media (min-width: 1px) { @supports (color: red) { p { color: red } } }', ['inside']],
+    ['p:is(.x, .y), p:not([id*="a,b"])::before { color: red }', ['inside']],
     // Attempts to get out of the part.
+    ['& + p, & ~ p, &:is(div) ~ *, :root & ~ p { color: red }', []],
+    ['p { body & { color: red } :not(&) { color: red } }', isPlain ? [] : ['part', 'inside']],
     ['} } } .x { color: red }', []],
     ['.x:not(&) { color: red }', ['inside']],
-    [':is(&, *) { color: red }', ['part', 'inside']],
+    [':is(&, *) { color: red }', isPlain ? ['inside'] : ['part', 'inside']],
     ['@import "x.css"; @layer a { .x { color: red } }', ['inside']],
   ])('reaches only its part of the page: %s', (css, reached) => {
     for (const selector of ['.part', undefined]) {
-      page.querySelector('style')!.textContent = scopeStyles(css, selector);
+      page.querySelector('style')!.textContent = scopeStyles(css, selector, '.part');
 
       expect(['outside', 'part', 'inside'].filter(id => color(id) === RED)).toEqual(reached);
     }
@@ -50,7 +61,7 @@ describe('a style sheet of a site', () => {
     inside.setAttribute('src', 'x/KEY');
     inside.setAttribute('style', '--key: KEY');
     inside.setAttribute('data-label', 'a label');
-    page.querySelector('style')!.textContent = scopeStyles(css);
+    page.querySelector('style')!.textContent = scopeStyles(css, '', '.part');
 
     const { content } = getComputedStyle(inside, '::before');
     expect(color('inside') === RED || content !== 'none').toBe(applies);
@@ -59,7 +70,7 @@ describe('a style sheet of a site', () => {
   it.each(['a {', '@media all {', 'a { --x: "}" url(}) (}) /*}*/;'])(
     'does not break the browser down with thousands of these: %s',
     start => {
-      page.querySelector('style')!.textContent = scopeStyles(start.repeat(20_000));
+      page.querySelector('style')!.textContent = scopeStyles(start.repeat(20_000), '', '.part');
 
       expect(color('inside')).not.toBe(RED);
     },
@@ -70,6 +81,7 @@ describe('a style sheet of a site', () => {
       `@keyframes turn { to { rotate: 1turn } } @font-face { font-family: My Font; src: local(x) }
         @media all { #inside { animation: fade, turn 1s; font: 12px 'My Font', serif } }`,
       selector,
+      '.part',
     );
     const inside = page.querySelector('#inside')!;
 

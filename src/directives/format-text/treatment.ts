@@ -164,13 +164,16 @@ export class ContentTreatment {
   }
 }
 
+let lastStyled = 0;
+
 /** The style sheets of a text are for what is in it, and not for the box that keeps it from covering the app. */
 function scopeStyleSheets(container: HTMLElement): void {
   const styles = [...container.querySelectorAll('style')];
   if (styles.length) {
     const styled = document.createElement('div');
-    styled.className = 'core-text-styled';
-    styles.forEach(style => (style.textContent = scopeStyles(style.textContent ?? '')));
+    const name = `core-text-${++lastStyled}`;
+    styled.classList.add('core-text-styled', name);
+    styles.forEach(style => (style.textContent = scopeStyles(style.textContent ?? '', '', `.${name}`)));
     styled.append(...styles, ...container.childNodes);
     container.append(styled);
   }
