@@ -307,6 +307,16 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
     }
   }
 
+  /** Firefox leaves nothing of an emptied text, and what is typed next would stand in no paragraph. */
+  protected keepParagraph(event: Event): void {
+    const { nativeElement: editor } = this.editor;
+    const { inputType = '' } = event as InputEvent;
+    // Undoing has to find everything as it was.
+    if (inputType.startsWith('delete') && !editor.textContent && !editor.querySelector(':not(br)')) {
+      document.execCommand('formatBlock', false, '<p>');
+    }
+  }
+
   protected paste(event: ClipboardEvent): void {
     this.insertClean(event, event.clipboardData);
   }
