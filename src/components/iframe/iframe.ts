@@ -14,7 +14,9 @@ import {
 import { DomSanitizer, SafeResourceUrl } from '@angular/platform-browser';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
+import { Subscription } from 'rxjs';
 import { injectPageStack } from '@components/split-view/page-stack';
+import { CoreDeviceNetwork } from '@device/devices/network';
 import { CoreLinkDirective } from '@directives/link';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
@@ -48,6 +50,7 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly iframeUtils = inject(CoreIframeUtilsProvider);
   private readonly nav = injectPageStack();
+  private readonly network = inject(CoreDeviceNetwork);
   private readonly sanitizer = inject(DomSanitizer);
   private readonly urlUtils = inject(CoreUrlUtilsProvider);
 
@@ -58,6 +61,7 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
   protected width = '100%';
   protected height = '100%';
   private timeout?: ReturnType<typeof setTimeout>;
+  private connection?: Subscription;
 
   ngOnChanges({ src }: SimpleChanges): void {
     if (src) {
@@ -94,11 +98,16 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
         void this.domUtils.showErrorModal('core.errorloadingcontent', true);
       });
       this.timeout = setTimeout(() => (this.loading = false), CoreIframeComponent.IFRAME_TIMEOUT);
+      // A page that is there already stays.
+      this.connection = this.network
+        .onchange()
+        .subscribe(() => this.loading && this.iframeUtils.checkOnlineFrameInOffline(frame));
     }
   }
 
   ngOnDestroy(): void {
     clearTimeout(this.timeout);
+    this.connection?.unsubscribe();
   }
 
   private show(url: string): void {

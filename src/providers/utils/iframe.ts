@@ -67,11 +67,14 @@ export class CoreIframeUtilsProvider {
       return;
     }
 
-    this.checkOnlineFrameInOffline(frame, isSubframe);
+    const checkConnection = (): boolean => this.checkOnlineFrameInOffline(frame, isSubframe);
+    checkConnection();
     this.treatContent(frame, navCtrl);
 
+    // Firefox doesn't tell of a page that can't be reached, so a new address is looked at itself.
+    new MutationObserver(checkConnection).observe(frame, { attributeFilter: ['data', 'src'] });
     frame.addEventListener('load', () => {
-      this.checkOnlineFrameInOffline(frame, isSubframe);
+      checkConnection();
       const { document } = this.treatContent(frame, navCtrl);
       if (document) {
         // Nothing can be told to a page of another origin, nor to one that has gone meanwhile.

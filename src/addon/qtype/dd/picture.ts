@@ -20,7 +20,7 @@ export interface AddonQtypeDdPoint {
   selector: 'addon-qtype-dd-picture',
   template: `
     @if (hasFailed) {
-      <core-load-failure (retry)="hasFailed = false" />
+      <core-load-failure (retry)="tryAgain()" />
     } @else {
       <core-loading [hideUntil]="!!width" />
       <div class="picture" [class.loading]="!width">
@@ -31,7 +31,7 @@ export interface AddonQtypeDdPoint {
           [component]="component"
           [componentId]="componentId"
           (load)="loaded($event)"
-          (error)="hasFailed = true"
+          (error)="fail($event)"
         />
         @if (width) {
           <ng-content />
@@ -55,6 +55,8 @@ export class AddonQtypeDdPictureComponent implements OnDestroy {
   height = 0;
 
   protected hasFailed = false;
+  /** From where the picture was loaded that has failed. */
+  private failedAddress = '';
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
   /** Items that are pictures themselves are scaled along, wherever they stand in the parent. */
   private readonly sizes = new ResizeObserver(([{ target, contentRect }]) =>
@@ -78,11 +80,24 @@ export class AddonQtypeDdPictureComponent implements OnDestroy {
     return detail && isInside ? { x, y } : undefined;
   }
 
-  protected loaded({ target }: Event): void {
-    const image = target as HTMLImageElement;
+  protected fail({ target }: Event): void {
+    this.failedAddress = (target as HTMLImageElement).src;
+    this.hasFailed = true;
+  }
+
+  protected async tryAgain(): Promise<void> {
+    // Firefox would show the broken one once more.
+    await fetch(this.failedAddress, { cache: 'reload', mode: 'no-cors' }).catch(() => undefined);
+    this.hasFailed = false;
+  }
+
+  protected loaded(event: Event): void {
+    const image = event.target as HTMLImageElement;
     this.width = image.naturalWidth;
     this.height = image.naturalHeight;
-    this.hasFailed = !this.width;
+    if (!this.width) {
+      this.fail(event);
+    }
     this.sizes.observe(image);
     this.shown.emit();
   }

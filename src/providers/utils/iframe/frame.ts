@@ -44,7 +44,7 @@ const RIGHTS = [
   'allow-same-origin',
   'allow-scripts',
   'allow-storage-access-by-user-activation',
-].join(' ');
+];
 
 /** Browsers show these in free frames only. Under most other names, a file could be a page. */
 const PAPER = /\.pdf$/i;
@@ -52,7 +52,8 @@ const PAPER = /\.pdf$/i;
 /** Sets what the page of a frame may do. It has to be called before the frame gets the address. */
 export function restrictFrame(frame: HTMLIFrameElement, url: string): void {
   if (!isLocalFileUrl(url)) {
-    frame.setAttribute('sandbox', RIGHTS);
+    // Safari complains of those that it doesn't know.
+    frame.setAttribute('sandbox', RIGHTS.filter(right => frame.sandbox.supports(right)).join(' '));
   } else if (!isPackageUrl(url) && !PAPER.test(url.split(/[?#]/)[0])) {
     frame.setAttribute('sandbox', '');
   } else {
