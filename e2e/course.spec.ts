@@ -4,7 +4,7 @@ import { expect, studentTest as test } from './fixtures';
 
 const SENT_WITH = 'core_completion_update_activity_completion_status_manually';
 
-test('tick activities off, also without a connection', async ({ page, context, site }) => {
+test('tick activities off, also without a connection @firefox', async ({ page, context, site }) => {
   await page.setViewportSize({ width: 390, height: 844 });
   await logIn(page, 'student');
   await openSection(page, 'Biology: the living cell', 'Membranes');

@@ -4,10 +4,12 @@ import { closeWindow, goOffline, logIn } from './app';
 import { expect, studentTest as test } from './fixtures';
 
 test.use({
-  launchOptions: {
-    executablePath: process.env['CHROME_BIN'],
-    args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
-  },
+  launchOptions: ({ launchOptions }, use) =>
+    use({
+      ...launchOptions,
+      args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+      firefoxUserPrefs: { 'media.navigator.streams.fake': true, 'media.navigator.permission.disabled': true },
+    }),
 });
 
 /** The part of the gallery that downloads and uploads with the open site. */
@@ -76,7 +78,7 @@ test('a download that is cut off says so, and can be tried again', async ({ page
   await expect(big.getByLabel('Downloaded')).toBeVisible();
 });
 
-test('a picture, recordings and a picked file arrive at the site', async ({ page, site }) => {
+test('a picture, recordings and a picked file arrive at the site @firefox', async ({ page, site }) => {
   await openTransfers(page);
   const capture = page.locator('page-core-emulator-capture-media');
 

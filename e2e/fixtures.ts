@@ -20,8 +20,8 @@ interface Journey {
  */
 export const test = base.extend<Journey, { school: School }>({
   school: [
-    async ({ launchOptions }, use) => {
-      const school = await School.open(launchOptions);
+    async ({ playwright, browserName, launchOptions }, use) => {
+      const school = await School.open(playwright[browserName], launchOptions);
       await use(school);
       await school.close();
     },

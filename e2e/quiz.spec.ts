@@ -68,7 +68,7 @@ test('a student sits an exam with a password, a time limit, a wrong clock and no
   });
 });
 
-test('every kind of question is answered without a connection, with a reload in the middle', async ({
+test('every kind of question is answered without a connection, with a reload in the middle @firefox', async ({
   page,
   context,
 }) => {

@@ -3,7 +3,7 @@ import { expectAccessible } from './accessible';
 import { goBack, goOffline, logIn, openActivity, openCourse } from './app';
 import { expect, studentTest as test } from './fixtures';
 
-test('a package that only speaks while it closes keeps what was typed, with and without a connection', async ({
+test('a package that only speaks while it closes keeps what was typed, with and without a connection @firefox', async ({
   page,
 }) => {
   await logIn(page, 'student');
