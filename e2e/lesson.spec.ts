@@ -101,7 +101,10 @@ test('a lesson goes on where the line breaks, and the site has all of it in the 
   ]);
 });
 
-test('a test with a password ends when its time is over, with what was chosen by then', async ({ page }) => {
+test('a test with a password ends when its time is over, with what was chosen by then', async ({
+  page,
+  site,
+}) => {
   const player = page.locator('page-addon-mod-lesson-player');
   await logIn(page, 'student');
   await openSection(page, BIOLOGY);
@@ -114,12 +117,18 @@ test('a test with a password ends when its time is over, with what was chosen by
   await expect(player.getByRole('button', { name: 'Submit' })).toBeInViewport();
   await player.getByText('The mitochondria').click();
   await expectAccessible(page);
-  // The device sleeps until then, or somebody sets its clock: only its user knows.
-  await page.evaluate(() => {
-    const { now } = Date;
-    Date.now = () => now() + 601_000;
-  });
-  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  // Somebody sets the clock of the device, and the site knows better.
+  const passTime = (): Promise<void> =>
+    page.evaluate(() => {
+      const { now } = Date;
+      Date.now = () => now() + 601_000;
+    });
+  await passTime();
+  await page.waitForTimeout(3000);
+  await expect(page.getByRole('timer')).toContainText(/00:09:\d\d/);
+  // It sleeps until then.
+  site.control({ clockAhead: 601 });
+  await passTime();
   await expect(player.getByText('You have reached the end')).toBeVisible();
   await expectAccessible(page);
   const [retake] = (await readRetakes(page)).slice(-1);

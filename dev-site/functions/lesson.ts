@@ -226,8 +226,11 @@ export const LESSON_FUNCTIONS: UserFunctions = {
     const open = own.find(({ timeFinish }) => !timeFinish);
     if (!open) {
       beginRetake(context.state, module.cmid, context.user.id);
-    } else if (!('pageid' in params)) {
-      open.timeStart = context.state.now();
+    } else {
+      open.timeSeen = context.state.now();
+      if (!('pageid' in params)) {
+        open.timeStart = open.timeSeen;
+      }
     }
 
     return { messages: [] };

@@ -210,6 +210,7 @@ export const QUIZ_FUNCTIONS: UserFunctions = {
   ): AddonModQuizProcessAnswer => {
     const { attempt } = findOpenAttempt(params, context);
     takeAnswers(attempt, params.data ?? [], false);
+    attempt.timeModified = context.state.now();
     if (params.finishattempt === '1') {
       close(context.state, attempt, 'finished');
     } else if (params.timeup === '1' && attempt.state === 'inprogress') {
@@ -350,7 +351,8 @@ function describeRules({ settings, password }: SchoolQuiz): string[] {
 }
 
 function describeAttempt(attempt: SchoolAttempt): AddonModQuizAttemptRecord {
-  const { id, quizId, userId, number, usageId, currentPage, state, timeStart, timeFinish } = attempt;
+  const { id, quizId, userId, number, usageId, currentPage, state } = attempt;
+  const { timeStart, timeFinish, timeModified } = attempt;
 
   return {
     id,
@@ -364,6 +366,7 @@ function describeAttempt(attempt: SchoolAttempt): AddonModQuizAttemptRecord {
     state,
     timestart: timeStart,
     timefinish: timeFinish,
+    timemodified: timeModified,
     sumgrades: getMarks(attempt),
   };
 }

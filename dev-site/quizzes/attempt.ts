@@ -15,6 +15,8 @@ export interface SchoolAttempt {
   timeStart: number;
   /** Unix seconds; 0 while it isn't over. */
   timeFinish: number;
+  /** When something came from its user. */
+  timeModified: number;
   /** The first one has the slot 1. */
   questions: AttemptQuestion[];
 }

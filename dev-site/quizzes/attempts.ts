@@ -213,6 +213,7 @@ function makeAttempt(
     state: 'inprogress',
     timeStart,
     timeFinish: 0,
+    timeModified: timeStart,
     questions: makeQuiz(cmid).pages.flatMap((names, page) =>
       names.map(name => ({
         name,

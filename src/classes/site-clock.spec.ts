@@ -6,7 +6,7 @@ const HOUR = 3600;
 
 describe('the clock of a device beside that of a site', () => {
   const store = vi.fn(async () => undefined);
-  const asleep = async (): Promise<never> => {
+  const nobody = async (): Promise<never> => {
     throw new Error('Nobody should be asked.');
   };
 
@@ -19,26 +19,45 @@ describe('the clock of a device beside that of a site', () => {
   /** Sets it, or lets the device sleep. */
   const leap = (seconds: number): void => void vi.setSystemTime(Date.now() + seconds * 1000);
 
-  it('gives nobody more time who puts it back', () => {
+  /** One that has heard of the site's time. */
+  const makeSure = async (): Promise<CoreSiteClock> => {
     const clock = new CoreSiteClock(0, store);
+    await clock.note(EXAM.start);
+
+    return clock;
+  };
+
+  it('gives nobody more time who puts it back', async () => {
+    const clock = await makeSure();
     leap(-900);
     expect([clock.toDevice(EXAM.end), clock.isSure]).toEqual([EXAM.end - 900, true]);
   });
 
-  it('ends nothing because it is put right', async () => {
-    leap(-HOUR);
-    const clock = new CoreSiteClock(-HOUR, store);
-    leap(HOUR);
-    expect(await clock.isOver(EXAM, async () => true, asleep)).toBe(false);
-    expect([clock.toDevice(EXAM.end), clock.isSure]).toEqual([EXAM.end, true]);
-    expect(store.mock.lastCall).toEqual([0]);
+  it.each([
+    ['put right while the app was closed', -600, 0, 300, false],
+    ['put right while the app was closed, and behind before', -HOUR, 0, 300, false],
+    ['as wrong as before', HOUR, HOUR, 300, false],
+    ['as wrong as before, and the time is over', HOUR, HOUR, 1200, true],
+    ['right, and the time is over', 0, 0, 1200, true],
+  ])('ends what the site says is over, where it is %s', async (_case, before, ahead, passed, isOver) => {
+    leap(ahead + passed);
+    const clock = new CoreSiteClock(before, store);
+    const askSite = async (): Promise<boolean> => {
+      await clock.note(EXAM.start + passed);
+
+      return true;
+    };
+    expect(clock.isSure).toBe(false);
+    expect(await clock.isOver(EXAM, askSite, nobody)).toBe(isOver);
+    expect([clock.toDevice(EXAM.end), clock.isSure]).toEqual([EXAM.end + ahead, true]);
+    expect(store.mock.lastCall).toEqual([ahead]);
   });
 
-  it('has others decide where it may have slept, or nobody knows how wrong it is', async () => {
-    const slept = new CoreSiteClock(0, store);
+  it('has others decide where it may have slept, or was only known before the app was closed', async () => {
+    const slept = await makeSure();
     leap(1201);
-    const unknown = new CoreSiteClock(undefined, store);
-    for (const clock of [slept, unknown]) {
+    const guessed = new CoreSiteClock(0, store);
+    for (const clock of [slept, guessed]) {
       const isOver = (site: boolean | undefined, user: boolean): Promise<boolean> =>
         clock.isOver(
           EXAM,
@@ -49,34 +68,20 @@ describe('the clock of a device beside that of a site', () => {
       expect(await isOver(true, false)).toBe(false);
       expect(await isOver(undefined, true)).toBe(true);
     }
-    expect(await new CoreSiteClock(0, store).isOver(EXAM, asleep, asleep)).toBe(true);
+    expect(await (await makeSure()).isOver(EXAM, nobody, nobody)).toBe(true);
   });
 
   it.each([
-    ['was right, and is', 0, 0, true],
-    ['was wrong, and is', HOUR, HOUR, true],
-    ['was wrong, and has been put right since', -HOUR, 0, false],
-    ['was ahead, and has been put right since', HOUR, 0, false],
-  ])('%s: what goes on there goes on here', async (_case, known, ahead, isSure) => {
-    leap(ahead + 60);
-    const clock = new CoreSiteClock(known, store);
-    expect(await clock.fit(EXAM)).toBe(true);
-    expect([clock.toDevice(EXAM.end), clock.isSure]).toEqual([EXAM.end + ahead, isSure]);
-  });
-
-  it('knows no end for what has long been over by every account', async () => {
-    leap(2 * HOUR);
-    expect(await new CoreSiteClock(0, store).fit(EXAM)).toBe(false);
-  });
-
-  it.each([
-    ['nobody knows how far it is behind', undefined, -200, EXAM.end - 200],
-    ['it was put back since', 0, -200, EXAM.end - 200],
-    ['nobody knows how far it is ahead', undefined, 2 * HOUR, EXAM.end],
-  ])('ends nothing that was begun elsewhere where %s', async (_case, known, ahead, end) => {
+    ['it was right, and is', 0, 60, EXAM.end],
+    ['it was wrong, and is', HOUR, HOUR + 60, EXAM.end + HOUR],
+    ['it was behind, and has been put right', -HOUR, 60, EXAM.end],
+    ['it was ahead, and has been put right', HOUR, 60, EXAM.end],
+    ['nobody knows how far it is behind', 0, -200, EXAM.end - 200],
+    ['nobody knows how far it is ahead', 0, 2 * HOUR, EXAM.end],
+  ])('guesses an end for what goes on by the word of the site, where %s', (_case, before, ahead, end) => {
     leap(ahead);
-    const clock = new CoreSiteClock(known, store);
-    expect(await clock.fit(EXAM)).toBe(true);
+    const clock = new CoreSiteClock(before, store);
+    clock.fit(EXAM);
     expect([clock.toDevice(EXAM.end), clock.isSure]).toEqual([end, false]);
   });
 });

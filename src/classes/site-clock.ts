@@ -11,25 +11,22 @@ export interface CoreTimeLimit {
 }
 
 /**
- * The clock of the device, corrected by that of a site, while something runs there. It is watched by another clock that nobody
- * can set, but which may stand still while the device sleeps.
+ * The clock of the device, corrected by that of a site. It is watched by another clock that nobody can set, but which may stand
+ * still while the device sleeps. What was known before the app was closed is only a guess: the device may have been set since.
  */
 export class CoreSiteClock {
   private begun = { set: Date.now(), steady: performance.now() };
-  private isKnown: boolean;
-  private ahead: number;
+  /** Whether the site has told its time since. */
+  private isKnown = false;
 
   /**
-   * @param ahead Seconds by which the device is ahead. Nothing where nobody knows.
-   * @param store Keeps it when it turns out to be another one.
+   * @param ahead Seconds by which the device was ahead when the app was closed.
+   * @param store Keeps what it is now.
    */
   constructor(
-    ahead: number | undefined,
+    private ahead: number,
     private readonly store: (ahead: number) => Promise<void>,
-  ) {
-    this.isKnown = ahead !== undefined;
-    this.ahead = ahead ?? 0;
-  }
+  ) {}
 
   /**
    * Whether what is over by this clock is over. Where it has leapt, it may have been put right, and may as well have slept
@@ -44,34 +41,33 @@ export class CoreSiteClock {
     return time + this.ahead + Math.min(this.leap, 0);
   }
 
-  /**
-   * For what goes on by the word of the site: finds the difference by which it does so here too. Answers whether it may go on: it
-   * is over only where a known difference says so.
-   */
-  async fit({ start, end }: CoreTimeLimit): Promise<boolean> {
-    const now = Date.now() / 1000;
-    const { ahead, leap, isKnown } = this;
-    const goesOn = (other: number): boolean => start + other <= now + SLOW_ANSWER && now < end + other;
-    if (goesOn(ahead + Math.min(leap, 0))) {
-      return true;
-    }
-    const found = [ahead + leap, 0].find(goesOn);
-    // The device may just have forgotten that its clock was wrong.
-    this.isKnown &&= found === ahead + leap;
-    // What hasn't begun yet by a device that is behind has begun by now.
-    this.ahead = found ?? Math.min(Math.round(now - start), 0);
-    this.begun = { set: Date.now(), steady: performance.now() };
-    if (this.isKnown) {
-      await this.store(this.ahead);
-    }
+  hasCome(time: number): boolean {
+    return this.toDevice(time) <= Date.now() / 1000;
+  }
 
-    return found !== undefined || !isKnown || now < end + ahead;
+  /** @param now Unix seconds: what the site has just taken for the time. */
+  async note(now: number): Promise<void> {
+    const ahead = Math.round(Date.now() / 1000) - now;
+    this.begin(Math.abs(ahead) > SLOW_ANSWER ? ahead : 0, true);
+    await this.store(this.ahead);
+  }
+
+  /** For what goes on by the word of the site, which hasn't told its time: guesses a difference by which it does so here too. */
+  fit({ start, end }: CoreTimeLimit): void {
+    const now = Date.now() / 1000;
+    const { ahead, leap } = this;
+    const goesOn = (other: number): boolean => start + other <= now + SLOW_ANSWER && now < end + other;
+    if (!goesOn(ahead + Math.min(leap, 0))) {
+      // What hasn't begun yet by a device that is behind has begun by now.
+      this.begin([ahead + leap, 0].find(goesOn) ?? Math.min(Math.round(now - start), 0), false);
+    }
   }
 
   /**
    * Whether something is over whose end has come by this clock. Ask it before anything is ended.
    *
-   * @param askSite Whether it goes on there; saves what is new first. Nothing where the site can't tell.
+   * @param askSite Whether it goes on there; saves what is new first, and has the site's time noted where that tells it.
+   * Nothing where the site can't tell.
    * @param askUser Whether its user ends it: who else could tell?
    */
   async isOver(
@@ -82,15 +78,27 @@ export class CoreSiteClock {
     if (this.isSure) {
       return true;
     }
-    const isLate = Date.now() / 1000 - this.toDevice(limit.end) > SLOW_ANSWER;
+    const isLate = this.hasCome(limit.end + SLOW_ANSWER);
     const goesOn = await askSite();
+    if (goesOn === false) {
+      return true;
+    }
+    if (this.isSure) {
+      return this.hasCome(limit.end);
+    }
     if (goesOn && isLate) {
-      await this.fit(limit);
+      this.fit(limit);
 
       return false;
     }
 
-    return goesOn === false || askUser();
+    return askUser();
+  }
+
+  private begin(ahead: number, isKnown: boolean): void {
+    this.ahead = ahead;
+    this.isKnown = isKnown;
+    this.begun = { set: Date.now(), steady: performance.now() };
   }
 
   /** Seconds by which the clock of the device was put forward since the beginning, or back. */

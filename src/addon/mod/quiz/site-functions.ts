@@ -87,6 +87,8 @@ export interface AddonModQuizAttemptRecord {
   timestart: number;
   /** 0 while it isn't finished. */
   timefinish: number;
+  /** When the site last got something of it. */
+  timemodified?: number;
   /** The mark; null until there is one. */
   sumgrades: number | null;
 

@@ -187,7 +187,7 @@ export abstract class AddonModLessonDevice extends AddonModLessonSending {
     if (!offline) {
       return page;
     }
-    // What is stored of it tells how far its learner had got then.
+    // What is stored of it tells how far its learner had got then, and so do its notices.
     const { ongoingscore, progress } = await this.calculateOfflineData(
       lesson,
       accessInfo,
@@ -197,7 +197,7 @@ export abstract class AddonModLessonDevice extends AddonModLessonSending {
       siteId,
     );
 
-    return { ...page, ongoingscore, progress };
+    return { ...page, messages: [], ongoingscore, progress };
   }
 
   protected async processPageOffline(

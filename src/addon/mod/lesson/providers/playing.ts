@@ -70,9 +70,9 @@ export abstract class AddonModLessonPlaying extends AddonModLessonDevice {
 
   /** Without a connection, the next retake mustn't be taken for the one that has just ended. */
   private async prepareNext(lesson: AddonModLessonRecord, siteId: string): Promise<void> {
-    if (await this.canPlayOffline(lesson, siteId)) {
-      await this.readStanding(lesson.id, siteId);
-    }
+    await ((await this.canPlayOffline(lesson, siteId))
+      ? this.readStanding(lesson.id, siteId)
+      : this.readAccessNow(lesson.id, siteId));
   }
 
   /** Whether all that a lesson needs without a connection is on the device. */

@@ -12,6 +12,7 @@ import { extractUrlParams } from '@providers/utils/url/params';
 import { MULTIANSWER_DELIMITER, TYPE_QUESTION } from '../constants';
 import type { AddonModLessonEolValue, AddonModLessonFinishRetakeResult } from '../records';
 import {
+  AddonModLessonAccessInfo,
   AddonModLessonFinishAnswer,
   AddonModLessonFinishParams,
   AddonModLessonLaunchAnswer,
@@ -139,9 +140,16 @@ export abstract class AddonModLessonSending extends AddonModLessonReads {
 
   /** Reads how many retakes there are, and what the site has of the one that goes on, or comes next. */
   async readStanding(lessonId: number, siteId: string): Promise<void> {
-    const { attemptscount } = await this.getAccessInformation(lessonId, false, true, siteId);
-    await this.noteEndedRetake(lessonId, siteId);
+    const { attemptscount } = await this.readAccessNow(lessonId, siteId);
     await this.readRetake(lessonId, attemptscount, siteId);
+  }
+
+  /** Fails without a connection. */
+  async readAccessNow(lessonId: number, siteId: string): Promise<AddonModLessonAccessInfo> {
+    const accessInfo = await this.getAccessInformation(lessonId, false, true, siteId);
+    await this.noteEndedRetake(lessonId, siteId);
+
+    return accessInfo;
   }
 
   /** What a lesson is called where its author is told that something of it was refused. */

@@ -58,6 +58,27 @@ export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
     return data;
   }
 
+  /** The same for whoever answers it. */
+  getPlayedPage(
+    attemptId: number,
+    page: number,
+    preflightData: AddonModQuizPreflightData,
+    offline: boolean,
+    siteId: string,
+  ): Promise<AddonModQuizAttemptData> {
+    return this.getAttemptData(attemptId, page, preflightData, offline, !offline, siteId);
+  }
+
+  /** All questions with the states that they have reached by now, on the site or on the device. */
+  getPlayedSummary(
+    attemptId: number,
+    preflightData: AddonModQuizPreflightData,
+    offline: boolean,
+    siteId: string,
+  ): Promise<AddonModQuizQuestion[]> {
+    return this.getAttemptSummary(attemptId, preflightData, offline, !offline, true, siteId);
+  }
+
   /**
    * Gives questions by their slots. Of a quiz without a way back, pages before the current one are left out.
    *

@@ -150,7 +150,8 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
           await this.processAttemptOnline(attempt.id, ready, preflightData, finish, timeUp, siteId);
         } catch (error) {
           const mayBeDone = isWebServiceError(error) && finish && !Object.keys(data).length;
-          if (!mayBeDone || !(await this.isHandedIn(quiz, attempt, siteId))) {
+          const now = mayBeDone ? await this.findAttemptNow(quiz.id, attempt.id, siteId) : undefined;
+          if (now?.state !== ATTEMPT_FINISHED) {
             throw error;
           }
           // It was handed in before, and only the site's word on that got lost.
@@ -183,6 +184,24 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
     };
     await site.write(PROCESS_ATTEMPT, params);
     await this.forgetStoredPages(attemptId, siteId);
+  }
+
+  /**
+   * Has a site tell its time: it notes when something comes from an attempt, and be it without an answer. Gives Unix seconds, or
+   * nothing where it doesn't tell. Save what is new first, since the site may find that the attempt is over.
+   */
+  async readSiteTime(
+    { id, quiz }: AddonModQuizAttemptRecord,
+    preflightData: AddonModQuizPreflightData,
+    siteId: string,
+  ): Promise<number | undefined> {
+    const read = async (): Promise<number> =>
+      (await this.findAttemptNow(quiz, id, siteId))?.timemodified ?? 0;
+    const before = await read();
+    await this.processAttemptOnline(id, {}, preflightData, false, false, siteId);
+    const now = await read();
+
+    return now > before ? now : undefined;
   }
 
   /**
@@ -370,16 +389,6 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
         },
       }),
     };
-  }
-
-  private async isHandedIn(
-    { id }: AddonModQuizQuizData,
-    attempt: AddonModQuizAttemptRecord,
-    siteId: string,
-  ): Promise<boolean> {
-    const attempts = await this.getUserAttempts(id, 'all', true, false, true, siteId);
-
-    return attempts.some(one => one.id === attempt.id && one.state === ATTEMPT_FINISHED);
   }
 
   /** What was answered on a page isn't in what is stored of it. */

@@ -168,6 +168,17 @@ export abstract class AddonModQuizReads extends AddonModQuizStoredAnswers {
     return orFail(answer?.attempts);
   }
 
+  /** An attempt of the user as the site has it now. Fails where that can't be asked. */
+  async findAttemptNow(
+    quizId: number,
+    attemptId: number,
+    siteId: string,
+  ): Promise<AddonModQuizAttemptRecord | undefined> {
+    const attempts = await this.getUserAttempts(quizId, 'all', true, false, true, siteId);
+
+    return attempts.find(({ id }) => id === attemptId);
+  }
+
   async getUserBestGrade(
     quizId: number,
     ignoreCache = false,

@@ -249,14 +249,21 @@ export class AddonModLessonPlayerPage implements CoreTextContext, OnInit {
     const { clock, limit } = this.begun!;
     const isOver = await clock.isOver(
       limit!,
-      async () => undefined,
+      () => this.askSite(),
       () => promiseWorks(this.domUtils.showConfirm(text, title)),
     );
     if (!isOver) {
-      this.endTime = undefined;
+      this.endTime = clock.isSure ? this.findEnd() : undefined;
     }
 
     return isOver;
+  }
+
+  /** What waits on the device comes before all that the site is asked about the retake. */
+  private async askSite(): Promise<undefined> {
+    if (!this.play!.offline) {
+      await this.starter.launch(this.play!, this.pageData!.page.id).catch(() => undefined);
+    }
   }
 
   private async processPage(data: Record<string, unknown>): Promise<void> {

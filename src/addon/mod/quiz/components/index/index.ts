@@ -174,7 +174,8 @@ export class AddonModQuizIndexComponent
       await Promise.all([
         readBeforeNo(
           () => this.quizzes.getQuizAccessInformation(id),
-          ({ preventaccessreasons }) => !preventaccessreasons?.length,
+          ({ canattempt, canpreview, preventaccessreasons }) =>
+            (!!canattempt || !!canpreview) && !preventaccessreasons?.length,
         ),
         readBeforeNo(
           () => this.quizzes.getAttemptAccessInformation(id, 0),
@@ -289,7 +290,7 @@ export class AddonModQuizIndexComponent
   /** Fails when the site doesn't let its user see the review. */
   private async goToAutoReview({ quizId, attemptId }: AddonModQuizAttemptFinishedData): Promise<void> {
     const { visits } = this;
-    await this.quizzes.getAttemptReview(attemptId, -1, true, this.siteId);
+    await readNow(() => this.quizzes.getAttemptReview(attemptId, -1, false, this.siteId));
     if (visits !== this.visits) {
       // On a slow line its user has gone on.
       return;

@@ -25,11 +25,9 @@ export class AddonModQuizPlayerTeller {
 
   /** The state of an attempt on the site. Nothing where it can't be had. */
   async readState(quizId: number, attemptId: number, siteId: string): Promise<string | undefined> {
-    const attempts = await this.quizzes
-      .getUserAttempts(quizId, 'all', true, false, true, siteId)
-      .catch(() => []);
+    const attempt = await this.quizzes.findAttemptNow(quizId, attemptId, siteId).catch(() => undefined);
 
-    return attempts.find(({ id }) => id === attemptId)?.state;
+    return attempt?.state;
   }
 
   /**

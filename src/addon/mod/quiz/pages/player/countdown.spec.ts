@@ -1,0 +1,61 @@
+import { CoreSiteClock } from '@classes/site-clock';
+import { AddonModQuizCountdown } from './countdown';
+
+/** Unix seconds by the clock of the site, with ten minutes left. */
+const NOW = 1_000_600;
+const EXAM = { start: 1_000_000, end: 1_001_200 };
+const nobody = async (): Promise<never> => {
+  throw new Error('Nobody should be asked.');
+};
+
+describe('the time left of an attempt, after the app was closed', () => {
+  const shown = vi.fn();
+  let countdown: AddonModQuizCountdown | undefined;
+
+  beforeEach(() => {
+    shown.mockClear();
+    vi.useFakeTimers({ now: NOW * 1000 });
+  });
+  afterEach(() => {
+    countdown?.stop();
+    vi.useRealTimers();
+  });
+
+  /** On a device whose clock was ten minutes behind before, and has been put right since. */
+  const begin = (isOnline: boolean): AddonModQuizCountdown => {
+    const clock = new CoreSiteClock(-600, async () => undefined);
+    const noteTime = async (): Promise<void> => {
+      if (!isOnline) {
+        throw new Error('No connection');
+      }
+      await clock.note(NOW);
+    };
+    countdown = new AddonModQuizCountdown(clock, EXAM, async () => EXAM, noteTime, shown);
+
+    return countdown;
+  };
+
+  it('is what the site says, and nothing ends before', async () => {
+    const begun = begin(true);
+    expect(shown.mock.lastCall).toEqual([EXAM.end - 600]);
+    expect(await begun.isOver(nobody, nobody)).toBe(false);
+    expect(shown.mock.lastCall).toEqual([EXAM.end]);
+  });
+
+  it('is nothing that ends an attempt without a connection, unless its user says so', async () => {
+    const begun = begin(false);
+    expect(
+      await begun.isOver(
+        async () => undefined,
+        async () => false,
+      ),
+    ).toBe(false);
+    expect(shown.mock.lastCall).toEqual([undefined]);
+    expect(
+      await begun.isOver(
+        async () => undefined,
+        async () => true,
+      ),
+    ).toBe(true);
+  });
+});
