@@ -11,7 +11,7 @@ import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar'
 import { CoreTimerComponent } from '@components/timer/timer';
 import { CoreTextDraft, CoreTextDrafts } from '@core/editor/providers/text-drafts';
 import { CoreTextContext, CoreTextPlace, provideTextContext } from '@directives/text-context';
-import { CoreNavParams, CoreNavStack, CoreNavigator } from '@providers/navigator';
+import { CoreModalRef, CoreNavParams, CoreNavStack, CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -100,6 +100,8 @@ export class AddonModLessonPlayerPage implements CoreTextContext, OnInit {
   /** Where the user is on the way to. */
   private target?: number;
   private draft?: CoreTextDraft;
+  /** While it is open. */
+  private menu?: CoreModalRef;
   private isOutOfTime = false;
   /** Whether the page goes without a question. */
   private forceLeave = false;
@@ -162,7 +164,8 @@ export class AddonModLessonPlayerPage implements CoreTextContext, OnInit {
 
   ionViewWillLeave(): void {
     void this.draft?.save();
-    void this.navigator.closeTopOverlay();
+    // What stands above it by now may be something else.
+    void this.menu?.dismiss();
   }
 
   /** Tries once more what has failed. */
@@ -218,7 +221,12 @@ export class AddonModLessonPlayerPage implements CoreTextContext, OnInit {
         textContext: this.textContext,
       };
       const modal = await this.navigator.openModal<number>('AddonModLessonMenuModalPage', params);
-      void modal.dismissed.then(({ data }) => (data ? this.changePage(data) : undefined));
+      this.menu = modal;
+      void modal.dismissed.then(({ data }) => {
+        this.menu = undefined;
+
+        return data ? this.changePage(data) : undefined;
+      });
     });
   }
 

@@ -166,6 +166,10 @@ export class AddonModQuizAutoSave {
 
   hideAutoSaveError(): void {
     this.errors.next(false);
+    this.closePopover();
+  }
+
+  closePopover(): void {
     void this.popover?.then(popover => popover.dismiss());
   }
 
