@@ -66,7 +66,16 @@ const STEPS = {
   'gets it back': async device => {
     const window = device.page.locator('ion-modal').filter({ hasText: "The site didn't accept this" });
     await expect(window).toContainText(device.name);
-    await window.getByRole('button', { name: 'Close' }).first().click();
+    // The end of time is told as well, above it or below.
+    await expect(async () => {
+      for (const button of [device.told.getByRole('button'), window.getByRole('button', { name: 'Close' })]) {
+        await button
+          .first()
+          .click({ timeout: 1000 })
+          .catch(() => undefined);
+      }
+      await expect(window).toHaveCount(0, { timeout: 1000 });
+    }).toPass();
   },
   /** Both do, as the site has ended the time. */
   'runs out of time': async device => {
