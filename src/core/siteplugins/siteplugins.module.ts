@@ -12,6 +12,8 @@ export class CoreSitePluginsModule {
   private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSitePluginsModule');
   private readonly sitePlugins = inject(CoreSitePluginsProvider);
   private readonly sites = inject(CoreSitesProvider);
+  /** The site that had no plugins by what the app knew of it. At a start that may be old. */
+  private siteWithoutPlugins?: string;
 
   constructor() {
     const load = (siteId: string): void =>
@@ -22,6 +24,11 @@ export class CoreSitePluginsModule {
     const events = inject(CoreEventsProvider);
     events.on(CoreEventsProvider.SITE_ADDED, ({ siteId }) => void this.forgetList(siteId));
     events.on(CoreEventsProvider.LOGIN, ({ siteId }) => load(siteId));
+    events.on(CoreEventsProvider.SITE_UPDATED, ({ siteId }) => {
+      if (siteId === this.siteWithoutPlugins && this.sites.isCurrentSite(siteId)) {
+        load(siteId);
+      }
+    });
     if (this.sites.getCurrentSiteId()) {
       load(this.sites.getCurrentSiteId());
     }
@@ -35,7 +42,9 @@ export class CoreSitePluginsModule {
 
   private async loadPlugins(siteId: string): Promise<void> {
     const site = await this.sites.getSite(siteId);
-    if (!site.wsAvailable(GET_SITE_PLUGINS) && !this.sitePlugins.hasSitePluginsLoaded) {
+    const hasNone = !site.wsAvailable(GET_SITE_PLUGINS) && !this.sitePlugins.hasSitePluginsLoaded;
+    this.siteWithoutPlugins = hasNone ? siteId : undefined;
+    if (hasNone) {
       this.sitePlugins.setPluginsFetched();
 
       return;

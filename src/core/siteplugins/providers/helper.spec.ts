@@ -8,6 +8,7 @@ import { CoreRestart } from '@providers/restart';
 import { CoreSitesProvider } from '@providers/sites';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
+import { CoreSitePluginsModule } from '../siteplugins.module';
 import { CoreSitePluginsHelperProvider } from './helper';
 import { CoreSitePluginsProvider } from './siteplugins';
 
@@ -72,6 +73,17 @@ it('the plugins of a site that is slow to show that it is still itself come when
   await TestBed.inject(CoreSitesProvider).updateSiteInfo(site.getId()!);
   await vi.waitUntil(() => plugins.sitePluginsFinishedLoading);
   expect(TestBed.inject(CoreCourseModuleDelegate).hasHandler('poll')).toBe(true);
+});
+
+it('the first plugins that a site gets come as soon as it tells of them', async () => {
+  const site = await logIn('student', server);
+  const plugins = TestBed.inject(CoreSitePluginsProvider);
+  TestBed.inject(CoreSitePluginsModule);
+  await plugins.waitFetchPlugins();
+
+  await server.control({ plugins: ['mod_poll'] });
+  await TestBed.inject(CoreSitesProvider).updateSiteInfo(site.getId()!);
+  await vi.waitUntil(() => plugins.sitePluginsFinishedLoading);
 });
 
 it('a site without plugins keeps nobody waiting, and its logout starts nothing anew', async () => {
