@@ -3,6 +3,8 @@ import type { DevSite } from '../dev-site/main';
 import { School, startSite } from './school';
 
 interface Journey {
+  /** Who has used the app on the device before. Nobody, on a new one. */
+  owner: string;
   site: DevSite['state'];
   stranger: DevSite;
   /**
@@ -28,6 +30,13 @@ export const test = base.extend<Journey, { school: School }>({
     { scope: 'worker' },
   ],
   baseURL: async ({ school }, use) => use(school.appUrl),
+  owner: ['', { option: true }],
+  context: async ({ school, owner }, use) => {
+    const device = await (owner ? school.lendDevice(owner) : school.lendNewDevice());
+    await use(device);
+    await school.takeBack(device);
+  },
+  page: async ({ context }, use) => use(context.pages()[0]),
   site: [
     async ({ school }, use) => {
       school.site.state.reset();
@@ -55,18 +64,7 @@ export const test = base.extend<Journey, { school: School }>({
 });
 
 /** Journeys on the device of somebody who has used the app before: `logIn` only has to open it. */
-export const studentTest = beginAs('student');
-export const teacherTest = beginAs('teacher');
-
-function beginAs(user: string): typeof test {
-  return test.extend({
-    context: async ({ school }, use) => {
-      const device = await school.lendDevice(user);
-      await use(device);
-      await school.takeBack(device);
-    },
-    page: async ({ context }: { context: BrowserContext }, use) => use(context.pages()[0]),
-  });
-}
+export const studentTest = test.extend({ owner: 'student' });
+export const teacherTest = test.extend({ owner: 'teacher' });
 
 export { expect };

@@ -47,17 +47,29 @@ export class School {
     this.site.state.sessions.push(...structuredClone(sessions));
     const copy = await mkdtemp(join(this.folder, user));
     await cp(folder, copy, { recursive: true });
-    const device = await this.browser.launchPersistentContext(copy, this.launchOptions);
+    const device = await this.startDevice(copy);
     setOwner(device, user);
-    this.lent.set(device, copy);
 
     return device;
+  }
+
+  /** Gives a device on which nobody has used the app yet. */
+  async lendNewDevice(): Promise<BrowserContext> {
+    return this.startDevice(await mkdtemp(join(this.folder, 'new')));
   }
 
   async takeBack(device: BrowserContext): Promise<void> {
     await device.close();
     await removeFolder(this.lent.get(device)!);
     this.lent.delete(device);
+  }
+
+  /** With files on a disk, as people's browsers have them. In a private window, each write to a database takes long. */
+  private async startDevice(folder: string): Promise<BrowserContext> {
+    const device = await this.browser.launchPersistentContext(folder, this.launchOptions);
+    this.lent.set(device, folder);
+
+    return device;
   }
 
   private async prepareDevice(user: string): Promise<Device> {
