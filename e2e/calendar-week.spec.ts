@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { chooseInMenu, getField, goBack, logIn, openMore } from './app';
-import { expect, test } from './fixtures';
+import { expect, studentTest as test } from './fixtures';
 
 /** The site counts its days in UTC. There, each time belongs to another day. */
 const PLACES = [

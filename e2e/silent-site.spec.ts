@@ -1,5 +1,5 @@
 import { WAITING, goBack, logIn, openActivity, openCourse, openSection, waitForHome } from './app';
-import { expect, test } from './fixtures';
+import { expect, studentTest as test } from './fixtures';
 
 const BIOLOGY = 'Biology: the living cell';
 
