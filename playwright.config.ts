@@ -8,7 +8,8 @@ export default defineConfig({
   expect: { timeout: 30_000 },
   retries: 1,
   fullyParallel: true,
-  workers: process.env['ORVANE_WORKERS'] ? Number(process.env['ORVANE_WORKERS']) : 6,
+  // Each keeps nearly one core busy.
+  workers: Number(process.env['ORVANE_WORKERS']) || '100%',
   reporter: [['list'], ['json', { outputFile: '.cache/journeys.json' }]],
   use: {
     actionTimeout: 30_000,
