@@ -113,7 +113,8 @@ export class AddonModDataIndexComponent
     this.observers = [
       this.eventsProvider.on<AddonModDataEntryChangedData>(
         AddonModDataProvider.ENTRY_CHANGED,
-        ({ dataId }) => dataId === this.data?.id && void this.showLoadingAndRefresh(false),
+        // The list stays meanwhile: whoever judges one entry after the other goes on where they were.
+        ({ dataId }) => dataId === this.data?.id && void this.refreshContent(),
         this.siteId,
       ),
       this.eventsProvider.on(CoreRatingProvider.RATING_SAVED_EVENT, lookForRatings, this.siteId),

@@ -4,12 +4,16 @@ import {
   ElementRef,
   EventEmitter,
   Input,
+  OnChanges,
   Output,
   QueryList,
+  SimpleChanges,
   ViewChild,
   ViewChildren,
 } from '@angular/core';
 import type { FormGroup } from '@angular/forms';
+import { isWaitingForContents } from '@classes/first-page';
+import { untilOnScreen } from '@classes/pause';
 import { CoreStyleComponent } from '@components/style/style';
 import type { CoreCourseModuleData } from '@core/course/site-functions';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -35,7 +39,7 @@ import { AddonModDataFieldPluginComponent } from '../field-plugin/field-plugin';
     CoreStyleComponent,
   ],
 })
-export class AddonModDataTemplateComponent implements AfterViewInit {
+export class AddonModDataTemplateComponent implements AfterViewInit, OnChanges {
   @Input({ required: true }) template!: AddonModDataFilledTemplate;
   @Input({ required: true }) mode!: AddonModDataFieldMode;
   @Input({ required: true }) database!: AddonModDataDatabase;
@@ -50,12 +54,19 @@ export class AddonModDataTemplateComponent implements AfterViewInit {
   /** Asks for an entry to be opened, by its id. */
   @Output() readonly gotoEntry = new EventEmitter<number>();
 
+  @ViewChild('room') private readonly room!: ElementRef<HTMLElement>;
   @ViewChild('text', { read: ElementRef }) private readonly text!: ElementRef<HTMLElement>;
   @ViewChildren('shownPart', { read: ElementRef }) private readonly parts!: QueryList<
     ElementRef<HTMLElement>
   >;
   /** The HTML whose places are on the page. */
   private shown?: string;
+
+  ngOnChanges({ template }: SimpleChanges<AddonModDataTemplateComponent>): void {
+    if (template && !template.firstChange) {
+      void this.keepRoom();
+    }
+  }
 
   ngAfterViewInit(): void {
     this.parts.changes.subscribe(() => this.placeParts());
@@ -64,6 +75,16 @@ export class AddonModDataTemplateComponent implements AfterViewInit {
   protected textShown(): void {
     this.shown = this.template.html;
     this.placeParts();
+  }
+
+  /** Until other parts are in their places: whoever reads a long list stays where they are. */
+  private async keepRoom(): Promise<void> {
+    const room = this.room.nativeElement;
+    room.style.minHeight = `${room.offsetHeight}px`;
+    do {
+      await untilOnScreen();
+    } while (isWaitingForContents(room));
+    room.style.minHeight = '';
   }
 
   /** The same text may get other parts, and the same parts another text. */
