@@ -181,7 +181,10 @@ export const FEEDBACK_FUNCTIONS: UserFunctions = {
         responses: feedback.items.flatMap(item => {
           const answer = submission.answers.get(item.id);
 
-          return answer === undefined ? [] : { id: item.id, printval: escape(print(item, answer)) };
+          // Choices are HTML, and what people type is none.
+          const printval = item.typ.startsWith('multichoice') ? print(item, answer) : escape(answer ?? '');
+
+          return answer === undefined ? [] : { id: item.id, printval };
         }),
       };
     });
