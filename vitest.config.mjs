@@ -13,8 +13,6 @@ export default {
   test: {
     // A language or a clock that one file leaves behind must not reach the next.
     isolate: true,
-    // What services log is worth reading only where a test fails.
-    silent: 'passed-only',
     // A busy machine is no fault of the code.
     testTimeout: 120_000,
     sequence: { sequencer: LongestFirst },

@@ -15,3 +15,17 @@ const patiently = (options?: number | { timeout?: number; interval?: number }) =
   typeof options === 'object' ? options : { timeout: options ?? 60_000 };
 vi.waitFor = (callback, options) => waitFor(callback, patiently(options));
 vi.waitUntil = (isReady, options) => waitUntil(isReady, patiently(options));
+
+// Services log a lot, which is worth reading only where a test fails. Each line that is written out takes its time.
+const { console: output } = window;
+const lines: (() => void)[] = [];
+for (const level of ['debug', 'info', 'log', 'warn', 'error'] as const) {
+  const write = output[level];
+  output[level] = (...values: unknown[]) => void lines.push(() => write(...values));
+}
+afterEach(({ task }) => {
+  const written = lines.splice(0);
+  if (task.result?.state === 'fail') {
+    written.forEach(write => write());
+  }
+});
