@@ -100,7 +100,7 @@ describe('the editor', () => {
 
     expect((await open(null, 2)).control.value).toBeNull();
     const again = await open();
-    await expect.poll(() => again.control.value).toBe('<p>Long answer</p>');
+    await vi.waitUntil(() => again.control.value === '<p>Long answer</p>');
   });
 
   it('forgets what was sent, even while it was just being stored', async () => {
