@@ -1,5 +1,6 @@
 import { Type } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { TranslateService } from '@ngx-translate/core';
 import type { CoreSite } from '@classes/site';
 import { CoreAppProvider } from '@providers/app';
 import { CoreNavigator, CorePageParams } from '@providers/navigator';
@@ -45,7 +46,7 @@ export interface FormKind<Page = any> {
   isReady?(page: Page): boolean;
   /** Whether it says that it couldn't be loaded. */
   hasFailed?(page: Page): boolean;
-  rename(page: Page, name: string): void;
+  rename(page: Page, name: string, element: HTMLElement): unknown;
   save(page: Page): Promise<unknown>;
   /** For what also waits on the device. */
   synchronize?(site: CoreSite): Promise<unknown>;
@@ -56,6 +57,21 @@ export interface FormKind<Page = any> {
     read(site: CoreSite, id: number): Promise<number>;
   };
 }
+
+/** For forms that hold nothing but a text: the name is its first paragraph. */
+export const inText = {
+  join: ({ name, text }: FormRecord): string => `<p>${name}</p>${text}`,
+  split: (html = ''): FormRecord => {
+    const [, name, text] = /^<p>(.*?)<\/p>(.*)$/s.exec(html) ?? ['', '', html];
+
+    return { name, text };
+  },
+  rename(_page: unknown, name: string, element: HTMLElement): void {
+    const paragraph = element.querySelector('[contenteditable] p')!;
+    paragraph.textContent = name;
+    paragraph.dispatchEvent(new Event('input', { bubbles: true }));
+  },
+};
 
 /** The parameters of the modal that something opens, once it is open. Nothing if it isn't opened. */
 export async function readModalParams(open: () => Promise<unknown>): Promise<CorePageParams | undefined> {
@@ -96,14 +112,19 @@ export function testForms(kinds: Record<string, () => FormKind>): void {
       }
       const form = await pages.open(page, params, opened => isReady(opened) || hasFailed(opened));
 
-      return hasFailed(form.componentInstance) ? undefined : form;
+      if (!hasFailed(form.componentInstance)) {
+        return form;
+      }
+      form.destroy();
+
+      return undefined;
     }
 
     async function saveAs(
       name: string,
-      { componentInstance: page }: ComponentFixture<unknown>,
+      { componentInstance: page, nativeElement }: ComponentFixture<unknown>,
     ): Promise<void> {
-      kind.rename(page, name);
+      kind.rename(page, name, nativeElement);
       await kind.save(page);
     }
 
@@ -181,6 +202,10 @@ export function testForms(kinds: Record<string, () => FormKind>): void {
     it('takes a number as its reader writes it', async ({ skip }) => {
       skip(!kind.number);
       const id = await kind.make(site, { name: 'First', text: '<p>We sail.</p>' });
+      // The device itself writes "3.5".
+      const translate = TestBed.inject(TranslateService);
+      translate.setTranslation('en', { 'core.decsep': ',' });
+      translate.use('en');
       const form = (await open(id))!;
       const { field, read } = kind.number!;
       const input = await vi.waitUntil<HTMLInputElement>(() => form.nativeElement.querySelector(field));

@@ -16,8 +16,8 @@ import {
 } from './site-functions';
 
 const HISTORY = 3;
-/** A database, and three of its fields. */
-const SOURCES = { id: 4206, cmid: 206, title: 601, text: 602, kind: 603 };
+/** A database, and four of its fields. */
+const SOURCES = { id: 4206, cmid: 206, title: 601, text: 602, kind: 603, pages: 607 };
 
 testForms({
   'an entry of a database': () => {
@@ -61,6 +61,10 @@ testForms({
       rename: ({ form }: AddonModDataEditPage, name) => form.patchValue({ [`f_${SOURCES.title}`]: name }),
       save: (page: AddonModDataEditPage) => page.save(),
       synchronize: site => TestBed.inject(AddonModDataSyncProvider).syncDatabase(SOURCES.id, site.getId()),
+      number: {
+        field: `input[name="f_${SOURCES.pages}"]`,
+        read: async (site, id) => Number(await readContent(site, id, SOURCES.pages)),
+      },
     };
   },
 });
