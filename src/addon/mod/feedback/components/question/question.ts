@@ -15,6 +15,7 @@ import { CoreNoticeComponent } from '@components/notice/notice';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreRecaptchaComponent } from '@components/recaptcha/recaptcha';
 import { CoreFilterHelperProvider } from '@core/filter/providers/helper';
+import { CoreNumberDirective } from '@directives/number';
 import { CORE_TEXT_CONTEXT } from '@directives/text-context';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { AddonModFeedbackFormItem } from '../../providers/item-forms';
@@ -29,6 +30,7 @@ import { getFieldName } from '../../providers/pages';
     CoreInputErrorsComponent,
     CoreMarkRequiredComponent,
     CoreNoticeComponent,
+    CoreNumberDirective,
     CoreRecaptchaComponent,
     FormsModule,
     IonCheckbox,
@@ -51,8 +53,6 @@ export class AddonModFeedbackQuestionComponent implements OnChanges {
 
   /** What a list to choose from says, in which only words can stand. The control reads its name no more than once. */
   protected listed?: { name: string; choices: { value: number; text: string }[] };
-  /** An answer in the way of the reader's language, which the device may not have. */
-  protected writtenNumber = '';
 
   private readonly around = inject(CORE_TEXT_CONTEXT, { optional: true });
   private readonly filters = inject(CoreFilterHelperProvider);
@@ -60,9 +60,6 @@ export class AddonModFeedbackQuestionComponent implements OnChanges {
   private readonly utils = inject(CoreUtilsProvider);
 
   ngOnChanges({ item }: SimpleChanges): void {
-    if (item && this.item.template === 'numeric') {
-      this.writtenNumber = this.utils.formatFloat(this.item.value as number);
-    }
     if (item && this.item.template === 'multichoice-d') {
       void this.writeList(this.item);
     }
@@ -105,11 +102,5 @@ export class AddonModFeedbackQuestionComponent implements OnChanges {
         choices: item.choices!.map(({ value }, index) => ({ value, text: texts[index] })),
       };
     }
-  }
-
-  /** What is no number stays as it was typed, and is told as that. */
-  protected readNumber(text: string): void {
-    const number = this.utils.unformatFloat(text, true);
-    this.item.value = number === false ? text : number;
   }
 }
