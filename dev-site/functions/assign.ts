@@ -55,7 +55,7 @@ import {
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
 import { draftFolder } from '../files/store';
 import { nestFields } from '../forms';
-import { SCALE, listConfigs } from '../school/assignments';
+import { SCALE, getGradeInfo, listConfigs } from '../school/assignments';
 import { view } from './activities';
 import { completeModule } from './completion';
 import { setOutcome } from './grades';
@@ -121,10 +121,15 @@ export const ASSIGN_FUNCTIONS: UserFunctions = {
       ...fields
     } = nestFields(new URLSearchParams(JSON.parse(jsonformdata)));
     const { module } = findAssignment(Number(assignmentid), context);
-    for (const [name, value] of Object.entries(fields)) {
-      if (name.startsWith('outcome_')) {
-        setOutcome(context.state, Number(userid), module.cmid, name.slice(8), Number(value[userid]));
-      }
+    // What isn't sent is taken away.
+    for (const { id } of getGradeInfo(module)?.outcomes || []) {
+      setOutcome(
+        context.state,
+        Number(userid),
+        module.cmid,
+        id,
+        Number(fields[`outcome_${id}`]?.[userid] ?? 0),
+      );
     }
 
     return saveGrade(

@@ -79,7 +79,10 @@ export function setOutcome(
   outcomeId: string,
   value: number,
 ): void {
-  getOutcomes(state).set(`${userId}:${cmid}:${outcomeId}`, { value, time: state.now() });
+  const key = `${userId}:${cmid}:${outcomeId}`;
+  if ((getOutcomes(state).get(key)?.value ?? 0) !== value) {
+    getOutcomes(state).set(key, { value, time: state.now() });
+  }
 }
 
 export const GRADE_FUNCTIONS: UserFunctions = {

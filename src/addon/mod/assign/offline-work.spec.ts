@@ -72,8 +72,6 @@ testOfflineWork({
     return {
       // The other one may not see it.
       users: ['teacher', 'student2'],
-      // Without a connection, the clock of the device says which grade of a colleague its author knows.
-      kindness: { clockDifference: 0 },
       sentWith: SUBMIT_GRADING_FORM,
       edit: version =>
         assigns.submitGradingForm(

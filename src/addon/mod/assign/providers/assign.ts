@@ -277,6 +277,7 @@ export class AddonModAssignProvider extends AddonModAssignReads {
     return this.gradeWork().save(grading, known, allowOffline, siteId);
   }
 
+  /** @param outcomes All of them, since the site takes away those that aren't sent. Absent where nobody knows them. */
   async submitGradingFormOnline(
     assignId: number,
     userId: number,
@@ -285,7 +286,7 @@ export class AddonModAssignProvider extends AddonModAssignReads {
     addAttempt: boolean,
     workflowState: string,
     applyToAll: boolean,
-    outcomes: Record<string, number>,
+    outcomes: Record<string, number> | undefined,
     pluginData: AddonModAssignSavePluginData,
     siteId?: string,
   ): Promise<void> {
@@ -299,11 +300,12 @@ export class AddonModAssignProvider extends AddonModAssignReads {
       applytoall: Number(applyToAll),
       plugindata: pluginData,
     };
-    if (await this.isOutcomesEditEnabled(siteId)) {
+    const site = await this.sites.getSite(siteId);
+    if (site.wsAvailable(SUBMIT_GRADING_FORM) && (outcomes || !site.wsAvailable(SAVE_GRADE))) {
       const form: AddonModAssignSubmitGradingFormParams = {
         assignmentid: assignId,
         userid: userId,
-        jsonformdata: writeGradingForm(params, outcomes),
+        jsonformdata: writeGradingForm(params, outcomes ?? {}),
       };
       await this.send(SUBMIT_GRADING_FORM, form, siteId);
     } else {
