@@ -196,8 +196,7 @@ describe('on a site', () => {
   });
 
   it('without conversations, users write to each other all the same', async () => {
-    // What waits has the time of the device, by which the list is sorted.
-    await server.control({ oldRelease: true, clockDifference: 0 });
+    await server.control({ oldRelease: true });
     site = await logIn('student', server);
     expect(messages.isGroupMessagingEnabled()).toBe(false);
     expect(await messages.getUnreadConversationCounts()).toMatchObject({ individual: 2, orMore: false });
@@ -206,17 +205,22 @@ describe('on a site', () => {
     isOnline.mockReturnValue(false);
     await messages.sendMessage(CHER, 'Hello');
     isOnline.mockReturnValue(true);
-    const [first, second] = await messages.getDiscussions(undefined, FRESH);
-    expect(first).toMatchObject({ id: CHER, fullname: 'Cher', message: { message: 'Hello', pending: true } });
-    expect(second).toMatchObject({ id: TEACHER, unread: true, message: { message: 'I have it.' } });
+    // What waits has the time of the device: either may be the newer one.
+    const newest = (await messages.getDiscussions(undefined, FRESH)).slice(0, 2);
+    expect(newest.sort((a, b) => b.id - a.id)).toMatchObject([
+      { id: CHER, fullname: 'Cher', message: { message: 'Hello', pending: true } },
+      { id: TEACHER, unread: true, message: { message: 'I have it.' } },
+    ]);
 
     await messages.markAllMessagesRead(TEACHER);
-    await vi.waitFor(async () => expect((await messages.getDiscussions())[1].unread).toBe(false));
+    const isUnread = async (): Promise<boolean> =>
+      (await messages.getDiscussions()).find(({ id }) => id === TEACHER)!.unread;
+    await vi.waitUntil(async () => !(await isUnread()));
     const { messages: exchanged, canLoadMore } = await messages.getDiscussion(TEACHER);
     expect([exchanged.length, exchanged.at(-1)!.useridfrom, canLoadMore]).toEqual([4, STUDENT, false]);
-    const newest = await messages.getDiscussion(12);
-    const older = await messages.getDiscussion(12, newest.messages.length);
-    expect(older.messages.at(-1)!.id).toBe(newest.messages[0].id - 1);
+    const last = await messages.getDiscussion(12);
+    const older = await messages.getDiscussion(12, last.messages.length);
+    expect(older.messages.at(-1)!.id).toBe(last.messages[0].id - 1);
 
     const { calls } = await server.control();
     expect([calls.includes(SEND_TO_USERS), calls.includes(SEND_TO_CONVERSATION)]).toEqual([true, false]);
