@@ -275,11 +275,15 @@ describe('a stored session', () => {
   it('is over when the address has come to belong to others, whose code then never runs', async () => {
     vi.useFakeTimers({ toFake: ['Date'] });
     const siteId = await sites.newSite(A, 'ada');
-    expect(await sites.isStillItself(siteId)).toBe(true);
-    vi.setSystemTime(Date.now() + 40 * 86_400_000);
     asked = [];
     expect(await sites.isStillItself(siteId)).toBe(true);
-    expect(asked[0]).toBe('core_webservice_get_site_info');
+    expect(asked).toEqual([]);
+    // An earlier version has made the account.
+    delete (await sites.getSite(siteId)).getInfo()!.heardOn;
+    expect(await sites.isStillItself(siteId)).toBe(true);
+    vi.setSystemTime(Date.now() + 40 * 86_400_000);
+    expect(await sites.isStillItself(siteId)).toBe(true);
+    expect(asked.filter(name => name === 'core_webservice_get_site_info')).toHaveLength(2);
 
     vi.setSystemTime(Date.now() + 40 * 86_400_000);
     // They take any token, and don't know whose it was.

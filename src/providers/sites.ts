@@ -261,7 +261,8 @@ export class CoreSitesProvider extends CoreMatchingSites {
    * its owner uses it.
    */
   async isStillItself(siteId: string): Promise<boolean> {
-    const { heardOn = today() } = (await this.getSite(siteId)).getInfo() ?? {};
+    // Of accounts from before the app noted it, nobody knows.
+    const { heardOn = 0 } = (await this.getSite(siteId)).getInfo() ?? {};
 
     return today() - heardOn < DAYS_UNTIL_TAKEN || !(await this.updateSiteInfo(siteId));
   }
