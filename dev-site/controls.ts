@@ -48,6 +48,8 @@ export interface Controls {
    * their ids, and files by their names.
    */
   hidden: (number | string)[];
+  /** What a hacked site puts behind every text in its answers. */
+  markup: string;
   /** Bytes that an uploaded file may have. */
   maxUpload: number;
   /** Bytes a second that files are sent with; 0 for no limit. */
@@ -88,6 +90,7 @@ export const GOOD_CONTROLS: Controls = {
   info: {},
   settings: {},
   hidden: [14],
+  markup: '',
   maxUpload: 50 * 1024 * 1024,
   fileSpeed: 0,
   cutFilesAfter: 0,

@@ -19,6 +19,7 @@ import {
 } from '../call';
 import { filterAnswer } from '../filters';
 import { leaveGaps } from '../gaps';
+import { addMarkup } from '../markup';
 import { ASSIGN_FUNCTIONS } from './assign';
 import { BADGE_FUNCTIONS } from './badges';
 import { BLOG_FUNCTIONS } from './blog';
@@ -210,7 +211,7 @@ function call<Context extends CallContext>(
     throw new Refusal('invalidrecord', `Can't find the function ${name}.`, 'dml_missing_record_exception');
   }
   if (controls.refuse[name]) {
-    throw new Refusal(controls.refuse[name], 'The site was told to refuse this.');
+    throw new Refusal(controls.refuse[name], `The site was told to refuse this.${controls.markup}`);
   }
 
   const answer = run(refuseMissing(params), context);
@@ -226,7 +227,9 @@ function call<Context extends CallContext>(
     throw new Mishap('garbled');
   }
 
-  return UNFILTERED.includes(name) ? answer : leaveGaps(filterAnswer(answer, name, params, context));
+  const ready = UNFILTERED.includes(name) ? answer : leaveGaps(filterAnswer(answer, name, params, context));
+
+  return controls.markup && name !== CALL_EXTERNAL_FUNCTIONS ? addMarkup(ready, controls.markup) : ready;
 }
 
 /** The call is refused as soon as its function looks for a parameter that hasn't come. */
