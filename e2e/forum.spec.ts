@@ -1,6 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
 import { goBack, goOffline, logIn, openActivity, openCourse } from './app';
+import { getPost } from './discussion';
 import { expect, studentTest as test, teacherTest } from './fixtures';
 
 const OSMOSIS = 'What is the difference between osmosis and diffusion?';
@@ -122,10 +123,6 @@ async function openForum(page: Page): Promise<void> {
 async function openDiscussion(page: Page, subject: string): Promise<void> {
   await page.locator('addon-mod-forum-index').getByText(subject).click();
   await getPost(page, 'Who can?').waitFor();
-}
-
-function getPost(page: Page, text: string): Locator {
-  return page.locator('addon-mod-forum-post').filter({ hasText: text });
 }
 
 async function answer(post: Locator, text: string): Promise<void> {
