@@ -1,18 +1,25 @@
 /** Texts that a record may lack. */
 const TEXTS = new Set([
   'city',
+  'completed',
   'country',
   'description',
+  'details',
+  'externalurl',
   'feedback',
   'feedbackauthor',
   'feedbackreviewer',
+  'footer',
+  'fullmessagehtml',
   'groupname',
   'interests',
   'intro',
+  'link',
   'location',
   'submissiongroupname',
   'submissionstatement',
   'summary',
+  'title',
   'uniquehash',
 ]);
 
