@@ -32,11 +32,17 @@ export const GROUP_FUNCTIONS: UserFunctions = {
   [GET_USER_GROUPS_IN_COURSE]: (
     { courseid, userid }: Sent<CoreUserGroupsInCourseParams>,
     { state },
-  ): CoreUserGroupsInCourseAnswer => ({
-    groups: state.courses
-      .filter(({ id }) => !Number(courseid) || id === Number(courseid))
-      .flatMap(course => groupsOf(course, userid)),
-  }),
+  ): CoreUserGroupsInCourseAnswer => {
+    if (state.controls.oldRelease && !Number(courseid)) {
+      throw new Refusal('invalidrecord', 'This course does not exist.');
+    }
+
+    return {
+      groups: state.courses
+        .filter(({ id }) => !Number(courseid) || id === Number(courseid))
+        .flatMap(course => groupsOf(course, userid)),
+    };
+  },
 };
 
 /** The module that a parameter names. */
