@@ -1,4 +1,5 @@
 import { Injectable, Type, inject } from '@angular/core';
+import { Subject } from 'rxjs';
 import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreSitesProvider } from '@providers/sites';
 import { formatTyped } from '@providers/utils/text/html';
@@ -41,6 +42,9 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
 
   private readonly offline = inject(AddonModAssignOfflineProvider);
   private readonly sites = inject(CoreSitesProvider);
+  /** Gives the id of each draft that is saved. */
+  readonly draftSaved = new Subject<string>();
+
   private readonly drafts = new Map<string, AddonModAssignFeedbackCommentDraft>();
   private readonly editor = inject(CoreEditorOfflineProvider);
   /** What the editor keeps: its field, and what that began with. */
@@ -86,7 +90,9 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
     siteId?: string,
   ): void {
     if (data) {
-      this.drafts.set(this.getDraftId(assignId, userId, siteId), data as AddonModAssignFeedbackCommentDraft);
+      const id = this.getDraftId(assignId, userId, siteId);
+      this.drafts.set(id, data as AddonModAssignFeedbackCommentDraft);
+      this.draftSaved.next(id);
     }
   }
 
