@@ -93,4 +93,9 @@ export default tseslint.config(
       },
     },
   },
+  {
+    // Parts of these run in pages.
+    files: ['scripts/webkit/**'],
+    rules: { 'no-undef': 'off' },
+  },
 );

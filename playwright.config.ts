@@ -1,5 +1,7 @@
 import { defineConfig } from '@playwright/test';
 
+const firefox = process.env['FIREFOX_BIN'];
+
 export default defineConfig({
   testDir: 'e2e',
   outputDir: 'test-results',
@@ -25,4 +27,21 @@ export default defineConfig({
     // Waiting for what moves would take half of the time. In `e2e/phone.ts` it moves.
     contextOptions: { reducedMotion: 'reduce' },
   },
+  projects: [
+    { name: 'chromium' },
+    // A few journeys go through it too: those with "@firefox" in their names.
+    ...(firefox
+      ? [
+          {
+            name: 'firefox',
+            grep: /@firefox/,
+            use: {
+              browserName: 'firefox' as const,
+              channel: 'moz-firefox',
+              launchOptions: { executablePath: firefox },
+            },
+          },
+        ]
+      : []),
+  ],
 });

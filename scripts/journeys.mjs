@@ -1,6 +1,6 @@
 // Builds the app and runs the journeys through it. Arguments go on to the test runner, such as `e2e/login.spec.ts`.
 import { buildAssets } from './build-assets.mjs';
-import { ensureBrowser } from './lib/browser.mjs';
+import { ensureBrowser, findFirefox } from './lib/browser.mjs';
 import { buildApp } from './lib/build-app.mjs';
 import { SITE_SETTING, buildDevSite } from './lib/dev-site.mjs';
 import { failWithMessage, isMainFile, run } from './lib/steps.mjs';
@@ -8,7 +8,9 @@ import { failWithMessage, isMainFile, run } from './lib/steps.mjs';
 /** Runs the journeys through the app that has been built with `SITE_SETTING`. */
 export async function runJourneys(args = []) {
   await buildDevSite();
-  await run('playwright', ['test', ...args], { env: { CHROME_BIN: ensureBrowser() } });
+  await run('playwright', ['test', ...args], {
+    env: { CHROME_BIN: ensureBrowser(), FIREFOX_BIN: findFirefox() ?? '' },
+  });
 }
 
 if (isMainFile(import.meta.url)) {

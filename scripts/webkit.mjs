@@ -1,0 +1,32 @@
+// Runs journeys in WebKit, the engine of Safari. Arguments go on to the test runner, such as `e2e/course.spec.ts`.
+import { spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
+import { buildAssets } from './build-assets.mjs';
+import { runJourneys } from './journeys.mjs';
+import { buildApp } from './lib/build-app.mjs';
+import { SITE_SETTING } from './lib/dev-site.mjs';
+import { failWithMessage } from './lib/steps.mjs';
+
+const NEEDED = ['WebKitWebDriver', 'Xvfb', 'python3'];
+const PACKAGES = 'webkit2gtk-driver gir1.2-webkit2-4.1 python3-gi xvfb';
+
+async function runInWebKit(args) {
+  const isMissing = NEEDED.some(program => spawnSync('which', [program]).status !== 0);
+  if (isMissing) {
+    throw new Error(`Journeys in WebKit need a few programs. On Debian: "apt-get install ${PACKAGES}".`);
+  }
+  await buildAssets();
+  await buildApp('--define', SITE_SETTING);
+  const screen = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1400x1000x24', '-nolisten', 'tcp'], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+  });
+  try {
+    const [display] = await once(screen.stdio[3], 'data');
+    process.env.DISPLAY = `:${String(display).trim()}`;
+    await runJourneys(['--config', 'scripts/webkit/playwright.config.mjs', ...args]);
+  } finally {
+    screen.kill();
+  }
+}
+
+await runInWebKit(process.argv.slice(2)).catch(failWithMessage);

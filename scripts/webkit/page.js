@@ -1,0 +1,40 @@
+// Runs in each page before its own scripts. `driver.mjs` puts Playwright's own script, and `file-handles.js`, in front of it.
+/* global createInjected, FILE_HANDLES */
+(() => {
+  const read = name => {
+    try {
+      return localStorage.getItem(name);
+    } catch {
+      // A page without an origin has none.
+      return null;
+    }
+  };
+  Object.defineProperty(Navigator.prototype, 'onLine', { get: () => !read('journey-offline') });
+
+  const asModule = code => URL.createObjectURL(new Blob([code], { type: 'text/javascript' }));
+  const { Worker } = window;
+  window.Worker = class extends Worker {
+    constructor(address, options) {
+      const { href } = new URL(address, document.baseURI);
+      super(
+        /\/sqlite[^/]*$/.test(href) ? asModule(`import '${asModule(FILE_HANDLES)}'; import '${href}'`) : href,
+        options,
+      );
+    }
+  };
+
+  // No driver can answer the window in which people choose files.
+  addEventListener(
+    'click',
+    event => {
+      if (event.target instanceof HTMLInputElement && event.target.type === 'file') {
+        event.preventDefault();
+        window.journeyChooser = event.target;
+      }
+    },
+    true,
+  );
+
+  let injected;
+  Object.defineProperty(window, 'journeyTools', { get: () => (injected ??= createInjected()) });
+})();
