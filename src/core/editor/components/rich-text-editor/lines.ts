@@ -52,7 +52,8 @@ export function formatLines(editor: HTMLElement, name: string): void {
     return;
   }
   const formatted = lines.map(line => {
-    const from: Place = holds(line, start) ? start : [line, 0];
+    // Firefox leaves out a line of which only the end is selected.
+    const from: Place = holds(line, start) && !KEEPS_ITEMS ? start : [line, 0];
     const to: Place = holds(line, end) ? end : [line, getOwnNodes(line).length];
     selection.setBaseAndExtent(...from, ...to);
     format();
