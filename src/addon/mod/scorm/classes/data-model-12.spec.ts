@@ -38,11 +38,13 @@ describe('the runtime of packages', () => {
     defaults = {},
     userdata = {},
     mode = 'normal',
+    isFinished = false,
   }: {
     scorm?: Partial<AddonModScormRecord>;
     defaults?: Record<string, string>;
     userdata?: Record<string, string | number>;
     mode?: string;
+    isFinished?: boolean;
   } = {}) => {
     saved = [];
     events = [];
@@ -68,6 +70,9 @@ describe('the runtime of packages', () => {
       1,
       userData,
       mode,
+      false,
+      undefined,
+      isFinished,
     );
     api = offerApi(runtime);
     api.LMSInitialize('');
@@ -255,8 +260,28 @@ describe('the runtime of packages', () => {
     expect(begin()).toEqual(['false', '101']);
   });
 
-  it('changes nothing of an attempt that is only looked at', () => {
-    runtime.isReadOnly = true;
+  it('has only a better result take the place of that of a finished attempt', () => {
+    start({
+      isFinished: true,
+      defaults: { 'cmi.core.lesson_status': 'completed', 'cmi.core.score.raw': '50' },
+    });
+    const store = (score: string, status: string, place: string) => {
+      const values = { 'cmi.core.score.raw': score, 'cmi.core.lesson_status': status };
+      set({ ...values, 'cmi.core.lesson_location': place });
+      api.LMSCommit('');
+
+      return saved.at(-1)?.[2];
+    };
+
+    expect(store('20', 'failed', 'p1')).toEqual({ 'cmi.core.lesson_location': 'p1' });
+    expect(store('', 'incomplete', 'p2')).toEqual({ 'cmi.core.lesson_location': 'p2' });
+    const better = { 'cmi.core.score.raw': 100, 'cmi.core.lesson_status': 'passed' };
+    expect(store('100', 'passed', 'p3')).toEqual({ 'cmi.core.lesson_location': 'p3', ...better });
+    expect(store('80', 'completed', 'p4')).toEqual({ 'cmi.core.lesson_location': 'p4' });
+  });
+
+  it('changes nothing of a finished attempt in which its user only looks around', () => {
+    start({ isFinished: true, mode: 'browse' });
     set({ 'cmi.core.score.raw': '1' });
 
     expect([api.LMSCommit(''), api.LMSFinish('')]).toEqual(['true', 'true']);

@@ -4,6 +4,7 @@ import {
   GO_OFFLINE_EVENT,
   LAUNCH_NEXT_SCO_EVENT,
   LAUNCH_PREV_SCO_EVENT,
+  MODEBROWSE,
   SCORE,
   STATUS,
   UPDATE_TOC_EVENT,
@@ -30,9 +31,6 @@ export class AddonModScormDataModel12 {
   /** Milliseconds until what a package has written is saved, even if it doesn't ask for that. */
   static readonly AUTOCOMMIT_DELAY = 60_000;
 
-  /** Whether nothing is saved: a finished attempt is only looked at. */
-  isReadOnly = false;
-
   private readonly scos = new Map<number, AddonModScormScoValues>();
   private initialized = false;
   private isPageNew = false;
@@ -52,9 +50,11 @@ export class AddonModScormDataModel12 {
     private readonly mode = 'normal',
     public offline = false,
     private readonly session?: AddonModScormSession,
+    /** Whether the attempt was finished before: only what makes its result better takes the place of that. */
+    private readonly isFinished = false,
   ) {
     for (const [id, data] of Object.entries(userData)) {
-      this.scos.set(Number(id), new AddonModScormScoValues(data, mode));
+      this.scos.set(Number(id), new AddonModScormScoValues(data, mode, isFinished));
     }
   }
 
@@ -235,7 +235,9 @@ export class AddonModScormDataModel12 {
     if (totalTime) {
       tracks.push({ element: TOTAL_TIME, value: totalTime });
     }
-    const isStored = this.isReadOnly || !tracks.length || this.save(tracks);
+    // Who only looks around changes nothing of what is finished.
+    const isReadOnly = this.isFinished && this.mode === MODEBROWSE;
+    const isStored = isReadOnly || !tracks.length || this.save(tracks);
     if (isStored) {
       this.sco.markAsStored(changes);
     }
@@ -257,7 +259,7 @@ export class AddonModScormDataModel12 {
   }
 
   private saveTracks(tracks: AddonModScormDataEntry[]): boolean {
-    const userData = Object.fromEntries([...this.scos].map(([scoId, { values }]) => [scoId, values]));
+    const userData = Object.fromEntries([...this.scos].map(([scoId, sco]) => [scoId, sco.getStanding()]));
 
     return this.scormProvider.saveTracksSync(
       this.scoId,

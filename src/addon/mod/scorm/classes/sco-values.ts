@@ -1,4 +1,4 @@
-import { STATUS } from '../constants';
+import { SCORE, STATUS } from '../constants';
 import type { AddonModScormScoData, AddonModScormValue, AddonModScormValues } from '../records';
 import { CMI_INDEX, ELEMENTS, SCORE_CHILDREN } from './runtime-elements';
 
@@ -11,14 +11,23 @@ const NEW_ENTRIES: Record<string, AddonModScormValues> = {
 /** The time of a session is added to the total, and where its user wants to go is for the player. */
 const UNSENT = ['cmi.core.session_time', 'nav.event'];
 
+/** The statuses of what is finished, from the lowest on. */
+const RESULTS = ['failed', 'completed', 'passed'];
+
 /** What the runtime knows of one part of a package (a SCO). Calls for packages answer with an error code, "0" for none. */
 export class AddonModScormScoValues {
   /** By the names that packages use: "cmi.objectives.1.id". */
   readonly values: AddonModScormValues = {};
   /** What is known to be stored. */
   private readonly committed: AddonModScormValues;
+  /** What a finished attempt has come to. Only something better takes the place of it. */
+  private readonly result: AddonModScormValues = {};
 
-  constructor({ defaultdata = {}, userdata = {} }: Partial<AddonModScormScoData>, mode: string) {
+  constructor(
+    { defaultdata = {}, userdata = {} }: Partial<AddonModScormScoData>,
+    mode: string,
+    isFinished = false,
+  ) {
     for (const [name, { defaultvalue, isFromSite }] of ELEMENTS) {
       const value = (isFromSite ? defaultdata[name] : defaultvalue) ?? undefined;
       if (!name.includes('.n.') && (value !== undefined || name in defaultdata)) {
@@ -26,6 +35,9 @@ export class AddonModScormScoValues {
       }
     }
     this.committed = { ...this.values };
+    if (isFinished) {
+      this.result = { [STATUS]: this.get(STATUS), [SCORE]: this.get(SCORE) };
+    }
     this.restoreLists(userdata);
     if (this.values[STATUS] === '') {
       this.values[STATUS] = 'not attempted';
@@ -87,20 +99,39 @@ export class AddonModScormScoValues {
     return '0';
   }
 
-  /** What has been written since it was stored. */
+  /** What it comes to, by the same names. */
+  getStanding(): AddonModScormValues {
+    return { ...this.values, ...this.result };
+  }
+
+  /** What has been written since it was stored, and is to be. */
   findChanges(): AddonModScormValues {
     return Object.fromEntries(
       Object.entries(this.values).filter(([name, value]) => {
         const element = ELEMENTS.get(getGenericName(name));
         const isSent = element && element.mod !== 'r' && !UNSENT.includes(name);
 
-        return isSent && value !== (this.committed[name] ?? element.defaultvalue);
+        return (
+          isSent && value !== (this.committed[name] ?? element.defaultvalue) && !this.isWorse(name, value!)
+        );
       }),
     );
   }
 
   markAsStored(changes: AddonModScormValues): void {
     Object.assign(this.committed, changes);
+    for (const name of Object.keys(this.result)) {
+      this.result[name] = changes[name] ?? this.result[name];
+    }
+  }
+
+  private isWorse(name: string, value: AddonModScormValue): boolean {
+    const result = this.result[name] ?? '';
+    if (name === STATUS) {
+      return RESULTS.indexOf(String(value)) < RESULTS.indexOf(String(result));
+    }
+
+    return result !== '' && !(parseFloat(String(value)) >= parseFloat(String(result)));
   }
 
   private restoreLists(stored: AddonModScormValues): void {

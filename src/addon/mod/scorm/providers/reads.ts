@@ -20,7 +20,7 @@ import {
   LAUNCH_SCO,
   VIEW_SCORM,
 } from '../site-functions';
-import { addTracking, buildToc, getOrganizations, isStatusIncomplete } from './toc';
+import { addTracking, buildToc, getOrganizations, isIncomplete } from './toc';
 import { AddonModScormTracks } from './tracks';
 
 /** What a site tells of SCORM packages, and how it is asked anew. */
@@ -223,9 +223,9 @@ export abstract class AddonModScormReads extends AddonModScormTracks {
     ignoreCache?: CoreIgnoredAnswers,
     siteId?: string,
   ): Promise<boolean> {
-    const scos = await this.getScosWithData(scormId, attempt, undefined, offline, ignoreCache, siteId);
-
-    return scos.some(({ isvisible, launch, status }) => isvisible && launch && isStatusIncomplete(status));
+    return isIncomplete(
+      await this.getScosWithData(scormId, attempt, undefined, offline, ignoreCache, siteId),
+    );
   }
 
   invalidateScormData(courseId: number, siteId?: string): Promise<void> {

@@ -47,6 +47,11 @@ export function isStatusIncomplete(status?: string): boolean {
   return !status || status === 'notattempted' || status === 'incomplete' || status === 'browsed';
 }
 
+/** Whether something can still be done of what an attempt shows. */
+export function isIncomplete(scos: readonly AddonModScormTocSco[]): boolean {
+  return scos.some(({ isvisible, launch, status }) => isvisible && launch && isStatusIncomplete(status));
+}
+
 /** Gives nothing where the manifest doesn't say it. */
 export function getExtraData({ extradata }: AddonModScormScoRecord, name: string): string | undefined {
   return extradata?.find(({ element }) => element === name)?.value;
@@ -137,14 +142,14 @@ export function getStatusImage(
       incomplete: isvisible || incomplete,
     };
   }
-  const isIncomplete = incomplete || isStatusIncomplete(known);
-  const isSuspended = isIncomplete && exitvalue === 'suspend';
+  const isOpen = incomplete || isStatusIncomplete(known);
+  const isSuspended = isOpen && exitvalue === 'suspend';
 
   return {
     icon: STATUS_TO_ICON[isSuspended ? 'suspend' : isSco ? known : 'asset'],
     description: isSco ? DESCRIPTIONS[known] : 'addon.mod_scorm.assetlaunched',
     isSuspended,
-    incomplete: isIncomplete,
+    incomplete: isOpen,
   };
 }
 

@@ -4,7 +4,9 @@ import { CoreAppProvider } from '@providers/app';
 import { isWebServiceError } from '@providers/utils/utils/errors';
 import { AddonModScormHelperProvider } from '../../providers/helper';
 import { AddonModScormProvider } from '../../providers/scorm';
-import type { AddonModScormAttemptCount, AddonModScormUserData } from '../../records';
+import { isUntouched } from '../../providers/snapshots';
+import { addTracking, isIncomplete } from '../../providers/toc';
+import type { AddonModScormAttemptCount, AddonModScormEntryMode, AddonModScormUserData } from '../../records';
 import type { AddonModScormSession } from '../../session';
 import type { AddonModScormRecord } from '../../site-functions';
 
@@ -21,14 +23,31 @@ export interface AddonModScormPlay {
   mode: string;
   attempt: number;
   isNew: boolean;
-  /** Whether it is kept on the device, and sent later. */
+  /** Whether what is done in it is kept on the device, and sent later. */
   offline: boolean;
-  /** Whether it was finished before. Nothing that happens to it now is kept. */
+  /** Whether it was finished before: only what makes its result better takes the place of that. */
   isFinished: boolean;
+  /** Whether its user could begin another one. */
+  canBeginAnew: boolean;
   /** The number of the attempt, where it isn't the last one made. */
   attemptToContinue?: number;
   userData: AddonModScormUserData;
   session: AddonModScormSession;
+}
+
+/** How an attempt stands, and where that is known from. */
+interface Standing extends Pick<AddonModScormPlay, 'offline' | 'userData'> {
+  /** Whether the device has it, with what the site doesn't have yet. */
+  isOnDevice: boolean;
+  isIncomplete: boolean;
+}
+
+/** What is known of an attempt before it is read. */
+interface Place {
+  isOnDevice: boolean;
+  isNew: boolean;
+  /** Whether the site has just told which attempts there are. Otherwise nothing is done there. */
+  isCurrent: boolean;
 }
 
 /** Decides which attempt is played, and where it is kept. */
@@ -43,29 +62,42 @@ export class AddonModScormAttemptStarter {
     siteId: string,
   ): Promise<AddonModScormPlay> {
     const { attempts, isCurrent } = await this.countAttempts(scorm.id, siteId);
-    const current = this.helper.getLastBeforeMax(scorm, attempts);
-    const isIncomplete =
-      current.number > 0 &&
-      (await this.scorms.isAttemptIncomplete(scorm.id, current.number, current.offline, false, siteId));
-    const choice = this.scorms.determineAttemptAndMode(scorm, mode, current.number, newAttempt, isIncomplete);
-    const isNew = choice.attempt > current.number;
-    const { lastAttempt } = attempts;
-    // More attempts may have been made than are allowed: a new one takes the place of none.
-    const attempt = isNew ? lastAttempt.number + 1 : choice.attempt;
-    const play = {
+    const read = (attempt: number, place: Pick<Place, 'isOnDevice' | 'isNew'>): Promise<Standing> =>
+      this.readAttempt(scorm.id, attempt, { ...place, isCurrent }, siteId);
+    const decide = (): AddonModScormEntryMode =>
+      this.scorms.determineAttemptAndMode(scorm, mode, current, newAttempt, standing?.isIncomplete);
+
+    const last = this.helper.getLastBeforeMax(scorm, attempts);
+    let current = last.number;
+    let standing = current ? await read(current, { isOnDevice: last.offline, isNew: false }) : undefined;
+    let choice = decide();
+    let isNew = false;
+    while (choice.attempt > current && !isNew) {
+      // More attempts may have been made than are allowed: a new one takes the place of none.
+      current = Math.max(current, attempts.lastAttempt.number) + 1;
+      // The site counts attempts as they come: while one waits on the device, the next can't begin there.
+      standing = await read(current, { isOnDevice: attempts.lastAttempt.offline, isNew: true });
+      isNew = isUntouched({}, standing.userData);
+      // It may have been begun elsewhere just now. Then it is one like any other.
+      choice = isNew ? { ...choice, attempt: current } : decide();
+    }
+
+    const { userData, offline, isOnDevice, isIncomplete } = standing!;
+    const isFinished = !isNew && !isIncomplete;
+    const lastNumber = Math.max(current, attempts.lastAttempt.number);
+    const session = await this.scorms.startSession(scorm, current, userData, isOnDevice, siteId);
+
+    return {
       mode: choice.mode,
-      attempt,
+      attempt: current,
       isNew,
-      isFinished: !isNew && !isIncomplete,
-      attemptToContinue: !isNew && attempt !== lastAttempt.number ? attempt : undefined,
+      offline,
+      isFinished,
+      canBeginAnew: isFinished && this.scorms.countAttemptsLeft(scorm, lastNumber) > 0,
+      attemptToContinue: current === lastNumber ? undefined : current,
+      userData,
+      session,
     };
-    // The site counts attempts as they come: while one waits on the device, the next can't begin there.
-    const isOnDevice = isNew ? lastAttempt.offline : current.offline;
-
-    const { userData, offline } = await this.readUserData(scorm, play, isOnDevice, isCurrent, siteId);
-    const session = await this.scorms.startSession(scorm, attempt, userData, offline, siteId);
-
-    return { ...play, userData, offline, session };
   }
 
   /** An attempt that was made elsewhere a moment ago must not pass for a new one, or for one that isn't finished. */
@@ -76,7 +108,6 @@ export class AddonModScormAttemptStarter {
     if (this.app.isOnline()) {
       try {
         const attempts = await readFresh(() => this.scorms.getAttemptCount(scormId, false, false, siteId));
-        await this.scorms.invalidateScormUserData(scormId, siteId);
 
         return { attempts, isCurrent: true };
       } catch (error) {
@@ -89,33 +120,29 @@ export class AddonModScormAttemptStarter {
     return { attempts: await this.scorms.getAttemptCount(scormId, false, false, siteId), isCurrent: false };
   }
 
-  /** @param isCurrent Whether the site has just told which attempts there are. Otherwise nothing is done there. */
-  private async readUserData(
-    scorm: AddonModScormRecord,
-    { attempt, isNew, isFinished }: Pick<AddonModScormPlay, 'attempt' | 'isNew' | 'isFinished'>,
-    isOnDevice: boolean,
-    isCurrent: boolean,
+  private async readAttempt(
+    scormId: number,
+    attempt: number,
+    { isOnDevice, isNew, isCurrent }: Place,
     siteId: string,
-  ): Promise<Pick<AddonModScormPlay, 'offline' | 'userData'>> {
-    const read = (offline: boolean): Promise<AddonModScormUserData> =>
-      this.scorms.getScormUserData(scorm.id, attempt, undefined, offline, false, siteId);
+  ): Promise<Standing> {
+    const scos = await this.scorms.getScos(scormId, undefined, false, siteId);
+    const read = async (offline: boolean): Promise<Omit<Standing, 'offline'>> => {
+      const userData = await this.scorms.getScormUserData(scormId, attempt, scos, offline, false, siteId);
+
+      return { userData, isOnDevice: offline, isIncomplete: isIncomplete(addTracking(scos, userData)) };
+    };
     if (!isOnDevice && isCurrent) {
       try {
         // What is stored may be older than what was done since, and would take its place.
-        return { userData: await readFresh(() => read(false)), offline: false };
+        return { ...(await readFresh(() => read(false))), offline: false };
       } catch (error) {
         if (isWebServiceError(error)) {
           throw error;
         }
       }
     }
-    if (isFinished && !isOnDevice) {
-      return { userData: await read(false), offline: false };
-    }
-    if (!isNew && !isOnDevice) {
-      await this.helper.convertAttemptToOffline(scorm, attempt, siteId);
-    }
 
-    return { userData: await read(true), offline: true };
+    return { ...(await read(isOnDevice || isNew)), offline: true };
   }
 }

@@ -1,7 +1,7 @@
 import { readFresh, readNow } from '@classes/site/reading';
 import type { CoreEventsProvider } from '@providers/events';
 import { AddonModScormApi, AddonModScormDataModel12, offerApi } from '../../classes/data-model-12';
-import { START_TIME, STATUS } from '../../constants';
+import { MODENORMAL, MODEREVIEW, START_TIME, STATUS } from '../../constants';
 import type { AddonModScormProvider } from '../../providers/scorm';
 import type { AddonModScormRecord } from '../../site-functions';
 import type { AddonModScormPlay } from './attempt-starter';
@@ -25,7 +25,7 @@ export class AddonModScormPlayedAttempt {
     private readonly play: AddonModScormPlay,
     private readonly siteId: string,
   ) {
-    const { attempt, userData, mode, offline, session } = play;
+    const { attempt, userData, mode, offline, session, isFinished } = play;
     this.runtime = new AddonModScormDataModel12(
       events,
       scorms,
@@ -34,16 +34,20 @@ export class AddonModScormPlayedAttempt {
       0,
       attempt,
       userData,
-      mode,
+      // What is done in a finished attempt counts too. Packages that hear of a review would tell nothing of it.
+      mode === MODEREVIEW ? MODENORMAL : mode,
       offline,
       session,
+      isFinished,
     );
-    this.runtime.isReadOnly = play.isFinished;
     this.api = offerApi(this.runtime);
   }
 
-  get offline(): boolean {
-    return this.runtime.offline;
+  /** Whether what it has come to is to be found on the device: there it is from the first change on that can't be sent. */
+  get isOnDevice(): boolean {
+    const { known, isOnDevice } = this.play.session;
+
+    return this.runtime.offline && (!known || isOnDevice);
   }
 
   /** Lets a part of the package find its runtime. */
@@ -79,7 +83,7 @@ export class AddonModScormPlayedAttempt {
 
   async saveStartTime(scoId: number): Promise<void> {
     await this.save(scoId, START_TIME, Math.round(Date.now() / 1000));
-    if (!this.offline) {
+    if (!this.runtime.offline) {
       // By now the site has one more.
       await readNow(() => this.scorms.getAttemptCount(this.scorm.id, false, false, this.siteId)).catch(
         () => undefined,
