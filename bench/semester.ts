@@ -1,7 +1,7 @@
 import type { Injector } from '@angular/core';
 import type { CoreSite } from '@classes/site';
 import { CoreSettingsHelper } from '@core/settings/providers/helper';
-import { openFile } from '@device/classes/browser-storage';
+import { openFile } from '@device/classes/stored-folders';
 import { inParallel } from '@device/classes/in-parallel';
 import { CoreTidying } from '@core/tidying/providers/tidying';
 import { CoreDeviceFile } from '@device/devices/file';

@@ -9,6 +9,9 @@ const TEXT = 'H5P.SmallText';
 const QUESTION = 'H5P.SmallQuestion';
 const SET = 'H5P.SmallSet';
 const FAILING = 'H5P.SmallFailure';
+const LARGE = 'H5P.Large';
+/** As many as stand behind a course presentation, each with ten files and 24 translations. */
+const PARTS = Array.from({ length: 50 }, (_, i) => `H5P.Part${i}`);
 
 const LIBRARIES: Record<string, Library> = {
   [TEXT]: {
@@ -59,6 +62,32 @@ const LIBRARIES: Record<string, Library> = {
     },
   },
   [FAILING]: { semantics: [], files: { 'failure.js': 'throw new Error("This package is broken.")' } },
+  [LARGE]: {
+    needs: PARTS,
+    semantics: [],
+    files: {
+      'large.js': `H5P.Large = function () {
+  this.attach = container => container.html('<p>There is more to it than you see.</p>');
+}`,
+    },
+  },
+  ...Object.fromEntries(
+    PARTS.map(name => [
+      name,
+      {
+        semantics: [],
+        files: {
+          'part.js': `${name} = function () {}\n${'// A long script.\n'.repeat(1000)}`,
+          ...Object.fromEntries(
+            Array.from({ length: 7 }, (_, i) => [
+              `pictures/${i}.svg`,
+              `<svg xmlns="http://www.w3.org/2000/svg" width="${i}"/>`,
+            ]),
+          ),
+        },
+      },
+    ]),
+  ),
   [SET]: {
     needs: [TEXT],
     semantics: [{ name: 'contents', type: 'list', field: { type: 'library', options: [] } }],
@@ -99,8 +128,8 @@ const PACKAGES: Record<string, [libraries: string[], params: object]> = {
       ],
     },
   ],
-  // As many files as a large one has. Most are translations that only editors read.
-  large: [[TEXT], { text: '<p>There is more to it than you see.</p>' }],
+  // 1,700 files. Most are translations that only editors read.
+  large: [[LARGE, ...PARTS], {}],
   // It fails before it shows anything.
   failing: [[FAILING], {}],
   // A library is missing.
@@ -126,7 +155,7 @@ export function packageFiles(name: string, revision: number): Record<string, str
     'content/images/knot.svg':
       '<svg xmlns="http://www.w3.org/2000/svg" width="80" height="40"><path d="M5 20h70" stroke="#b98b62" stroke-width="8"/></svg>',
     ...Object.assign({}, ...libraries.map(library => libraryFiles(library, revision, name === 'evil'))),
-    ...translate(libraries[0], name === 'large' ? 1500 : 3),
+    ...Object.assign({}, ...libraries.map(library => translate(library, name === 'large' ? 24 : 3))),
   };
 }
 

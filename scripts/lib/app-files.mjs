@@ -9,7 +9,7 @@ const ICONS = 'assets/icons/';
 /** Texts that the browser keeps only for whoever has chosen their language. Every language needs the English ones. */
 const CHOSEN_TEXTS = /^assets\/lang\/(?!en\.json)/;
 /** What every start loads, beside what the front page names. */
-const START = /^(?:index\.html|features-\w+\.js|workers\/.*|assets\/lang\/en\.json)$/;
+const START = /^(?:index\.html|features-\w+\.js|workers\/(?!folders).*|assets\/lang\/en\.json)$/;
 const OWN = /(?:\.map|app-files\.json|service-worker\.js|stats\.json)$/;
 /** The player of interactive contents, which few people need. Its resizer also serves those that the site shows. */
 const PLAYER = /^h5p\/(?!js\/h5p-resizer)/;

@@ -9,7 +9,7 @@ import type {
   CoreFolderEntry,
 } from '@device/devices/file';
 import type { CoreTransferProgress } from '@device/devices/file-transfer';
-import { CoreDeviceZip } from '@device/devices/zip';
+import { CoreDeviceZip, CoreUnzipOptions } from '@device/devices/zip';
 import { CoreFileFolders } from './file/folders';
 import { CoreFilePathParts, findFreeName, splitCommonFolder, splitPath } from './file/paths';
 import { CoreMimetypeUtilsProvider } from './utils/mimetype';
@@ -143,10 +143,11 @@ export class CoreFileProvider extends CoreFileFolders {
     path: string,
     destFolder: string,
     onProgress?: (event: { loaded: number; total: number }) => void,
+    options?: CoreUnzipOptions,
   ): Promise<void> {
     const archive = await this.getFile(path);
     const folder = await this.createDir(destFolder);
-    await this.zip.unzip(archive.toURL(), folder.toURL(), onProgress);
+    await this.zip.unzip(archive.toURL(), folder.toURL(), onProgress, options);
   }
 
   private async moveFileOrDir(

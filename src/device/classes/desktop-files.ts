@@ -3,12 +3,12 @@ import { localFilesBase } from '@providers/file/local-url';
 import type { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import type { CoreFileMetadata, CoreFileResolver, CoreFileWriter } from '../devices/file';
 import type { CoreDesktopDisk, CoreDesktopShell } from '../shells';
-import { isWithin } from './browser-storage';
 import { answerServiceWorker } from './disk-answers';
 import { CoreFileErrorCode, fileError, ignoreMissing, toFileError } from './file-error';
 import { FileWriterMock } from './file-writer';
 import { CoreFileStorage, CoreStoredKind, findEntry, report } from './filesystem';
 import { localAddressesReady } from './local-addresses';
+import { isWithin } from './stored-folders';
 import { finishOrDiscard, isLeftOver, isUnfinished } from './unfinished';
 
 /** Bytes that are read at a time. */

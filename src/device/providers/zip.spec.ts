@@ -1,9 +1,9 @@
 // The library's main file is for Node.js when tests are built.
 import { strToU8, zipSync } from 'fflate/browser';
 import { FileMock } from './file';
-import { ZipMock } from './zip';
+import { BrowserZip, ZipMock } from './zip';
 
-describe('extracting an archive', () => {
+describe.each([BrowserZip, ZipMock])('extracting an archive by %o', Zip => {
   const files = new FileMock();
   let base: string;
 
@@ -16,12 +16,20 @@ describe('extracting an archive', () => {
   async function unzip(content: Record<string, string>, onProgress?: (event: object) => void) {
     const entries = Object.entries(content).map(([name, text]) => [name, strToU8(text)]);
     const archive = await files.writeFile(base, 'a.zip', new Blob([zipSync(Object.fromEntries(entries))]));
-    await new ZipMock(files).unzip(archive.toURL(), `${base}out/`, onProgress);
+    await new Zip(files).unzip(archive.toURL(), `${base}out/`, onProgress, { unwanted: /^unwanted\// });
   }
 
   it('puts every file at its place', async () => {
     const reports: any[] = [];
-    await unzip({ 'index.html': 'page', 'img/ö b.svg': 'picture', 'a/b/': '' }, event => reports.push(event));
+    await unzip(
+      { 'index.html': 'page', 'img/ö b.svg': 'picture', 'a/b/': '', 'unwanted/a.json': '' },
+      event => reports.push(event),
+    );
+    expect((await files.listDir(base, 'out')).map(({ name }) => name).sort()).toEqual([
+      'a',
+      'img',
+      'index.html',
+    ]);
 
     expect(await files.readAsText(`${base}out`, 'index.html')).toBe('page');
     expect(await files.readAsText(`${base}out/img`, 'ö b.svg')).toBe('picture');

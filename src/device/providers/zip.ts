@@ -1,44 +1,52 @@
-import type { FileEntry } from '@zip.js/zip.js';
-import { splitPath } from '@providers/file/paths';
+import { localFilesBase } from '@providers/file/local-url';
+import { localPath } from '@providers/file/local-path';
 import { concatenatePaths } from '@providers/utils/text/plain';
-import { inParallel } from '../classes/in-parallel';
 import { getFileObject } from '../classes/read-blob';
+import type { CoreUnzipProgress, UnzipTarget } from '../classes/unzip';
+import { workWithFolders } from '../classes/work-with-folders';
 import type { CoreDeviceFile } from '../devices/file';
-import type { CoreDeviceZip } from '../devices/zip';
+import type { CoreDeviceZip, CoreUnzipOptions } from '../devices/zip';
 
-/** Extracts archives through the file service. Only a few files are unpacked at a time, never the whole archive. */
+/** Extracts archives beside the page, into the browser's private file system. */
+export class BrowserZip implements CoreDeviceZip {
+  constructor(private readonly file: CoreDeviceFile) {}
+
+  async unzip(
+    source: string,
+    destination: string,
+    onProgress?: (progress: CoreUnzipProgress) => void,
+    { unwanted, signal }: CoreUnzipOptions = {},
+  ): Promise<void> {
+    const archive = await getFileObject(await this.file.resolveLocalFilesystemUrl(source));
+    const folder = localPath(
+      (await this.file.resolveDirectoryUrl(destination)).toURL().slice(localFilesBase().length),
+    );
+    await workWithFolders({ kind: 'unzip', archive, folder, unwanted }, onProgress, signal);
+  }
+}
+
+/** Extracts archives through the file service. */
 export class ZipMock implements CoreDeviceZip {
   constructor(private readonly file: CoreDeviceFile) {}
 
   async unzip(
     source: string,
     destination: string,
-    onProgress?: (event: { loaded: number; total: number }) => void,
+    onProgress?: (progress: CoreUnzipProgress) => void,
+    { unwanted, signal }: CoreUnzipOptions = {},
   ): Promise<void> {
-    const { BlobReader, BlobWriter, ZipReader, configure } =
-      await import('@zip.js/zip.js/lib/zip-core-custom.js');
-    // The browser's own decompression runs beside this thread anyway.
-    configure({ useWebWorkers: false });
+    const { unzip } = await import('../classes/unzip');
+    const { BlobWriter } = await import('@zip.js/zip.js/lib/zip-core-custom.js');
     const archive = await getFileObject(await this.file.resolveLocalFilesystemUrl(source));
-
-    // All names are checked before anything is written: none may lead out of the destination.
-    const entries = await new ZipReader(new BlobReader(archive)).getEntries({
-      filenameValidation: 'balanced',
-    });
-    const files = entries.filter((entry): entry is FileEntry => !entry.directory);
-    const folders = new Set(entries.map(({ filename }) => splitPath(filename).directory));
-    for (const folder of folders) {
-      await this.file.createDir(destination, folder, true);
-    }
-
-    const total = files.reduce((sum, entry) => sum + entry.compressedSize, 0);
-    let loaded = 0;
-    await inParallel(files, async entry => {
-      const { directory, name } = splitPath(entry.filename);
-      const content = await entry.getData(new BlobWriter());
-      await this.file.writeFile(concatenatePaths(destination, directory), name, content, { replace: true });
-      loaded += entry.compressedSize;
-      onProgress?.({ loaded, total });
-    });
+    const target: UnzipTarget = {
+      makeFolder: path => this.file.createDir(destination, path.join('/'), true),
+      write: async (path, entry) => {
+        const folder = concatenatePaths(destination, path.slice(0, -1).join('/'));
+        await this.file.writeFile(folder, path.at(-1)!, await entry.getData(new BlobWriter()), {
+          replace: true,
+        });
+      },
+    };
+    await unzip(archive, target, onProgress, unwanted, signal);
   }
 }

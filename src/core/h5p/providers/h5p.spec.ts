@@ -82,6 +82,18 @@ it('what a content may not hold is taken out, and its texts stay inside their sc
   expect(page.match(/<\/script>/g)).toHaveLength(5);
 });
 
+it('nothing is unpacked that only editors read: most files of a package are their translations', async () => {
+  await download('text');
+  const entries = await files.getDirectoryContents(`sites/${siteId}/h5p/libraries/H5P.SmallText-1.0`);
+  expect(entries.map(({ name }) => name).sort()).toEqual([
+    'library.json',
+    'pictures',
+    'scripts',
+    'semantics.json',
+    'styles',
+  ]);
+});
+
 it('a newer library takes the place of the old one, also for the contents that were there before', async () => {
   await download('text');
   await download('question');

@@ -15,6 +15,9 @@ import {
   LIBRARY_DEPENDENCIES_TABLE,
 } from './tables';
 
+/** Most files of a package. Only editors read them. */
+const TRANSLATIONS = /^[^/]+\/language\/[^/]+\.json$/;
+
 type Statement = [sql: string, params: unknown[]];
 
 /**
@@ -32,7 +35,7 @@ export abstract class CoreH5PInstallation extends CoreH5PPage {
   ): Promise<void> {
     const temporary = `${CoreFileProvider.TMPFOLDER}/h5p/${crypto.randomUUID()}`;
     try {
-      await this.file.unzipFile(file.toURL(), temporary);
+      await this.file.unzipFile(file.toURL(), temporary, undefined, { unwanted: TRANSLATIONS });
       const data = await readPackage(temporary, this.file);
       if ((await this.sites.getSite(siteId)).isDeleted()) {
         throw new Error('The site of the package was deleted');

@@ -1,0 +1,159 @@
+import { STORAGE_FOLDER } from '@providers/file/local-path';
+import { inParallel } from './in-parallel';
+import { isLeftOver, isUnfinished } from './unfinished';
+
+// The folders of the browser's private file system, by paths: the names on the way from the app's base folder. Workers use it too.
+
+export type StoredHandle = FileSystemFileHandle | FileSystemDirectoryHandle;
+
+/** Files can be moved in one step; the standard library doesn't know it yet. */
+export interface MovableFile extends FileSystemFileHandle {
+  move(folder: FileSystemDirectoryHandle, name: string): Promise<void>;
+}
+
+/** Folders that were opened before, by path: each level costs a question to the browser. */
+const knownFolders = new Map<string, FileSystemDirectoryHandle>();
+let removals = 0;
+
+/** What Chromium calls the new content of a file while it is written. A crash leaves it behind. */
+const NEW_CONTENT = '.crswap';
+
+export async function openFolder(path: string[], create = false): Promise<FileSystemDirectoryHandle> {
+  const key = path.join('/');
+  const known = knownFolders.get(key);
+  if (known) {
+    return known;
+  }
+  const removalsBefore = removals;
+  const folder = path.length
+    ? await (await openFolder(path.slice(0, -1), create)).getDirectoryHandle(nameOf(path), { create })
+    : await (await navigator.storage.getDirectory()).getDirectoryHandle(STORAGE_FOLDER, { create: true });
+  if (removals === removalsBefore) {
+    knownFolders.set(key, folder);
+  }
+
+  return folder;
+}
+
+export async function openFile(path: string[], create = false): Promise<FileSystemFileHandle> {
+  return (await openFolder(path.slice(0, -1), create)).getFileHandle(nameOf(path), { create });
+}
+
+/** Gives nothing when nothing is there. */
+export async function findStored(path: string[]): Promise<StoredHandle | undefined> {
+  if (!path.length || knownFolders.has(path.join('/'))) {
+    return openFolder(path);
+  }
+  try {
+    const folder = await openFolder(path.slice(0, -1));
+
+    return await folder.getFileHandle(nameOf(path)).catch((error: DOMException) => {
+      if (error.name === 'TypeMismatchError') {
+        return folder.getDirectoryHandle(nameOf(path));
+      }
+      throw error;
+    });
+  } catch (error) {
+    if ((error as DOMException).name === 'NotFoundError') {
+      return undefined;
+    }
+    throw error;
+  }
+}
+
+/** Leaves out what is still being written, or never was to its end: it must not pass for somebody's file. */
+export async function listStored(folder: FileSystemDirectoryHandle): Promise<StoredHandle[]> {
+  const entries: StoredHandle[] = [];
+  for await (const entry of folder.values()) {
+    if (isLeftOver(entry.name)) {
+      await folder.removeEntry(entry.name).catch(() => undefined);
+    } else if (!isUnfinished(entry.name) && !entry.name.endsWith(NEW_CONTENT)) {
+      entries.push(entry as StoredHandle);
+    }
+  }
+
+  return entries;
+}
+
+export async function removeStored(path: string[], recursive: boolean): Promise<void> {
+  await (await openFolder(path.slice(0, -1))).removeEntry(nameOf(path), { recursive });
+  forgetFolders(path);
+}
+
+/** For a folder that is gone, with all in it. */
+export function forgetFolders(path: string[]): void {
+  removals++;
+  for (const known of knownFolders.keys()) {
+    if (isWithin(known.split('/'), path)) {
+      knownFolders.delete(known);
+    }
+  }
+}
+
+/** Moves a file over an existing one, or a folder with its contents to where no other folder has contents. */
+export async function moveStored(from: string[], to: string[]): Promise<void> {
+  const isFolder = await transfer(from, to, (file, folder, name) => (file as MovableFile).move(folder, name));
+  if (isFolder) {
+    await removeStored(from, true);
+  }
+}
+
+type TransferFile = (
+  file: FileSystemFileHandle,
+  folder: FileSystemDirectoryHandle,
+  name: string,
+) => Promise<void>;
+
+/** Gives whether it was a folder that was transferred. */
+export async function transfer(from: string[], to: string[], transferFile: TransferFile): Promise<boolean> {
+  const source = await findStored(from);
+  if (!source) {
+    throw new DOMException('Nothing is there', 'NotFoundError');
+  }
+  if (isWithin(to, from) && isWithin(from, to)) {
+    return false;
+  }
+  const parent = await openFolder(to.slice(0, -1));
+  if (source.kind === 'file') {
+    await transferFile(source, parent, nameOf(to));
+
+    return false;
+  }
+  if (isWithin(to, from)) {
+    throw new DOMException('A folder has no place in itself', 'InvalidModificationError');
+  }
+  const folder = await parent.getDirectoryHandle(nameOf(to), { create: true });
+  if ((await listStored(folder)).length) {
+    throw new DOMException('Another folder is there', 'InvalidModificationError');
+  }
+  const files = await copyFolders(source, folder);
+  await inParallel(files, ({ file, target }) => transferFile(file, target, file.name));
+
+  return true;
+}
+
+/** Makes the same folders at another place, and gives the files that belong into them. */
+async function copyFolders(
+  from: FileSystemDirectoryHandle,
+  to: FileSystemDirectoryHandle,
+): Promise<{ file: FileSystemFileHandle; target: FileSystemDirectoryHandle }[]> {
+  const files = [];
+  for (const entry of await listStored(from)) {
+    if (entry.kind === 'file') {
+      files.push({ file: entry, target: to });
+    } else {
+      files.push(...(await copyFolders(entry, await to.getDirectoryHandle(entry.name, { create: true }))));
+    }
+  }
+
+  return files;
+}
+
+/** Whether a path leads to a folder or into it. */
+export function isWithin(path: string[], folder: string[]): boolean {
+  return folder.every((name, index) => path[index] === name);
+}
+
+export function nameOf(path: string[]): string {
+  return path.at(-1) ?? '';
+}

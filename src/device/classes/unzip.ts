@@ -1,0 +1,59 @@
+import type { FileEntry } from '@zip.js/zip.js';
+import { BlobReader, ZipReader, configure } from '@zip.js/zip.js/lib/zip-core-custom.js';
+import { localPath } from '@providers/file/local-path';
+import { inParallel } from './in-parallel';
+
+export interface CoreUnzipProgress {
+  /** Bytes of the archive. */
+  loaded: number;
+  total: number;
+}
+
+/** Where the contents of an archive go. Paths are relative to a folder that is there. */
+export interface UnzipTarget {
+  makeFolder(path: string[]): Promise<unknown>;
+  /** Writes a file into a folder that has been made. */
+  write(path: string[], entry: FileEntry): Promise<unknown>;
+}
+
+// The browser's own decompression runs beside this thread anyway.
+configure({ useWebWorkers: false });
+
+/**
+ * Extracts an archive. Only a few files are unpacked at a time, never the whole archive.
+ *
+ * @param unwanted The names of files that stay in the archive.
+ */
+export async function unzip(
+  archive: Blob,
+  target: UnzipTarget,
+  onProgress?: (progress: CoreUnzipProgress) => void,
+  unwanted?: RegExp,
+  signal?: AbortSignal,
+): Promise<void> {
+  // All names are checked before anything is written: none may lead out of the target.
+  const entries = await new ZipReader(new BlobReader(archive)).getEntries({ filenameValidation: 'balanced' });
+  const folders = new Map<string, string[]>();
+  // Two names may mean the same file.
+  const files = new Map<string, [path: string[], entry: FileEntry]>();
+  for (const entry of entries.filter(({ filename }) => !unwanted?.test(filename))) {
+    const path = localPath(entry.filename);
+    const folder = entry.directory ? path : path.slice(0, -1);
+    folders.set(folder.join('/'), folder);
+    if (!entry.directory) {
+      files.set(path.join('/'), [path, entry]);
+    }
+  }
+  for (const folder of folders.values()) {
+    await target.makeFolder(folder);
+  }
+
+  const total = Array.from(files.values()).reduce((sum, [, { compressedSize }]) => sum + compressedSize, 0);
+  let loaded = 0;
+  await inParallel([...files.values()], async ([path, entry]) => {
+    signal?.throwIfAborted();
+    await target.write(path, entry);
+    loaded += entry.compressedSize;
+    onProgress?.({ loaded, total });
+  });
+}
