@@ -77,6 +77,11 @@ await step('Home', async () => {
 await step('A discussion', async () => {
   table.push([`longest task among ${MANY_REPLIES} replies on a slow phone`, await readReplies()]);
 });
+await step('An interactive content', async () => {
+  const results = await installPackage();
+  table.push(['a package of 1,700 files, on the main thread of a slow phone', results.mainThread]);
+  table.push(['  its longest task', results.longestTask]);
+});
 await step('Stored data', async () => {
   const results = await inProfile(async page => {
     await page.goto(measures);
@@ -285,14 +290,49 @@ function readReplies() {
   });
 }
 
+/**
+ * Downloads and installs an interactive content with a processor that is four times slower. Gives the milliseconds for which the
+ * main thread was busy, and those of its longest task.
+ */
+async function installPackage() {
+  const modules = site.state.courses.flatMap(({ sections }) => sections.flatMap(section => section.modules));
+  const label = modules.find(({ description }) => description?.includes('knots.h5p'));
+  label.description = label.description.replace('knots', 'large');
+  const results = [];
+  for (let i = 0; i < RUNS; i++) {
+    results.push(
+      await inProfile(async page => {
+        await startTime(page, app);
+        await logIn(page);
+        const course = ['addon-block-myoverview .core-course-title', 'The library'];
+        await timeFromTap(page, course, 'core-h5p-player core-download-refresh ion-button');
+        await page.waitForTimeout(WHOLE_START);
+        const developerTools = await page.context().newCDPSession(page);
+        await developerTools.send('Performance.enable');
+        const readBusy = async () => {
+          const { metrics } = await developerTools.send('Performance.getMetrics');
+
+          return metrics.find(({ name }) => name === 'TaskDuration').value * 1000;
+        };
+        await slowDown(page);
+        await observeTasks(page);
+        const before = await readBusy();
+        await page.locator('core-h5p-player core-download-refresh ion-button').click();
+        await page.locator('core-h5p-player .core-icon-downloaded').waitFor({ timeout: 300_000 });
+
+        return { mainThread: (await readBusy()) - before, longestTask: await page.evaluate('longestTask') };
+      }),
+    );
+  }
+  site.state.reset();
+  const middle = name => results.map(result => result[name]).sort((a, b) => a - b)[Math.floor(RUNS / 2)];
+
+  return { mainThread: middle('mainThread'), longestTask: middle('longestTask') };
+}
+
 /** Scrolls until a list has so many entries, and gives the milliseconds of the longest task meanwhile. */
 async function scrollThrough(page, entries, count) {
-  await page.evaluate(`
-    longestTask = 0;
-    new PerformanceObserver(list => {
-      longestTask = Math.max(longestTask, ...list.getEntries().map(({ duration }) => duration));
-    }).observe({ type: 'longtask' });
-  `);
+  await observeTasks(page);
   while ((await page.locator(entries).count()) < count) {
     await page.mouse.move(200, 400);
     await page.mouse.wheel(0, 2000);
@@ -300,6 +340,16 @@ async function scrollThrough(page, entries, count) {
   }
 
   return page.evaluate('longestTask');
+}
+
+/** Has the page keep the milliseconds of its longest task from now on; 0 while none takes 50. */
+function observeTasks(page) {
+  return page.evaluate(`
+    longestTask = 0;
+    new PerformanceObserver(list => {
+      longestTask = Math.max(longestTask, ...list.getEntries().map(({ duration }) => duration));
+    }).observe({ type: 'longtask' });
+  `);
 }
 
 /** Milliseconds from the navigation to a moment, which is a promise in the page. */

@@ -19,4 +19,16 @@ document.addEventListener('DOMContentLoaded', () =>
   }),
 );
 
+/** Milliseconds in which the player begins after all has loaded, also on a slow phone. */
+const START = 3000;
+
+// A content whose script has failed isn't there, and nothing else tells.
+addEventListener('load', () =>
+  setTimeout(() => {
+    if (typeof H5P === 'undefined' || !H5P.instances?.length) {
+      parent.postMessage({ context: 'orvane-h5p', action: 'failed' }, '*');
+    }
+  }, START),
+);
+
 export {};

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { AddonModLabelPrefetchHandler } from '@addon/mod/label/handlers/prefetch-handler';
 import type { CoreSite } from '@classes/site';
 import type { CoreCourseModuleData } from '@core/course/site-functions';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { useTestFiles } from '@testing/files';
@@ -9,6 +10,7 @@ import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { CoreH5PModule } from '../h5p.module';
 import { CoreH5PProvider } from './h5p';
+import { INSTALLING_EVENT } from './h5p/installation';
 
 let server: TestServer;
 let files: CoreFileProvider;
@@ -141,6 +143,13 @@ it('a package that the site refuses holds up nothing that comes with it', async 
 
   expect(await pool.getFileStateByUrl(siteId, `${server.url}/${files[0]}`)).toBe('notdownloadable');
   expect(await pool.getFileStateByUrl(siteId, `${server.url}/${files[1]}`)).toBe('downloaded');
+});
+
+it('a package whose installation is given up leaves nothing behind', async () => {
+  const events = TestBed.inject(CoreEventsProvider);
+  events.on(INSTALLING_EVENT, () => void h5p.giveUpInstalling(address('large'), siteId));
+  await expect(download('large')).rejects.toMatchObject({ name: 'AbortError' });
+  await expect(files.getDir(`sites/${siteId}/h5p`)).rejects.toMatchObject({ code: 1 });
 });
 
 it('a package that had no room is installed with its next download', async () => {

@@ -1,4 +1,4 @@
-import { Injectable } from '@angular/core';
+import { Injectable, NgZone, inject } from '@angular/core';
 import { CoreSite } from '@classes/site';
 import { Turns } from '@classes/turns';
 import type { CoreFileEntry } from '@providers/file';
@@ -18,6 +18,7 @@ export class CoreH5PProvider extends CoreH5PInstallation {
 
   /** Whoever installs, repairs or deletes something for a site does so alone. */
   private readonly turns = new Turns();
+  private readonly zone = inject(NgZone);
 
   async canGetTrustedH5PFile(siteId?: string): Promise<boolean> {
     return this.canGetTrustedH5PFileInSite(await this.sites.getSite(siteId));
@@ -78,7 +79,16 @@ export class CoreH5PProvider extends CoreH5PInstallation {
   async extractH5PFile(fileUrl: string, file: CoreFileEntry, siteId?: string): Promise<void> {
     const id = siteId ?? this.sites.getCurrentSiteId();
     const folderName = this.filepool.getFileIdByUrl(fileUrl);
-    await this.turns.take(id, () => this.install(folderName, toPlainAddress(fileUrl), file, id));
+    // Each of its many steps would have all pages checked for changes.
+    await this.zone.runOutsideAngular(() =>
+      this.turns.take(id, () => this.install(folderName, toPlainAddress(fileUrl), file, id)),
+    );
+  }
+
+  /** Has the installation of a package end, which then fails. */
+  async giveUpInstalling(fileUrl: string, siteId: string): Promise<void> {
+    this.stopInstalling(await this.filepool.resolveFileId(siteId, fileUrl), siteId);
+    await this.turns.take(siteId, async () => undefined);
   }
 
   /**

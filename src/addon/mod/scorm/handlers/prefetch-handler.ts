@@ -33,6 +33,8 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityPrefetchHand
   override updatesNames = /^configuration$|^.*files$|^tracks$/;
 
   private readonly files = inject(CoreFileProvider);
+  /** What is being unpacked, by sites and packages. */
+  private readonly unpacking = new Map<string, AbortController>();
   private readonly scorms = inject(AddonModScormProvider);
   private readonly syncBlocks = inject(CoreSyncProvider);
   protected override readonly records = this.scorms.records;
@@ -90,6 +92,11 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityPrefetchHand
     const download = this.downloadOrPrefetchScorm.bind(this);
 
     return this.prefetchPackage(module, courseId, single, download, undefined, true, onProgress);
+  }
+
+  /** Has the download of a package fail while that is being unpacked. */
+  giveUpUnpacking(scormId: number, siteId: string): void {
+    this.unpacking.get(`${siteId} ${scormId}`)?.abort();
   }
 
   override invalidateContent(moduleId: number, courseId: number): Promise<void> {
@@ -161,6 +168,8 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityPrefetchHand
     const url = this.scorms.getPackageUrl(scorm);
     const removeArchive = (): Promise<boolean> => promiseWorks(pool.removeFileByUrl(siteId, url));
     const temporary = `${CoreFileProvider.TMPFOLDER}/scorm/${crypto.randomUUID()}`;
+    const controller = new AbortController();
+    const { signal } = controller;
     // One that a closed window has left may be older.
     await removeArchive();
     try {
@@ -175,9 +184,14 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityPrefetchHand
         progress => this.downloadProgress(true, onProgress, progress),
       );
       const archive = await pool.getInternalUrlByUrl(siteId, url);
-      await this.files.unzipFile(archive, `${temporary}/new`, progress =>
-        this.downloadProgress(false, onProgress, progress),
+      this.unpacking.set(`${siteId} ${scorm.id}`, controller);
+      await this.files.unzipFile(
+        archive,
+        `${temporary}/new`,
+        progress => this.downloadProgress(false, onProgress, progress),
+        { signal },
       );
+      this.unpacking.delete(`${siteId} ${scorm.id}`);
       const folder = await this.scorms.getScormFolder(scorm.moduleurl!, siteId);
       while (this.syncBlocks.isBlocked(this.component, scorm.id, siteId)) {
         // Somebody plays the old one, whose pages would be gone.
@@ -185,6 +199,7 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityPrefetchHand
       }
       await this.replaceFolder(folder, `${temporary}/new`, `${temporary}/old`);
     } finally {
+      this.unpacking.delete(`${siteId} ${scorm.id}`);
       await removeArchive();
       // Every start empties the folder above it.
       await promiseWorks(this.files.removeDir(temporary));

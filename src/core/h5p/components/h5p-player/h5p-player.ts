@@ -1,10 +1,22 @@
-import { Component, ElementRef, Input, OnChanges, OnDestroy, SimpleChanges, inject } from '@angular/core';
+import {
+  Component,
+  ElementRef,
+  Input,
+  NgZone,
+  OnChanges,
+  OnDestroy,
+  SimpleChanges,
+  inject,
+} from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreIframeComponent } from '@components/iframe/iframe';
+import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import type { CoreDownloadStatus } from '@constants';
+import { CoreLinkDirective } from '@directives/link';
 import { CoreAboutPipe } from '@pipes/about';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
@@ -18,6 +30,7 @@ import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { decodeURIComponentSafely } from '@providers/utils/text/escape';
 import { addParamsToUrl, extractUrlParams } from '@providers/utils/url/params';
 import { CoreH5PProvider } from '../../providers/h5p';
+import { CoreH5PInstallingData, INSTALLING_EVENT } from '../../providers/h5p/installation';
 
 const RESIZER_ID = 'core-h5p-resizer-script';
 
@@ -34,6 +47,9 @@ const RESIZER_ID = 'core-h5p-resizer-script';
     CoreDownloadRefreshComponent,
     CoreIconComponent,
     CoreIframeComponent,
+    CoreLinkDirective,
+    CoreLoadFailureComponent,
+    IonButton,
     IonSpinner,
     TranslatePipe,
   ],
@@ -54,6 +70,10 @@ export class CoreH5PPlayerComponent implements OnChanges, OnDestroy {
   protected calculating = true;
   protected canDownload = false;
   protected state?: CoreDownloadStatus;
+  /** How much of the package is unpacked. */
+  protected percentage?: number;
+  /** Whether the package has begun nothing: it is broken. */
+  protected hasFailed = false;
 
   readonly elementRef: ElementRef<HTMLElement> = inject(ElementRef);
   private readonly app = inject(CoreAppProvider);
@@ -67,9 +87,11 @@ export class CoreH5PPlayerComponent implements OnChanges, OnDestroy {
   private readonly pluginFiles = inject(CorePluginFileDelegate);
   private readonly site = inject(CoreSitesProvider).getCurrentSite();
   private readonly siteId = this.site?.getId() ?? '';
+  private readonly zone = inject(NgZone);
 
   private urlParams: Record<string, string> = {};
-  private observer?: CoreEventObserver;
+  private observers: CoreEventObserver[] = [];
+  private isGivenUp = false;
   /** Whether a newer package is fetched once this one isn't played any more: it takes away the files of the older one. */
   private isDownloadDue = false;
   /** The newest answer to whether the package is on the device. */
@@ -85,20 +107,25 @@ export class CoreH5PPlayerComponent implements OnChanges, OnDestroy {
   }
 
   ngOnDestroy(): void {
-    this.observer?.off();
+    this.observers.forEach(observer => observer.off());
+    removeEventListener('message', this.hearFailure);
     this.src = undefined;
     if (this.isDownloadDue) {
       void this.attemptDownloadInBg();
     }
   }
 
-  protected async play(event: Event): Promise<void> {
-    event.preventDefault();
-    event.stopPropagation();
+  protected async play(event?: Event): Promise<void> {
+    event?.preventDefault();
+    event?.stopPropagation();
     if (this.loading) {
       return;
     }
     this.loading = true;
+    this.showPackage = false;
+    this.hasFailed = false;
+    // Players tell much, and mostly of their size.
+    this.zone.runOutsideAngular(() => addEventListener('message', this.hearFailure));
     // Without a connection, a package on the device would otherwise not be found in time.
     await this.stateKnown;
     const localPage = await this.findLocalPage();
@@ -124,11 +151,24 @@ export class CoreH5PPlayerComponent implements OnChanges, OnDestroy {
     try {
       const size = (await this.getSize()) ?? 0;
       await this.domUtils.confirmDownloadSize({ size, total: true });
+      this.isGivenUp = false;
       await this.addToQueue();
     } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, 'core.errordownloading', true);
+      if (!this.isGivenUp) {
+        void this.domUtils.showErrorModalDefault(error, 'core.errordownloading', true);
+      }
       void this.updateState();
     }
+  }
+
+  /** The package plays on the site until it is downloaded again. */
+  protected async giveUp(): Promise<void> {
+    const url = this.urlParams['url'];
+    this.isGivenUp = true;
+    this.percentage = undefined;
+    await this.h5p.giveUpInstalling(url, this.siteId);
+    await this.filepool.removeFileByUrl(this.siteId, url);
+    await this.updateState();
   }
 
   /** Contents only notice some changes of their place when the window changes. */
@@ -136,10 +176,17 @@ export class CoreH5PPlayerComponent implements OnChanges, OnDestroy {
     window.dispatchEvent(new Event('resize'));
   }
 
+  private readonly hearFailure = ({ data, source }: MessageEvent): void => {
+    const frame = this.elementRef.nativeElement.querySelector('iframe');
+    if (data?.context === 'orvane-h5p' && source && source === frame?.contentWindow) {
+      this.zone.run(() => (this.hasFailed = true));
+    }
+  };
+
   private async followState(): Promise<void> {
     const { src, site } = this;
     const url = this.urlParams['url'];
-    this.observer?.off();
+    this.observers.forEach(observer => observer.off());
     const canDownload =
       !!url &&
       !!site?.canDownloadFiles() &&
@@ -156,7 +203,16 @@ export class CoreH5PPlayerComponent implements OnChanges, OnDestroy {
     // Without the name, the package can't be downloaded either: nothing will happen to it.
     const eventName = await this.filepool.getFileEventNameByUrl(this.siteId, url).catch(() => undefined);
     if (eventName && src === this.src) {
-      this.observer = this.events.on(eventName, () => void this.updateState());
+      const folder = await this.filepool.resolveFileId(this.siteId, url);
+      this.observers = [
+        this.events.on(eventName, () => void this.updateState()),
+        this.events.on(
+          INSTALLING_EVENT,
+          ({ folderName, percentage }: CoreH5PInstallingData) =>
+            folderName === folder && this.zone.run(() => (this.percentage = percentage)),
+          this.siteId,
+        ),
+      ];
     }
   }
 
@@ -168,6 +224,7 @@ export class CoreH5PPlayerComponent implements OnChanges, OnDestroy {
       .catch(() => undefined);
     if (src === this.src) {
       this.state = state;
+      this.percentage = state === 'downloading' ? this.percentage : undefined;
       this.canDownload = !!state;
       this.calculating = false;
     }
