@@ -130,7 +130,9 @@ export class CoreH5PProvider extends CoreH5PInstallation {
       this.logger.warn('A content has to be installed again', error);
       const { fileurl } = await this.getTrustedH5PFile(fileUrl, false, siteId);
       const file = await this.file.getFile(await this.filepool.getInternalUrlByUrl(siteId, fileUrl));
-      await this.install(folderName, toPlainAddress(fileurl!), file, siteId);
+      await this.zone.runOutsideAngular(() =>
+        this.install(folderName, toPlainAddress(fileurl!), file, siteId),
+      );
     }
   }
 

@@ -92,13 +92,15 @@ export abstract class CoreH5PInstallation extends CoreH5PPage {
     oldFolder: string,
     siteId: string,
   ): Promise<void> {
+    const there = await this.file
+      .getDirectoryContents(this.getLibrariesFolderPath(siteId))
+      .catch(ignoreMissing);
+    const folders = new Set(there?.map(({ name }) => name));
     const byName = new Map(libraries.map(library => [this.libraryToString(library, true), library]));
     const wanted: { library: CoreH5PPackageLibraryData; id?: number }[] = [];
-    for (const library of byName.values()) {
+    for (const [name, library] of byName) {
       const installed = await this.findLibrary(library, siteId);
-      const isThere =
-        !!installed && (await promiseWorks(this.file.getDir(this.getLibraryFolderPath(library, siteId))));
-      if (!isThere || library.patchVersion > installed.patchversion) {
+      if (!installed || !folders.has(name) || library.patchVersion > installed.patchversion) {
         wanted.push({ library, id: installed?.id });
       }
     }
@@ -113,8 +115,9 @@ export abstract class CoreH5PInstallation extends CoreH5PPage {
     try {
       for (const { library } of wanted) {
         const folder = this.getLibraryFolderPath(library, siteId);
-        const oldPath = `${oldFolder}/${this.libraryToString(library, true)}`;
-        const old = await this.file.moveDir(folder, oldPath).catch(ignoreMissing);
+        const name = this.libraryToString(library, true);
+        const oldPath = `${oldFolder}/${name}`;
+        const old = folders.has(name) && (await this.file.moveDir(folder, oldPath));
         undo.unshift(async () => {
           await this.file.removeDir(folder).catch(ignoreMissing);
           await (old && this.file.moveDir(oldPath, folder));
