@@ -174,7 +174,9 @@ function scopeStyleSheets(container: HTMLElement): void {
     const name = `core-text-${++lastStyled}`;
     styled.classList.add('core-text-styled', name);
     styles.forEach(style => (style.textContent = scopeStyles(style.textContent ?? '', '', `.${name}`)));
-    styled.append(...styles, ...container.childNodes);
+    // One after the other: Safari loses what follows a node that is named twice.
+    styled.append(...styles);
+    styled.append(...container.childNodes);
     container.append(styled);
   }
 }
