@@ -19,6 +19,7 @@ export async function expectAccessible(page: Page, hasRepeats = false): Promise<
   if (!hasRepeats) {
     await expect.poll(() => findSameControls(page), 'Only the eye can tell these apart').toEqual([]);
   }
+  expect(await listNamelessGroups(page), 'Choices are read without their question').toEqual([]);
   for (const colorScheme of ['light', 'dark'] as const) {
     await page.emulateMedia({ colorScheme });
     // Colours that are still changing have contrasts of their own, and buttons whose text is on its way no name.
@@ -48,6 +49,13 @@ export async function expectAccessible(page: Page, hasRepeats = false): Promise<
     );
     expect(faults, `in the ${colorScheme} scheme`).toEqual([]);
   }
+}
+
+/** The checker has no rule for them. */
+function listNamelessGroups(page: Page): Promise<string[]> {
+  return page
+    .getByRole('radiogroup', { name: /^$/ })
+    .evaluateAll(groups => groups.map(group => group.outerHTML));
 }
 
 /** The controls of one page that can't be told apart by their roles and names. */

@@ -1,10 +1,10 @@
 import { Pipe, PipeTransform } from '@angular/core';
-import { cleanTags } from '@providers/utils/text/html';
+import { readWords } from '@providers/utils/text/html';
 
 /** Shows a text without its HTML tags. */
 @Pipe({ name: 'coreNoTags' })
 export class CoreNoTagsPipe implements PipeTransform {
   transform(text: string | null | undefined): string {
-    return cleanTags(text ?? '');
+    return readWords(text);
   }
 }

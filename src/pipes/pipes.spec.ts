@@ -62,7 +62,7 @@ describe('display pipes', () => {
     ["coreFormatDate: 'core.strftimetime'", march, '08:30'],
     ["coreFormatDate: '%Y at %H'", march, '2026 at 08'],
     ["coreFormatDate: 'YYYY' : false", march, '2026'],
-    ['coreNoTags', '<p>a <b>b</b></p>', 'a b'],
+    ['coreNoTags', '<p>a <b>b</b> &amp;lt; a&lt;b</p>', 'a b &lt; a<b'],
     ['coreSecondsToHMS', 3723.9, '01:02:03'],
     ['coreSecondsToHMS', null, '00:00:00'],
     ['coreTimeAgo', new Date(2026, 11, 23, 8, 0).getTime() / 1000, '2 hours ago'],

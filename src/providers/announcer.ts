@@ -18,6 +18,8 @@ export class CoreAnnouncer {
   private texts = new Set<string>();
   private outcome?: string;
   private state?: string;
+  /** The page on which somebody has searched, until it shows what was found. */
+  private searching?: Element | null;
 
   constructor() {
     this.region.role = 'status';
@@ -43,6 +45,26 @@ export class CoreAnnouncer {
   sayState(text: string): void {
     this.state = text;
     this.wait();
+  }
+
+  /** @param field Where its user stays, and doesn't see what comes below. */
+  beginSearch(field: Element): void {
+    this.searching = field.closest('.ion-page');
+  }
+
+  /**
+   * Tells once what a search has come to.
+   *
+   * @param list What the page shows now, on whichever page.
+   * @param message Why it is empty.
+   */
+  endSearch(list: Element, message = list.querySelector('core-empty-box p')?.textContent): void {
+    if (this.searching?.contains(list)) {
+      this.searching = undefined;
+      if (!list.querySelector('core-load-failure')) {
+        this.say(message || 'core.searchresults');
+      }
+    }
   }
 
   private wait(): void {

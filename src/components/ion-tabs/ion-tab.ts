@@ -38,6 +38,8 @@ export class CoreIonTabComponent implements OnInit, OnDestroy {
   @Input() tabTitle?: string;
   @Input() tabIcon?: string;
   @Input() tabBadge?: string;
+  /** Translation key of what the badge counts. */
+  @Input() badgeLabel?: string;
   @Input({ transform: isTrueOrOne }) enabled = true;
   @Input({ transform: isTrueOrOne }) show = true;
 

@@ -17,6 +17,7 @@ import type { CorePageParams } from '@providers/navigator';
 import { showTitle } from '@providers/navigator/document-title';
 import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { writeFact } from '@providers/utils/text/about';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 import type { CoreIonTabComponent } from './ion-tab';
 
@@ -75,6 +76,12 @@ export class CoreIonTabsComponent implements AfterViewInit, OnDestroy {
 
   ngOnDestroy(): void {
     this.unregisterBackButtonAction?.();
+  }
+
+  protected describeBadge({ tabBadge, badgeLabel }: CoreIonTabComponent): string | null {
+    return tabBadge && badgeLabel
+      ? writeFact(this.translate.instant(badgeLabel), tabBadge, this.translate)
+      : tabBadge || null;
   }
 
   getSelected(): CoreIonTabComponent | undefined {

@@ -74,13 +74,20 @@ describe('times', () => {
   it.each([
     [0, 'core.now'],
     [1, '1 secs'],
-    [3600, '1 hours '],
+    [3600, '1 hours'],
     [-90, '1 mins 30 secs'],
     [86400 + 3600 + 1, '1 days 1 hours'],
     [2 * 31536000 + 2 * 86400, '2 years of school 2 days'],
-    [31536000 + 3600, '1 years of school '],
+    [31536000 + 3600, '1 years of school'],
   ])('%s seconds are "%s"', (seconds, expected) => {
     expect(time.formatTime(seconds)).toBe(expected);
+  });
+
+  it('puts amounts together as the language does', () => {
+    const { lang } = document.documentElement;
+    document.documentElement.lang = 'ar';
+    expect(time.formatTime(90)).toBe('1 mins و30 secs');
+    document.documentElement.lang = lang;
   });
 
   it('tells a duration in calendar units', () => {

@@ -50,6 +50,7 @@ export class AddonMessagesMainMenuHandler implements CoreMainMenuHandler, CoreCr
     class: 'addon-messages-handler',
     showBadge: true,
     badge: '',
+    badgeLabel: 'addon.notifications.unread',
     loading: true,
   };
   /** By site. */

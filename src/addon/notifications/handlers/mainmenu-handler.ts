@@ -29,6 +29,7 @@ export class AddonNotificationsMainMenuHandler implements CoreMainMenuHandler {
     class: 'addon-notifications-handler',
     showBadge: true,
     badge: '',
+    badgeLabel: 'addon.notifications.unread',
     loading: true,
   };
   /** Of several counts at a time, the one that was begun first could come last. */

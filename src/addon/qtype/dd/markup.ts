@@ -1,4 +1,4 @@
-import { cleanTags, decodeHTMLEntities } from '@providers/utils/text/html';
+import { readWords } from '@providers/utils/text/html';
 import type { AddonQtypeDdPicture } from './picture';
 import type { AddonQtypeDdItem } from './question';
 
@@ -36,8 +36,7 @@ export function readLabel(home: Element): string {
   const pictures = home.matches('img') ? [home] : [...home.querySelectorAll('img')];
 
   return (
-    decodeHTMLEntities(cleanTags(home.innerHTML, true)) ||
-    pictures.map(picture => picture.getAttribute('alt') ?? '').join(' ')
+    readWords(home.innerHTML, true) || pictures.map(picture => picture.getAttribute('alt') ?? '').join(' ')
   );
 }
 

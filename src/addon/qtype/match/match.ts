@@ -5,7 +5,7 @@ import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreQuestionBaseComponent } from '@core/question/classes/base-question-component';
 import { CoreQuestionMarkComponent, getMarkColor } from '@core/question/components/mark/mark';
-import { cleanTags } from '@providers/utils/text/html';
+import { readWords } from '@providers/utils/text/html';
 
 /** A question whose answers are put to the texts that they belong to. */
 @Component({
@@ -28,7 +28,7 @@ export class AddonQtypeMatchComponent extends CoreQuestionBaseComponent implemen
     this.initMatchComponent();
     // Their texts may be pictures.
     this.names = (this.question?.rows ?? []).map(
-      ({ text, accessibilityLabel }) => cleanTags(text, true) || accessibilityLabel || '',
+      ({ text, accessibilityLabel }) => readWords(text, true) || accessibilityLabel || '',
     );
   }
 }

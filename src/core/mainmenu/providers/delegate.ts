@@ -23,6 +23,8 @@ export interface CoreMainMenuHandlerData {
   class?: string;
   showBadge?: boolean;
   badge?: string;
+  /** Translation key of what it counts, for who hears it. */
+  badgeLabel?: string;
   /** Whether the badge is still being counted. */
   loading?: boolean;
   /** Written by the registry. */

@@ -10,7 +10,7 @@ import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { timeoutPromise } from '@providers/utils/async';
-import { cleanTags, decodeHTMLEntities, escapeLooseSigns } from '@providers/utils/text/html';
+import { decodeHTMLEntities, escapeLooseSigns, readWords } from '@providers/utils/text/html';
 import { parseRecord } from '@providers/utils/text/plain';
 import { isSiteRootAddress } from '@providers/utils/url/ownership';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
@@ -195,7 +195,7 @@ export class CorePushMessaging {
 
     return timeoutPromise(formatted, FORMAT_PATIENCE).then(
       result => decodeHTMLEntities(result.text),
-      () => decodeHTMLEntities(cleanTags(html, true)),
+      () => readWords(html, true),
     );
   }
 }

@@ -44,16 +44,21 @@ export function hasHTMLTags(text: unknown): boolean {
   return start >= 0 && html.includes('>', start);
 }
 
+/** What is read of a text, for where it is never taken for HTML. */
+export function readWords(html: string | null | undefined, singleLine?: boolean): string {
+  const text = plainText(parseInert(html ?? '').content);
+
+  return singleLine ? joinLines(text) : text;
+}
+
 /**
  * The text without its markup. It can be shown as text and as HTML alike: only what would be read as markup or as a
  * reference stays escaped.
  */
 export function cleanTags(html: string | undefined, singleLine?: boolean): string {
-  const text = plainText(parseInert(html ?? '').content)
+  return readWords(html, singleLine)
     .replace(/&(?=#?[a-z\d]+;)/gi, '&amp;')
     .replace(/<(?=[a-z/!?])/gi, '&lt;');
-
-  return singleLine ? joinLines(text) : text;
 }
 
 /**

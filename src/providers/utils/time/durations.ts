@@ -25,17 +25,24 @@ export function formatTime(
   });
   const first = parts.findIndex(part => part);
 
-  return first < 0 ? translate('core.now') : parts.slice(first, first + 2).join(' ');
+  return first < 0 ? translate('core.now') : joinAmounts(parts.slice(first, first + 2).filter(part => part));
+}
+
+/** Some languages have an "and" between amounts, and some not even a blank. */
+function joinAmounts(parts: string[]): string {
+  const { lang } = document.documentElement;
+
+  return new Intl.ListFormat(lang || 'en', { type: 'unit', style: 'narrow' }).format(parts);
 }
 
 /** In the words of the current language, with so many units at most. Seconds are not told. */
 export function formatDuration(seconds: number, precision?: number): string {
   const duration = dayjs.duration(seconds, 'seconds');
-
-  return (['years', 'months', 'days', 'hours', 'minutes'] as const)
+  const amounts = (['years', 'months', 'days', 'hours', 'minutes'] as const)
     .map(unit => [duration[unit](), unit] as const)
     .filter(([count]) => count > 0)
     .slice(0, precision || 5)
-    .map(([count, unit]) => dayjs.duration(count, unit).humanize())
-    .join(' ');
+    .map(([count, unit]) => dayjs.duration(count, unit).humanize());
+
+  return joinAmounts(amounts);
 }

@@ -6,6 +6,7 @@ import { applyInput } from './assessment-form';
 import { writeOverride } from './content';
 import { AddonModWorkshopEvaluations } from './evaluations';
 import { AddonModWorkshopHelperProvider } from './helper';
+import { isGraded } from './lists';
 import { AddonModWorkshopOfflineProvider } from './offline';
 import { AddonModWorkshopPeople } from './people';
 import {
@@ -21,6 +22,8 @@ export interface AddonModWorkshopFilledForm {
   assessment: AddonModWorkshopAssessmentData & { form: AddonModWorkshopAssessmentFormData };
   /** When the version on the site that it is about got there: Unix seconds, 0 for none. */
   timeSeen: number;
+  /** Whether there is none yet, neither on the site nor on the device. */
+  isNew: boolean;
 }
 
 /** What the page of an assessment shows. */
@@ -84,6 +87,7 @@ export class AddonModWorkshopAssessmentReader {
         weight: input?.weight ?? found.weight,
       },
       timeSeen: onlinetimemodified ?? found.timemodified ?? 0,
+      isNew: !input && !isGraded(found),
     };
   }
 

@@ -8,7 +8,7 @@ import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreEditorRichTextEditorComponent } from '@core/editor/components/rich-text-editor/core-editor-rich-text-editor';
-import { cleanTags } from '@providers/utils/text/html';
+import { readWords } from '@providers/utils/text/html';
 import { AddonModLessonProvider } from '../../providers/lesson';
 import type { AddonModLessonControls, AddonModLessonQuestion } from '../../providers/page-form';
 
@@ -45,6 +45,6 @@ export class AddonModLessonQuestionFormComponent implements OnInit {
   protected names: string[] = [];
 
   ngOnInit(): void {
-    this.names = (this.question.rows ?? []).map(({ text }) => cleanTags(text, true));
+    this.names = (this.question.rows ?? []).map(({ text }) => readWords(text, true));
   }
 }

@@ -211,6 +211,11 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
     );
   }
 
+  /** Whether nobody has assessed yet, and this is the form for it. */
+  get isNew(): boolean {
+    return this.canEdit && !!this.filled?.isNew;
+  }
+
   /** Fails when it isn't saved. By then the reviewer knows why, and everything stays in the form. */
   async saveAssessment(): Promise<void> {
     const { assessmentId, workshop, siteId, userIdHere: userId } = this;
@@ -306,6 +311,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
     const { assessment } = this.filled!;
     this.originalValues = this.selectedValues.map(value => ({ ...value }));
     this.originalFiles = [...this.files];
+    this.filled!.isNew = false;
     Object.assign(assessment, { feedbackauthor: this.feedback, weight: this.weight });
   }
 

@@ -198,8 +198,15 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
   /** Saves all that was changed, and goes. What can't be saved stays, and so does the page. */
   async save(): Promise<void> {
     await this.form.send('addon.mod_workshop.errorsaveevaluation', async () => {
-      const { assessmentStrategy, view } = this;
-      if (assessmentStrategy?.hasDataChanged() && (await promiseFails(assessmentStrategy.saveAssessment()))) {
+      const { assessmentStrategy, hasChanged, view } = this;
+      if (assessmentStrategy?.assessmentStrategyLoaded === false) {
+        return;
+      }
+      // Whoever saves an empty form learns what is missing.
+      const isAssessed =
+        !!assessmentStrategy &&
+        (assessmentStrategy.hasDataChanged() || (!hasChanged && assessmentStrategy.isNew));
+      if (isAssessed && (await promiseFails(assessmentStrategy.saveAssessment()))) {
         return;
       }
       if (view?.evaluation?.hasChanged) {
