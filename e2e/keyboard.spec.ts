@@ -427,10 +427,11 @@ test('a student answers a quiz, chooses, hands in and reads by keyboard alone', 
     await openSection(page, 'History of the Mediterranean');
     await press(page, 'Ports and ships');
     await press(page, 'Table of contents');
-    await press(page, 'Ships & sails');
+    await press(page, '2. Ships & sails');
     await expect(page.getByText('Square sails need the wind from behind.')).toBeVisible();
     await expectSomething();
-    await press(page, 'Alexandria');
+    await press(page, 'Table of contents', 'Shift+Tab');
+    await press(page, '1.1. Alexandria');
     await expect(page.getByRole('img', { name: 'Its harbour' })).toBeVisible();
     await expectSomething();
   });

@@ -4,6 +4,8 @@ import { sayAbout } from './utils/text/about';
 
 /** What comes within this time is told together, in milliseconds. */
 const MOMENT = 1000;
+/** How often it is looked whether a search is over, in milliseconds. */
+const LOOK = 250;
 
 /**
  * Tells readers of the screen what has been done, where nothing else tells them: what has the focus is read anyway, and so
@@ -18,8 +20,7 @@ export class CoreAnnouncer {
   private texts = new Set<string>();
   private outcome?: string;
   private state?: string;
-  /** The page on which somebody has searched, until it shows what was found. */
-  private searching?: Element | null;
+  private searches = 0;
 
   constructor() {
     this.region.role = 'status';
@@ -47,23 +48,24 @@ export class CoreAnnouncer {
     this.wait();
   }
 
-  /** @param field Where its user stays, and doesn't see what comes below. */
-  beginSearch(field: Element): void {
-    this.searching = field.closest('.ion-page');
-  }
-
   /**
-   * Tells once what a search has come to.
+   * Tells what a search has come to, when it is there.
    *
-   * @param list What the page shows now, on whichever page.
-   * @param message Why it is empty.
+   * @param field Where its user stays, and doesn't see what comes below.
    */
-  endSearch(list: Element, message = list.querySelector('core-empty-box p')?.textContent): void {
-    if (this.searching?.contains(list)) {
-      this.searching = undefined;
-      if (!list.querySelector('core-load-failure')) {
-        this.say(message || 'core.searchresults');
-      }
+  async sayFound(field: Element): Promise<void> {
+    const search = ++this.searches;
+    const page = field.closest('.ion-page');
+    do {
+      await new Promise(resolve => setTimeout(resolve, LOOK));
+    } while (page?.isConnected && search === this.searches && isBusy(page));
+    // Some pages tell it themselves.
+    if (
+      page?.isConnected &&
+      search === this.searches &&
+      !page.querySelector('core-load-failure, [role=status]')
+    ) {
+      this.say(page.querySelector('core-empty-box p')?.textContent || 'core.searchresults');
     }
   }
 
@@ -88,4 +90,8 @@ export class CoreAnnouncer {
     this.region.textContent = '';
     setTimeout(() => (this.region.textContent = text), 50);
   }
+}
+
+function isBusy(page: Element): boolean {
+  return [...page.querySelectorAll('[aria-busy=true]')].some(part => part.parentElement?.checkVisibility());
 }

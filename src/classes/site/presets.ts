@@ -1,3 +1,11 @@
+/** For functions that take a list, and that many parts of a screen ask for one thing each. */
+export interface CoreSiteJoin {
+  /** The argument that holds the list. */
+  list: string;
+  /** The part of an answer that is about some of the list. Its values are texts, as they were sent. */
+  pick(answer: any, items: readonly any[]): any;
+}
+
 /** The options of one read or write of a site. */
 export interface CoreSiteRequestPreSets {
   /** Whether a fresh stored answer serves, and an identical request in flight is shared. */
@@ -25,6 +33,8 @@ export interface CoreSiteRequestPreSets {
   uniqueCacheKey?: boolean;
   /** Whether the call goes out alone and at once. */
   skipQueue?: boolean;
+  /** How questions of the same moment become one. Their answers are stored one by one. */
+  join?: CoreSiteJoin;
   /** Type of the answer, as `typeof` names it, or "any"; "object" when absent. */
   typeExpected?: string;
   /** Whether an empty answer is a failure. True when absent. */

@@ -1,5 +1,6 @@
 import { DROPPED, TestSite } from '@testing/site';
 import { CoreSite } from '../site';
+import type { CoreSiteJoin } from './presets';
 
 let server: TestSite;
 let site: CoreSite;
@@ -8,6 +9,13 @@ beforeEach(async () => {
   server = new TestSite();
   site = await server.start({
     get_thing: ({ id }) => ({ id }),
+    get_things: ({ ids }) => {
+      if (ids.length > 1 && ids.includes('12')) {
+        throw { errorcode: 'nopermissions', message: 'No' };
+      }
+
+      return { things: ids.map((id: string) => ({ id })) };
+    },
     save_thing: () => ({}),
     tool_mobile_call_external_functions: () => undefined,
   });
@@ -35,6 +43,22 @@ it('sends several reads after a short while, identical ones once, but every writ
   expect(server.exchanges).toEqual([['save_thing'], ['save_thing'], ['get_thing']]);
   expect(answers[0]).toEqual(answers[1]);
   expect(answers[0]).not.toBe(answers[1]);
+});
+
+it('makes one question of those that ask for parts of a list, unless the site refuses it', async () => {
+  const join: CoreSiteJoin = {
+    list: 'ids',
+    pick: ({ things }, ids) => ({ things: things.filter(({ id }: { id: string }) => ids.includes(id)) }),
+  };
+  const readAll = (ids: number[]) =>
+    Promise.all(ids.map(id => site.read('get_things', { ids: [id] }, { join, cacheKey: `thing:${id}` })));
+  const ids = [...Array(12).keys()];
+  const expected = (id: number) => ({ things: [{ id: String(id) }] });
+
+  expect(await readAll(ids)).toEqual(ids.map(expected));
+  expect(await readAll([3])).toEqual([expected(3)]);
+  expect(server.exchanges).toEqual([['get_things']]);
+  expect(await readAll([12, 13])).toEqual([expected(12), expected(13)]);
 });
 
 it('works window after window', async () => {

@@ -72,7 +72,7 @@ export class CoreSiteRequestQueue {
   private enqueueRequest(call: QueuedCall): Promise<any> {
     this.requestQueue.push(call);
 
-    if (this.requestQueue.length >= this.limit) {
+    if (groupCalls(this.requestQueue).length >= this.limit) {
       this.processRequestQueue();
     } else {
       this.requestQueueTimeout ??= window.setTimeout(() => this.processRequestQueue(), this.delay);
@@ -82,7 +82,7 @@ export class CoreSiteRequestQueue {
   }
 
   private processRequestQueue(): void {
-    const calls = this.requestQueue;
+    const calls = groupCalls(this.requestQueue).map(group => this.join(group));
     this.requestQueue = [];
     clearTimeout(this.requestQueueTimeout);
     this.requestQueueTimeout = undefined;
@@ -92,6 +92,29 @@ export class CoreSiteRequestQueue {
     } else {
       void this.sendTogether(calls);
     }
+  }
+
+  /** Makes one call of several. */
+  private join(group: readonly QueuedCall[]): QueuedCall {
+    const [first] = group;
+    const { join } = first.preSets;
+    if (!join || group.length === 1) {
+      return first;
+    }
+    const { list, pick } = join;
+    const data = { ...first.data, [list]: group.flatMap(call => call.data[list]) };
+    const deferred = promiseDefer<any>();
+    for (const call of group) {
+      call.deferred.resolve(
+        deferred.promise.then(
+          answer => pick(answer, call.data[list]),
+          // It may have refused all because of one.
+          error => (isWebServiceError(error) ? this.send(call) : Promise.reject({ ...error })),
+        ),
+      );
+    }
+
+    return { ...first, data, deferred };
   }
 
   private send({ method, data, wsPreSets }: CoreSiteCall): Promise<any> {
@@ -138,4 +161,16 @@ export class CoreSiteRequestQueue {
 
     return this.ws.checkAnswer(response.data, wsPreSets);
   }
+}
+
+/** Puts those together that differ only in the list that they ask for. */
+function groupCalls(calls: readonly QueuedCall[]): QueuedCall[][] {
+  const groups = new Map<unknown, QueuedCall[]>();
+  for (const call of calls) {
+    const { join } = call.preSets;
+    const key = join ? `${call.method}:${JSON.stringify({ ...call.data, [join.list]: undefined })}` : call;
+    groups.set(key, [...(groups.get(key) ?? []), call]);
+  }
+
+  return [...groups.values()];
 }

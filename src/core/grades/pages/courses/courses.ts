@@ -3,6 +3,7 @@ import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreGraduallyPipe } from '@pipes/gradually';
 import { CoreNoTagsPipe } from '@pipes/no-tags';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -13,7 +14,7 @@ import { CoreGradesHelperProvider } from '../../providers/helper';
 @Component({
   selector: 'page-core-grades-courses',
   templateUrl: 'courses.html',
-  imports: [CoreLoadFailureComponent, CoreSplitViewComponent, CoreNoTagsPipe, PAGE_PARTS],
+  imports: [CoreLoadFailureComponent, CoreSplitViewComponent, CoreGraduallyPipe, CoreNoTagsPipe, PAGE_PARTS],
 })
 export class CoreGradesCoursesPage implements OnInit {
   private readonly domUtils = inject(CoreDomUtilsProvider);

@@ -84,7 +84,7 @@ export class CoreSearchBoxComponent implements OnInit {
     void this.saveSearchToHistory(this.searchText);
     this.domUtils.triggerFormSubmittedEvent(this.formElement, false, this.sites.getCurrentSiteId());
     this.searched = this.searchText;
-    this.announcer.beginSearch(this.formElement!.nativeElement);
+    void this.announcer.sayFound(this.formElement!.nativeElement);
     this.onSubmit.emit(this.searchText);
   }
 

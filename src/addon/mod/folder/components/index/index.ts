@@ -4,6 +4,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
 import { CoreCourseModuleMainResourceComponent } from '@core/course/classes/main-resource-component';
 import type { CoreCourseModuleData } from '@core/course/site-functions';
+import { CoreGraduallyPipe } from '@pipes/gradually';
 import { toNumber } from '@providers/utils/utils/flags';
 import { AddonModFolderProvider } from '../../providers/folder';
 import {
@@ -17,7 +18,7 @@ import {
 @Component({
   selector: 'addon-mod-folder-index',
   templateUrl: 'index.html',
-  imports: [ACTIVITY_PARTS, CoreFileComponent, PAGE_PARTS],
+  imports: [ACTIVITY_PARTS, CoreFileComponent, CoreGraduallyPipe, PAGE_PARTS],
 })
 export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceComponent implements OnInit {
   /** Where a sub-folder lies. Empty for the folder itself. */

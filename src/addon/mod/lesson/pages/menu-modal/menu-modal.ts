@@ -3,6 +3,7 @@ import { CoreFileComponent } from '@components/file/file';
 import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreTextContextDirective, CoreTextPlace } from '@directives/text-context';
+import { CoreGraduallyPipe } from '@pipes/gradually';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 import type { CoreWSFile } from '@providers/ws';
 import type { AddonModLessonPageRecord } from '../../site-functions';
@@ -20,7 +21,13 @@ export interface AddonModLessonMenuModalParams {
 @Component({
   selector: 'page-addon-mod-lesson-menu-modal',
   templateUrl: './menu-modal.html',
-  imports: [CoreFileComponent, CoreModalHeaderComponent, CoreTextContextDirective, PAGE_PARTS],
+  imports: [
+    CoreFileComponent,
+    CoreGraduallyPipe,
+    CoreModalHeaderComponent,
+    CoreTextContextDirective,
+    PAGE_PARTS,
+  ],
 })
 export class AddonModLessonMenuModalPage {
   protected readonly params = inject(CoreNavParams).data as AddonModLessonMenuModalParams;

@@ -1,6 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
 import { PAGE_PARTS } from '@components/page-parts';
+import { CoreGraduallyPipe } from '@pipes/gradually';
 import { getInitial, haveSameInitial } from '@providers/lang/initials';
 import { compareTexts } from '@providers/lang/lists';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
@@ -24,7 +25,7 @@ interface Letter {
 @Component({
   selector: 'page-addon-mod-wiki-map',
   templateUrl: './map.html',
-  imports: [CoreModalHeaderComponent, PAGE_PARTS],
+  imports: [CoreGraduallyPipe, CoreModalHeaderComponent, PAGE_PARTS],
 })
 export class AddonModWikiMapPage {
   private readonly modal = inject<CoreModalRef<AddonModWikiMapChoice>>(CoreModalRef);
