@@ -102,7 +102,7 @@ async function untilQuiet(session) {
 function push(name, params = {}) {
   return page =>
     page.evaluate(
-      ([name, params]) => void window.appProvider.getRootNavController().push(name, params),
+      ([name, params]) => void globalThis.appProvider.getRootNavController().push(name, params),
       [name, params],
     );
 }
