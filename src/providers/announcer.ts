@@ -59,13 +59,15 @@ export class CoreAnnouncer {
     do {
       await new Promise(resolve => setTimeout(resolve, LOOK));
     } while (page?.isConnected && search === this.searches && isBusy(page));
+    if (!page?.isConnected || search !== this.searches) {
+      return;
+    }
+    // The page beside a list says something of its own.
+    const find = (selector: string): Element | undefined =>
+      [...page.querySelectorAll(selector)].find(part => !part.closest('.core-split-detail'));
     // Some pages tell it themselves.
-    if (
-      page?.isConnected &&
-      search === this.searches &&
-      !page.querySelector('core-load-failure, [role=status]')
-    ) {
-      this.say(page.querySelector('core-empty-box p')?.textContent || 'core.searchresults');
+    if (!find('core-load-failure, [role=status]')) {
+      this.say(find('core-empty-box p')?.textContent || 'core.searchresults');
     }
   }
 
