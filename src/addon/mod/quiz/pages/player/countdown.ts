@@ -83,7 +83,10 @@ export class AddonModQuizCountdown {
       // The site ends it, or goes on with it. Until it is asked again, nobody knows.
       this.quietUntil = performance.now() + (goesOn ? TIME_TO_END : TIME_BETWEEN_QUESTIONS);
     }
-    this.look();
+    if (!isOver) {
+      // A timer that has ended says nothing any more, also where the end is the same as before: the next look begins another one.
+      this.changed(undefined);
+    }
 
     return isOver;
   }
