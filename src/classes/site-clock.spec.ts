@@ -22,7 +22,7 @@ describe('the clock of a device beside that of a site', () => {
   /** One that has heard of the site's time. */
   const makeSure = async (): Promise<CoreSiteClock> => {
     const clock = new CoreSiteClock(0, store);
-    await clock.note(EXAM.start);
+    await clock.note(EXAM.start, 1);
 
     return clock;
   };
@@ -31,6 +31,17 @@ describe('the clock of a device beside that of a site', () => {
     const clock = await makeSure();
     leap(-900);
     expect([clock.toDevice(EXAM.end), clock.isSure]).toEqual([EXAM.end - 900, true]);
+  });
+
+  it.each([
+    ['right, and the site was slow', 30, 0],
+    ['half a minute ahead', 1, 30],
+    ['half a minute behind', 1, -30],
+  ])('knows whether it is %s', async (_case, took, ahead) => {
+    const clock = new CoreSiteClock(0, store);
+    leap(ahead + took);
+    await clock.note(EXAM.start, took);
+    expect(Math.abs(clock.toDevice(EXAM.end) - EXAM.end - ahead)).toBeLessThanOrEqual(1);
   });
 
   it.each([
@@ -43,7 +54,7 @@ describe('the clock of a device beside that of a site', () => {
     leap(ahead + passed);
     const clock = new CoreSiteClock(before, store);
     const askSite = async (): Promise<boolean> => {
-      await clock.note(EXAM.start + passed);
+      await clock.note(EXAM.start + passed, 1);
 
       return true;
     };

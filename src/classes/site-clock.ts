@@ -45,10 +45,13 @@ export class CoreSiteClock {
     return this.toDevice(time) <= Date.now() / 1000;
   }
 
-  /** @param now Unix seconds: what the site has just taken for the time. */
-  async note(now: number): Promise<void> {
+  /**
+   * @param now Unix seconds: what the site has just taken for the time.
+   * @param took Seconds until its answer was here. By no more than these, the clock of the device may only seem to be ahead.
+   */
+  async note(now: number, took: number): Promise<void> {
     const ahead = Math.round(Date.now() / 1000) - now;
-    this.begin(Math.abs(ahead) > SLOW_ANSWER ? ahead : 0, true);
+    this.begin(ahead < -1 || ahead > took + 1 ? ahead : 0, true);
     await this.store(this.ahead);
   }
 

@@ -9,6 +9,7 @@ import {
   hasAnswers,
   isUnchanged,
 } from '@core/question/providers/helper/fields';
+import { CoreSiteClocks } from '@providers/site-clocks';
 import { allPromises } from '@providers/utils/async';
 import { convertToElement } from '@providers/utils/text/html';
 import { isWebServiceError } from '@providers/utils/utils/errors';
@@ -53,6 +54,7 @@ export function isRivalError(error: unknown): error is AddonModQuizRivalError {
 /** The attempts of users, and what is answered. */
 export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
   protected readonly translate = inject(TranslateService);
+  private readonly clocks = inject(CoreSiteClocks);
   private readonly questionHelper = inject(CoreQuestionHelperProvider);
   private readonly writes = new AddonModQuizAttemptWrites();
 
@@ -70,10 +72,13 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
       forcenew: forceNew ? 1 : 0,
     };
     try {
+      const asked = performance.now();
       const answer = await site.write<AddonModQuizStartAnswer | undefined>(START_ATTEMPT, params);
       if (answer?.warnings?.length || !answer?.attempt) {
         throw answer?.warnings?.[0] ?? null;
       }
+      const clock = await this.clocks.read(site.getId()!);
+      await clock.note(answer.attempt.timestart, (performance.now() - asked) / 1000);
 
       return answer.attempt;
     } finally {

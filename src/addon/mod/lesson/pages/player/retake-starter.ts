@@ -95,10 +95,11 @@ export class AddonModLessonRetakeStarter {
     };
     const isWanted = !!lesson.timelimit && !review && !clock.isSure;
     const before = isWanted ? await readTime() : 0;
+    const asked = performance.now();
     const answer = await this.lessons.launchRetake(lesson.id, password, pageId, review, siteId);
     const now = isWanted ? await readTime() : 0;
     if (now > before) {
-      await clock.note(now);
+      await clock.note(now, (performance.now() - asked) / 1000);
     }
 
     return answer;

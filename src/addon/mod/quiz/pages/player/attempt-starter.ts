@@ -71,9 +71,6 @@ export class AddonModQuizAttemptStarter {
       siteId,
     );
     const clock = await this.clocks.read(siteId);
-    if (!unfinished) {
-      await clock.note(begun.timestart);
-    }
     let isLetIn = !offline;
     if (offline && begun.state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS && this.app.isOnline()) {
       const download = this.download(quiz, begun, preflightData, siteId).then(() => void (isLetIn = true));

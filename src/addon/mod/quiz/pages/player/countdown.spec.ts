@@ -31,7 +31,7 @@ describe('the time left of an attempt, after the app was closed', () => {
       if (!isOnline) {
         throw new Error('No connection');
       }
-      await clock.note(NOW);
+      await clock.note(NOW, 1);
     };
     countdown = new AddonModQuizCountdown(clock, EXAM, async () => EXAM, noteTime, shown);
 
@@ -68,7 +68,7 @@ it('an attempt ends when its time is over, although the clock was corrected by s
   vi.useFakeTimers({ now: (EXAM.end - 10) * 1000 });
   TestBed.configureTestingModule({ providers: [provideTranslateService()] });
   const clock = new CoreSiteClock(0, async () => undefined);
-  await clock.note(EXAM.end - 10);
+  await clock.note(EXAM.end - 10, 1);
   const timer = TestBed.createComponent(CoreTimerComponent);
   const show = (end?: number): void => {
     timer.componentRef.setInput('endTime', end);

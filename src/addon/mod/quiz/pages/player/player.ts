@@ -562,8 +562,9 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     await this.saveNew();
     const asked = performance.now();
     const now = await this.quizzes.readSiteTime(this.attempt!, this.preflightData, this.siteId);
-    if (now && performance.now() - asked < SLOW_ANSWER * 1000) {
-      await clock.note(now);
+    const took = (performance.now() - asked) / 1000;
+    if (now && took < SLOW_ANSWER) {
+      await clock.note(now, took);
     }
   }
 
