@@ -53,6 +53,9 @@ import { watchAnswers } from './watch-answers';
 const BLOCK = 'player';
 const SUMMARY = -1;
 
+/** Milliseconds for what was written last on another device: the site takes nothing more of an attempt that was handed in. */
+const TIME_FOR_OTHERS = 10_000;
+
 /** Milliseconds after which what stood on the page at the end of time is sent again, and how often. */
 const PAUSE = 5000;
 const TRIES = 5;
@@ -323,7 +326,12 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     if (this.covered.isBusy || this.forceLeave) {
       return;
     }
-    const failure = await this.run(() => this.sendLast(userFinish, timeUp), 'core.sending');
+    const failure = await this.run(async () => {
+      if (timeUp && !this.offline && !this.hasNewAnswers()) {
+        await new Promise(resolve => setTimeout(resolve, TIME_FOR_OTHERS));
+      }
+      await this.sendLast(userFinish, timeUp);
+    }, 'core.sending');
     if (failure) {
       await this.tellFailure(failure);
 
@@ -501,6 +509,13 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
         .keep(quiz!, attempt!, this.autoSave.getAnswers(), offline, siteId)
         .catch(error => this.logger.error('Answers could not be kept', error));
     }
+  }
+
+  /** Whether there is something on the page that the site lacks. */
+  private hasNewAnswers(): boolean {
+    const answers = this.autoSave.getAnswers();
+
+    return Object.keys(this.quizzes.findNewAnswers(this.attempt!.id, answers, this.siteId)).length > 0;
   }
 
   /** Without a step to the next questions. */
