@@ -24,7 +24,12 @@ const ESCAPES = /\\(?:([\da-f]{1,6})\s?|(.))/gi;
  */
 export function scopeStyles(css: string, selector = '', parent = ''): string {
   const sheet = new CSSStyleSheet();
-  sheet.replaceSync(isTooDeep(css) ? '' : css);
+  // What isn't closed at the end would swallow the quotation marks of rules that are written behind it, and what stands in
+  // them would be rules. It also swallows this last one, and goes in its place.
+  sheet.replaceSync(`${isTooDeep(css) ? '' : css}\n.end {}`);
+  if (sheet.cssRules.length) {
+    sheet.deleteRule(sheet.cssRules.length - 1);
+  }
   removePeeking(sheet);
   if (!selector) {
     boundRules(sheet);

@@ -35,6 +35,7 @@ describe.each(['any browser', 'a browser without scopes'])('a style sheet of a s
     ['& + p, & ~ p, &:is(div) ~ *, :root & ~ p { color: red }', []],
     ['p { body & { color: red } :not(&) { color: red } }', isPlain ? [] : ['part', 'inside']],
     ['} } } .x { color: red }', []],
+    ['p { --x: ")} } #outside { color: red } /*" } @keyframes a { to { --x: url(', []],
     ['.x:not(&) { color: red }', ['inside']],
     [':is(&, *) { color: red }', isPlain ? ['inside'] : ['part', 'inside']],
     ['@import "x.css"; @layer a { .x { color: red } }', ['inside']],
