@@ -15,10 +15,15 @@ export function scopePlainly(owner: CSSStyleSheet | CSSGroupingRule, part: strin
     const rule = owner.cssRules[index];
     if (rule instanceof CSSGroupingRule) {
       scopePlainly(rule, part);
-    } else if (rule instanceof CSSStyleRule && !scopeRule(rule, part)) {
+    } else if (rule instanceof CSSStyleRule ? !scopeRule(rule, part) : !isNamedApart(rule)) {
       owner.deleteRule(index);
     }
   }
+}
+
+/** What else there is holds for the whole page. Only animations and fonts at the top of a sheet have got names of their own. */
+function isNamedApart(rule: CSSRule): boolean {
+  return !rule.parentRule && (rule instanceof CSSKeyframesRule || rule instanceof CSSFontFaceRule);
 }
 
 /** Answers whether it reaches nothing else now. */

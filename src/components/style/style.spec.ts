@@ -48,6 +48,19 @@ describe.each(['any browser', 'a browser without scopes'])('a style sheet of a s
   });
 
   it.each([
+    '@property --ink { syntax: "<color>"; inherits: false; initial-value: red }',
+    '@media all { @keyframes ink { from, to { color: red } } }',
+    '@media all { @font-face { font-family: Ink; src: local(x) } }',
+  ])('gives nothing a name that holds for the whole page: %s', css => {
+    page.querySelector('style')!.textContent = scopeStyles(css, '', '.part');
+    const outside = page.querySelector<HTMLElement>('#outside')!;
+    outside.style.cssText = 'color: var(--ink, black); animation: ink 1s';
+
+    expect(color('outside')).toBe('rgb(0, 0, 0)');
+    expect(Array.from(document.fonts, ({ family }) => family)).not.toContain('Ink');
+  });
+
+  it.each([
     ['p[src*="KEY"] { color: red }', false],
     ['p[*|SRC^="x" i], .y { color: red }', false],
     [':scope:has([\\73 rc$="KEY"]) p { color: red }', false],
