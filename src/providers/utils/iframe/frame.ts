@@ -1,5 +1,6 @@
 import { isLocalFileUrl, isPackageUrl } from '../../file/local-url';
 import { isHttpURL } from '../url/kinds';
+import { isVideoSite } from '../url/video';
 
 /** The elements that show another document. */
 export const FRAME_TAGS = ['iframe', 'frame', 'object', 'embed'];
@@ -51,6 +52,8 @@ const PAPER = /\.pdf$/i;
 
 /** Sets what the page of a frame may do. It has to be called before the frame gets the address. */
 export function restrictFrame(frame: HTMLIFrameElement, url: string): void {
+  // A server could send the frame on to a package, which would run as if the app had opened it. Films want to know where they play.
+  frame.referrerPolicy = isLocalFileUrl(url) || isVideoSite(url) ? '' : 'no-referrer';
   if (!isLocalFileUrl(url)) {
     // Safari complains of those that it doesn't know.
     frame.setAttribute('sandbox', RIGHTS.filter(right => frame.sandbox.supports(right)).join(' '));
