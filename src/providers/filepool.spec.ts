@@ -384,6 +384,18 @@ describe('a package', () => {
     expect(record?.status ?? 'notdownloaded').toBe('notdownloaded');
   });
 
+  it('comes from no site that keeps back who it is, after a long time', async () => {
+    const folder = await pool.getPackageDirPathByUrl(siteId, `${site.getURL()}/mod/imscp/view.php?id=7`);
+    const file = { fileurl: addressOf('a.txt'), filename: 'a.txt' };
+    const fetch = () => pool.downloadPackage(siteId, [file], COMPONENT, 7, undefined, folder);
+    await server.control({ refuse: { core_webservice_get_site_info: 'busy' } });
+    site.getInfo()!.heardOn = 0;
+    await expect(fetch()).rejects.toBeTruthy();
+
+    await server.control({ refuse: {} });
+    await fetch();
+  });
+
   it('keeps the folders of its files, is renewed in place, and nothing leads out of it', async () => {
     const folder = await pool.getPackageDirPathByUrl(siteId, `${site.getURL()}/mod/imscp/view.php?id=7`);
     const file = { fileurl: addressOf('a.txt'), filepath: '/week 1/', filename: 'a.txt', timemodified: 1 };

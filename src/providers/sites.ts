@@ -267,6 +267,13 @@ export class CoreSitesProvider extends CoreMatchingSites {
     return today() - heardOn < DAYS_UNTIL_TAKEN || !(await this.updateSiteInfo(siteId));
   }
 
+  /** Fails when the address may belong to others by now. */
+  async requireItself(siteId: string): Promise<void> {
+    if (!(await this.isStillItself(siteId))) {
+      throw new Error('Nobody knows whether the site is still itself');
+    }
+  }
+
   async updateSiteInfoByUrl(siteUrl: string, username: string): Promise<void> {
     const { site } = await this.isStoredRootURL(siteUrl, username);
     await this.updateSiteInfo(site?.getId() ?? this.createSiteID(siteUrl, username));

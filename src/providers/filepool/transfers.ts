@@ -3,6 +3,7 @@ import { Turns } from '@classes/turns';
 import type { CoreTransferProgress } from '@device/devices/file-transfer';
 import { CoreAppProvider } from '../app';
 import { CoreFileFileEntry, CoreFileProvider } from '../file';
+import { isInPackage, localPath } from '../file/local-path';
 import { promiseWorks } from '../utils/async';
 import { CoreMimetypeUtilsProvider } from '../utils/mimetype';
 import { md5 } from '../utils/text/md5';
@@ -206,6 +207,10 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
     // A file among neighbours stays there: their links lead to it.
     const ownPath = filePath ?? old?.path ?? null;
     const path = ownPath ?? this.getDestination(siteId, fileId, fileUrl);
+    if (isInPackage(localPath(path))) {
+      // It may run as the app.
+      await this.sites.requireItself(siteId);
+    }
     const entry = await this.file.moveExternalFile(arrived.toURL(), path);
     try {
       await this.addFileToPool(siteId, fileId, {

@@ -59,6 +59,14 @@ async function open(name: string): Promise<{ page: string; content: any; script:
 const listLibraries = async (): Promise<string[]> =>
   (await files.getDirectoryContents(`sites/${siteId}/h5p/libraries`)).map(({ name }) => name).sort();
 
+it('nothing is installed from a site that keeps back who it is, after a long time', async () => {
+  await server.control({ refuse: { core_webservice_get_site_info: 'busy' } });
+  site.getInfo()!.heardOn = 0;
+  await download('text');
+
+  await expect(h5p.getContentIndexFileUrl(address('text'), {}, siteId)).rejects.toBeTruthy();
+});
+
 it('a set plays with all that it contains, and its page tells nobody a key', async () => {
   await download('knots');
   const { page, content, script, styles } = await open('knots');

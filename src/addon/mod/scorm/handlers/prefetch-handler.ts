@@ -183,6 +183,7 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityPrefetchHand
         undefined,
         progress => this.downloadProgress(true, onProgress, progress),
       );
+      await this.sitesProvider.requireItself(siteId);
       const archive = await pool.getInternalUrlByUrl(siteId, url);
       this.unpacking.set(`${siteId} ${scorm.id}`, controller);
       await this.files.unzipFile(
