@@ -211,12 +211,9 @@ export class AddonModGlossaryIndexComponent
       .catch(() => undefined);
   }
 
-  protected override async fetchContent(
-    _refresh: boolean,
-    sync: boolean,
-    showErrors: boolean,
-  ): Promise<void> {
-    const load = ++this.lastLoad;
+  protected override async fetchContent(refresh: boolean, sync: boolean, showErrors: boolean): Promise<void> {
+    const count = this.countParts(refresh, sync);
+    const load = count ? ++this.lastLoad : this.lastLoad;
     const glossary = await readBeforeNo(
       () => this.service.getGlossary(this.courseId!, this.module!.id),
       ({ canaddentry }) => !isFalseOrZero(canaddentry),
@@ -230,8 +227,15 @@ export class AddonModGlossaryIndexComponent
     }
 
     await this.loadOfflineWork(glossary);
+    if (!count) {
+      return;
+    }
     const list = (this.list ??= { mode: listBrowseModes(glossary.browsemodes)[0]?.key ?? 'letter_all' });
-    const part = await this.readPart(list, 0).catch(error => {
+    const parts = await Promise.all(
+      Array.from({ length: count }, (_, part) =>
+        this.readPart(list, part * AddonModGlossaryProvider.LIMIT_ENTRIES),
+      ),
+    ).catch(error => {
       this.failedList = list;
       throw error;
     });
@@ -239,8 +243,18 @@ export class AddonModGlossaryIndexComponent
       this.shownList = list;
       this.entries = [];
       this.nextFrom = 0;
-      this.addPart(part.entries, part.count);
+      parts.forEach(part => this.addPart(part.entries, part.count));
     }
+  }
+
+  /** How much of the list is loaded: nobody who reads further down must find themselves at its beginning. */
+  private countParts(refresh: boolean, sync: boolean): number {
+    if (!this.loaded || sync) {
+      return 1;
+    }
+
+    // When only the glossary itself has changed, the list stays as it is.
+    return refresh ? Math.max(1, this.nextFrom / AddonModGlossaryProvider.LIMIT_ENTRIES) : 0;
   }
 
   /** What waits on the device is shown all the same, and can be changed. */
