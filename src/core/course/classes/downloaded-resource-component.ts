@@ -16,13 +16,19 @@ export abstract class CoreCourseDownloadedResourceComponent extends CoreCourseMo
 
   private readonly fileHelper = inject(CoreFileHelperProvider);
   private readonly filepool = inject(CoreFilepoolProvider);
+  /** What the site said of the files when they were shown last. */
+  private shownContents?: string;
 
   /**
    * Shows the module after its download. What was there before may be enough when that fails: the user is told after.
    *
    * @param refresh Whether the user has asked for what is new, and waits for it.
+   * @param show Learns whether files may be new: otherwise its reader goes on with what is there.
    */
-  protected async downloadAndShow(refresh: boolean, show: () => Promise<unknown>): Promise<void> {
+  protected async downloadAndShow(
+    refresh: boolean,
+    show: (isNew: boolean) => Promise<unknown>,
+  ): Promise<void> {
     const module = this.module!;
     const courseId = this.courseId!;
     const mayWait = refresh || !(await this.isDownloaded());
@@ -39,7 +45,10 @@ export abstract class CoreCourseDownloadedResourceComponent extends CoreCourseMo
       ? download
       : timeoutPromise(download, RENEWAL_PATIENCE).catch(() => undefined));
     await this.courseProvider.loadModuleContents(module, courseId);
-    await show();
+    const contents = JSON.stringify(module.contents);
+    const isNew = refresh || contents !== this.shownContents;
+    this.shownContents = contents;
+    await show(isNew);
     if (failure && this.appProvider.isOnline() && !(await this.hasAllFiles().catch(() => false))) {
       this.showErrorDownloadingSomeFiles(failure.error);
     }
@@ -68,9 +77,13 @@ export abstract class CoreCourseDownloadedResourceComponent extends CoreCourseMo
   }
 }
 
-/** Loads a page into the frame of a view, also when it stands there already: its files may be new. */
-export function showInFrame(view: { src: string }, url: string): void {
-  if (view.src !== url) {
+/**
+ * Loads a page into the frame of a view.
+ *
+ * @param isNew Whether it is also loaded when it stands there already, since its files may be new.
+ */
+export function showInFrame(view: { src: string }, url: string, isNew = true): void {
+  if (view.src !== url || !isNew) {
     view.src = url;
 
     return;

@@ -76,19 +76,20 @@ export class AddonModImscpIndexComponent extends CoreCourseDownloadedResourceCom
   }
 
   protected override fetchContent(refresh: boolean): Promise<void> {
-    return this.downloadAndShow(refresh, async () => {
+    return this.downloadAndShow(refresh, async isNew => {
       this.items = this.service.createItemList(this.module!.contents);
       const isThere = this.service.getItemPosition(this.items, this.currentItem) >= 0;
-      await this.showItem((isThere && this.currentItem) || this.items.find(({ href }) => href)?.href);
+      const itemId = (isThere && this.currentItem) || this.items.find(({ href }) => href)?.href;
+      await this.showItem(itemId, isNew);
     });
   }
 
   /** Shows an item. When it can't be had, the one before it stays. */
-  private async showItem(itemId = ''): Promise<void> {
+  private async showItem(itemId = '', isNew = true): Promise<void> {
     const src = await this.service.getIframeSrc(this.module!, itemId);
     this.currentItem = itemId;
     this.previousItem = this.service.getPreviousItem(this.items, itemId);
     this.nextItem = this.service.getNextItem(this.items, itemId);
-    showInFrame(this, src);
+    showInFrame(this, src, isNew);
   }
 }

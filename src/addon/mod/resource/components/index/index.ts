@@ -64,8 +64,8 @@ export class AddonModResourceIndexComponent extends CoreCourseDownloadedResource
     const display = await this.loadResource().catch(() => undefined);
 
     if (this.helper.isDisplayedInIframe(module)) {
-      await this.downloadAndShow(refresh, async () => {
-        showInFrame(this, await this.helper.getIframeSrc(module));
+      await this.downloadAndShow(refresh, async isNew => {
+        showInFrame(this, await this.helper.getIframeSrc(module), isNew);
         this.mode = 'iframe';
       });
     } else if (this.helper.isDisplayedEmbedded(module, display)) {
