@@ -94,13 +94,15 @@ export class CoreCourseActivityRecords<Activity extends CoreCourseActivityRecord
   async renew(courseId: number, moduleId?: number): Promise<void> {
     let last: Activity[] = [];
     const read = async (): Promise<Activity[]> => {
-      const records = moduleId ? [await this.get(courseId, moduleId)] : await this.getAll(courseId);
+      const records = await this.getAll(courseId);
+      // The others come with it, and won't be asked for on their own pages.
       for (const now of records) {
         const before = last.find(({ id }) => id === now.id);
         await (before && this.options.follow?.(now, before));
       }
+      last = records;
 
-      return (last = records);
+      return records.filter(record => !moduleId || this.getModuleId(record) === String(moduleId));
     };
     await readBeforeNo(read, () => false, AGE_ON_PAGES).catch(() => undefined);
   }
@@ -173,6 +175,10 @@ export class CoreCourseActivityRecords<Activity extends CoreCourseActivityRecord
       details,
       siteId,
     );
+  }
+
+  private getModuleId(record: Activity): string {
+    return String(record[(this.options.moduleKey ?? 'coursemodule') as keyof Activity]);
   }
 
   /** Some functions answer for each course. */
