@@ -126,7 +126,7 @@ export type Deed =
   | {
       /** The course module that a teacher changes: renames, describes, hides, or closes with `settings`. */
       module: number;
-      gets: Partial<Pick<SchoolModule, 'name' | 'description' | 'isHidden' | 'settings'>>;
+      gets: Partial<Pick<SchoolModule, 'name' | 'description' | 'isHidden' | 'groupmode' | 'settings'>>;
       /** The user name of the only one for whom the settings change: they get more time, or another attempt. */
       for?: string;
     }

@@ -196,7 +196,11 @@ export class AddonModDataIndexComponent
       await this.syncFirst(showErrors);
     }
     const [groupInfo, fields] = await Promise.all([
-      this.groups.getActivityGroupInfo(data.coursemodule, true, undefined, this.siteId),
+      readBeforeNo(
+        () => this.groups.getActivityGroupInfo(data.coursemodule, true, undefined, this.siteId),
+        // Whoever is in none, or in one, may have come into another since.
+        ({ separateGroups, visibleGroups }) => !separateGroups && !visibleGroups,
+      ),
       this.service.getShownFields(data.id, this.siteId),
     ]);
     this.groupInfo = groupInfo;
