@@ -5,6 +5,7 @@ import { CoreAnnouncer } from '@providers/announcer';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
+import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { escapeHTML } from '@providers/utils/text/escape';
 import { formatHtmlLines } from '@providers/utils/text/html';
@@ -47,9 +48,7 @@ export class AddonModForumPostEditorProvider {
     const siteId = this.sites.getCurrentSiteId();
     let written: AddonModForumPost | undefined;
     const isRead = await this.run('core.loading', async () => {
-      written = await readToEdit(() =>
-        this.forums.getDiscussionPost(forum.id, post.discussion, post.id as number, false, siteId),
-      );
+      written = await this.readWritten(post, forum, siteId);
     });
     if (!isRead || !written) {
       return false;
@@ -61,13 +60,13 @@ export class AddonModForumPostEditorProvider {
       component,
       componentId,
       forum,
-      save: (edited: AddonModForumEditedPost) =>
-        this.send(
-          shown,
-          { ...edited, message: restorePluginfileUrls(edited.message ?? '', embedded) },
-          forum,
-          siteId,
-        ),
+      save: async (edited: AddonModForumEditedPost) => {
+        const sent = { ...edited, message: restorePluginfileUrls(edited.message ?? '', embedded) };
+
+        return (
+          (await this.mayReplace(written!, sent, forum, siteId)) && this.send(shown, sent, forum, siteId)
+        );
+      },
     });
     const { data } = await modal.dismissed;
 
@@ -88,6 +87,36 @@ export class AddonModForumPostEditorProvider {
       this.announcer.say('core.deleted');
       await this.tellChange(post, forum, siteId, { isDeleted: true });
     });
+  }
+
+  /** Asks before a text takes the place of what was written elsewhere since its form was opened. */
+  private async mayReplace(
+    known: AddonModForumPost,
+    { subject, message }: AddonModForumEditedPost,
+    forum: AddonModForumData,
+    siteId: string,
+  ): Promise<boolean> {
+    const modal = this.domUtils.showModalLoading('core.sending', true);
+    // Without a connection, sending says so.
+    const now = await this.readWritten(known, forum, siteId).catch(() => known);
+    void modal.dismiss();
+    const describe = (post: Pick<AddonModForumPost, 'message' | 'subject'>): string =>
+      JSON.stringify([post.subject, post.message]);
+    // The answer to what was sent before may have got lost.
+    const own = { subject: escapeHTML(subject), message: formatHtmlLines(message ?? '') };
+
+    return (
+      [known, own].some(post => describe(post) === describe(now)) ||
+      promiseWorks(this.domUtils.showConfirm({ key: 'addon.mod_workshop.confirmreplace' }))
+    );
+  }
+
+  private readWritten(
+    { discussion, id }: AddonModForumPost,
+    forum: AddonModForumData,
+    siteId: string,
+  ): Promise<AddonModForumPost> {
+    return readToEdit(() => this.forums.getDiscussionPost(forum.id, discussion, id as number, false, siteId));
   }
 
   private send(
