@@ -87,3 +87,22 @@ it('an attempt ends when its time is over, although the clock was corrected by s
   vi.useRealTimers();
   expect(end).toBeGreaterThanOrEqual(EXAM.end);
 });
+
+it('a device that has slept through the end knows that it may be over, before it sends anything', async () => {
+  vi.useFakeTimers({ now: NOW * 1000 });
+  const clock = new CoreSiteClock(0, async () => undefined);
+  await clock.note(NOW, 1);
+  const noteTime = vi.fn();
+  const countdown = new AddonModQuizCountdown(
+    clock,
+    EXAM,
+    async () => EXAM,
+    noteTime,
+    () => undefined,
+  );
+  vi.setSystemTime((EXAM.end + 100) * 1000);
+  await vi.advanceTimersByTimeAsync(2000);
+  countdown.stop();
+  vi.useRealTimers();
+  expect(noteTime.mock.calls).toEqual([[true]]);
+});

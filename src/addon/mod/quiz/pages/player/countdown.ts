@@ -50,14 +50,14 @@ export class AddonModQuizCountdown {
   /**
    * @param limit The site's clock has it.
    * @param readLimit Asks the site anew.
-   * @param noteTime Has the clock know the site's time, where that can be asked.
+   * @param noteTime Has the clock know the site's time, where that can be asked. Gets whether the end may have come by now.
    * @param changed Gets the end by the clock of the device: Unix seconds, or nothing where there is none.
    */
   constructor(
     private readonly clock: CoreSiteClock,
     private limit: CoreTimeLimit | undefined,
     private readonly readLimit: () => Promise<CoreTimeLimit | undefined>,
-    private readonly noteTime: () => Promise<void>,
+    private readonly noteTime: (isLate: boolean) => Promise<void>,
     private readonly changed: (end?: number) => void,
   ) {
     this.look();
@@ -115,7 +115,7 @@ export class AddonModQuizCountdown {
     try {
       this.limit = await this.readLimit();
       if (this.limit && !this.clock.isSure) {
-        await this.noteTime();
+        await this.noteTime(this.hasCome());
       }
     } catch {
       // There may be no connection.

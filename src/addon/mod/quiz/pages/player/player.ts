@@ -545,7 +545,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
           clock,
           limit,
           () => readTimeLimit(this.quizzes, quiz, attempt, siteId),
-          () => this.noteTime(clock),
+          isLate => this.noteTime(clock, isLate),
           show,
         ),
     );
@@ -577,8 +577,9 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
   }
 
   /** Fails without a connection. */
-  private async noteTime(clock: CoreSiteClock): Promise<void> {
-    if (!this.canReturn || !this.app.isOnline()) {
+  private async noteTime(clock: CoreSiteClock, isLate: boolean): Promise<void> {
+    // A site may end the attempt with the next word that comes from it, and then refuse all answers that are still on the device.
+    if (!this.canReturn || !this.app.isOnline() || (this.offline && isLate)) {
       return;
     }
     await this.saveNew();
