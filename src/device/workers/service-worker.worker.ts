@@ -94,7 +94,7 @@ function isOpenedByApp(referrer: string): boolean {
   const [address] = referrer.split(/[?#]/);
   const [base] = folders.find(([start]) => address.startsWith(start)) ?? [];
   // The pages of a desktop program may have addresses of its own, of which browsers tell nobody.
-  const isKnown = address.startsWith(scope) || !/^https?:/.test(scope);
+  const isKnown = address.startsWith(scope) || (!address && !/^https?:/.test(scope));
 
   return isKnown && (!base || isInPackage(localPath(address.slice(base.length))));
 }
