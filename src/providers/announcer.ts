@@ -55,16 +55,16 @@ export class CoreAnnouncer {
    */
   async sayFound(field: Element): Promise<void> {
     const search = ++this.searches;
-    const page = field.closest('.ion-page');
-    do {
-      await new Promise(resolve => setTimeout(resolve, LOOK));
-    } while (page?.isConnected && search === this.searches && isBusy(page));
-    if (!page?.isConnected || search !== this.searches) {
-      return;
-    }
+    const page = field.closest('.ion-page') ?? document.body;
     // The page beside a list says something of its own.
     const find = (selector: string): Element | undefined =>
       [...page.querySelectorAll(selector)].find(part => !part.closest('.core-split-detail'));
+    do {
+      await new Promise(resolve => setTimeout(resolve, LOOK));
+      if (!page.isConnected || search !== this.searches) {
+        return;
+      }
+    } while (find('[aria-busy=true]'));
     // Some pages tell it themselves.
     if (!find('core-load-failure, [role=status]')) {
       this.say(find('core-empty-box p')?.textContent || 'core.searchresults');
@@ -92,8 +92,4 @@ export class CoreAnnouncer {
     this.region.textContent = '';
     setTimeout(() => (this.region.textContent = text), 50);
   }
-}
-
-function isBusy(page: Element): boolean {
-  return [...page.querySelectorAll('[aria-busy=true]')].some(part => part.parentElement?.checkVisibility());
 }
