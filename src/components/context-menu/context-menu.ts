@@ -8,7 +8,6 @@ import { CoreNavigator } from '@providers/navigator';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreContextMenuItemComponent } from './context-menu-item';
-import { CoreContextMenuPopoverComponent } from './context-menu-popover';
 
 /**
  * The options of a page: one button that opens the list of its entries.
@@ -124,6 +123,7 @@ export class CoreContextMenuComponent implements OnInit, OnDestroy {
     this.expanded = true;
     const refresher = this.findRefreshers().find(item => !item.disabled && item.checkVisibility());
     try {
+      const { CoreContextMenuPopoverComponent } = await import('./context-menu-popover');
       const popover = await this.navigator.openPopover<CoreContextMenuItemComponent>(
         CoreContextMenuPopoverComponent,
         { title: this.title, items: this.items, id: this.uniqueId, refresher },
