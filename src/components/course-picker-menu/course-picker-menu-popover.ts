@@ -2,6 +2,7 @@ import { Component, inject } from '@angular/core';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonRadio } from '@ionic/angular/ion-radio';
 import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
+import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 
@@ -14,7 +15,7 @@ interface ListedCourse {
 @Component({
   selector: 'core-course-picker-menu-popover',
   templateUrl: 'course-picker-menu-popover.html',
-  imports: [CoreFormatTextDirective, IonItem, IonRadio, IonRadioGroup],
+  imports: [CoreFormatTextDirective, IonItem, IonRadio, IonRadioGroup, TranslatePipe],
 })
 export class CoreCoursePickerMenuPopoverComponent {
   private readonly params = inject(CoreNavParams);
