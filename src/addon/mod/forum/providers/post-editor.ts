@@ -107,7 +107,7 @@ export class AddonModForumPostEditorProvider {
 
     return (
       [known, own].some(post => describe(post) === describe(now)) ||
-      promiseWorks(this.domUtils.showConfirm({ key: 'addon.mod_workshop.confirmreplace' }))
+      promiseWorks(this.domUtils.showConfirm({ key: 'core.confirmreplace' }))
     );
   }
 

@@ -26,7 +26,7 @@ export class AddonModWorkshopSaver {
         throw error;
       }
     }
-    await this.domUtils.showConfirm({ key: 'addon.mod_workshop.confirmreplace' });
+    await this.domUtils.showConfirm({ key: 'core.confirmreplace' });
 
     return this.send(async () => send(await findCurrent()));
   }

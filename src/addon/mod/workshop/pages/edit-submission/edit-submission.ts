@@ -161,7 +161,7 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
     const isMissing =
       !title || (this.textRequired && htmlIsBlank(content)) || (this.fileRequired && !attachments.length);
     if (isMissing) {
-      throw this.translate.instant('addon.mod_workshop.fillfields');
+      throw this.translate.instant('core.fillfields');
     }
 
     return { title, content: restorePluginfileUrls(content, this.original!.contentFiles), attachments };
