@@ -22,8 +22,8 @@ export async function joinScripts(folder) {
 
   const bundle = await rolldown({ input: `${scripts}/${main}` });
   const { output } = await bundle.generate({
-    // All but the spaces that joining them brings is small already.
-    minify: { compress: false, mangle: false },
+    // Names that several scripts had stand apart by numbers now: they get short ones again.
+    minify: true,
     codeSplitting: { groups: groupScripts(main, stats.outputs) },
     entryFileNames: 'main-[hash].js',
     chunkFileNames: ({ name }) => `${name.replace(/-\w+$/, '')}-[hash].js`,
