@@ -67,13 +67,18 @@ export async function openSection(page: Page, course: string, section = 'All sec
 
 /** Opens an activity of the course that is shown, and gives its page. */
 export async function openActivity(page: Page, name: string): Promise<Locator> {
-  // While one page gives way to another, taps do nothing.
-  await expect(page.locator('.core-nav-busy')).toHaveCount(0);
+  await waitForPage(page);
   await tapInList(page.locator('core-course-module').getByRole('button', { name, exact: true }));
   const activity = page.locator('page-core-course-activity').last();
   await expect(activity.getByText(name).first()).toBeVisible();
+  await waitForPage(page);
 
   return activity;
+}
+
+/** Waits until one page has given way to another: taps do nothing meanwhile, and what they are for is there twice. */
+async function waitForPage(page: Page): Promise<void> {
+  await expect(page.locator('.core-nav-busy')).toHaveCount(0);
 }
 
 /** Opens a block of the course that is shown. On a phone it stands below the last activity. */
