@@ -220,7 +220,7 @@ export class AddonBlockMyOverviewComponent extends CoreCoursesListBlock implemen
         this.filteredCourses = this.groups.allincludinghidden.filter(({ id }) => ids.has(id));
       }
     } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
+      this.tellLoadFailure(error, this.fetchContentDefaultError);
     } finally {
       this.loaded = true;
     }

@@ -171,7 +171,7 @@ export class AddonBlockTimelineComponent extends CoreBlockBaseComponent implemen
     } catch (error) {
       // Another list, so that the button comes back.
       list.events = [...(list.events ?? [])];
-      void this.domUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
+      this.tellLoadFailure(error, this.fetchContentDefaultError);
     }
   }
 }

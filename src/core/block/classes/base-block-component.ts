@@ -1,6 +1,7 @@
 import { Directive, Injector, Input, OnInit } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { readToShow } from '@classes/site/reading';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreLoggerInstance, CoreLoggerProvider } from '@providers/logger';
 import type { CorePageParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
@@ -34,6 +35,7 @@ export class CoreBlockBaseComponent implements OnInit {
   /** Translation key of what is shown when a load fails with nothing to say. */
   protected fetchContentDefaultError = 'core.errorloadingcontent';
   protected readonly domUtils: CoreDomUtilsProvider;
+  protected readonly tellLoadFailure = injectLoadFailureTeller();
   protected readonly logger: CoreLoggerInstance;
   protected readonly textUtils: CoreTextUtilsProvider;
   protected readonly utils: CoreUtilsProvider;
@@ -90,7 +92,7 @@ export class CoreBlockBaseComponent implements OnInit {
       this.hasFailed = true;
       // What was still loading when its user left the account concerns nobody.
       if (this.currentSites.getCurrentSiteId() === siteId) {
-        void this.domUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
+        this.tellLoadFailure(error, this.fetchContentDefaultError);
       }
     } finally {
       this.loaded = true;

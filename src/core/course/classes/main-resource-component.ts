@@ -7,6 +7,7 @@ import type { CoreDownloadStatus } from '@constants';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
 import { CoreAppProvider } from '@providers/app';
 import type { CoreEventObserver } from '@providers/events';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreNavStack } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
@@ -87,6 +88,7 @@ export abstract class CoreCourseModuleMainResourceComponent
   private readonly linkHelper = inject(CoreContentLinksHelperProvider);
   private readonly logger = inject(CoreLoggerProvider).getInstance('CoreCourseModuleMainResourceComponent');
   private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private hasContent = false;
   private loadCount = 0;
 
@@ -280,9 +282,7 @@ export abstract class CoreCourseModuleMainResourceComponent
   }
 
   protected showLoadError(error: unknown): void {
-    if (!this.isDestroyed) {
-      void this.domUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
-    }
+    this.tellLoadFailure(error, this.fetchContentDefaultError);
   }
 
   /** @param duration Milliseconds. */

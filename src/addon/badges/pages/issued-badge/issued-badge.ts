@@ -6,10 +6,10 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreExternalContentDirective } from '@directives/external-content';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { hasExpired } from '../../expiry';
 import { AddonBadgesBadgeRecord, AddonBadgesProvider } from '../../providers/badges';
@@ -25,9 +25,9 @@ import { Group, describeBadge } from './details';
 export class AddonBadgesIssuedBadgePage implements OnInit {
   private readonly badges = inject(AddonBadgesProvider);
   private readonly courses = inject(CoreCoursesProvider);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly params = inject(CoreNavParams);
   private readonly sites = inject(CoreSitesProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly timeUtils = inject(CoreTimeUtilsProvider);
   private readonly users = inject(CoreUserProvider);
 
@@ -74,7 +74,7 @@ export class AddonBadgesIssuedBadgePage implements OnInit {
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = true;
-      void this.domUtils.showErrorModalDefault(error, 'addon.badges.errorloadbadges', true);
+      this.tellLoadFailure(error, 'addon.badges.errorloadbadges');
     } finally {
       this.badgeLoaded = true;
     }

@@ -6,10 +6,10 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { hasExpired } from '../../expiry';
 import { AddonBadgesBadgeRecord, AddonBadgesProvider } from '../../providers/badges';
@@ -29,9 +29,9 @@ import { AddonBadgesBadgeRecord, AddonBadgesProvider } from '../../providers/bad
 })
 export class AddonBadgesUserBadgesPage implements OnInit {
   private readonly badgesProvider = inject(AddonBadgesProvider);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly params = inject(CoreNavParams);
   private readonly sites = inject(CoreSitesProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly timeUtils = inject(CoreTimeUtilsProvider);
 
   /** 0 for the site. */
@@ -76,7 +76,7 @@ export class AddonBadgesUserBadgesPage implements OnInit {
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = true;
-      void this.domUtils.showErrorModalDefault(error, 'addon.badges.errorloadbadges', true);
+      this.tellLoadFailure(error, 'addon.badges.errorloadbadges');
     } finally {
       this.badgesLoaded = true;
     }

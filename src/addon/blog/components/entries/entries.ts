@@ -18,9 +18,9 @@ import { CoreUserProfile, CoreUserProvider } from '@core/user/providers/user';
 import { CoreDateDayOrTimePipe } from '@pipes/date-day-or-time';
 import { CoreNoTagsPipe } from '@pipes/no-tags';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { toNumber } from '@providers/utils/utils/flags';
 import { AddonBlogEntry, AddonBlogFilter, AddonBlogProvider } from '../../providers/blog';
 
@@ -71,8 +71,8 @@ export class AddonBlogEntriesComponent implements OnInit {
 
   private readonly blog = inject(AddonBlogProvider);
   private readonly comments = inject(CoreCommentsProvider);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly sites = inject(CoreSitesProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly users = inject(CoreUserProvider);
 
   readonly component = AddonBlogProvider.COMPONENT;
@@ -176,7 +176,7 @@ export class AddonBlogEntriesComponent implements OnInit {
         return;
       }
       this.loadMoreError = true;
-      void this.domUtils.showErrorModalDefault(error, 'addon.blog.errorloadentries', true);
+      this.tellLoadFailure(error, 'addon.blog.errorloadentries');
     } finally {
       this.loaded = true;
     }

@@ -8,8 +8,8 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar';
 import { injectPageStack } from '@components/split-view/page-stack';
 import { CoreAppProvider } from '@providers/app';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { toNumber } from '@providers/utils/utils/flags';
 import { AddonCompetencyProvider } from '../../providers/competency';
 import { AddonCompetencyHelperProvider, AddonCompetencyOwner } from '../../providers/helper';
@@ -52,9 +52,9 @@ export class AddonCompetencyCourseComponent implements OnInit {
 
   private readonly app = inject(CoreAppProvider);
   private readonly competencyProvider = inject(AddonCompetencyProvider);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly helper = inject(AddonCompetencyHelperProvider);
   private readonly navCtrl = injectPageStack();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   constructor() {
     reloadWhenSessionIsBack(() => this.refreshCourseCompetencies());
@@ -96,7 +96,7 @@ export class AddonCompetencyCourseComponent implements OnInit {
       );
     } catch (error) {
       this.hasFailed = true;
-      void this.domUtils.showErrorModalDefault(error, 'addon.competency.errorloadcoursecompetencies', true);
+      this.tellLoadFailure(error, 'addon.competency.errorloadcoursecompetencies');
     } finally {
       this.competenciesLoaded = true;
     }

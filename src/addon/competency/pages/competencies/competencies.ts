@@ -4,9 +4,9 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AddonCompetencyProvider } from '../../providers/competency';
 import type { AddonCompetencyCompetency, AddonCompetencyUserCompetency } from '../../site-functions';
 
@@ -26,8 +26,8 @@ interface Entry {
 })
 export class AddonCompetencyCompetenciesPage implements OnInit {
   private readonly competencyProvider = inject(AddonCompetencyProvider);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly params = inject(CoreNavParams);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly translate = inject(TranslateService);
 
   readonly planId = Number(this.params.get('planId')) || undefined;
@@ -86,7 +86,7 @@ export class AddonCompetencyCompetenciesPage implements OnInit {
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = true;
-      void this.domUtils.showErrorModalDefault(error, 'addon.competency.errorloadcompetencies', true);
+      this.tellLoadFailure(error, 'addon.competency.errorloadcompetencies');
     } finally {
       this.competenciesLoaded = true;
     }

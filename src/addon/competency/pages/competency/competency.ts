@@ -7,9 +7,9 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreUserLinkDirective } from '@directives/user-link';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AddonCompetencyActivitiesComponent } from '../../components/activities/activities';
 import { AddonCompetencyOwnerComponent } from '../../components/owner/owner';
 import { AddonCompetencySummaryComponent } from '../../components/summary/summary';
@@ -51,9 +51,9 @@ import type {
 })
 export class AddonCompetencyCompetencyPage implements OnInit {
   private readonly competencies = inject(AddonCompetencyProvider);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly helper = inject(AddonCompetencyHelperProvider);
   private readonly params = inject(CoreNavParams);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   readonly competencyId = Number(this.params.get('competencyId'));
   readonly planId = Number(this.params.get('planId')) || undefined;
@@ -105,7 +105,7 @@ export class AddonCompetencyCompetencyPage implements OnInit {
       this.competency = competency;
       this.user = await this.helper.getProfile(userid).catch(() => undefined);
     } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, 'addon.competency.errorloadcompetency', true);
+      this.tellLoadFailure(error, 'addon.competency.errorloadcompetency');
     } finally {
       this.competencyLoaded = true;
     }

@@ -3,9 +3,9 @@ import { IonCard } from '@ionic/angular/ion-card';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AddonCompetencySummaryComponent } from '../../components/summary/summary';
 import { AddonCompetencyProvider } from '../../providers/competency';
 import type { AddonCompetencySummary } from '../../site-functions';
@@ -19,8 +19,8 @@ import type { AddonCompetencySummary } from '../../site-functions';
 })
 export class AddonCompetencyCompetencySummaryPage implements OnInit {
   private readonly competencies = inject(AddonCompetencyProvider);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly params = inject(CoreNavParams);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   readonly competencyId = Number(this.params.get('competencyId'));
   /** The context of the texts. Links don't name one. */
@@ -47,7 +47,7 @@ export class AddonCompetencyCompetencySummaryPage implements OnInit {
     try {
       this.competency = await this.competencies.getCompetencySummary(this.competencyId);
     } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, 'addon.competency.errorloadcompetency', true);
+      this.tellLoadFailure(error, 'addon.competency.errorloadcompetency');
     } finally {
       this.competencyLoaded = true;
     }

@@ -8,9 +8,9 @@ import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar'
 import { injectPageStack } from '@components/split-view/page-stack';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreAppProvider } from '@providers/app';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AddonCompetencyOwnerComponent } from '../../components/owner/owner';
 import { AddonCompetencyProvider } from '../../providers/competency';
 import { AddonCompetencyHelperProvider, AddonCompetencyOwner } from '../../providers/helper';
@@ -34,9 +34,9 @@ import type { AddonCompetencyPlan, AddonCompetencyPlanDetail } from '../../site-
 export class AddonCompetencyPlanPage implements OnInit {
   private readonly app = inject(CoreAppProvider);
   private readonly competencies = inject(AddonCompetencyProvider);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly helper = inject(AddonCompetencyHelperProvider);
   private readonly navCtrl = injectPageStack();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   readonly planId = Number(inject(CoreNavParams).get('planId'));
   plan?: AddonCompetencyPlanDetail & { plan: AddonCompetencyPlan & { statusname: string } };
@@ -72,7 +72,7 @@ export class AddonCompetencyPlanPage implements OnInit {
       };
       this.user = await this.helper.getProfile(plan.userid).catch(() => undefined);
     } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, 'addon.competency.errorloadplan', true);
+      this.tellLoadFailure(error, 'addon.competency.errorloadplan');
     } finally {
       this.planLoaded = true;
     }

@@ -5,9 +5,9 @@ import { CoreLoadFailureComponent } from '@components/load-failure/load-failure'
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AddonCompetencyProvider } from '../../providers/competency';
 import { AddonCompetencyHelperProvider } from '../../providers/helper';
 import type { AddonCompetencyPlan } from '../../site-functions';
@@ -36,8 +36,8 @@ const COLORS: Record<number, string> = {
 })
 export class AddonCompetencyPlanListPage implements OnInit {
   private readonly competencies = inject(AddonCompetencyProvider);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly helper = inject(AddonCompetencyHelperProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   /** The site's user when absent. */
   readonly userId = Number(inject(CoreNavParams).get('userId')) || undefined;
@@ -80,7 +80,7 @@ export class AddonCompetencyPlanListPage implements OnInit {
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = true;
-      void this.domUtils.showErrorModalDefault(error, 'addon.competency.errorloadplans', true);
+      this.tellLoadFailure(error, 'addon.competency.errorloadplans');
     } finally {
       this.plansLoaded = true;
     }

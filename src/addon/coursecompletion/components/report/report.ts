@@ -7,6 +7,7 @@ import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-bu
 import { PAGE_PARTS } from '@components/page-parts';
 import { reloadWhenCompletionChanges } from '@core/course/classes/completion-signal';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -40,6 +41,7 @@ export class AddonCourseCompletionReportComponent implements OnInit {
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly injector = inject(Injector);
   private readonly ownId = inject(CoreSitesProvider).getCurrentSiteUserId();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   /** Only the newest load counts. */
   private lastLoad = 0;
 
@@ -75,7 +77,7 @@ export class AddonCourseCompletionReportComponent implements OnInit {
       this.tracked = !NOT_TRACKED.includes(error?.errorcode);
       this.hasFailed = this.tracked;
       if (this.tracked) {
-        void this.domUtils.showErrorModalDefault(error, 'addon.coursecompletion.couldnotloadreport', true);
+        this.tellLoadFailure(error, 'addon.coursecompletion.couldnotloadreport');
       }
     } finally {
       this.completionLoaded = true;

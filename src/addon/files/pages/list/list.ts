@@ -12,6 +12,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreFabDirective } from '@directives/fab';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
@@ -50,6 +51,7 @@ export class AddonFilesListPage implements OnDestroy, OnInit {
   private readonly nav = inject(CoreNavStack);
   private readonly params = inject(CoreNavParams);
   private readonly site = inject(CoreSitesProvider).getCurrentSite()!;
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly textUtils = inject(CoreTextUtilsProvider);
 
   readonly title: string = this.params.get('title') || inject(TranslateService).instant('addon.files.files');
@@ -161,7 +163,7 @@ export class AddonFilesListPage implements OnDestroy, OnInit {
       if (load === this.lastLoad) {
         this.files = [];
         this.hasFailed = true;
-        void this.domUtils.showErrorModalDefault(error, 'addon.files.couldnotloadfiles', true);
+        this.tellLoadFailure(error, 'addon.files.couldnotloadfiles');
       }
     } finally {
       this.filesLoaded ||= load === this.lastLoad;

@@ -1,10 +1,10 @@
-import { DestroyRef, Directive, OnInit, inject } from '@angular/core';
+import { Directive, OnInit, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { CoreGroupInfo, CoreGroupsProvider } from '@providers/groups';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AddonModFeedbackProvider } from '../providers/feedback';
 import type { AddonModFeedbackModule } from '../providers/helper';
 
@@ -12,11 +12,10 @@ import type { AddonModFeedbackModule } from '../providers/helper';
 @Directive()
 export abstract class AddonModFeedbackPeoplePage<Answer> implements OnInit {
   protected readonly feedbacks = inject(AddonModFeedbackProvider);
-  private readonly destroyRef = inject(DestroyRef);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly groups = inject(CoreGroupsProvider);
   private readonly params = inject(CoreNavParams);
   protected readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   readonly module: AddonModFeedbackModule = this.params.get('module');
   readonly courseId: number = this.params.get('courseId');
@@ -65,9 +64,7 @@ export abstract class AddonModFeedbackPeoplePage<Answer> implements OnInit {
     } catch (error: any) {
       if (request === this.lastRequest) {
         this.hasFailed = !this.feedbackLoaded;
-        if (!this.destroyRef.destroyed) {
-          void this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
-        }
+        this.tellLoadFailure(error, 'core.errorloadingcontent');
       }
     }
     if (request === this.lastRequest) {

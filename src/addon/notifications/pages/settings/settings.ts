@@ -26,6 +26,7 @@ import { CoreUserProvider } from '@core/user/providers/user';
 import { doAfterChanges } from '@providers/after-changes';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
@@ -73,6 +74,7 @@ export class AddonNotificationsSettingsPage implements OnInit {
   private readonly notificationsProvider = inject(AddonNotificationsProvider);
   private readonly settings = inject(CoreSettingsHelper);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly users = inject(CoreUserProvider);
 
   readonly notifPrefsEnabled = this.notificationsProvider.isNotificationPreferencesEnabled();
@@ -151,7 +153,7 @@ export class AddonNotificationsSettingsPage implements OnInit {
     try {
       this.show(await this.readPreferences());
     } catch (error) {
-      void this.domUtils.showErrorModal(error);
+      this.tellLoadFailure(error, 'core.errorloadingcontent');
     } finally {
       this.preferencesLoaded = true;
       this.isWaiting = false;

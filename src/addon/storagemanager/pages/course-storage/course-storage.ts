@@ -12,6 +12,7 @@ import type { CoreCoursesCourseData } from '@core/courses/site-functions';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreBytesToSizePipe } from '@pipes/bytes-to-size';
 import { CoreNoTagsPipe } from '@pipes/no-tags';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -46,6 +47,7 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
   private readonly courseProvider = inject(CoreCourseProvider);
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   readonly course: CoreCoursesCourseData = inject(CoreNavParams).get('course');
   sections: StoredSection[] = [];
@@ -64,7 +66,7 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = true;
-      void this.domUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
+      this.tellLoadFailure(error, 'core.course.couldnotloadsectioncontent');
     } finally {
       this.loaded = true;
     }

@@ -3,9 +3,9 @@ import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { readToShow } from '@classes/site/reading';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { reloadWhenCompletionChanges } from '../../classes/completion-signal';
 import { CoreCourseModuleComponent } from '../../components/module/module';
 import { CoreCourseContentsProvider } from '../../providers/contents';
@@ -21,8 +21,8 @@ import type { CoreCourseModuleData, CoreCourseSectionData } from '../../site-fun
 export class CoreCourseListModTypePage implements OnInit {
   private readonly contents = inject(CoreCourseContentsProvider);
   private readonly course = inject(CoreCourseProvider);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly params = inject(CoreNavParams);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   readonly title: string = this.params.get('title');
   readonly courseId: number = this.params.get('courseId');
@@ -55,7 +55,7 @@ export class CoreCourseListModTypePage implements OnInit {
       await readToShow(() => this.readSections(() => load === this.lastLoad));
     } catch (error) {
       this.hasFailed = true;
-      void this.domUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
+      this.tellLoadFailure(error, 'core.course.couldnotloadsectioncontent');
     } finally {
       this.loaded = true;
     }

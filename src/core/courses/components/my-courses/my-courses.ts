@@ -7,10 +7,10 @@ import { PAGE_PARTS } from '@components/page-parts';
 import type { CoreCoursePrefetchCoursesData } from '@core/course/providers/helper';
 import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
 import { CoreEventsProvider } from '@providers/events';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { allPromises } from '@providers/utils/async';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreCoursesListDownload } from '../../classes/courses-download';
 import { filterCourses } from '../../classes/filter-courses';
 import { CoreCoursesProvider } from '../../providers/courses';
@@ -42,11 +42,11 @@ export class CoreCoursesMyCoursesComponent implements OnInit, OnDestroy {
 
   private readonly coursesHelper = inject(CoreCoursesHelperProvider);
   private readonly coursesProvider = inject(CoreCoursesProvider);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly download = inject(CoreCoursesListDownload);
   private readonly events = inject(CoreEventsProvider);
   private readonly options = inject(CoreCourseOptionsDelegate);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   private readonly observers = [
     this.events.on(
@@ -56,7 +56,6 @@ export class CoreCoursesMyCoursesComponent implements OnInit, OnDestroy {
     ),
     this.events.on(CoreEventsProvider.SITE_UPDATED, () => this.readSettings(), this.siteId),
   ];
-  private isDestroyed = false;
 
   constructor() {
     reloadWhenSessionIsBack(() => this.refreshCourses());
@@ -72,7 +71,6 @@ export class CoreCoursesMyCoursesComponent implements OnInit, OnDestroy {
   }
 
   ngOnDestroy(): void {
-    this.isDestroyed = true;
     this.observers.forEach(observer => observer.off());
   }
 
@@ -113,9 +111,7 @@ export class CoreCoursesMyCoursesComponent implements OnInit, OnDestroy {
       this.filteredCourses = filterCourses(this.courses, this.filter);
       void this.download.load(this.courses, this.prefetchCoursesData);
     } catch (error) {
-      if (!this.isDestroyed) {
-        void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloadcourses', true);
-      }
+      this.tellLoadFailure(error, 'core.courses.errorloadcourses');
     } finally {
       this.coursesLoaded = true;
     }

@@ -2,10 +2,10 @@ import { Component, OnInit, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { allPromises } from '@providers/utils/async';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreCoursesCourseListComponent } from '../../components/course-list/course-list';
 import { CoreCoursesProvider } from '../../providers/courses';
 import type { CoreCoursesCourseData } from '../../site-functions';
@@ -18,8 +18,8 @@ import type { CoreCoursesCourseData } from '../../site-functions';
 })
 export class CoreCoursesAvailableCoursesPage implements OnInit {
   private readonly coursesProvider = inject(CoreCoursesProvider);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly siteHomeId = inject(CoreSitesProvider).getCurrentSiteHomeId();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   courses: CoreCoursesCourseData[] = [];
   coursesLoaded = false;
@@ -53,7 +53,7 @@ export class CoreCoursesAvailableCoursesPage implements OnInit {
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = true;
-      void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloadcourses', true);
+      this.tellLoadFailure(error, 'core.courses.errorloadcourses');
     } finally {
       this.coursesLoaded = true;
     }

@@ -3,10 +3,10 @@ import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { TranslateService } from '@ngx-translate/core';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { allPromises } from '@providers/utils/async';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreCoursesCourseListComponent } from '../../components/course-list/course-list';
 import { CoreCoursesProvider } from '../../providers/courses';
 import type { CoreCoursesCategory, CoreCoursesCourseData } from '../../site-functions';
@@ -19,8 +19,8 @@ import type { CoreCoursesCategory, CoreCoursesCourseData } from '../../site-func
 })
 export class CoreCoursesCategoriesPage implements OnInit {
   private readonly coursesProvider = inject(CoreCoursesProvider);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly navCtrl = inject(CoreNavStack);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   /** 0 for the top. */
   readonly categoryId = Number(inject(CoreNavParams).get('categoryId')) || 0;
@@ -89,7 +89,7 @@ export class CoreCoursesCategoriesPage implements OnInit {
 
       return true;
     } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, defaultError, true);
+      this.tellLoadFailure(error, defaultError);
 
       return false;
     }

@@ -13,10 +13,10 @@ import { CoreSiteHomeIndexComponent } from '@core/sitehome/components/index/inde
 import { CoreSiteHomeProvider } from '@core/sitehome/providers/sitehome';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavStack } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreCoursesMyCoursesComponent } from '../../components/my-courses/my-courses';
 import { CoreCoursesProvider } from '../../providers/courses';
 import { CoreCoursesDashboardProvider } from '../../providers/dashboard';
@@ -67,11 +67,11 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
   private readonly blockDelegate = inject(CoreBlockDelegate);
   private readonly courses = inject(CoreCoursesProvider);
   private readonly dashboard = inject(CoreCoursesDashboardProvider);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly events = inject(CoreEventsProvider);
   private readonly navCtrl = inject(CoreNavStack);
   private readonly siteHome = inject(CoreSiteHomeProvider);
   private readonly sites = inject(CoreSitesProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   private readonly siteUpdatedObserver = this.events.on(
     CoreEventsProvider.SITE_UPDATED,
@@ -90,7 +90,6 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
   });
   /** What the site has put on the dashboard. */
   private siteBlocks?: CoreBlockRecord[];
-  private isDestroyed = false;
 
   constructor() {
     this.loadSiteName();
@@ -112,7 +111,6 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
   }
 
   ngOnDestroy(): void {
-    this.isDestroyed = true;
     this.siteUpdatedObserver.off();
     this.blocksObserver.unsubscribe();
   }
@@ -188,8 +186,8 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
         this.loadFallbackBlocks();
       }
       // Without a connection, these blocks show what they have, or say themselves that they have nothing.
-      if (!this.isDestroyed && !(isFirst && !this.app.isOnline())) {
-        void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloaddashboard', true);
+      if (!isFirst || this.app.isOnline()) {
+        this.tellLoadFailure(error, 'core.courses.errorloaddashboard');
       }
     } finally {
       this.dashboardLoaded = true;

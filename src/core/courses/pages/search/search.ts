@@ -2,6 +2,7 @@ import { Component, inject } from '@angular/core';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
 import { CoreCoursesProvider } from '../../providers/courses';
@@ -21,6 +22,7 @@ import type { CoreCoursesCourseData } from '../../site-functions';
 export class CoreCoursesSearchPage {
   private readonly coursesProvider = inject(CoreCoursesProvider);
   private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   total = 0;
   /** Missing until something was searched for. */
@@ -65,7 +67,7 @@ export class CoreCoursesSearchPage {
       this.canLoadMore = courses.length > 0 && this.courses.length < total;
     } catch (error) {
       this.loadMoreError = true;
-      void this.domUtils.showErrorModalDefault(error, 'core.courses.errorsearching', true);
+      this.tellLoadFailure(error, 'core.courses.errorsearching');
     }
   }
 }

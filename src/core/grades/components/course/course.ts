@@ -6,9 +6,9 @@ import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-bu
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreExternalContentDirective } from '@directives/external-content';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavStack } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { decodeHTMLEntities, hasHTMLTags } from '@providers/utils/text/html';
 import { toNumber } from '@providers/utils/utils/flags';
 import { CoreGradesProvider } from '../../providers/grades';
@@ -61,11 +61,11 @@ export class CoreGradesCourseComponent implements OnInit {
   gradesTable?: CoreGradesFormattedTable;
   protected rows: Row[] = [];
 
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly grades = inject(CoreGradesProvider);
   private readonly gradesHelper = inject(CoreGradesHelperProvider);
   private readonly navCtrl = inject(CoreNavStack, { optional: true });
   private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   constructor() {
     reloadWhenSessionIsBack(() => this.refreshGrades());
@@ -108,7 +108,7 @@ export class CoreGradesCourseComponent implements OnInit {
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = true;
-      void this.domUtils.showErrorModalDefault(error, 'core.grades.errorloadinggrades', true);
+      this.tellLoadFailure(error, 'core.grades.errorloadinggrades');
     } finally {
       this.gradesLoaded = true;
     }

@@ -5,8 +5,8 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreGraduallyPipe } from '@pipes/gradually';
 import { CoreNoTagsPipe } from '@pipes/no-tags';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreGradesCourseGrade, CoreGradesProvider } from '../../providers/grades';
 import { CoreGradesHelperProvider } from '../../providers/helper';
 
@@ -17,9 +17,9 @@ import { CoreGradesHelperProvider } from '../../providers/helper';
   imports: [CoreLoadFailureComponent, CoreSplitViewComponent, CoreGraduallyPipe, CoreNoTagsPipe, PAGE_PARTS],
 })
 export class CoreGradesCoursesPage implements OnInit {
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly gradesProvider = inject(CoreGradesProvider);
   private readonly gradesHelper = inject(CoreGradesHelperProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   grades: CoreGradesCourseGrade[] = [];
   gradesLoaded = false;
@@ -60,7 +60,7 @@ export class CoreGradesCoursesPage implements OnInit {
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = true;
-      void this.domUtils.showErrorModalDefault(error, 'core.grades.errorloadinggrades', true);
+      this.tellLoadFailure(error, 'core.grades.errorloadinggrades');
     } finally {
       this.gradesLoaded = true;
     }

@@ -4,9 +4,9 @@ import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreExternalContentDirective } from '@directives/external-content';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreGradesProvider } from '../../providers/grades';
 import { CoreGradesFormattedRow, CoreGradesHelperProvider } from '../../providers/helper';
 import { TITLES } from '../../titles';
@@ -20,9 +20,9 @@ import { TITLES } from '../../titles';
 })
 export class CoreGradesGradePage implements OnInit {
   private readonly params = inject(CoreNavParams);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly gradesProvider = inject(CoreGradesProvider);
   private readonly gradesHelper = inject(CoreGradesHelperProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   readonly courseId: number = this.params.get('courseId');
   readonly userId?: number = this.params.get('userId');
@@ -63,7 +63,7 @@ export class CoreGradesGradePage implements OnInit {
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = true;
-      void this.domUtils.showErrorModalDefault(error, 'core.grades.errorloadinggrades', true);
+      this.tellLoadFailure(error, 'core.grades.errorloadinggrades');
     } finally {
       this.gradeLoaded = true;
     }

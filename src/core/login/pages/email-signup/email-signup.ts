@@ -16,6 +16,7 @@ import { CoreRecaptchaComponent } from '@components/recaptcha/recaptcha';
 import { CoreUserProfileFieldComponent } from '@core/user/components/profile-field/profile-field';
 import { CoreUserProfileFieldDelegate } from '@core/user/providers/profile-field-delegate';
 import { compareTexts } from '@providers/lang/lists';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -73,6 +74,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
   private readonly utils = inject(CoreUtilsProvider);
   private readonly translate = inject(TranslateService);
   private readonly profileFields = inject(CoreUserProfileFieldDelegate);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   @ViewChild(IonContent) private content?: IonContent;
   @ViewChild('ageForm') private ageFormElement?: ElementRef<HTMLFormElement>;
@@ -254,7 +256,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
       this.treatSettings(settings);
     } catch (error) {
       // After a failed refresh the form stays, with what was typed.
-      void this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
+      this.tellLoadFailure(error, 'core.errorloadingcontent');
     }
   }
 

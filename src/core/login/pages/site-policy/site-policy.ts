@@ -4,6 +4,7 @@ import { readFresh } from '@classes/site/reading';
 import { isLoginProblem } from '@classes/site/requests';
 import { CoreIframeComponent } from '@components/iframe/iframe';
 import { PAGE_PARTS } from '@components/page-parts';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -25,6 +26,7 @@ export class CoreLoginSitePolicyPage implements OnInit {
   private readonly ws = inject(CoreWSProvider);
   private readonly mimetypeUtils = inject(CoreMimetypeUtilsProvider);
   private readonly sites = inject(CoreSitesProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   private readonly siteId: string = inject(CoreNavParams).get('siteId');
 
@@ -47,7 +49,7 @@ export class CoreLoginSitePolicyPage implements OnInit {
       this.isUnknown = false;
     } catch (error) {
       this.isUnknown = true;
-      void this.domUtils.showErrorModalDefault(error, 'core.login.errorloadingpolicy', true);
+      this.tellLoadFailure(error, 'core.login.errorloadingpolicy');
     } finally {
       this.policyLoaded = true;
     }

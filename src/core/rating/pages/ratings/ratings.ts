@@ -5,9 +5,9 @@ import { CoreLoadFailureComponent } from '@components/load-failure/load-failure'
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreDateDayOrTimePipe } from '@pipes/date-day-or-time';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreRatingItemRating, CoreRatingProvider } from '../../providers/rating';
 
 /** Who gave what to an item, in a modal. */
@@ -24,8 +24,8 @@ import { CoreRatingItemRating, CoreRatingProvider } from '../../providers/rating
 })
 export class CoreRatingRatingsPage implements OnInit {
   private readonly params = inject(CoreNavParams);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly ratingProvider = inject(CoreRatingProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   readonly courseId: number = this.params.get('courseId');
   ratings: CoreRatingItemRating[] = [];
@@ -61,7 +61,7 @@ export class CoreRatingRatingsPage implements OnInit {
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = true;
-      void this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
+      this.tellLoadFailure(error, 'core.errorloadingcontent');
     } finally {
       this.loaded = true;
     }

@@ -8,6 +8,7 @@ import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreSharedFilesProvider } from '@core/sharedfiles/providers/sharedfiles';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams, CorePageParams } from '@providers/navigator';
 import { whenPluginsHaveJoined } from '@providers/plugins-loaded';
 import { CoreSitesProvider } from '@providers/sites';
@@ -36,6 +37,7 @@ export class CoreSitePreferencesPage implements OnInit, OnDestroy {
   private readonly sites = inject(CoreSitesProvider);
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly sharedFiles = inject(CoreSharedFilesProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly translate = inject(TranslateService);
 
   @ViewChild(CoreSplitViewComponent) private splitView!: CoreSplitViewComponent;
@@ -65,9 +67,7 @@ export class CoreSitePreferencesPage implements OnInit, OnDestroy {
   }
 
   async ngOnInit(): Promise<void> {
-    await this.fetchData().catch(error =>
-      this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true),
-    );
+    await this.fetchData().catch(error => this.tellLoadFailure(error, 'core.errorloadingcontent'));
     this.loaded = true;
     const chosen = this.handlers.find(({ page }) => page === this.selectedPage);
     if (chosen) {

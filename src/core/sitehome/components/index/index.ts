@@ -11,9 +11,9 @@ import { CoreCourseModuleComponent } from '@core/course/components/module/module
 import { CoreCourseContentsProvider } from '@core/course/providers/contents';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import type { CoreCourseSectionData } from '@core/course/site-functions';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 import { CoreSiteHomeProvider } from '../../providers/sitehome';
 import { CoreSiteHomeAllCourseListComponent } from '../items/all-course-list';
@@ -65,8 +65,8 @@ export class CoreSiteHomeIndexComponent implements OnInit {
   private readonly blocks = inject(CoreBlockDelegate);
   private readonly contents = inject(CoreCourseContentsProvider);
   private readonly course = inject(CoreCourseProvider);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly siteHome = inject(CoreSiteHomeProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   /** Only the newest load counts. */
   private lastLoad = 0;
 
@@ -97,7 +97,7 @@ export class CoreSiteHomeIndexComponent implements OnInit {
     } catch (error) {
       if (isLatest()) {
         this.hasFailed = true;
-        void this.domUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
+        this.tellLoadFailure(error, 'core.course.couldnotloadsectioncontent');
       }
     }
     this.hasContent ||= this.items.length > 0;

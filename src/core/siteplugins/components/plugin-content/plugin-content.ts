@@ -15,8 +15,8 @@ import { CoreLoadFailureComponent } from '@components/load-failure/load-failure'
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { injectPageStack } from '@components/split-view/page-stack';
 import { CoreCompileHtmlComponent } from '@core/compile/components/compile-html/compile-html';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreSitePluginsProvider } from '../../providers/siteplugins';
 import type {
   CoreSitePluginsContentResult,
@@ -78,10 +78,10 @@ export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {
 
   @ViewChild(CoreCompileHtmlComponent) compileComponent?: CoreCompileHtmlComponent;
 
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly navCtrl = injectPageStack();
   private readonly sitePlugins = inject(CoreSitePluginsProvider);
   private readonly differ = inject(KeyValueDiffers).find({}).create<string, any>();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   /** What the template and the script can have done. Contents that share their data have each their own. */
   private readonly operations = {
@@ -203,7 +203,7 @@ export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {
     this.onContentLoaded.emit(refresh);
     this.dataLoaded = true;
     if (failure) {
-      void this.domUtils.showErrorModalDefault(failure.error, 'core.errorloadingcontent', true);
+      this.tellLoadFailure(failure.error, 'core.errorloadingcontent');
     }
   }
 

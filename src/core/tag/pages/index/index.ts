@@ -3,10 +3,10 @@ import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTagAreaDelegate } from '../../providers/area-delegate';
 import { CoreTagIndexArea, CoreTagProvider } from '../../providers/tag';
 import { getIndexArguments, readTagParams } from '../tag-params';
@@ -32,9 +32,9 @@ interface AreaEntry {
 })
 export class CoreTagIndexPage implements OnInit {
   private readonly areaDelegate = inject(CoreTagAreaDelegate);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly logger = inject(CoreLoggerProvider).getInstance('CoreTagIndexPage');
   private readonly tags = inject(CoreTagProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   readonly params = readTagParams(inject(CoreNavParams));
   areas: AreaEntry[] = [];
@@ -84,7 +84,7 @@ export class CoreTagIndexPage implements OnInit {
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = true;
-      void this.domUtils.showErrorModalDefault(error, 'core.tag.errorloadingitems', true);
+      this.tellLoadFailure(error, 'core.tag.errorloadingitems');
     } finally {
       this.loaded = true;
     }

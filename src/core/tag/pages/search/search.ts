@@ -7,10 +7,10 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
 import { CoreAppProvider } from '@providers/app';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { allPromises } from '@providers/utils/async';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTagCloud, CoreTagCloudTag, CoreTagCollection, CoreTagProvider } from '../../providers/tag';
 
@@ -24,10 +24,10 @@ import { CoreTagCloud, CoreTagCloudTag, CoreTagCollection, CoreTagProvider } fro
 export class CoreTagSearchPage implements OnInit {
   private readonly params = inject(CoreNavParams);
   private readonly app = inject(CoreAppProvider);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly linkHelper = inject(CoreContentLinksHelperProvider);
   private readonly navCtrl = inject(CoreNavStack);
   private readonly tags = inject(CoreTagProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly textUtils = inject(CoreTextUtilsProvider);
 
   /** 0 for all collections. */
@@ -103,6 +103,6 @@ export class CoreTagSearchPage implements OnInit {
 
   private showError(error: unknown): void {
     this.hasFailed = true;
-    void this.domUtils.showErrorModalDefault(error, 'core.tag.errorloadingtags', true);
+    this.tellLoadFailure(error, 'core.tag.errorloadingtags');
   }
 }

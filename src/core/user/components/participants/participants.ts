@@ -6,8 +6,8 @@ import { CoreLoadFailureComponent } from '@components/load-failure/load-failure'
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { toNumber } from '@providers/utils/utils/flags';
 import { CoreUserParticipantsPage, CoreUserProvider } from '../../providers/user';
 import type { CoreUserParticipant } from '../../site-functions';
@@ -47,7 +47,7 @@ export class CoreUserParticipantsComponent implements OnInit {
 
   @ViewChild(CoreSplitViewComponent) splitviewCtrl?: CoreSplitViewComponent;
 
-  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly users = inject(CoreUserProvider);
 
   private searchPage = 0;
@@ -76,7 +76,7 @@ export class CoreUserParticipantsComponent implements OnInit {
     this.loadMoreError = this.hasFailed = false;
     await this.fetchPage([]).catch(error => {
       this.hasFailed = !this.participants.length;
-      void this.domUtils.showErrorModalDefault(error, 'core.user.errorloadparticipants', true);
+      this.tellLoadFailure(error, 'core.user.errorloadparticipants');
     });
   }
 
@@ -86,7 +86,7 @@ export class CoreUserParticipantsComponent implements OnInit {
       this.loadMoreError = false;
     } catch (error) {
       this.loadMoreError = true;
-      void this.domUtils.showErrorModalDefault(error, 'core.user.errorloadparticipants', true);
+      this.tellLoadFailure(error, 'core.user.errorloadparticipants');
     } finally {
       done?.();
     }

@@ -4,10 +4,10 @@ import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreEventsProvider } from '@providers/events';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUserProfileFieldComponent } from '../../components/profile-field/profile-field';
 import { CoreUserHelperProvider } from '../../providers/helper';
@@ -21,10 +21,10 @@ import type { CoreUserProfile } from '../../site-functions';
   imports: [CoreLoadFailureComponent, CoreUserProfileFieldComponent, PAGE_PARTS],
 })
 export class CoreUserAboutPage implements OnInit {
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly events = inject(CoreEventsProvider);
   private readonly params = inject(CoreNavParams);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly textUtils = inject(CoreTextUtilsProvider);
   private readonly userHelper = inject(CoreUserHelperProvider);
   private readonly users = inject(CoreUserProvider);
@@ -76,7 +76,7 @@ export class CoreUserAboutPage implements OnInit {
       }
     } catch (error) {
       this.hasFailed = !this.user;
-      void this.domUtils.showErrorModalDefault(error, 'core.user.errorloaduser', true);
+      this.tellLoadFailure(error, 'core.user.errorloaduser');
     } finally {
       this.userLoaded = true;
     }

@@ -11,6 +11,7 @@ import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/helper';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
@@ -71,6 +72,7 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
   private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
   private readonly navCtrl = injectPageStack();
   private readonly sites = inject(CoreSitesProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly translate = inject(TranslateService);
   private readonly userHelper = inject(CoreUserHelperProvider);
   private readonly users = inject(CoreUserProvider);
@@ -185,7 +187,7 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
       this.isDeleted = (error as { errorcode?: string } | undefined)?.errorcode === 'userdeleted';
       this.hasFailed = !isWebServiceError(error);
       if (error) {
-        void this.domUtils.showErrorModal(error);
+        this.tellLoadFailure(error, 'core.errorloadingcontent');
       }
 
       return false;

@@ -7,6 +7,7 @@ import { CoreLoadFailureComponent } from '@components/load-failure/load-failure'
 import { PAGE_PARTS } from '@components/page-parts';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { doAfterChanges } from '@providers/after-changes';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -33,6 +34,7 @@ export class AddonMessageOutputAirnotifierDevicesPage implements OnInit {
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly push = inject(CorePushNotificationsProvider);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   devices: AddonMessageOutputAirnotifierDevice[] = [];
   devicesLoaded = false;
@@ -79,7 +81,7 @@ export class AddonMessageOutputAirnotifierDevicesPage implements OnInit {
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = true;
-      void this.domUtils.showErrorModal(error);
+      this.tellLoadFailure(error, 'core.errorloadingcontent');
     } finally {
       this.devicesLoaded = true;
     }

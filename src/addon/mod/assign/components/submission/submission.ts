@@ -18,6 +18,7 @@ import { CoreTextContext, provideTextContext } from '@directives/text-context';
 import { CoreUserLinkDirective } from '@directives/user-link';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreEventsProvider } from '@providers/events';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -98,6 +99,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
   private readonly reader = inject(AddonModAssignSubmissionReader);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
   private readonly submissionPlugins = inject(AddonModAssignSubmissionDelegate);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly syncHold = new CoreSyncHold(
     AddonModAssignProvider.COMPONENT,
     inject(AddonModAssignSyncProvider),
@@ -176,7 +178,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
     } catch (error) {
       if (isLatest()) {
         this.hasFailed = !this.view;
-        void this.domUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
+        this.tellLoadFailure(error, 'core.course.errorgetmodule');
       }
     }
     this.loaded ||= isLatest();

@@ -8,6 +8,7 @@ import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/hel
 import { CORE_WORK_OUTDATED } from '@core/offlinework/classes/work-sender';
 import { CoreTextContextDirective } from '@directives/text-context';
 import { CoreEventsProvider } from '@providers/events';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
@@ -43,6 +44,7 @@ export class AddonModAssignEditPage implements OnInit {
   private readonly helper = inject(AddonModAssignHelperProvider);
   private readonly reader = inject(AddonModAssignSubmissionReader);
   private readonly sites = inject(CoreSitesProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly translate = inject(TranslateService);
   private readonly uploader = inject(CoreFileUploaderHelperProvider);
   private readonly siteId = this.sites.getCurrentSiteId();
@@ -99,7 +101,7 @@ export class AddonModAssignEditPage implements OnInit {
       await this.syncHold.begin(id);
       this.view = await this.reader.getSubmissionToEdit(courseId, moduleId, siteId);
     } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
+      this.tellLoadFailure(error, 'core.course.errorgetmodule');
     }
     this.loaded = true;
   }

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, NgZone, OnDestroy, OnInit, inject } from '@angular/core';
+import { Component, NgZone, OnDestroy, OnInit, inject } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
@@ -8,6 +8,7 @@ import { CoreTextDraft, CoreTextDrafts } from '@core/editor/providers/text-draft
 import { CoreDeviceNetwork } from '@device/devices/network';
 import { CoreTextContextDirective } from '@directives/text-context';
 import { CoreAppProvider } from '@providers/app';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreNavParams, CoreNavigator } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
@@ -39,13 +40,13 @@ import { AddonModChatLostMessage, AddonModChatRoom } from './room';
 export class AddonModChatChatPage implements OnInit, OnDestroy {
   private readonly params = inject(CoreNavParams);
   private readonly app = inject(CoreAppProvider);
-  private readonly destroyRef = inject(DestroyRef);
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly drafts = inject(CoreTextDrafts);
   private readonly logger = inject(CoreLoggerProvider).getInstance('AddonModChatChatPage');
   private readonly navigator = inject(CoreNavigator);
   private readonly provider = inject(AddonModChatProvider);
   private readonly sites = inject(CoreSitesProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   readonly courseId: number = this.params.get('courseId');
   readonly cmId: number = this.params.get('cmId');
@@ -174,9 +175,7 @@ export class AddonModChatChatPage implements OnInit, OnDestroy {
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = true;
-      if (!this.destroyRef.destroyed) {
-        void this.domUtils.showErrorModalDefault(error, 'addon.mod_chat.errorwhileconnecting', true);
-      }
+      this.tellLoadFailure(error, 'addon.mod_chat.errorwhileconnecting');
     }
     this.loaded = true;
   }

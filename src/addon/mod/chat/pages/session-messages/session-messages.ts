@@ -1,12 +1,12 @@
-import { Component, DestroyRef, OnInit, inject } from '@angular/core';
+import { Component, OnInit, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreTextContextDirective } from '@directives/text-context';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AddonModChatMessagesComponent } from '../../components/messages/messages';
 import { AddonModChatProvider } from '../../providers/chat';
 import { AddonModChatHelperProvider } from '../../providers/helper';
@@ -20,11 +20,10 @@ import { AddonModChatMessageBlock, AddonModChatMessageList } from '../../provide
 })
 export class AddonModChatSessionMessagesPage implements OnInit {
   private readonly params = inject(CoreNavParams);
-  private readonly destroyRef = inject(DestroyRef);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly helper = inject(AddonModChatHelperProvider);
   private readonly provider = inject(AddonModChatProvider);
   private readonly sites = inject(CoreSitesProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   readonly courseId: number = this.params.get('courseId');
   readonly cmId: number = this.params.get('cmId');
@@ -56,9 +55,7 @@ export class AddonModChatSessionMessagesPage implements OnInit {
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = !this.blocks.length;
-      if (!this.destroyRef.destroyed) {
-        void this.domUtils.showErrorModalDefault(error, 'addon.mod_chat.errorwhileretrievingmessages', true);
-      }
+      this.tellLoadFailure(error, 'addon.mod_chat.errorwhileretrievingmessages');
     }
     this.loaded = true;
   }

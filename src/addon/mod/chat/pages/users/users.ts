@@ -1,4 +1,4 @@
-import { Component, DestroyRef, NgZone, OnInit, inject } from '@angular/core';
+import { Component, NgZone, OnInit, inject } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
@@ -6,9 +6,9 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreDeviceNetwork } from '@device/devices/network';
 import { CoreAppProvider } from '@providers/app';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AddonModChatProvider } from '../../providers/chat';
 import type { AddonModChatUser } from '../../site-functions';
 
@@ -29,12 +29,11 @@ export interface AddonModChatUsersResult {
 })
 export class AddonModChatUsersPage implements OnInit {
   private readonly app = inject(CoreAppProvider);
-  private readonly destroyRef = inject(DestroyRef);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly modal = inject(CoreModalRef);
   private readonly provider = inject(AddonModChatProvider);
   private readonly sites = inject(CoreSitesProvider);
   private readonly sessionId: string = inject(CoreNavParams).get('sessionId');
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   readonly currentUserId = this.sites.getCurrentSiteUserId();
   users: AddonModChatUser[] = [];
@@ -57,9 +56,7 @@ export class AddonModChatUsersPage implements OnInit {
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = true;
-      if (!this.destroyRef.destroyed) {
-        void this.domUtils.showErrorModalDefault(error, 'addon.mod_chat.errorwhilegettingchatusers', true);
-      }
+      this.tellLoadFailure(error, 'addon.mod_chat.errorwhilegettingchatusers');
     }
     this.usersLoaded = true;
   }

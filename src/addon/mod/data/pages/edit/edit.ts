@@ -1,4 +1,4 @@
-import { Component, DestroyRef, ElementRef, Injector, OnInit, ViewChild, inject } from '@angular/core';
+import { Component, ElementRef, Injector, OnInit, ViewChild, inject } from '@angular/core';
 import { FormControl, FormGroup } from '@angular/forms';
 import { IonContent } from '@ionic/angular/ion-content';
 import { isWaitingForContents } from '@classes/first-page';
@@ -16,6 +16,7 @@ import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploa
 import { CORE_WORK_OUTDATED } from '@core/offlinework/classes/work-sender';
 import { CoreTextContextDirective } from '@directives/text-context';
 import { CoreGroupInfo, CoreGroupsProvider, findShownGroup } from '@providers/groups';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
@@ -45,7 +46,6 @@ import type { AddonModDataDatabase, AddonModDataField } from '../../site-functio
 export class AddonModDataEditPage implements OnInit {
   private readonly params = inject(CoreNavParams);
   private readonly databases = inject(AddonModDataProvider);
-  private readonly destroyRef = inject(DestroyRef);
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly fieldTypes = inject(AddonModDataFieldsDelegate);
   private readonly groups = inject(CoreGroupsProvider);
@@ -55,6 +55,7 @@ export class AddonModDataEditPage implements OnInit {
   private readonly translate = inject(TranslateService);
   private readonly uploader = inject(CoreFileUploaderProvider);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly syncHold = new CoreSyncHold(
     AddonModDataProvider.COMPONENT,
     inject(AddonModDataSyncProvider),
@@ -136,9 +137,7 @@ export class AddonModDataEditPage implements OnInit {
       this.selectedGroup = this.entry?.groupid ?? findShownGroup(groupInfo.groups, this.selectedGroup);
       this.template = this.helper.fillForm(database, 'addtemplate', fields, this.entry);
     } catch (error) {
-      if (!this.destroyRef.destroyed) {
-        void this.domUtils.showErrorModalDefault(error, 'addon.mod_data.errorloadingentry', true);
-      }
+      this.tellLoadFailure(error, 'addon.mod_data.errorloadingentry');
     }
     this.loaded = true;
   }

@@ -15,11 +15,11 @@ import type { CoreRatingInfo } from '@core/rating/site-functions';
 import { CoreTextContextDirective } from '@directives/text-context';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreGroupInfo, CoreGroupsProvider, findShownGroup } from '@providers/groups';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { allPromises } from '@providers/utils/async';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { isWebServiceError } from '@providers/utils/utils/errors';
 import { AddonModDataTemplateComponent } from '../../components/template/template';
 import { AddonModDataEntry, AddonModDataEntryChangedData, AddonModDataProvider } from '../../providers/data';
@@ -49,7 +49,6 @@ export class AddonModDataEntryPage implements OnInit, OnDestroy {
   private readonly params = inject(CoreNavParams);
   private readonly databases = inject(AddonModDataProvider);
   private readonly destroyRef = inject(DestroyRef);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly events = inject(CoreEventsProvider);
   private readonly groups = inject(CoreGroupsProvider);
   private readonly helper = inject(AddonModDataHelperProvider);
@@ -57,6 +56,7 @@ export class AddonModDataEntryPage implements OnInit, OnDestroy {
   private readonly reader = inject(AddonModDataEntryReader);
   private readonly translate = inject(TranslateService);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   readonly module: CoreCourseModuleData = this.params.get('module');
   readonly courseId: number = this.params.get('courseId');
@@ -164,7 +164,7 @@ export class AddonModDataEntryPage implements OnInit, OnDestroy {
       if (hasChanged && isWebServiceError(error) && this.nav.getActive()?.instance === this) {
         await this.nav.pop();
       } else if (!isOld()) {
-        void this.domUtils.showErrorModalDefault(error, 'addon.mod_data.errorloadingentry', true);
+        this.tellLoadFailure(error, 'addon.mod_data.errorloadingentry');
       }
     }
     this.entryLoaded ||= load === this.lastLoad;

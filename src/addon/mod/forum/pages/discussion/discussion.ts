@@ -23,6 +23,7 @@ import { CoreDeviceNetwork } from '@device/devices/network';
 import { CoreTextContext, CoreTextPlace, provideTextContext } from '@directives/text-context';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
@@ -101,6 +102,7 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
   private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
   private readonly states = inject(AddonModForumDiscussionStateProvider);
   private readonly sync = inject(AddonModForumSyncProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly translate = inject(TranslateService);
   private readonly uploader = inject(CoreFileUploaderProvider);
 
@@ -277,7 +279,7 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
     } catch (error) {
       if (isLatest()) {
         this.hasFailed = !this.startingPost;
-        void this.domUtils.showErrorModalDefault(error, 'addon.mod_forum.errorgetdiscussion', true);
+        this.tellLoadFailure(error, 'addon.mod_forum.errorgetdiscussion');
       }
     } finally {
       if (isLatest()) {

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, ElementRef, OnInit, ViewChild, inject } from '@angular/core';
+import { Component, ElementRef, OnInit, ViewChild, inject } from '@angular/core';
 import { FormControl, FormsModule } from '@angular/forms';
 import { IonInput } from '@ionic/angular/ion-input';
 import { IonSelect } from '@ionic/angular/ion-select';
@@ -15,6 +15,7 @@ import type { CoreCourseModuleData } from '@core/course/site-functions';
 import { CoreEditorRichTextEditorComponent } from '@core/editor/components/rich-text-editor/core-editor-rich-text-editor';
 import { CoreAttachedFile, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreEventsProvider } from '@providers/events';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -53,7 +54,6 @@ import { AddonModGlossarySyncProvider } from '../../providers/sync';
 })
 export class AddonModGlossaryEditPage implements OnInit {
   private readonly params = inject(CoreNavParams);
-  private readonly destroyRef = inject(DestroyRef);
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly events = inject(CoreEventsProvider);
   private readonly glossaries = inject(AddonModGlossaryProvider);
@@ -61,6 +61,7 @@ export class AddonModGlossaryEditPage implements OnInit {
   private readonly sync = inject(AddonModGlossarySyncProvider);
   private readonly uploader = inject(CoreFileUploaderProvider);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly syncHold = new CoreSyncHold(AddonModGlossaryProvider.COMPONENT, this.sync);
   private readonly form = new CorePageForm({
     getElement: () => this.formElement,
@@ -121,9 +122,7 @@ export class AddonModGlossaryEditPage implements OnInit {
       this.categories = categories.map(({ id, name }) => ({ id, name: decodeHTMLEntities(name) }));
     } catch (error) {
       this.hasFailed = true;
-      if (!this.destroyRef.destroyed) {
-        void this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
-      }
+      this.tellLoadFailure(error, 'core.errorloadingcontent');
     }
     this.loaded = true;
   }

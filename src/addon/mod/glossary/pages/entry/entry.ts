@@ -1,4 +1,4 @@
-import { Component, DestroyRef, OnInit, ViewChild, inject } from '@angular/core';
+import { Component, OnInit, ViewChild, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { readToShow } from '@classes/site/reading';
 import { CoreFactComponent } from '@components/fact/fact';
@@ -16,10 +16,10 @@ import { CoreTagListComponent } from '@core/tag/components/list/list';
 import { CoreTagProvider } from '@core/tag/providers/tag';
 import { CoreTextContext, CoreTextPlace, provideTextContext } from '@directives/text-context';
 import { CoreDateDayOrTimePipe } from '@pipes/date-day-or-time';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 import {
   AddonModGlossaryEntry,
@@ -52,10 +52,9 @@ const WITH_DATE = [...WITH_AUTHOR, 'fullwithoutauthor'];
 export class AddonModGlossaryEntryPage implements CoreTextContext, OnInit {
   private readonly params = inject(CoreNavParams);
   private readonly commentsProvider = inject(CoreCommentsProvider);
-  private readonly destroyRef = inject(DestroyRef);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly glossaries = inject(AddonModGlossaryProvider);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   readonly courseId: number = this.params.get('courseId');
   readonly entryId: number = this.params.get('entryId');
@@ -131,9 +130,7 @@ export class AddonModGlossaryEntryPage implements CoreTextContext, OnInit {
     try {
       await readToShow(() => this.readEntry());
     } catch (error) {
-      if (!this.destroyRef.destroyed) {
-        void this.domUtils.showErrorModalDefault(error, 'addon.mod_glossary.errorloadingentry', true);
-      }
+      this.tellLoadFailure(error, 'addon.mod_glossary.errorloadingentry');
     }
   }
 

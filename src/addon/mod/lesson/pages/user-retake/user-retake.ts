@@ -14,6 +14,7 @@ import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreTextContext, CoreTextPlace, provideTextContext } from '@directives/text-context';
 import { CoreUserLinkDirective } from '@directives/user-link';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
@@ -55,6 +56,7 @@ export class AddonModLessonUserRetakePage implements OnInit, CoreTextContext {
   private readonly params = inject(CoreNavParams);
   private readonly reports = inject(AddonModLessonReports);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly utils = inject(CoreUtilsProvider);
 
   readonly courseId: number = this.params.get('courseId');
@@ -136,7 +138,7 @@ export class AddonModLessonUserRetakePage implements OnInit, CoreTextContext {
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = !this.retake;
-      void this.domUtils.showErrorModalDefault(error, 'addon.mod_lesson.errorgetattempt', true);
+      this.tellLoadFailure(error, 'addon.mod_lesson.errorgetattempt');
     }
     this.loaded = true;
   }

@@ -12,6 +12,7 @@ import { CoreCourseProvider } from '@core/course/providers/course';
 import type { CoreCourseModuleData } from '@core/course/site-functions';
 import { CoreEditorRichTextEditorComponent } from '@core/editor/components/rich-text-editor/core-editor-rich-text-editor';
 import { CoreAppProvider } from '@providers/app';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
@@ -56,6 +57,7 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
   private readonly wikis = inject(AddonModWikiProvider);
   private readonly work = inject(AddonModWikiWork);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly syncHold = new CoreSyncHold(AddonModWikiProvider.COMPONENT, this.sync);
   private readonly form = new CorePageForm({
     getElement: () => this.formElement,
@@ -129,9 +131,7 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
       }
     } catch (error) {
       this.hasFailed = true;
-      if (!this.isDestroyed) {
-        void this.domUtils.showErrorModalDefault(error, 'addon.mod_wiki.errorloadingpage', true);
-      }
+      this.tellLoadFailure(error, 'addon.mod_wiki.errorloadingpage');
     }
     this.loaded = true;
   }

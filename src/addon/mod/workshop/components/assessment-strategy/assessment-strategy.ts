@@ -29,6 +29,7 @@ import { CoreEditorRichTextEditorComponent } from '@core/editor/components/rich-
 import { CoreTextDrafts } from '@core/editor/providers/text-drafts';
 import { CoreAttachedFile, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreEventsProvider } from '@providers/events';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { formatTyped, htmlIsBlank } from '@providers/utils/text/html';
@@ -112,6 +113,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
   private readonly userIdHere = inject(CoreSitesProvider).getCurrentSiteUserId();
   private readonly strategies = inject(AddonWorkshopAssessmentStrategyDelegate);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly translate = inject(TranslateService);
   private readonly uploader = inject(CoreFileUploaderProvider);
   private readonly workshops = inject(AddonModWorkshopProvider);
@@ -191,7 +193,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
     } catch (error) {
       if (load === this.lastLoad) {
         this.hasFailed = !this.filled;
-        void this.domUtils.showErrorModalDefault(error, 'addon.mod_workshop.errorloadassessment', true);
+        this.tellLoadFailure(error, 'addon.mod_workshop.errorloadassessment');
       }
     }
     this.assessmentStrategyLoaded ||= load === this.lastLoad;

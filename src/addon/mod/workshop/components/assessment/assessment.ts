@@ -4,6 +4,7 @@ import { injectPageStack } from '@components/split-view/page-stack';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import type { CoreCourseModuleData } from '@core/course/site-functions';
 import type { CoreUserProfile } from '@core/user/providers/user';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { isOn, toNumber } from '@providers/utils/utils/flags';
@@ -53,6 +54,7 @@ export class AddonModWorkshopAssessmentComponent implements OnChanges {
   private readonly people = inject(AddonModWorkshopPeople);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
   private readonly currentUserId = inject(CoreSitesProvider).getCurrentSiteUserId();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   /** Only what was asked for last is shown. */
   private lastLoad = 0;
 
@@ -137,7 +139,7 @@ export class AddonModWorkshopAssessmentComponent implements OnChanges {
     try {
       return await this.helper.getSubmissionById(this.workshop.id, id, this.siteId);
     } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, 'addon.mod_workshop.errorloadsubmission', true);
+      this.tellLoadFailure(error, 'addon.mod_workshop.errorloadsubmission');
 
       return undefined;
     } finally {

@@ -8,10 +8,10 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreTextContextDirective } from '@directives/text-context';
 import { CoreEventsProvider } from '@providers/events';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { AddonModWorkshopEvaluationForm } from '../../classes/evaluation-form';
 import { AddonModWorkshopAssessmentStrategyComponent } from '../../components/assessment-strategy/assessment-strategy';
 import { AddonModWorkshopEvaluationComponent } from '../../components/evaluation/evaluation';
@@ -52,11 +52,11 @@ import {
 })
 export class AddonModWorkshopAssessmentPage implements OnInit, OnDestroy {
   private readonly params = inject(CoreNavParams);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly events = inject(CoreEventsProvider);
   private readonly reader = inject(AddonModWorkshopAssessmentReader);
   private readonly saver = inject(AddonModWorkshopSaver);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly userId = inject(CoreSitesProvider).getCurrentSiteUserId();
   private readonly workshops = inject(AddonModWorkshopProvider);
   private readonly syncHold = new CoreSyncHold(
@@ -117,7 +117,7 @@ export class AddonModWorkshopAssessmentPage implements OnInit, OnDestroy {
       await readToShow(() => this.readAssessmentData(isLatest));
     } catch (error) {
       if (isLatest()) {
-        void this.domUtils.showErrorModalDefault(error, 'addon.mod_workshop.errorloadassessment', true);
+        this.tellLoadFailure(error, 'addon.mod_workshop.errorloadassessment');
       }
     }
     this.loaded ||= isLatest();

@@ -12,10 +12,10 @@ import type { CoreCourseModuleData } from '@core/course/site-functions';
 import { CoreEditorRichTextEditorComponent } from '@core/editor/components/rich-text-editor/core-editor-rich-text-editor';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreEventsProvider } from '@providers/events';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { formatTyped, htmlIsBlank } from '@providers/utils/text/html';
 import { restorePluginfileUrls } from '@providers/utils/text/pluginfile';
 import { AddonModWorkshopSaver } from '../../providers/saver';
@@ -49,11 +49,11 @@ const { SUBMISSION_TYPE_DISABLED, SUBMISSION_TYPE_REQUIRED } = AddonModWorkshopP
 })
 export class AddonModWorkshopEditSubmissionPage implements OnInit {
   private readonly params = inject(CoreNavParams);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly events = inject(CoreEventsProvider);
   private readonly reader = inject(AddonModWorkshopSubmissionReader);
   private readonly saver = inject(AddonModWorkshopSaver);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly translate = inject(TranslateService);
   private readonly uploader = inject(CoreFileUploaderProvider);
   private readonly workshops = inject(AddonModWorkshopProvider);
@@ -136,7 +136,7 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
         await this.leave();
       }
     } catch (error) {
-      void this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
+      this.tellLoadFailure(error, 'core.errorloadingcontent');
     }
     this.loaded = true;
   }

@@ -11,6 +11,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import type { CoreCourseModuleData } from '@core/course/site-functions';
 import { CoreTextContextDirective } from '@directives/text-context';
 import { CoreEventsProvider } from '@providers/events';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
@@ -72,6 +73,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
   private readonly saver = inject(AddonModWorkshopSaver);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
   private readonly strategies = inject(AddonWorkshopAssessmentStrategyDelegate);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly workshops = inject(AddonModWorkshopProvider);
   private readonly syncHold = new CoreSyncHold(
     AddonModWorkshopProvider.COMPONENT,
@@ -165,7 +167,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
       await readToShow(() => this.readSubmissionData(isLatest));
     } catch (error) {
       if (isLatest() && !this.form.isOver) {
-        void this.domUtils.showErrorModalDefault(error, 'addon.mod_workshop.errorloadsubmission', true);
+        this.tellLoadFailure(error, 'addon.mod_workshop.errorloadsubmission');
       }
     }
     this.loaded ||= isLatest();
