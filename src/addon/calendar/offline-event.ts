@@ -1,9 +1,14 @@
 import { escapeHTML } from '@providers/utils/text/escape';
-import { decodeHTMLEntities } from '@providers/utils/text/html';
+import { decodeHTMLEntities, getWords } from '@providers/utils/text/html';
 import { replacePluginfileUrls } from '@providers/utils/text/pluginfile';
 import { findEmbeddedFile } from './embedded-files';
 import type { AddonCalendarOfflineEvent } from './providers/offline';
-import type { AddonCalendarEvent, AddonCalendarFormData, AddonCalendarKeptPart } from './records';
+import type {
+  AddonCalendarEvent,
+  AddonCalendarFormData,
+  AddonCalendarKeptPart,
+  AddonCalendarParts,
+} from './records';
 import type { AddonCalendarSiteEvent, AddonCalendarSubmittedForm } from './site-functions';
 
 /**
@@ -12,11 +17,16 @@ import type { AddonCalendarSiteEvent, AddonCalendarSubmittedForm } from './site-
  * @param stored What the site has of it.
  */
 export function toEvent(row: AddonCalendarOfflineEvent, stored?: AddonCalendarSiteEvent): AddonCalendarEvent {
-  const { id, name, timestart, eventtype, courseid, groupcourseid, groupid, categoryid } = row;
+  const { id, name, timestart } = row;
   const { course, groupname, category, ...rest } = stored ?? {};
   const files = findEmbeddedFile(row.description, stored?.description);
   const choose = <T>(part: AddonCalendarKeptPart, own: T, kept: T | undefined): T =>
     kept !== undefined && isKept(row, part) ? kept : own;
+  const { eventtype, courseid, groupcourseid, groupid, categoryid } = choose(
+    'type',
+    row,
+    stored && getType(stored),
+  );
 
   return {
     ...rest,
@@ -69,19 +79,48 @@ export function getDuration({
  */
 export function fillKept(
   row: AddonCalendarOfflineEvent,
-  { name, description, location, timestart, timeduration }: AddonCalendarSiteEvent,
+  written: AddonCalendarSiteEvent,
 ): AddonCalendarOfflineEvent {
+  const kept = Object.entries(getParts(written)).filter(([part]) => isKept(row, part));
+
+  return Object.assign({ ...row }, ...kept.map(([, columns]) => columns));
+}
+
+/** @param event As it was written. */
+export function getParts(event: AddonCalendarEvent): AddonCalendarParts {
+  const { name, description, location, timestart, timeduration } = event;
+
   return {
-    ...row,
-    ...(isKept(row, 'name') && { name: decodeHTMLEntities(name) }),
-    ...(isKept(row, 'description') && { description: description ?? '' }),
-    ...(isKept(row, 'location') && { location: decodeHTMLEntities(location ?? '') }),
-    ...(isKept(row, 'time') && {
-      timestart,
-      duration: timeduration ? 1 : 0,
-      timedurationuntil: timestart + timeduration,
-    }),
+    name: { name: decodeHTMLEntities(name) },
+    description: { description: description ?? '' },
+    location: { location: decodeHTMLEntities(location ?? '') },
+    time: { timestart, duration: timeduration ? 1 : 0, timedurationuntil: timestart + timeduration },
+    type: getType(event),
   };
+}
+
+/**
+ * Whether somebody has changed on the site what a row changes too.
+ *
+ * @param written The event as it is there now, and as it was written.
+ * @param own What the site may have got from this device.
+ */
+export function isChangedElsewhere(
+  row: AddonCalendarOfflineEvent,
+  written: AddonCalendarSiteEvent,
+  own: readonly AddonCalendarOfflineEvent[],
+): boolean {
+  const seen: AddonCalendarParts = JSON.parse(row.seen ?? '{}');
+  const now = getParts(written);
+  const sent = [row, ...own].map(one => getParts(toEvent(one)));
+  // Sites tidy up what they get.
+  const getContent = (columns: object): string => getWords(Object.values(columns).join());
+
+  return Object.keys(seen).some(
+    part =>
+      JSON.stringify(seen[part]) !== JSON.stringify(now[part]) &&
+      !sent.some(parts => getContent(parts[part]) === getContent(now[part])),
+  );
 }
 
 /**
@@ -109,8 +148,25 @@ export function lacksKept({ id, kept }: AddonCalendarOfflineEvent): boolean {
   return id > 0 && kept === null;
 }
 
-export function isKept({ kept }: AddonCalendarOfflineEvent, part: AddonCalendarKeptPart): boolean {
+export function isKept({ kept }: AddonCalendarOfflineEvent, part: string): boolean {
   return !!kept?.split(' ').includes(part);
+}
+
+/** For whom an event is. Only the columns of its type count. */
+function getType(
+  event: AddonCalendarEvent,
+): Pick<AddonCalendarOfflineEvent, 'eventtype' | 'categoryid' | 'courseid' | 'groupcourseid' | 'groupid'> {
+  const { eventtype, categoryid, groupid } = event;
+  const courseId = event.groupcourseid ?? event.courseid ?? event.course?.id;
+  const onlyFor = (type: string, id = 0): number | null => (eventtype === type && id) || null;
+
+  return {
+    eventtype,
+    categoryid: onlyFor('category', categoryid),
+    courseid: onlyFor('course', courseId),
+    groupcourseid: onlyFor('group', courseId),
+    groupid: onlyFor('group', groupid),
+  };
 }
 
 /** What the site's form gets of it. Only the fields of its type count. */

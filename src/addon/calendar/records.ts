@@ -35,8 +35,14 @@ export type AddonCalendarMonth = AddonCalendarMonthAnswer<AddonCalendarEvent>;
 export type AddonCalendarWeek = AddonCalendarSiteWeek<AddonCalendarEvent>;
 export type AddonCalendarDay = AddonCalendarDayAnswer<AddonCalendarEvent>;
 
-/** What of an event on the site can stay as it is while the rest changes. "time" is when it begins and how long it takes. */
-export type AddonCalendarKeptPart = 'name' | 'description' | 'location' | 'time';
+/**
+ * What of an event on the site can stay as it is while the rest changes. "time" is when it begins and how long it takes, "type" for
+ * whom it is.
+ */
+export type AddonCalendarKeptPart = 'name' | 'description' | 'location' | 'time' | 'type';
+
+/** What an event has in each of these parts, as the table for those that wait on the device has it. */
+export type AddonCalendarParts = Record<string, object>;
 
 /** What the form of an event holds. Times are Unix seconds. An event of the site keeps a description and a place that are missing. */
 export interface AddonCalendarFormData {
@@ -64,6 +70,8 @@ export interface AddonCalendarFormData {
   repeateditall?: boolean | number | null;
   /** What nobody has changed: the site's own stays, whatever that is by the time when the rest gets there. */
   kept?: readonly AddonCalendarKeptPart[];
+  /** What its author has seen of the site's event. Where somebody has changed the same since, it is refused. */
+  seen?: AddonCalendarParts;
 }
 
 /** What a user wants to see of the calendar. */

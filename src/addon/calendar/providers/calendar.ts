@@ -105,7 +105,8 @@ export class AddonCalendarProvider extends AddonCalendarWork {
       return this.discardEvent(eventId, siteId, asker);
     }
     const before = await this.findShownEvent(eventId, siteId);
-    const { isKept } = await this.deleted.add(makeDeletion(eventId, name, deleteAll), siteId, [], { asker });
+    const deletion = makeDeletion(eventId, name, deleteAll, await this.findStoredEvent(eventId, siteId));
+    const { isKept } = await this.deleted.add(deletion, siteId, [], { asker });
     this.takeChanges(siteId);
     this.tellChange(AddonCalendarProvider.DELETED_EVENT_EVENT, { eventId, before }, siteId);
 

@@ -13,12 +13,16 @@ it.each([
   });
   TestBed.inject(AddonCalendarOfflineProvider);
   const schema = registerSiteSchema.mock.lastCall![0];
-  const [{ name, columns }] = schema.tables!;
-  const db = await openTestDatabase([
-    { name, columns: columns.filter(column => hasColumn || column.name !== 'kept') },
-  ]);
+  const missing = ['seen', ...(hasColumn ? [] : ['kept'])];
+  const db = await openTestDatabase(
+    schema.tables!.map(table => ({
+      ...table,
+      columns: table.columns.filter(column => !missing.includes(column.name)),
+    })),
+  );
+  const [{ name }] = schema.tables!;
   await db.insertRecord(name, { id: 5, name: 'Swim', timestart: 1, eventtype: 'user' });
 
   await schema.migrate!(db, 1, 'site');
-  expect(await db.getAllRecords(name)).toMatchObject([{ id: 5, name: 'Swim', kept: null }]);
+  expect(await db.getAllRecords(name)).toMatchObject([{ id: 5, name: 'Swim', kept: null, seen: null }]);
 });

@@ -3,8 +3,13 @@ import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { isWebServiceError } from '@providers/utils/utils/errors';
 import { AddonCalendarDate, isOnDate, moveDate } from '../dates';
 import { findEmbeddedFile } from '../embedded-files';
-import { isKept, lacksKept, noteKept, toEvent } from '../offline-event';
-import type { AddonCalendarEvent, AddonCalendarKeptPart, AddonCalendarWeek } from '../records';
+import { getParts, isKept, lacksKept, noteKept, toEvent } from '../offline-event';
+import type {
+  AddonCalendarEvent,
+  AddonCalendarKeptPart,
+  AddonCalendarParts,
+  AddonCalendarWeek,
+} from '../records';
 import { AddonCalendarChanges, applyChanges } from '../shown-events';
 import { AddonCalendarProvider } from './calendar';
 import { AddonCalendarCategories, AddonCalendarHelperProvider } from './helper';
@@ -24,6 +29,8 @@ export interface AddonCalendarEventToEdit {
   event: AddonCalendarEvent;
   /** The event as the site has it; absent for one that is only on the device. */
   original?: AddonCalendarEvent;
+  /** What its user has seen of that. */
+  seen?: AddonCalendarParts;
   /** What waits on the device. */
   waiting?: AddonCalendarOfflineEvent;
   /** What is known of the files in its description. */
@@ -115,6 +122,11 @@ export class AddonCalendarReader {
     return {
       event: this.helper.formatEvent({ ...event }),
       original,
+      // Of what they have changed, they see their own.
+      seen:
+        original && waiting?.seen !== null
+          ? { ...getParts(original), ...JSON.parse(waiting?.seen ?? '{}') }
+          : undefined,
       files: findEmbeddedFile(event.description, shown?.description),
       waiting,
       // What was typed on the device is known.

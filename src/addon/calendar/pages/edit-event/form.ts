@@ -164,10 +164,14 @@ export function readForm(
 export function findKept(data: AddonCalendarFormData, original: AddonCalendarEvent): AddonCalendarKeptPart[] {
   const before = readForm(fillForm(original), original.description ?? '', original);
   const isSameTime = data.timestart === before.timestart && getDuration(data) === getDuration(before);
+  const isSameType = (['eventtype', 'categoryid', 'courseid', 'groupcourseid', 'groupid'] as const).every(
+    field => data[field] === before[field],
+  );
 
   return [
     ...(['name', 'description', 'location'] as const).filter(text => data[text] === before[text]),
     ...(isSameTime ? (['time'] as const) : []),
+    ...(isSameType ? (['type'] as const) : []),
   ];
 }
 
