@@ -554,14 +554,15 @@ async function findMiddle(element, { force, position }, tools) {
     throw new Error('It is hidden, or takes no clicks');
   }
   const getBox = () => element.getBoundingClientRect();
-  const pause = () => new Promise(resolve => setTimeout(resolve, 50));
+  const pause = time => new Promise(resolve => setTimeout(resolve, time));
   const { top, bottom } = getBox();
   if (top < 0 || bottom > innerHeight) {
     element.scrollIntoViewIfNeeded();
-    await pause();
+    await pause(50);
   }
   const before = getBox();
-  await pause();
+  // A text that comes above it between press and release would take the tap away.
+  await pause(300);
   const box = getBox();
   if (before.x !== box.x || before.y !== box.y) {
     throw new Error('It moves');
@@ -610,6 +611,7 @@ function buildPageScript() {
   // Some elements of the app say that they hold other nodes than they do. Playwright works where it doesn't hear that.
   return `const readNode = (name, node) => Object.getOwnPropertyDescriptor(Node.prototype, name).get.call(node);
     const FILE_HANDLES = ${JSON.stringify(read('file-handles.js'))};
+    const STORED_HANDLES = ${JSON.stringify(read('stored-handles.js'))};
     const createInjected = () => {
       const module = {};
       ${runInNewContext(literal).replace(/([\w.]+)\.(firstChild|nextSibling|childNodes)\b/g, 'readNode("$2", $1)')}

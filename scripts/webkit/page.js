@@ -1,5 +1,5 @@
-// Runs in each page before its own scripts. `driver.mjs` puts Playwright's own script, and `file-handles.js`, in front of it.
-/* global createInjected, FILE_HANDLES */
+// Runs in each page before its own scripts. `driver.mjs` puts Playwright's own script, and both files with handles, in front of it.
+/* global createInjected, FILE_HANDLES, STORED_HANDLES */
 (() => {
   const read = name => {
     try {
@@ -16,10 +16,9 @@
   window.Worker = class extends Worker {
     constructor(address, options) {
       const { href } = new URL(address, document.baseURI);
-      super(
-        /\/sqlite[^/]*$/.test(href) ? asModule(`import '${asModule(FILE_HANDLES)}'; import '${href}'`) : href,
-        options,
-      );
+      const [, name] = /\/(sqlite|folders|file-writer)[^/]*$/.exec(href) ?? [];
+      const handles = name && asModule(name === 'sqlite' ? FILE_HANDLES : STORED_HANDLES);
+      super(handles ? asModule(`import '${handles}'; import '${href}'`) : href, options);
     }
   };
 
