@@ -1,5 +1,6 @@
 // The library's main file is for Node.js when tests are built.
 import { strToU8, zipSync } from 'fflate/browser';
+import { CalledWorker } from '../classes/called-worker';
 import { FileMock } from './file';
 import { BrowserZip, ZipMock } from './zip';
 
@@ -46,4 +47,28 @@ describe.each([BrowserZip, ZipMock])('extracting an archive by %o', Zip => {
       expect((await files.listDir(base, '')).map(({ name }) => name).sort()).toEqual(['a.zip', 'out']);
     },
   );
+});
+
+/** What Firefox does on a full disk. */
+const WRITE_LESS = `
+  const { write } = FileSystemSyncAccessHandle.prototype;
+  FileSystemSyncAccessHandle.prototype.write = function (data, options) {
+    return write.call(this, data.slice(1), options);
+  };`;
+
+it.each([
+  ['folders', { kind: 'unzip', archive: new File([zipSync({ a: strToU8('a') })], ''), folder: ['full'] }],
+  ['file-writer', { path: ['full'], position: 0, data: 'a' }],
+])('a disk is full where the browser leaves out data and says nothing: %s', async (name, work) => {
+  const { Worker } = window;
+  vi.stubGlobal('Worker', function (address: URL, options: WorkerOptions) {
+    const code = new Blob([`${WRITE_LESS} import '${address}'`], { type: 'text/javascript' });
+
+    return new Worker(URL.createObjectURL(code), options);
+  });
+  await (await navigator.storage.getDirectory()).getFileHandle('full', { create: true });
+
+  const worker = new CalledWorker<object, unknown>(name);
+  await expect(worker.call(work)).rejects.toMatchObject({ name: 'QuotaExceededError' });
+  vi.unstubAllGlobals();
 });

@@ -3,6 +3,7 @@ import { forgetFolders, moveStored, openFile, openFolder } from '../classes/stor
 import { CoreUnzipProgress, unzip } from '../classes/unzip';
 import { answerCalls } from './calls';
 import type { FolderWork } from './folder-work';
+import { writeWhole } from './write-whole';
 
 // Works with the many files of a folder, so that the page answers to the finger meanwhile.
 
@@ -34,10 +35,21 @@ answerCalls<FolderWork, void, CoreUnzipProgress>(async (work, tell, signal) => {
 async function writeEntry(path: string[], entry: FileEntry): Promise<void> {
   const file = await (await openFile(path, true)).createSyncAccessHandle();
   let position = 0;
+  let failure: unknown;
+  const write = (data: Uint8Array): void => {
+    try {
+      position += writeWhole(file, data, position);
+    } catch (error) {
+      failure = error;
+      throw error;
+    }
+  };
   try {
     file.truncate(0);
-    const write = (data: Uint8Array): void => void (position += file.write(data, { at: position }));
     await entry.getData(new WritableStream({ write }));
+  } catch (error) {
+    // Of a stream that fails at its end, the reader of archives only says that it can't be closed.
+    throw failure ?? error;
   } finally {
     file.close();
   }
