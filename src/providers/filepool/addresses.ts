@@ -62,6 +62,11 @@ export function getPluginFileArgs(url: string): string[] | undefined {
   return args && args.length >= 3 ? args : undefined;
 }
 
+/** What people know a stored file by, of a name that `fileIdFromAddress` has given it. Others stay. */
+export function getReadableName(name: string): string {
+  return name.replace(/_[\da-f]{32}(?=\.|$)/, '');
+}
+
 /** A name by which a person knows the file in its folder. Its extension comes behind the hash. */
 function guessFilename(url: string): string {
   const param = url.match(/[?&]file=([^&#]+)/)?.[1];

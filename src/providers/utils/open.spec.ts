@@ -16,7 +16,7 @@ describe('opening outside the app', () => {
     isAndroid: () => true,
     isDesktop: () => false,
     isIOS: vi.fn(() => false),
-    isMobile: () => true,
+    isMobile: vi.fn(() => true),
   };
   const fileOpener = {
     open: vi.fn(async (_path: string, _mimetype?: string): Promise<unknown> => undefined),
@@ -61,16 +61,22 @@ describe('opening outside the app', () => {
     await expect(opener.openFile('file:///folder/a')).rejects.toBe('core.erroropenfilenoextension');
   });
 
-  it('opens a file by another tap where the browser has refused a window', async () => {
+  it('names what opens by another tap where the browser has refused a window', async () => {
     const open = vi.spyOn(window, 'open').mockReturnValue(null);
     const askForTap = vi
       .spyOn(TestBed.inject(CoreDomUtilsProvider), 'askForTap')
-      .mockImplementation(async (_message, _button, act) => act());
-    fileOpener.open.mockResolvedValueOnce(new BrowserWindow('/local-files/a.pdf'));
+      .mockImplementation(async (_name, _message, _button, act) => act());
+    const file = new URL(`local-files/%C3%B6dev_${'0a'.repeat(16)}.pdf`, document.baseURI).href;
+    fileOpener.open.mockResolvedValueOnce(new BrowserWindow(file));
+    await opener.openFile(file);
+    app.isMobile.mockReturnValueOnce(false);
+    opener.openInBrowser('https://a.b/c?key=secret');
 
-    await opener.openFile('/local-files/a.pdf');
-    expect(askForTap).toHaveBeenCalledWith('core.opensaftertap', 'core.view', expect.any(Function));
-    expect(open).toHaveBeenCalledTimes(2);
+    expect(askForTap.mock.calls.map(([name, , button]) => [name, button])).toEqual([
+      ['ödev.pdf', 'core.view'],
+      ['a.b', 'core.openinbrowser'],
+    ]);
+    expect(open).toHaveBeenCalledTimes(4);
     open.mockRestore();
   });
 

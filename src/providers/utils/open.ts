@@ -13,6 +13,8 @@ import { CoreConfigConstants } from '../../configconstants';
 import { CoreAppProvider } from '../app';
 import { CoreEventsProvider } from '../events';
 import { isLocalFileUrl } from '../file/local-url';
+import { splitPath } from '../file/paths';
+import { getReadableName } from '../filepool/addresses';
 import { CoreLoggerProvider } from '../logger';
 import { CoreWSProvider } from '../ws';
 import { CoreDomUtilsProvider } from './dom';
@@ -172,7 +174,7 @@ export class CoreOpener {
    */
   private askForTap(window: BrowserWindow, button = 'core.openinbrowser'): void {
     const [message, okText] = ['core.opensaftertap', button].map(key => this.translate.instant(key));
-    void window.openByTap(open => this.domUtils().askForTap(message, okText, open));
+    void window.openByTap(open => this.domUtils().askForTap(nameTarget(window.url), message, okText, open));
   }
 
   private relayEvents(browser: CoreInAppBrowserObject): void {
@@ -197,6 +199,13 @@ export class CoreOpener {
       }),
     ];
   }
+}
+
+/** What people know a file of the device by, or the host of a page. */
+function nameTarget(url: string): string {
+  const { host, pathname } = new URL(url, document.baseURI);
+
+  return isLocalFileUrl(url) ? getReadableName(decodeURIComponentSafely(splitPath(pathname).name)) : host;
 }
 
 async function openExternal(shell: CoreDesktopShell, url: string): Promise<boolean> {
