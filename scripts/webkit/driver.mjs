@@ -343,7 +343,7 @@ function drive(context, webkit) {
 
   return Object.assign(context, {
     waitForWindow,
-    waitForEvent: () => waitForWindow(),
+    waitForEvent: () => waitForWindow(views.get(context.pages()[0])),
     grantPermissions: async () => {},
     async newPage() {
       if (!isUsed) {
