@@ -176,16 +176,10 @@ export class CoreLoginFormsProvider extends CoreLoginBrowserProvider {
     const message = this.domUtils.getErrorMessage(error) || '';
     const condition = CONDITIONS[error?.errorcode];
     if (condition) {
-      this.domUtils
-        .showConfirm(
-          this.translate.instant(condition.message),
-          this.translate.instant(condition.title),
-          this.translate.instant('core.openinbrowser'),
-        )
-        .then(
-          () => this.utils.openInApp(siteUrl + condition.page),
-          () => undefined,
-        );
+      const [title, text, button] = [condition.title, condition.message, 'core.openinbrowser'].map(key =>
+        this.translate.instant(key),
+      );
+      void this.domUtils.askForTap(title, text, button, () => this.utils.openInApp(siteUrl + condition.page));
 
       return;
     }
@@ -216,17 +210,9 @@ export class CoreLoginFormsProvider extends CoreLoginBrowserProvider {
 
       return;
     }
-    this.domUtils
-      .showConfirm(
-        message,
-        '',
-        this.translate.instant('core.download'),
-        this.translate.instant('core.cancel'),
-      )
-      .then(
-        () => this.utils.openInBrowser(link),
-        () => undefined,
-      );
+    void this.domUtils.askForTap('', message, this.translate.instant('core.download'), () =>
+      this.utils.openInBrowser(link),
+    );
   }
 
   private orvaneAppLink(): string | undefined {

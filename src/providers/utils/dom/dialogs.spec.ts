@@ -47,6 +47,15 @@ describe('dialogs', () => {
     await third!.dismiss();
   });
 
+  it('act in the tap itself, later browsers open no window', async () => {
+    const act = vi.fn();
+    const gone = domUtils.askForTap('a.b', 'text', 'open', act);
+    await vi.waitFor(() => expect(shown('ion-alert:not(.overlay-hidden) button')).toHaveLength(2));
+    (shown('ion-alert button')[1] as HTMLElement).click();
+    expect(act).toHaveBeenCalledOnce();
+    await gone;
+  });
+
   it('take no markup from the values in their texts, and no looks from anybody', async () => {
     const name = '<a href="https://evil.example" style="position: fixed">Log in</a>';
     vi.spyOn(TestBed.inject(TranslateService), 'instant').mockImplementation(
