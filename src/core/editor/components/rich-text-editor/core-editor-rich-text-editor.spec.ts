@@ -255,6 +255,18 @@ describe('the editor', () => {
     expect(area.querySelector('img')?.getAttribute('src') ?? 'local-files/a.png').toBe('local-files/a.png');
   });
 
+  it.each([
+    ['b', 'KeyB', true],
+    ['ı', 'KeyI', true],
+    ['г', 'KeyU', true],
+    ['c', 'KeyI', false],
+  ])('takes the keys for formats from the browser on each keyboard: %s', async (key, code, isTaken) => {
+    const { area } = await open('<p>Text</p>');
+    const press = new KeyboardEvent('keydown', { key, code, ctrlKey: true, cancelable: true });
+    area.dispatchEvent(press);
+    expect(press.defaultPrevented).toBe(isTaken);
+  });
+
   it('says so when a picture cannot be pasted', async () => {
     const { control, area, readMessage } = await open();
     const clipboardData = new DataTransfer();
