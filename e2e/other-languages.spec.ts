@@ -57,7 +57,8 @@ for (const [language, viewport] of [
 
 for (const language of REAL_LANGUAGES) {
   test.describe(() => {
-    test.use({ locale: toStandardCode(language), viewport: PHONE });
+    // Without it, pictures that are on the device can't be shown.
+    test.use({ locale: toStandardCode(language), viewport: PHONE, serviceWorkers: 'allow' });
 
     test(`every text has its place on a phone: ${language}`, async ({ page }) => {
       const texts: Texts = JSON.parse(await readFile(`.generated/assets/lang/${language}.json`, 'utf8'));
