@@ -2,7 +2,7 @@
 export const LANGUAGE_SIGN = /(<span lang="\w+" class="multilang">|<\/span>)/;
 
 const TEXT = /<span lang="(\w+)" class="multilang">([^]*?)<\/span>/g;
-const SEVERAL = new RegExp(`(?:${TEXT.source}\\s*){2,}`, 'g');
+const SEVERAL = new RegExp(`${TEXT.source}(?:\\s*${TEXT.source})+`, 'g');
 
 /** A text for readers of both languages. Each of them gets one. */
 export function inTwoLanguages(english: string, turkish: string): string {
