@@ -1,5 +1,6 @@
 import { Directive, OnInit, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { readToShow } from '@classes/site/reading';
 import { CoreGroupInfo, CoreGroupsProvider } from '@providers/groups';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
@@ -50,7 +51,7 @@ export abstract class AddonModFeedbackPeoplePage<Answer> implements OnInit {
       this.selectedGroup = groupId;
     }
     this.loadingMore = !isNew;
-    try {
+    const load = async (): Promise<void> => {
       if (isNew) {
         await this.loadGroups();
       }
@@ -61,6 +62,9 @@ export abstract class AddonModFeedbackPeoplePage<Answer> implements OnInit {
         this.show(answer, isNew);
         this.hasFailed = false;
       }
+    };
+    try {
+      await readToShow(load, async () => (request === this.lastRequest ? load() : undefined));
     } catch (error: any) {
       if (request === this.lastRequest) {
         this.hasFailed = !this.feedbackLoaded;

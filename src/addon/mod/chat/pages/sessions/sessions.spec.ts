@@ -5,6 +5,9 @@ import { logIn } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { AddonModChatSessionsPage } from './sessions';
 
+const LABORATORY = { courseId: 2, chatId: 4232, cmId: 232 };
+const [MORNING, EVENING] = [11, 12];
+
 it('shows past sessions before anybody knows who was there', async () => {
   const pages = new TestPages();
   await logIn('teacher', new TestServer());
@@ -15,10 +18,22 @@ it('shows past sessions before anybody knows who was there', async () => {
   });
   vi.spyOn(users, 'getProfile').mockReturnValue(profile as ReturnType<CoreUserProvider['getProfile']>);
 
-  const params = { courseId: 2, chatId: 4232, cmId: 232 };
-  const { nativeElement } = await pages.open(AddonModChatSessionsPage, params, ({ loaded }) => loaded);
+  const { nativeElement } = await pages.open(AddonModChatSessionsPage, LABORATORY, ({ loaded }) => loaded);
   expect(nativeElement.querySelector('ion-card')).not.toBeNull();
 
   answer('Elif');
   await vi.waitUntil(() => nativeElement.textContent.includes('Elif'));
+});
+
+it('whoever comes into another group finds its past sessions', async () => {
+  const pages = new TestPages();
+  const server = new TestServer();
+  await logIn('student', server);
+  const open = async (): Promise<AddonModChatSessionsPage> =>
+    (await pages.open(AddonModChatSessionsPage, LABORATORY, ({ loaded }) => loaded)).componentInstance;
+  expect((await open()).sessions.choice.groupId).toBe(MORNING);
+
+  await server.control({ meanwhile: [{ moves: 'student', to: EVENING }] });
+  const { sessions } = await open();
+  await vi.waitUntil(() => sessions.choice.groupId === EVENING, 10_000);
 });
