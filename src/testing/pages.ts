@@ -27,7 +27,10 @@ export class TestPages {
       provideTranslateService(),
       { provide: CoreDomUtilsProvider, useClass: CoreDomUtilsProvider },
       { provide: CoreNavParams, useValue: { get: (name: string) => this.params[name] } },
-      { provide: CoreNavStack, useValue: { pop: this.goBack } },
+      {
+        provide: CoreNavStack,
+        useValue: { pop: this.goBack, getActive: () => undefined, isTransitioning: () => false },
+      },
       { provide: CoreModalRef, useValue: { dismiss: this.goBack } },
       { provide: CoreNavigator, useValue: { openModal: () => undefined } },
     ]);
