@@ -62,6 +62,17 @@ it('asks nobody about their text who has left its form', async () => {
   expect(TestBed.inject(CoreDomUtilsProvider).showConfirm).not.toHaveBeenCalled();
 });
 
+it('lets go who leaves it before it has loaded', async () => {
+  const pages = new TestPages();
+  const server = new TestServer();
+  await logIn('teacher', server);
+  await server.control({ delay: 1000 });
+  const { componentInstance: page } = await pages.open(AddonCalendarEditEventPage, {});
+  expect(page.loaded).toBe(false);
+  await page.ionViewCanLeave();
+  expect(TestBed.inject(CoreDomUtilsProvider).showConfirm).not.toHaveBeenCalled();
+});
+
 describe('an event with a text in two languages', () => {
   let calendar: AddonCalendarProvider;
   let eventId: number;

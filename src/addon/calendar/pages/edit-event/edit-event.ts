@@ -100,7 +100,7 @@ export class AddonCalendarEditEventPage implements OnInit {
   private readonly syncHold = new CoreSyncHold(this.sync.component, this.sync);
   private readonly pageForm = new CorePageForm({
     getElement: () => this.formElement,
-    hasChanged: () => !this.error && this.original !== this.describe(),
+    hasChanged: () => !!this.original && this.original !== this.describe(),
     syncHold: this.syncHold,
   });
 
