@@ -206,12 +206,28 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
     void refresher?.complete();
   }
 
-  private getCourse(refresh = false): Promise<void> {
-    return readToShow(() => this.readCourse(refresh));
+  private async getCourse(refresh = false): Promise<void> {
+    try {
+      await readToShow(() => this.readCourse(refresh));
+    } catch (error: any) {
+      // What was known before stays.
+      this.canAccessCourse &&= this.dataLoaded;
+      if (!this.pageDestroyed) {
+        void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloadcourses', true);
+      }
+    }
+    this.dataLoaded = true;
   }
 
   private async readCourse(refresh: boolean): Promise<void> {
     const { id } = this.course;
+    const details =
+      this.coursesProvider.isGetCoursesByFieldAvailable() &&
+      (await this.coursesProvider.getCourseByField('id', id).catch(() => undefined));
+    if (details) {
+      this.course = { ...this.course, ...details };
+      this.coursesHelper.loadCourseExtraInfo(this.course, details, true);
+    }
     this.isEnrolled = await this.coursesProvider.getUserCourse(id).then(
       () => true,
       () => false,
@@ -220,30 +236,14 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
       await this.loadEnrolmentMethods();
     }
     this.canAccessCourse = this.isEnrolled || (this.isGuestEnabled && (await this.hasGuestContents(refresh)));
-    const details =
-      this.coursesProvider.isGetCoursesByFieldAvailable() &&
-      (await this.coursesProvider.getCourseByField('id', id).catch(() => undefined));
-    if (details) {
-      this.course = { ...this.course, ...details };
-      this.coursesHelper.loadCourseExtraInfo(this.course, details, true);
-    }
-    this.dataLoaded = true;
   }
 
   private async loadEnrolmentMethods(): Promise<void> {
-    let methods: CoreCoursesEnrolmentMethod[] = [];
-    try {
-      methods = await readBeforeNo(
-        () => this.coursesProvider.getCourseEnrolmentMethods(this.course.id),
-        stored => stored.some(({ status }) => status === true),
-      );
-      this.hasEnrolmentMethods = true;
-    } catch (error) {
-      this.hasEnrolmentMethods = false;
-      if (!this.pageDestroyed) {
-        void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloadcourses', true);
-      }
-    }
+    const methods = await readBeforeNo(
+      () => this.coursesProvider.getCourseEnrolmentMethods(this.course.id),
+      stored => stored.some(({ status }) => status === true),
+    );
+    this.hasEnrolmentMethods = true;
     this.selfEnrolInstances = methods.filter(({ type, status }) => type === 'self' && status === true);
     this.paypalEnabled = methods.some(({ type, status }) => type === 'paypal' && status === true);
     this.guestInstanceId = methods.find(({ type }) => type === 'guest')?.id;
