@@ -15,6 +15,8 @@ export interface Controls {
   answerDelay: number;
   /** Requests are taken and never answered. */
   silent: boolean;
+  /** Functions whose calls wait until they are taken out of here. */
+  hold: string[];
   /** How many of the next calls are told that the site is too busy. */
   busy: number;
   /** Functions whose next call takes effect, but whose answer gets lost on its way. */
@@ -79,6 +81,7 @@ export const GOOD_CONTROLS: Controls = {
   delay: 0,
   answerDelay: 0,
   silent: false,
+  hold: [],
   busy: 0,
   loseAnswerOf: [],
   closeAfter: [],

@@ -68,6 +68,11 @@ function checkExtension({ answer, state }: Exchange): void {
 
 async function callWithToken({ request, answer, state, root }: Exchange): Promise<void> {
   const { wsfunction, wstoken, ...params } = (await readForm(request)).fields;
+  // Several calls may come in one.
+  const call = JSON.stringify({ wsfunction, params });
+  while (state.controls.hold.some(name => call.includes(`"${name}"`))) {
+    await wait(20);
+  }
   if (state.controls.busy > 0) {
     state.controls.busy--;
     answer.writeHead(429).end();

@@ -2,7 +2,9 @@ import { TestBed } from '@angular/core/testing';
 import { TestPages } from '@testing/pages';
 import { logIn } from '@testing/school';
 import { TestServer } from '@testing/server';
+import { settle } from '@testing/settle';
 import { AddonModForumModule } from '../../forum.module';
+import { GET_FORUMS } from '../../site-functions';
 import { AddonModForumIndexComponent } from './index';
 
 const BIOLOGY = 2;
@@ -27,10 +29,14 @@ it('whoever has gone on in the list stays there when the forum is closed meanwhi
   const { length } = (await open()).discussions;
   expect(length).toBeGreaterThan(10);
 
-  await server.control({ delay: 300, meanwhile: [{ module: 104, gets: { settings: { cutoffdate: 1 } } }] });
+  const settings = { cutoffdate: 1 };
+  await server.control({ hold: [GET_FORUMS], meanwhile: [{ module: QUESTIONS.id, gets: { settings } }] });
   const { now } = performance;
   vi.spyOn(performance, 'now').mockImplementation(() => now.call(performance) + 8 * 60_000);
   const view = await open();
+  expect([view.canAddDiscussion, view.discussions.length]).toEqual([true, length]);
+  await server.control({ hold: [] });
   await vi.waitUntil(() => !view.canAddDiscussion, 10_000);
+  await settle(200);
   expect(view.discussions).toHaveLength(length);
 });

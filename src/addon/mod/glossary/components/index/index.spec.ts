@@ -4,7 +4,7 @@ import { logIn } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { settle } from '@testing/settle';
 import { AddonModGlossaryModule } from '../../glossary.module';
-import { ADD_ENTRY } from '../../site-functions';
+import { ADD_ENTRY, GET_GLOSSARIES } from '../../site-functions';
 import { AddonModGlossaryIndexComponent } from './index';
 
 const BIOLOGY = 2;
@@ -34,7 +34,6 @@ it('whoever has gone on in the list stays there when the glossary is closed mean
       params,
       ({ loaded }) => loaded,
     );
-    await server.control({ delay: 0 });
     await view.loadMoreEntries();
 
     return view;
@@ -43,11 +42,12 @@ it('whoever has gone on in the list stays there when the glossary is closed mean
   expect(length).toBeGreaterThan(30);
 
   const settings = { canaddentry: 0 };
-  await server.control({ delay: 4000, meanwhile: [{ module: WORDS.id, gets: { settings } }] });
+  await server.control({ hold: [GET_GLOSSARIES], meanwhile: [{ module: WORDS.id, gets: { settings } }] });
   const { now } = performance;
   vi.spyOn(performance, 'now').mockImplementation(() => now.call(performance) + 8 * 60_000);
   const view = await open();
   expect([view.canAdd, view.entries.length]).toEqual([true, length]);
+  await server.control({ hold: [] });
   await vi.waitUntil(() => !view.canAdd, 10_000);
   await settle(200);
   expect(view.entries).toHaveLength(length);
