@@ -132,10 +132,21 @@ function findFaults(): Fault[] {
 
     return outer === text ? text : leaveOutInner(outer);
   };
+  /** Names come as HTML: whoever shows one as a text shows this too. */
+  const ESCAPED = /&(?:\w+|#\d+);/;
+  for (const element of document.querySelectorAll('[aria-label], [title], [alt]')) {
+    const label = ['aria-label', 'title', 'alt'].map(name => element.getAttribute(name) ?? '').join(' ');
+    if (ESCAPED.test(label)) {
+      faults.push({ fault: 'escaped', text: label });
+    }
+  }
   const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
   while (texts.nextNode()) {
     const { textContent, parentElement: parent } = texts.currentNode as Text & { parentElement: HTMLElement };
     const text = textContent!.trim();
+    if (ESCAPED.test(text)) {
+      faults.push({ fault: 'escaped', text });
+    }
     if (
       !/\p{L}/u.test(text) ||
       parent.closest(

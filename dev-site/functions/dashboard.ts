@@ -10,6 +10,7 @@ import type { CoreBlockRecord, CoreBlocksAnswer } from '../../src/core/block/sit
 import { GET_COURSE_BLOCKS } from '../../src/core/course/site-functions';
 import { GET_DASHBOARD_BLOCKS } from '../../src/core/courses/site-functions';
 import { UserCallContext, UserFunctions } from '../call';
+import { escapeName } from '../escape';
 import type { SchoolCourse, SchoolModule } from '../school/courses';
 import { getPlugins } from './plugins';
 
@@ -138,7 +139,7 @@ function describeEvent(
     timesort: today + (((cmid % 23) - 4) * 2 + 1) * DAY - 60,
     modulename: modname,
     coursemodule: cmid,
-    course: { id: course.id, fullnamedisplay: course.fullname },
+    course: { id: course.id, fullnamedisplay: escapeName(course.fullname) },
     action: { name: ACTIONS[modname], url, actionable: true, itemcount: 1, showitemcount: false },
   };
 }

@@ -103,7 +103,7 @@ export const COURSES: SchoolCourse[] = [
     ...course(
       2,
       'BIO-1',
-      'Biology: the living cell',
+      'Biology: the living cell & "life"',
       'From membranes to <strong>mitosis</strong>, with a laboratory afternoon each week.',
       STUDENTS,
     ),

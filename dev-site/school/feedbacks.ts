@@ -71,7 +71,10 @@ const FEEDBACKS: Record<number, () => Partial<SchoolFeedback> & Pick<SchoolFeedb
       item(1151, 'multichoice', 'Which topic comes next?', {
         presentation: `d>>>>>Genes|Plants|${inTwoLanguages('The brain', 'Beyin')}`,
       }),
-      item(1152, 'info', 'Your course', { presentation: '2', otherdata: 'Biology: the living cell' }),
+      item(1152, 'info', 'Your course', {
+        presentation: '2',
+        otherdata: 'Biology: the living cell &#38; &#34;life&#34;',
+      }),
     ],
     answers: new Map(
       STUDENTS.slice(2, 10).map((id, index) => {

@@ -29,7 +29,7 @@ describe('the grades of a user', () => {
 
     expect(all.map(({ courseid, courseFullName }) => [courseid, courseFullName])).toEqual(
       expect.arrayContaining([
-        [2, 'Biology: the living cell'],
+        [2, 'Biology: the living cell &#38; &#34;life&#34;'],
         // Not one of the user's own.
         [1, 'Varnholt Pelmar College'],
         [99, undefined],
