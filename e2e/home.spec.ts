@@ -29,6 +29,8 @@ test('the courses at home are starred, hidden, sorted and searched, also after a
   await inMenu('Sort by: last access');
   await expect(names.first()).toHaveText(/Biology/);
   await inMenu('Filter my courses');
+  await overview.getByRole('searchbox').fill('& "life');
+  await expect(names).toHaveText([/Biology/]);
   await overview.getByRole('searchbox').fill('week');
   await expect(names).toHaveText([/English/]);
 

@@ -4,7 +4,7 @@ import { CoreAppProvider } from '@providers/app';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { AddonNotesUserHandler } from '../handlers/user-handler';
-import { GET_COURSE_NOTES } from '../site-functions';
+import { DELETE_NOTES, GET_COURSE_NOTES } from '../site-functions';
 import { AddonNotesProvider } from './notes';
 
 const BIOLOGY = 2;
@@ -81,4 +81,12 @@ it('profiles ask a site once for each course whether they lead to notes, unless 
   expect(await handler.isEnabledForUser({ id: 9, fullname: '' }, BIOLOGY)).toBe(true);
   const { calls } = await server.control();
   expect(calls.filter(name => name === GET_COURSE_NOTES)).toHaveLength(1);
+});
+
+it('a note that a colleague has deleted meanwhile counts as deleted', async () => {
+  await logIn('teacher', server);
+  const [note] = (await notes.getNotes(BIOLOGY)).course;
+  await server.control({ meanwhile: [{ by: 'kemal', calls: DELETE_NOTES, with: { notes: [note.id] } }] });
+  expect(await notes.deleteNote(note, BIOLOGY)).toBe(true);
+  expect((await notes.getNotes(BIOLOGY)).course.map(({ id }) => id)).not.toContain(note.id);
 });

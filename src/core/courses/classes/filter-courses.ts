@@ -1,3 +1,4 @@
+import { decodeHTMLEntities } from '@providers/utils/text/html';
 import { foldText } from '@providers/utils/text/plain';
 import type { CoreCoursesCourseData } from '../site-functions';
 
@@ -9,6 +10,8 @@ export function filterCourses(courses: CoreCoursesCourseData[], text: string): C
   }
 
   return courses.filter(({ fullname, displayname, shortname }) =>
-    [fullname, displayname, shortname].some(name => foldText(name ?? '').includes(wanted)),
+    [fullname, displayname, shortname].some(name =>
+      foldText(decodeHTMLEntities(name ?? '')).includes(wanted),
+    ),
   );
 }

@@ -1,6 +1,7 @@
 import { Component, Input, OnChanges, OnDestroy, inject } from '@angular/core';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import { CoreNoTagsPipe } from '@pipes/no-tags';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
@@ -18,7 +19,11 @@ const ENROLMENTS: Record<string, { name: string; icon: string }> = {
 @Component({
   selector: 'core-courses-course-list-item',
   template: `
-    <ion-item button [title]="course.displayname || course.fullname" (click)="openCourse(course)">
+    <ion-item
+      button
+      [title]="course.displayname || course.fullname | coreNoTags"
+      (click)="openCourse(course)"
+    >
       <core-icon slot="start" name="fa-graduation-cap" fixed-width="true" />
       <ion-label [class.core-dimmed]="course.visible === 0 || course.visible === false">
         <h2>
@@ -43,7 +48,7 @@ const ENROLMENTS: Record<string, { name: string; icon: string }> = {
     </ion-item>
   `,
   styles: '.core-dimmed { color: var(--core-secondary-text-color); }',
-  imports: [PAGE_PARTS],
+  imports: [CoreNoTagsPipe, PAGE_PARTS],
 })
 export class CoreCoursesCourseListItemComponent implements OnChanges, OnDestroy {
   @Input({ required: true }) course!: CoreCoursesCourseData;
