@@ -17,6 +17,7 @@ import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreUserLinkDirective } from '@directives/user-link';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams, CoreNavStack, CoreNavigator } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
@@ -72,6 +73,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
   private readonly navCtrl = inject(CoreNavStack);
   private readonly navigator = inject(CoreNavigator);
   private readonly options = inject(CoreCourseOptionsDelegate);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly translate = inject(TranslateService);
   private readonly site = inject(CoreSitesProvider).getCurrentSite()!;
 
@@ -212,9 +214,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
     } catch (error: any) {
       // What was known before stays.
       this.canAccessCourse &&= this.dataLoaded;
-      if (!this.pageDestroyed) {
-        void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloadcourses', true);
-      }
+      this.tellLoadFailure(error, 'core.courses.errorloadcourses');
     }
     this.dataLoaded = true;
   }

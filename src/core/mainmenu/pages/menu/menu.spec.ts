@@ -106,7 +106,11 @@ const shownPage = () => {
 
   return tab?.querySelector<HTMLElement>('page-test:not(.ion-page-hidden)');
 };
-const besideTabs = () => buttons().every(({ ariaSelected }) => ariaSelected === 'false') && shownPage();
+const besideTabs = () =>
+  buttons().every(({ ariaSelected }) => ariaSelected === 'false') &&
+  // A page that is still on its way in isn't asked.
+  !element().querySelector('.core-nav-busy') &&
+  shownPage();
 const send = (redirectPage: string, redirectParams = {}) =>
   TestBed.inject(NgZone).run(() =>
     events.trigger(CoreEventsProvider.LOAD_PAGE_MAIN_MENU, { redirectPage, redirectParams }),
