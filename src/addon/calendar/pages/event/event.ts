@@ -190,9 +190,11 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
   }
 
   private checkSyncResult({ deleted, events, source }: AddonCalendarSyncResult): void {
+    // The site may have refused what waited.
+    const hasWaited = this.event?.offline || this.event?.deleted;
     if (deleted.includes(this.eventId)) {
       void this.leave();
-    } else if (source !== SOURCE && events.some(({ id }) => id === this.eventId)) {
+    } else if (source !== SOURCE && (hasWaited || events.some(({ id }) => id === this.eventId))) {
       void this.fetchEvent();
     }
   }
