@@ -4,9 +4,9 @@ import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infin
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreEventsProvider } from '@providers/events';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AddonMessagesEventData, onMessagesEvent } from '../events';
 import { AddonMessagesProvider } from '../providers/messages';
 import type { AddonMessagesConversationMember, AddonMessagesMembersPage } from '../records';
@@ -36,7 +36,7 @@ export abstract class AddonMessagesPeopleList<T extends AddonMessagesConversatio
 
   protected readonly messagesProvider = inject(AddonMessagesProvider);
   protected readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
-  private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly memberInfoObserver = onMessagesEvent(
     inject(CoreEventsProvider),
     'memberInfoChanged',
@@ -46,12 +46,7 @@ export abstract class AddonMessagesPeopleList<T extends AddonMessagesConversatio
 
   protected readonly pages = new AddonMessagesPeoplePages<T>(
     limitFrom => this.readPage(limitFrom),
-    error =>
-      void this.domUtils.showErrorModalDefault(
-        error as object,
-        'addon.messages.errorwhileretrievingcontacts',
-        true,
-      ),
+    error => this.tellLoadFailure(error, 'addon.messages.errorwhileretrievingcontacts'),
   );
   /** Stands where there is nobody. Translation key. */
   protected abstract readonly emptyMessage: string;

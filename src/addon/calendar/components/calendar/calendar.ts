@@ -16,8 +16,8 @@ import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-bu
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { dayjs } from '@providers/utils/time/dates';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 import { AddonCalendarDate, getDate, getMidnight, moveDate } from '../../dates';
@@ -76,12 +76,12 @@ export class AddonCalendarCalendarComponent implements DoCheck, OnInit {
   @Output() readonly onDayClicked = new EventEmitter<AddonCalendarDate>();
 
   private readonly calendar = inject(AddonCalendarProvider);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
   private readonly filterDiffer = inject(KeyValueDiffers).find({}).create<string, unknown>();
   private readonly helper = inject(AddonCalendarHelperProvider);
   private readonly reader = inject(AddonCalendarReader);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   year = 0;
   month = 0;
@@ -204,7 +204,7 @@ export class AddonCalendarCalendarComponent implements DoCheck, OnInit {
       if (load === this.lastLoad) {
         // What was there before is still shown.
         Object.assign(this, this.shown);
-        void this.domUtils.showErrorModalDefault(error as object, 'addon.calendar.errorloadevents', true);
+        this.tellLoadFailure(error, 'addon.calendar.errorloadevents');
       }
     }
     clearTimeout(timer);

@@ -12,8 +12,8 @@ import { readNow } from '@classes/site/reading';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreGraduallyPipe } from '@pipes/gradually';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { getEnd } from '../../dates';
 import { AddonCalendarEventTimePipe } from '../../pipes/event-time';
 import { AddonCalendarProvider } from '../../providers/calendar';
@@ -45,11 +45,11 @@ export class AddonCalendarUpcomingEventsComponent implements DoCheck, OnInit {
   @Output() readonly onEventClicked = new EventEmitter<number>();
 
   private readonly calendar = inject(AddonCalendarProvider);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly filterDiffer = inject(KeyValueDiffers).find({}).create<string, unknown>();
   private readonly helper = inject(AddonCalendarHelperProvider);
   private readonly reader = inject(AddonCalendarReader);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   /** Absent when they couldn't be loaded. */
   events?: AddonCalendarEvent[];
@@ -103,7 +103,7 @@ export class AddonCalendarUpcomingEventsComponent implements DoCheck, OnInit {
       }
     } catch (error) {
       if (load === this.lastLoad) {
-        void this.domUtils.showErrorModalDefault(error as object, 'addon.calendar.errorloadevents', true);
+        this.tellLoadFailure(error, 'addon.calendar.errorloadevents');
       }
     }
     this.loaded ||= load === this.lastLoad;

@@ -9,9 +9,9 @@ import { CoreNoticeComponent } from '@components/notice/notice';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreFabDirective } from '@directives/fab';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { followCalendar } from '../../classes/follow';
 import { AddonCalendarPageState } from '../../classes/page-state';
 import { AddonCalendarEventRowComponent } from '../../components/event-row/event-row';
@@ -49,11 +49,11 @@ const PATIENCE = 150;
 })
 export class AddonCalendarDayPage implements OnInit {
   private readonly calendar = inject(AddonCalendarProvider);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly helper = inject(AddonCalendarHelperProvider);
   private readonly nav = inject(CoreNavStack);
   private readonly reader = inject(AddonCalendarReader);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   protected readonly state = new AddonCalendarPageState(() => this.filterEvents());
   date = this.getFirstDate();
@@ -166,7 +166,7 @@ export class AddonCalendarDayPage implements OnInit {
       if (load === this.lastLoad) {
         this.events = undefined;
         this.filteredEvents = [];
-        void this.domUtils.showErrorModalDefault(error as object, 'addon.calendar.errorloadevents', true);
+        this.tellLoadFailure(error, 'addon.calendar.errorloadevents');
       }
     }
     this.loaded ||= load === this.lastLoad;

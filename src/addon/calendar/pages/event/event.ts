@@ -12,6 +12,7 @@ import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CORE_WORK_OUTDATED } from '@core/offlinework/classes/work-sender';
 import { CoreNoTagsPipe } from '@pipes/no-tags';
 import { CoreEventsProvider } from '@providers/events';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
@@ -56,6 +57,7 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
   private readonly reader = inject(AddonCalendarReader);
   private readonly screenSync = inject(AddonCalendarScreenSync);
   private readonly sites = inject(CoreSitesProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly siteId = this.sites.getCurrentSiteId();
   private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
   private readonly textUtils = inject(CoreTextUtilsProvider);
@@ -183,7 +185,7 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
       }
     } catch (error) {
       if (load === this.lastLoad) {
-        void this.domUtils.showErrorModalDefault(error as object, 'addon.calendar.errorloadevent', true);
+        this.tellLoadFailure(error, 'addon.calendar.errorloadevent');
       }
     }
     this.eventLoaded ||= load === this.lastLoad;

@@ -11,10 +11,10 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreFabDirective } from '@directives/fab';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { followCalendar } from '../../classes/follow';
 import { AddonCalendarPageState } from '../../classes/page-state';
 import { AddonCalendarEventRowComponent } from '../../components/event-row/event-row';
@@ -55,12 +55,12 @@ const MOST_DAYS = 12 * DAYS_INTERVAL;
 })
 export class AddonCalendarListPage implements OnInit {
   private readonly calendar = inject(AddonCalendarProvider);
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly helper = inject(AddonCalendarHelperProvider);
   private readonly nav = inject(CoreNavStack);
   private readonly params = inject(CoreNavParams);
   private readonly reader = inject(AddonCalendarReader);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   protected readonly state = new AddonCalendarPageState(() => this.filterEvents());
   readonly notificationsEnabled = inject(CoreLocalNotificationsProvider).isAvailable();
@@ -115,7 +115,7 @@ export class AddonCalendarListPage implements OnInit {
       }
     } catch (error) {
       this.loadMoreError = load === this.lastLoad;
-      void this.domUtils.showErrorModalDefault(error as object, 'addon.calendar.errorloadevents', true);
+      this.tellLoadFailure(error, 'addon.calendar.errorloadevents');
     }
     done?.();
   }
@@ -165,7 +165,7 @@ export class AddonCalendarListPage implements OnInit {
       }
     } catch (error) {
       if (load === this.lastLoad) {
-        void this.domUtils.showErrorModalDefault(error as object, 'addon.calendar.errorloadevents', true);
+        this.tellLoadFailure(error, 'addon.calendar.errorloadevents');
       }
     }
     this.eventsLoaded ||= load === this.lastLoad;

@@ -5,10 +5,10 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
 import { CoreEventsProvider } from '@providers/events';
 import { compareTexts } from '@providers/lang/lists';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { onMessagesEvent, tellMessagesEvent } from '../../events';
 import { AddonMessagesProvider } from '../../providers/messages';
 import type { AddonMessagesConversationMember } from '../../records';
@@ -32,10 +32,10 @@ const HEADINGS: Record<ContactType, string> = {
   imports: [AddonMessagesRowComponent, CoreLoadFailureComponent, CoreSearchBoxComponent, PAGE_PARTS],
 })
 export class AddonMessagesContactsComponent implements OnInit, OnDestroy {
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly events = inject(CoreEventsProvider);
   private readonly messagesProvider = inject(AddonMessagesProvider);
   private readonly sites = inject(CoreSitesProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   readonly currentUserId = this.sites.getCurrentSiteUserId();
   readonly siteId = this.sites.getCurrentSiteId();
 
@@ -152,10 +152,6 @@ export class AddonMessagesContactsComponent implements OnInit, OnDestroy {
   }
 
   private showError(error: unknown): void {
-    void this.domUtils.showErrorModalDefault(
-      error as object,
-      'addon.messages.errorwhileretrievingcontacts',
-      true,
-    );
+    this.tellLoadFailure(error, 'addon.messages.errorwhileretrievingcontacts');
   }
 }

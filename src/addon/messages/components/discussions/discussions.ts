@@ -6,8 +6,8 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreEventsProvider } from '@providers/events';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { tellMessagesEvent } from '../../events';
 import { followMessages } from '../../providers/follow';
 import { AddonMessagesProvider } from '../../providers/messages';
@@ -22,12 +22,12 @@ import { AddonMessagesRowComponent } from '../row/row';
   imports: [AddonMessagesRowComponent, CoreLoadFailureComponent, CoreSearchBoxComponent, PAGE_PARTS],
 })
 export class AddonMessagesDiscussionsComponent implements OnInit {
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly events = inject(CoreEventsProvider);
   private readonly messagesProvider = inject(AddonMessagesProvider);
   private readonly offline = inject(AddonMessagesOfflineProvider);
   private readonly users = inject(CoreUserProvider);
   readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   loaded = false;
   /** Translation key. */
@@ -120,10 +120,6 @@ export class AddonMessagesDiscussionsComponent implements OnInit {
   }
 
   private showError(error: unknown): void {
-    void this.domUtils.showErrorModalDefault(
-      error as object,
-      'addon.messages.errorwhileretrievingdiscussions',
-      true,
-    );
+    this.tellLoadFailure(error, 'addon.messages.errorwhileretrievingdiscussions');
   }
 }

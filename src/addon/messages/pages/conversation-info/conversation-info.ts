@@ -4,10 +4,10 @@ import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infin
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
 import { PAGE_PARTS } from '@components/page-parts';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AddonMessagesGroupPictureComponent } from '../../components/group-picture/group-picture';
 import { AddonMessagesPeoplePages } from '../../components/people-pages';
 import { AddonMessagesRowComponent } from '../../components/row/row';
@@ -29,16 +29,16 @@ import type { AddonMessagesConversation } from '../../records';
   ],
 })
 export class AddonMessagesConversationInfoPage implements OnInit {
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly messagesProvider = inject(AddonMessagesProvider);
   private readonly modal = inject<CoreModalRef<number>>(CoreModalRef);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly conversationId = Number(inject(CoreNavParams).get('conversationId'));
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
   conversation?: AddonMessagesConversation;
   readonly members = new AddonMessagesPeoplePages(
     limitFrom => this.messagesProvider.getConversationMembers(this.conversationId, limitFrom, this.siteId),
-    error => void this.domUtils.showErrorModalDefault(error as object, 'core.errorloadingcontent', true),
+    error => this.tellLoadFailure(error, 'core.errorloadingcontent'),
   );
   loaded = false;
 

@@ -8,9 +8,9 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreEventsProvider } from '@providers/events';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AddonMessagesRowComponent } from '../../components/row/row';
 import { onMessagesEvent } from '../../events';
 import { followMessages } from '../../providers/follow';
@@ -35,13 +35,13 @@ import { AddonMessagesConversationOption, AddonMessagesSections } from './sectio
   ],
 })
 export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly events = inject(CoreEventsProvider);
   private readonly messagesProvider = inject(AddonMessagesProvider);
   private readonly nav = inject(CoreNavStack);
   private readonly offline = inject(AddonMessagesOfflineProvider);
   private readonly params = inject(CoreNavParams);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   protected readonly sections = new AddonMessagesSections(inject(CoreUserProvider));
   /** What each section says of itself, as translation keys. */
@@ -242,10 +242,6 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
   }
 
   private showError(error: unknown): void {
-    void this.domUtils.showErrorModalDefault(
-      error as object,
-      'addon.messages.errorwhileretrievingdiscussions',
-      true,
-    );
+    this.tellLoadFailure(error, 'addon.messages.errorwhileretrievingdiscussions');
   }
 }

@@ -6,8 +6,8 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
 import { CoreEventsProvider } from '@providers/events';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AddonMessagesRowComponent } from '../../components/row/row';
 import { AddonMessagesEventData, onMessagesEvent } from '../../events';
 import { AddonMessagesProvider } from '../../providers/messages';
@@ -59,9 +59,9 @@ class ResultList<T> implements FoundPage<T> {
   ],
 })
 export class AddonMessagesSearchPage implements OnDestroy {
-  private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly messagesProvider = inject(AddonMessagesProvider);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly tellLoadFailure = injectLoadFailureTeller();
 
   readonly contacts = new ResultList<AddonMessagesUserResult>(
     'contacts',
@@ -202,7 +202,7 @@ export class AddonMessagesSearchPage implements OnDestroy {
   }
 
   private showError(error: unknown): void {
-    void this.domUtils.showErrorModalDefault(error as object, 'core.errorloadingcontent', true);
+    this.tellLoadFailure(error, 'core.errorloadingcontent');
   }
 }
 

@@ -16,6 +16,7 @@ import { doAfterChanges } from '@providers/after-changes';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
+import { injectLoadFailureTeller } from '@providers/load-failures';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -46,6 +47,7 @@ export class AddonMessagesSettingsPage implements OnInit {
   private readonly events = inject(CoreEventsProvider);
   private readonly messages = inject(AddonMessagesProvider);
   private readonly sites = inject(CoreSitesProvider);
+  private readonly tellLoadFailure = injectLoadFailureTeller();
   private readonly users = inject(CoreUserProvider);
   private readonly site = this.sites.getCurrentSite();
 
@@ -118,7 +120,7 @@ export class AddonMessagesSettingsPage implements OnInit {
     try {
       this.show(await this.readPreferences());
     } catch (error) {
-      void this.domUtils.showErrorModal(error);
+      this.tellLoadFailure(error, 'core.errorloadingcontent');
     } finally {
       this.preferencesLoaded = true;
       this.isWaiting = false;
