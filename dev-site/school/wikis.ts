@@ -52,7 +52,7 @@ export const SUBWIKIS: SchoolSubwiki[] = [
         ),
       ),
       page(3, 'Ostia', '<p>The port of Rome. Grain came from [[Alexandria]].</p>'),
-      page(4, 'Ödemiş', '<p>Not a port, but figs came from there.</p>'),
+      page(4, 'Ödemiş & "figs"', '<p>Not a port, but figs came from there.</p>'),
     ],
   },
   {

@@ -24,7 +24,7 @@ it('downloads every page, and doesn’t call a size complete that it can’t tel
   const reader = TestBed.inject(AddonModWikiPageReader);
   const pages = await reader.getPages({ id: 1, wikiid: module.instance!, userid: 0, groupid: 0 });
   const titles = await Promise.all(pages.map(async ({ id }) => (await reader.getPage(id)).title));
-  expect(titles).toEqual(['Around the sea', 'Alexandria', 'Ostia', 'Ödemiş']);
+  expect(titles).toEqual(['Around the sea', 'Alexandria', 'Ostia', 'Ödemiş &#38; &#34;figs&#34;']);
   // As the links from page to page name it.
   const { id } = await TestBed.inject(CoreCourseProvider).getModuleBasicInfoByInstance(
     module.instance!,
