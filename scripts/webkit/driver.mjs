@@ -561,10 +561,11 @@ async function findMiddle(element, { force, position }, tools) {
     await pause(50);
   }
   const before = getBox();
-  // A text that comes above it between press and release would take the tap away.
+  const start = performance.now();
   await pause(300);
   const box = getBox();
-  if (before.x !== box.x || before.y !== box.y) {
+  // A text that comes above it between press and release would take the tap away: a busy page may bring one.
+  if (before.x !== box.x || before.y !== box.y || performance.now() - start > 350) {
     throw new Error('It moves');
   }
   const point = position
