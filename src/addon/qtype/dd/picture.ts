@@ -15,11 +15,16 @@ export interface AddonQtypeDdPoint {
   y: number;
 }
 
+/** How long a new try may take before the picture is shown as it is, in milliseconds. */
+const PATIENCE = 10_000;
+
 /** The picture of a question. What lies on it is the content, which has to know the natural size of the picture. */
 @Component({
   selector: 'addon-qtype-dd-picture',
   template: `
-    @if (hasFailed) {
+    @if (isTrying) {
+      <core-loading [hideUntil]="false" />
+    } @else if (hasFailed) {
       <core-load-failure (retry)="tryAgain()" />
     } @else {
       <core-loading [hideUntil]="!!width" />
@@ -55,6 +60,7 @@ export class AddonQtypeDdPictureComponent implements OnDestroy {
   height = 0;
 
   protected hasFailed = false;
+  protected isTrying = false;
   /** From where the picture was loaded that has failed. */
   private failedAddress = '';
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
@@ -86,8 +92,11 @@ export class AddonQtypeDdPictureComponent implements OnDestroy {
   }
 
   protected async tryAgain(): Promise<void> {
+    this.isTrying = true;
     // Firefox would show the broken one once more.
-    await fetch(this.failedAddress, { cache: 'reload', mode: 'no-cors' }).catch(() => undefined);
+    const request: RequestInit = { cache: 'reload', mode: 'no-cors', signal: AbortSignal.timeout(PATIENCE) };
+    await fetch(this.failedAddress, request).catch(() => undefined);
+    this.isTrying = false;
     this.hasFailed = false;
   }
 
