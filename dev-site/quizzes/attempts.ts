@@ -91,7 +91,9 @@ export function takeAnswers(attempt: SchoolAttempt, data: AddonModQuizNamedValue
     if (!question || Number(usageId) !== attempt.usageId) {
       throw new Refusal('invalidparameter', `There is no question for "${name}".`);
     }
-    sent.set(question, { ...sent.get(question), [field]: value });
+    // Phones put a space behind each word that they complete, and sites take lines without it.
+    const taken = QUESTIONS[question.name].type === 'essay' ? value : value.trim();
+    sent.set(question, { ...sent.get(question), [field]: taken });
   }
   const steps = [...sent].map(([question, { ':sequencecheck': check, ...answers }]) => {
     if (Number(check) !== question.sequence) {

@@ -72,7 +72,8 @@ describe('an attempt that is played online', () => {
   });
 
   it('goes on from the same page after an answer of the site got lost', async () => {
-    const shown = await answer(0, { '2_answer': 'one' });
+    // Phones put a space behind a word that they have completed. The site doesn't keep it.
+    const shown = await answer(0, { '2_answer': 'one ' });
     await server.control({ loseAnswerOf: [PROCESS_ATTEMPT] });
     await expect(process(shown)).rejects.toBeTruthy();
     expect(await readWord()).toBe('one');

@@ -121,7 +121,8 @@ function readFields(html: string): string {
   return JSON.stringify(
     answers.map(({ name, type, value, checked }) => [
       name,
-      type === 'textarea' ? simplify(value) : value,
+      // Sites take a line without the spaces around it.
+      type === 'textarea' ? simplify(value) : value.trim(),
       checked,
     ]),
   );
