@@ -90,19 +90,17 @@ describe('the autosave of a quiz', () => {
     expect([saved.mock.calls.length, states]).toEqual([4, [false, true, false]]);
   });
 
-  it('tells of a refusal in the words of the site, once, and does not try again', async () => {
+  it('tells of a refusal in the words of the site, and saves what is answered afterwards', async () => {
     start();
     await pass(3);
     change('b');
-    failure = { errorcode: 'attemptalreadyclosed', message: 'It is over' };
+    failure = { errorcode: 'submissionoutofsequence', message: 'One of them was answered elsewhere' };
     await pass(12);
+    expect([refused.mock.calls, openPopover.mock.calls]).toEqual([[[failure]], []]);
+    failure = undefined;
     change('c');
-    await pass(60);
-    expect([saved.mock.calls.length, refused.mock.calls, openPopover.mock.calls]).toEqual([
-      1,
-      [[failure]],
-      [],
-    ]);
+    await pass(12);
+    expect(saved.mock.lastCall).toEqual([{ name: 'c' }]);
   });
 
   it.each<[string, () => void]>([

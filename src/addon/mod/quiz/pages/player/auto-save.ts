@@ -27,7 +27,7 @@ export interface AddonModQuizAutoSavePage {
   readonly element: HTMLElement;
   /** They have got where they belong. */
   saved(answers: CoreQuestionAnswers): void;
-  /** The site doesn't take them. Nothing more is saved until the process is started anew. */
+  /** The site doesn't take them, or not all. It is asked again, since others may follow, so the same may come many times. */
   refused(error: unknown): void;
 }
 
@@ -131,13 +131,9 @@ export class AddonModQuizAutoSave {
         return;
       }
       if (isWebServiceError(error)) {
-        this.stopCheckChangesProcess();
         this.hideAutoSaveError();
         this.page.refused(error);
-
-        return;
-      }
-      if (!this.errors.value) {
+      } else if (!this.errors.value) {
         this.errors.next(true);
         this.showAutoSaveError();
       }

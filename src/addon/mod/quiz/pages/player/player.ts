@@ -152,8 +152,8 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
   private vainEnds = 0;
   /** That of all questions, while it is open. */
   private list?: CoreModalRef;
-  /** The page whose user knows that some of it was answered elsewhere. */
-  private toldOf?: AddonModQuizPageQuestions;
+  /** Why the site hasn't taken all answers of a page, as its user knows. */
+  private told?: { page: AddonModQuizPageQuestions; error: unknown };
   /** Whether the page goes without a question. */
   private forceLeave = false;
   /** The site wants to know of pages in the order in which they were seen. */
@@ -216,7 +216,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
       return false;
     }
     // Whoever has been told of another answer, and goes, doesn't insist on their own.
-    const isTold = this.toldOf === this.questions;
+    const isTold = this.told?.page === this.questions && isRivalError(this.told.error);
     if (await this.run(() => (isTold ? this.save() : this.sendLast()), 'core.sending')) {
       await this.domUtils.showConfirm(this.translate.instant('addon.mod_quiz.confirmleavequizonerror'));
     }
@@ -605,16 +605,16 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     }
   }
 
-  /** What was answered elsewhere is told once. Until the page sends them, the new answers stay on the device. */
+  /** The same is told once for each page. Until that sends them, the new answers stay on the device. */
   private async tellRefusal(error: unknown): Promise<void> {
-    if (!isRivalError(error) || this.toldOf !== this.questions) {
+    if (this.told?.page !== this.questions || getReason(this.told.error) !== getReason(error)) {
       await this.tellFailure({ error });
     }
   }
 
   /** The attempt may have ended on the site. */
   private async tellFailure({ error }: { error: unknown }): Promise<void> {
-    this.toldOf = isRivalError(error) ? this.questions : undefined;
+    this.told = { page: this.questions, error };
     const state = isWebServiceError(error) && !this.offline ? await this.readState() : undefined;
     if (state && state !== this.attempt!.state) {
       await this.leave();
@@ -633,4 +633,9 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     this.forceLeave = true;
     await this.nav.remove(this.nav.getViews().findIndex(({ instance }) => instance === this));
   }
+}
+
+/** Tells one refusal from another: that of other questions is another one. */
+function getReason(error: unknown): string | undefined {
+  return isRivalError(error) ? error.numbers.join() : (error as Error | undefined)?.message;
 }
