@@ -213,7 +213,11 @@ export const QUIZ_FUNCTIONS: UserFunctions = {
     attempt.timeModified = context.state.now();
     if (params.finishattempt === '1') {
       close(context.state, attempt, 'finished');
-    } else if (params.timeup === '1' && attempt.state === 'inprogress') {
+    } else if (
+      (params.timeup === '1' || context.state.now() >= (getEnd(context.state, attempt) ?? Infinity)) &&
+      attempt.state === 'inprogress'
+    ) {
+      // Whatever comes then is the last word.
       endTime(context.state, attempt);
     }
 

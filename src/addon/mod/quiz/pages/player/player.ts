@@ -582,7 +582,9 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     if (!this.canReturn || !this.app.isOnline() || (this.offline && isLate)) {
       return;
     }
-    await this.saveNew();
+    if (!(await this.saveNew()) && isLate) {
+      return;
+    }
     const asked = performance.now();
     const now = await this.quizzes.readSiteTime(this.attempt!, this.preflightData, this.siteId);
     const took = (performance.now() - asked) / 1000;
@@ -591,18 +593,21 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     }
   }
 
-  /** Also where that fails, the site can be asked. */
-  private async saveNew(): Promise<void> {
+  /** Answers whether the site has it, but for what was answered elsewhere. Also where that fails, it can be asked. */
+  private async saveNew(): Promise<boolean> {
     try {
       await this.save();
     } catch (error) {
-      if (isRivalError(error)) {
-        // Whoever goes on without a word would insist.
-        await this.tellRefusal(error);
-      } else {
+      if (!isRivalError(error)) {
         this.logger.warn('Nothing was saved before the site was asked', error);
+
+        return false;
       }
+      // Whoever goes on without a word would insist.
+      await this.tellRefusal(error);
     }
+
+    return true;
   }
 
   /** The same is told once for each page. Until that sends them, the new answers stay on the device. */
