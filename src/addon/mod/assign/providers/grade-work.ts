@@ -110,7 +110,7 @@ export class AddonModAssignGradeWork {
         ...grading,
         outcomes: JSON.stringify(grading.outcomes),
         plugindata: JSON.stringify(grading.plugindata),
-        timemodified: Math.round(Date.now() / 1000),
+        timemodified: await this.getPlaceInOrder(grading, waiting, siteId),
       };
 
       return !(await this.grades.add(row, siteId)).isKept;
@@ -124,6 +124,23 @@ export class AddonModAssignGradeWork {
     await this.grades.discard({ assignid, userid }, siteId);
 
     return true;
+  }
+
+  /**
+   * The time that sorts a grade among those that wait. The clock of the device may have been put back since the last one. For a
+   * team that only gets other words, what its members got after its grade still comes after it.
+   */
+  private async getPlaceInOrder(
+    { assignid, grade, applytoall }: AddonModAssignGrading,
+    waiting: AddonModAssignOfflineGradeRecord | undefined,
+    siteId: string,
+  ): Promise<number> {
+    if (waiting && waiting.grade === grade && waiting.applytoall === applytoall) {
+      return waiting.timemodified;
+    }
+    const others = await this.offline.getAssignSubmissionsGrade(assignid, siteId);
+
+    return Math.max(Math.round(Date.now() / 1000), ...others.map(({ timemodified }) => timemodified + 1));
   }
 
   /**
