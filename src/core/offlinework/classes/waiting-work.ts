@@ -293,11 +293,20 @@ export class CoreWaitingWork<Row extends object, Answer = unknown> {
     }
     const steps = await this.store.getSteps(row, siteId);
     const place = steps.findIndex(step => this.getId(step, siteId) === this.getId(row, siteId));
+    const needed: Row[] = [];
+    for (const step of (place < 0 ? steps : steps.slice(0, place)).reverse()) {
+      if ([row, ...needed].some(later => this.needs(later, step))) {
+        needed.unshift(step);
+      }
+    }
 
-    return this.sendInOrder(place < 0 ? steps : steps.slice(0, place), siteId);
+    return this.sendInOrder(needed, siteId);
   }
 
-  /** Sends steps up to the first that can't be sent. Gives what has become of the rows after them. */
+  /**
+   * Sends steps in their order, but for those that need one that can't be sent. Gives what has become of the rows after them.
+   * Fails with the first failure.
+   */
   private async sendInOrder(
     steps: Row[],
     siteId: string,
@@ -305,16 +314,40 @@ export class CoreWaitingWork<Row extends object, Answer = unknown> {
     start?: CoreSyncStart,
   ): Promise<(later: Row) => Row> {
     let follow = unchanged<Row>;
+    const stuck: Row[] = [];
+    const failures: unknown[] = [];
+    let isHeard = true;
     for (const step of steps) {
       const row = follow(step);
-      const delivered = await this.sendWaiting(row, siteId, result, start);
-      if (delivered) {
-        const before = follow;
-        follow = later => this.sender.follow(before(later), delivered.answer, row);
+      if (stuck.some(earlier => this.needs(row, earlier))) {
+        stuck.push(row);
+        continue;
       }
+      isHeard ||= await promiseWorks(this.askSite(siteId));
+      if (!isHeard || start?.isGivenUp) {
+        break;
+      }
+      try {
+        const delivered = await this.sendWaiting(row, siteId, result, start);
+        if (delivered) {
+          const before = follow;
+          follow = later => this.sender.follow(before(later), delivered.answer, row);
+        }
+      } catch (error: any) {
+        stuck.push(row);
+        failures.push(error);
+        isHeard = !!error?.isUnstorable;
+      }
+    }
+    if (failures.length) {
+      throw failures[0];
     }
 
     return follow;
+  }
+
+  private needs(later: Row, earlier: Row): boolean {
+    return this.kind.steps?.needs?.(later, earlier) ?? true;
   }
 
   private async sendWaiting(

@@ -110,8 +110,8 @@ export interface CoreCopiesOnSite<Row, Copy> {
 }
 
 /**
- * Work that consists of steps. They stop at the first that can't be sent. One that the site refuses goes back to its author,
- * and the next ones are sent all the same.
+ * Work that consists of steps. Where one can't be sent, those that need it wait too. One that the site refuses goes back to its
+ * author, and the next ones are sent all the same.
  */
 export interface CoreWorkSteps<Row, Answer> {
   /** The columns that name the thing whose steps they are: a conversation, an entry, an attempt. They never change. */
@@ -120,4 +120,6 @@ export interface CoreWorkSteps<Row, Answer> {
   order: string;
   /** Gives a later step what the site has made of an earlier one, such as the id of a new entry. */
   follow?(later: Row, answer: Answer, earlier: Row): Row;
+  /** Whether a later step has to wait for an earlier one. All do where this is absent. */
+  needs?(later: Row, earlier: Row): boolean;
 }

@@ -156,6 +156,25 @@ it('a grade for a team isn’t refused for what its own grader had given to one 
   expect(await getReasons(teacher)).toEqual([]);
 });
 
+it('a grade that the site can’t take holds up no other student’s', async () => {
+  const teacher = await logIn('teacher', server);
+  isOnline.mockReturnValue(false);
+  for (const userId of [DENIZ, IREM]) {
+    await assigns.submitGradingForm(TALK.id, userId, BIOLOGY, 2, -1, false, '', false, {}, {}, true);
+  }
+  isOnline.mockReturnValue(true);
+  const { submitGradingFormOnline } = assigns;
+  vi.spyOn(assigns, 'submitGradingFormOnline').mockImplementation(async (...grade) => {
+    if (grade[1] === DENIZ) {
+      throw { message: 'Something on the site is broken.' };
+    }
+    await submitGradingFormOnline.apply(assigns, grade);
+  });
+  await TestBed.inject(AddonModAssignSyncProvider).syncAssign(TALK.id, teacher.getId());
+  const waiting = await TestBed.inject(AddonModAssignOfflineProvider).getAssignSubmissionsGrade(TALK.id);
+  expect(waiting.map(({ userid }) => userid)).toEqual([DENIZ]);
+});
+
 describe('grades for a team and for one of it that wait together', () => {
   type Given = [userId: number, points: number, isForAll: boolean];
 

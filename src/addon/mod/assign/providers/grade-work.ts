@@ -74,7 +74,11 @@ export class AddonModAssignGradeWork {
     key: ['assignid', 'userid'],
     time: 'timemodified',
     // One for a whole team takes the place of what its members had got before, and of nothing that they got after it.
-    steps: { thing: ['assignid'], order: 'timemodified, rowid' },
+    steps: {
+      thing: ['assignid'],
+      order: 'timemodified, rowid',
+      needs: (later, earlier) => !!later.applytoall || !!earlier.applytoall,
+    },
     describe: (row, siteId) => this.describe(parseGrade(row), siteId),
     findChange: (row, sent, siteId) => this.findChange(parseGrade(row), sent.map(parseGrade), siteId),
     send: (row, siteId) => this.send(parseGrade(row), siteId),
