@@ -156,6 +156,28 @@ it('a grade for a team isn’t refused for what its own grader had given to one 
   expect(await getReasons(teacher)).toEqual([]);
 });
 
+it('a grade goes with the whole team only as long as nobody in it has another one', async () => {
+  await logIn('teacher', server);
+  const give = (userId: number, points: number, isForAll: boolean): Promise<boolean> =>
+    assigns.submitGradingForm(
+      GROUP_REPORT.id,
+      userId,
+      BIOLOGY,
+      points,
+      -1,
+      false,
+      '',
+      isForAll,
+      {},
+      {},
+      true,
+    );
+  await give(DENIZ, 7, true);
+  expect((await open(GROUP_REPORT.cmid)).grading.grade.applyToAll).toBe(true);
+  await give(IREM, 9, false);
+  expect((await open(GROUP_REPORT.cmid)).grading.grade.applyToAll).toBe(false);
+});
+
 it('a grade that the site can’t take holds up no other student’s', async () => {
   const teacher = await logIn('teacher', server);
   isOnline.mockReturnValue(false);

@@ -11,6 +11,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { isWebServiceError } from '@providers/utils/utils/errors';
 import {
   AddonModAssignFeedbackRecord,
+  AddonModAssignGradeRecord,
   AddonModAssignPluginData,
   SAVE_GRADE,
   SUBMIT_GRADING_FORM,
@@ -97,7 +98,9 @@ export class AddonModAssignGradingReader {
       disabled: !!own?.gradeislocked || !!own?.gradeisoverridden,
       lang,
       gradebookGrade: getGradebookGrade(own, scale),
-      applyToAll: waiting ? !!waiting.applytoall : !!assign.teamsubmission,
+      applyToAll: waiting
+        ? !!waiting.applytoall
+        : !!assign.teamsubmission && !hasOwnGrades(team, Number(feedback?.grade?.grade ?? NO_GRADE)),
       addAttempt: !!waiting?.addattempt,
     };
     const outcomes = await this.getOutcomes(
@@ -250,6 +253,11 @@ export class AddonModAssignGradingReader {
   private writePoints(points: number): string {
     return points === NO_GRADE ? '' : this.utils.formatFloat(roundToDecimals(points, 2));
   }
+}
+
+/** Whether somebody in a team was given another grade than its member that is graded. It would go with a word to that one. */
+function hasOwnGrades(team: AddonModAssignGradeRecord[], points: number): boolean {
+  return points >= 0 && team.some(({ grade }) => Number(grade) >= 0 && Number(grade) !== points);
 }
 
 /** The number of points, or the place in the scale; what older sites write of that, if it is none of its words. */
