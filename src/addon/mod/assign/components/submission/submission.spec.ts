@@ -7,6 +7,7 @@ import { TestServer } from '@testing/server';
 import { AddonModAssignFeedbackCommentsComponent } from '../../feedback/comments/comments';
 import { FEEDBACK_COMMENT } from '../../feedback/comments/handler';
 import { AddonModAssignFeedbackModule } from '../../feedback/feedback.module';
+import { AddonModAssignSubmissionReader } from '../../providers/submission-reader';
 import { AddonModAssignSubmissionModule } from '../../submission/submission.module';
 import { AddonModAssignSubmissionComponent } from './submission';
 
@@ -75,6 +76,23 @@ it('who grades sees what is stored at once, and then what a colleague has given,
   });
   await vi.waitUntil(() => submission.grading?.grade.grade === '9', 10_000);
   expect(submission.grading!.grade.addAttempt).toBe(true);
+});
+
+it('a grade that can’t be saved while the screen loads again stays in sight', async () => {
+  await logIn('teacher', server);
+  const { componentInstance: submission } = await open(LABORATORY_REPORT, ELIF);
+  vi.spyOn(AddonModAssignSubmissionReader.prototype, 'getSubmission').mockImplementationOnce(async function (
+    this: AddonModAssignSubmissionReader,
+    ...question
+  ) {
+    submission.grading!.grade.grade = 'ten';
+    await expect(submission.submitGrade()).rejects.toBeDefined();
+
+    return this.getSubmission(...question);
+  });
+  await submission.invalidateAndRefresh();
+  await vi.waitUntil(() => submission.loaded, 10_000);
+  expect(submission.grading!.grade.grade).toBe('ten');
 });
 
 it('feedback that is written while the screen loads again is shown', async () => {

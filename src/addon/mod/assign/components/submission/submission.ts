@@ -314,6 +314,9 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
       if (error?.errorcode === CORE_WORK_OUTDATED) {
         // What there is to look at first.
         void this.invalidateAndRefresh();
+      } else if (!this.loaded) {
+        // It was just loading again, and has been told to let the form be.
+        void this.loadData();
       }
       throw error;
     } finally {
