@@ -6,22 +6,34 @@ import { useSchool } from '@testing/school';
 import { AddonModAssignGradingReader } from './grading-reader';
 import type { AddonModAssignGradeForm } from './views';
 
-it('a grade is what was typed, or what it was; nothing is no grade, and never 0', () => {
+/** @param separator The decimal sign of the app's language. */
+function read(form: Partial<AddonModAssignGradeForm>, separator = ','): number {
+  vi.spyOn(TestBed.inject(TranslateService), 'instant').mockImplementation(key =>
+    key === 'core.decsep' ? separator : key,
+  );
+  const reader = TestBed.inject(AddonModAssignGradingReader);
+
+  return reader.readGrade({ points: 7.33333, ...form } as AddonModAssignGradeForm, 2000);
+}
+
+beforeEach(() =>
   useSchool([
     { provide: CoreContentLinksHelperProvider, useValue: {} },
     { provide: CoreLangProvider, useValue: {} },
-    {
-      provide: TranslateService,
-      useValue: { instant: (key: string) => (key === 'core.decsep' ? ',' : key) },
-    },
-  ]);
-  const reader = TestBed.inject(AddonModAssignGradingReader);
-  const read = (form: Partial<AddonModAssignGradeForm>): number =>
-    reader.readGrade({ points: 7.33333, ...form } as AddonModAssignGradeForm, 10);
+    { provide: TranslateService, useValue: { instant: (key: string) => key } },
+  ]),
+);
 
+it('a grade is what was typed, or what it was; nothing is no grade, and never 0', () => {
   expect(['7,33', '7,5', '0', ' ', ''].map(grade => read({ grade }))).toEqual([7.33333, 7.5, 0, -1, -1]);
   expect([0, 3, '2'].map(grade => read({ grade, scale: [] }))).toEqual([-1, 3, 2]);
-  for (const grade of ['-1', '10,5', 'seven']) {
+  for (const grade of ['-1', '2000,5', 'seven']) {
     expect(() => read({ grade })).toThrow('addon.mod_assign.gradeinvalid');
   }
+});
+
+it('phones whose keyboard only has a comma can also give half a point in English', () => {
+  expect(read({ grade: '3,5' }, '.')).toBe(3.5);
+  // Nobody knows whether that is a little more than one point.
+  expect(() => read({ grade: '1,200' }, '.')).toThrow('addon.mod_assign.gradeinvalid');
 });

@@ -9,6 +9,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { roundToDecimals } from '@providers/utils/text/plain';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { isWebServiceError } from '@providers/utils/utils/errors';
+import { writeWithPoint } from '@providers/utils/utils/numbers';
 import {
   AddonModAssignFeedbackRecord,
   AddonModAssignGradeRecord,
@@ -160,7 +161,7 @@ export class AddonModAssignGradingReader {
     if (grade === this.writePoints(before)) {
       return before;
     }
-    const points = this.utils.unformatFloat(grade, true);
+    const points = this.utils.unformatFloat(writeWithPoint(String(grade)), true);
     if (points === '') {
       return NO_GRADE;
     }
