@@ -177,16 +177,18 @@ export class AddonModAssignGradeWork {
   ): Promise<string | undefined> {
     const site = await this.sites.getSite(siteId);
     const now = await this.read(grading, siteId);
-    const { feedback, outcomes, time, others, submission, state } = now;
+    const { outcomes, time, others, submission, state } = now;
     const { userid, sitegraded, sitestate } = grading;
+    // What students see by now isn't changed by who thinks that they don't.
+    const isReleased = !!sitestate && sitestate !== state && state === MARKING_WORKFLOW_STATE_RELEASED;
+    const isNewer = time > sitegraded || isReleased;
+    const feedback = isNewer ? await this.readWrittenFeedback(grading, siteId) : now.feedback;
     const isOnSite = (one: AddonModAssignGrading): boolean => isGradeOnSite(one, feedback, outcomes);
     if (isHandedInSince(submission, grading.sitesubmitted) && !(time > sitegraded && isOnSite(grading))) {
       return this.translate.instant('addon.mod_assign.warningsubmissionmodified');
     }
     const unread = await getUnreadWork<AddonModAssignGradeRow>(site, getUnreadName(grading));
     const known = [grading, ...sent, ...unread.map(parseGrade)];
-    // What students see by now isn't changed by who thinks that they don't.
-    const isReleased = !!sitestate && sitestate !== state && state === MARKING_WORKFLOW_STATE_RELEASED;
     const given = await this.findGivenToTeam(grading, site);
     const isOwn =
       now.outcomesTime <= sitegraded &&
@@ -196,7 +198,7 @@ export class AddonModAssignGradeWork {
           isGradeOnSite({ ...one, outcomes: {} }, feedback) && (!isReleased || one.workflowstate === state),
       );
     const isGraded =
-      ((time > sitegraded || isReleased) && !known.some(isOnSite) && !isOwn) ||
+      (isNewer && !known.some(isOnSite) && !isOwn) ||
       others.some(
         ({ userid: id, timemodified, grade }) =>
           timemodified > sitegraded && ![...known, ...given(id)].some(one => one.grade === Number(grade)),
@@ -316,6 +318,20 @@ export class AddonModAssignGradeWork {
     ]);
 
     return findAttempt(assign, status, attemptnumber);
+  }
+
+  /** What filters have made of a comment for the screen, such as one of its languages, isn't what was sent. */
+  private async readWrittenFeedback(
+    grading: AddonModAssignGrading,
+    siteId: string,
+  ): Promise<AddonModAssignGradedAttempt['feedback']> {
+    const { assignid, userid, attemptnumber } = grading;
+    const [assign, status] = await Promise.all([
+      findAssignment(this.assigns, grading, siteId),
+      this.assigns.getSubmissionStatusToEdit(assignid, userid, siteId),
+    ]);
+
+    return findAttempt(assign, status, attemptnumber).feedback;
   }
 
   private async describe(row: AddonModAssignOfflineGradeRecord, siteId: string): Promise<CoreWorkName> {
