@@ -47,8 +47,8 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopSubmissionWor
       this.describe(row, getWrittenText(parseAssessmentRecord(row).inputdata), siteId),
     findChange: async (row, sent, siteId) => {
       const { workshopid, assessmentid } = row;
-      const found = await this.getAssessment(workshopid, assessmentid, siteId, FRESH);
-      const form = await this.getAssessmentForm(workshopid, assessmentid, undefined, false, true, siteId);
+      // As it was written: filters may leave one of its languages for the screen.
+      const [found, form] = await this.getAssessmentToFill(workshopid, assessmentid, siteId, true);
       const isSame = (one: AddonModWorkshopAssessmentRow): boolean =>
         isSameAssessment(parseAssessmentRecord(one).inputdata, found, form);
 

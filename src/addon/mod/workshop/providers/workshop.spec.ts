@@ -9,7 +9,13 @@ import { useTestFiles } from '@testing/files';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { AddonModWorkshopPrefetchHandler } from '../handlers/prefetch-handler';
-import { DELETE_SUBMISSION, EVALUATE_SUBMISSION, UPDATE_SUBMISSION } from '../site-functions';
+import { inTwoLanguages } from '../../../../../dev-site/languages';
+import {
+  DELETE_SUBMISSION,
+  EVALUATE_SUBMISSION,
+  UPDATE_ASSESSMENT,
+  UPDATE_SUBMISSION,
+} from '../site-functions';
 import { getSeenSubmission } from './content';
 import { AddonModWorkshopHelperProvider } from './helper';
 import { AddonModWorkshopSyncProvider } from './sync';
@@ -128,6 +134,17 @@ describe('workshops', () => {
     const { warnings } = await TestBed.inject(AddonModWorkshopSyncProvider).syncWorkshop(MICROSCOPE.id);
     const { feedbackauthor } = await workshops.getSubmission(MICROSCOPE.id, POLLEN, false, true);
     expect([warnings.length, feedbackauthor]).toEqual([1, 'By a colleague']);
+  });
+
+  it('count an assessment as sent without an answer, also where they show its feedback in one of its languages', async () => {
+    site = await logIn('student', server);
+    const [{ id, timemodified = 0 }] = await workshops.getReviewerAssessments(CLASSMATES.id);
+    const feedbackauthor = inTwoLanguages('<p>A clear drawing.</p>', '<p>Açık bir çizim.</p>');
+    const input = { feedbackauthor, grade__idx_0: 2, grade__idx_1: 3 };
+    await server.control({ loseAnswerOf: [UPDATE_ASSESSMENT] });
+    await workshops.updateAssessment(CLASSMATES.id, id, BIOLOGY, input, [], timemodified);
+    const { warnings } = await TestBed.inject(AddonModWorkshopSyncProvider).syncWorkshop(CLASSMATES.id);
+    expect(warnings).toEqual([]);
   });
 
   it('are read without a connection once they are downloaded', async () => {
