@@ -12,7 +12,16 @@ import {
   openSection,
 } from './app';
 import { expect, studentTest as test } from './fixtures';
-import { BIOLOGY, EXAM, limitTime, openExam, question, readAnswers, saveInBackground } from './quizzes';
+import {
+  BIOLOGY,
+  EXAM,
+  limitTime,
+  openExam,
+  question,
+  readAnswers,
+  readAttempt,
+  saveInBackground,
+} from './quizzes';
 
 const SAFETY = 420;
 
@@ -257,6 +266,28 @@ test('one attempt stands above another, and each keeps its answers', async ({ pa
   await expect(above.getByRole('radio', { name: 'True' })).toBeChecked();
   await goBack(page);
   await expect(question(page, 2).getByRole('textbox')).toHaveValue('below');
+});
+
+test('no other attempt begins after one that was handed in above its own page', async ({ page }) => {
+  await logIn(page, 'student');
+  await openSection(page, BIOLOGY);
+  await openActivity(page, 'Try until it is right');
+  await page.getByRole('button', { name: /^Attempt quiz/ }).click();
+  await expect(question(page, 1)).toBeVisible();
+  const { id } = await readAttempt(page);
+  const params = { courseId: 2, quizId: 4121 };
+  await page.evaluate(
+    quiz => (window as any).appProvider.getRootNavController().push('AddonModQuizPlayerPage', quiz),
+    params,
+  );
+  const players = page.locator('page-addon-mod-quiz-player');
+  await expect(players).toHaveCount(2);
+  await next(players.last());
+  await next(players.last());
+  await page.getByRole('button', { name: 'Submit all and finish' }).click();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect(players).toHaveCount(0);
+  expect(await readAttempt(page)).toMatchObject({ id, state: 'finished' });
 });
 
 test('nothing is answered where nobody has written anything', async ({ page }) => {

@@ -193,8 +193,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     if (this.starter.isNewest(this.play!, this.siteId)) {
       this.autoSave.startCheckChangesProcess(...this.played);
     } else {
-      // The attempt went on above this page.
-      void this.start();
+      void this.goOn();
     }
   }
 
@@ -289,7 +288,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
       !isShown &&
       (await this.run(async () => {
         await this.sendPage();
-        await (page === SUMMARY ? this.loadSummary() : this.loadPage(page));
+        await (page === SUMMARY ? this.loadSummary() : this.loadPageOrLater(page));
       }));
     if (failure) {
       await this.tellFailure(failure);
@@ -305,7 +304,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     }
     const failure = await this.run(async () => {
       await this.sendPage({ [name]: value });
-      await this.loadPage(this.attempt!.currentpage);
+      await this.loadPageOrLater(this.attempt!.currentpage);
     });
     if (failure) {
       await this.tellFailure(failure);
@@ -392,6 +391,29 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
 
   showConnectionError(event: Event): void {
     this.autoSave.showAutoSaveError(event);
+  }
+
+  /** The attempt went on above this page. Where it was handed in there, nobody has asked for another one. */
+  private async goOn(): Promise<void> {
+    let state: string | undefined;
+    await this.run(async () => void (state = await this.readState()));
+    // What is on the screen is older.
+    this.stopAutoSave();
+    await (state && this.quizzes.isAttemptFinished(state) ? this.leave() : this.start());
+  }
+
+  /** Where nobody can go back, another device may be further on. */
+  private async loadPageOrLater(page: number): Promise<void> {
+    try {
+      await this.loadPage(page);
+    } catch (error) {
+      const isBehind = this.isSequential && isWebServiceError(error);
+      const now = isBehind && (await this.quizzes.findAttemptNow(this.quizId, this.attempt!.id, this.siteId));
+      if (!now || now.state !== AddonModQuizProvider.ATTEMPT_IN_PROGRESS || now.currentpage <= page) {
+        throw error;
+      }
+      await this.loadPage(now.currentpage);
+    }
   }
 
   private async loadPage(page: number): Promise<void> {
