@@ -106,12 +106,13 @@ export class CoreSyncBaseProvider {
 
     const sync = run();
     this.starts.set(sync, start);
-    sync.catch(() => {
-      if (start.isGivenUp && block) {
+    const goOn = (): void => {
+      if (start.isUnfinished && block) {
         const again = (): unknown => this.syncOnce(id, siteId, send, block).catch(() => undefined);
         this.syncProvider.whenUnblocked(block.component, id, siteId, again);
       }
-    });
+    };
+    sync.then(goOn, goOn);
 
     return this.addOngoingSync(id, sync, siteId);
   }

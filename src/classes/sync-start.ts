@@ -4,17 +4,32 @@ import type { CoreCanceledError } from '@providers/utils/dom/dialogs';
 export class CoreSyncStart {
   private readonly stop = new AbortController();
   private isOver = false;
+  private isAwaited = false;
+  private isCut = false;
 
   get isGivenUp(): boolean {
     return this.stop.signal.aborted;
   }
 
-  /** Does nothing once something has left the device. */
+  /** Whether something was left for later, because a screen wanted to begin. */
+  get isUnfinished(): boolean {
+    return this.isGivenUp || this.isCut;
+  }
+
+  /** Once something has left the device, only what can as well go later stays. */
   giveUp(): void {
+    this.isAwaited = true;
     if (!this.isOver) {
       // Whoever has opened that screen needn't be told.
       this.stop.abort({ coreCanceled: true } satisfies CoreCanceledError);
     }
+  }
+
+  /** Ask it before something that can as well go later, so that no screen waits for that. */
+  canGoOn(): boolean {
+    this.isCut ||= this.isAwaited;
+
+    return !this.isCut;
   }
 
   /** Call it before anything changes, on the site or on the device. Fails after it was given up. */

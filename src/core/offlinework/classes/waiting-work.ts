@@ -132,7 +132,7 @@ export class CoreWaitingWork<Row extends object, Answer = unknown> {
       try {
         await this.turns.take(turn, () =>
           start.unlessGivenUp(async () =>
-            this.sendInOrder(await this.store.getSteps(row, siteId), siteId, result, start),
+            this.sendInOrder(await this.store.getSteps(row, siteId), siteId, { result, start }),
           ),
         );
       } catch (error: any) {
@@ -293,39 +293,34 @@ export class CoreWaitingWork<Row extends object, Answer = unknown> {
     }
     const steps = await this.store.getSteps(row, siteId);
     const place = steps.findIndex(step => this.getId(step, siteId) === this.getId(row, siteId));
-    const needed: Row[] = [];
-    for (const step of (place < 0 ? steps : steps.slice(0, place)).reverse()) {
-      if ([row, ...needed].some(later => this.needs(later, step))) {
-        needed.unshift(step);
-      }
-    }
 
-    return this.sendInOrder(needed, siteId);
+    return this.sendInOrder(place < 0 ? steps : steps.slice(0, place), siteId, { next: row });
   }
 
   /**
    * Sends steps in their order, but for those that need one that can't be sent. Gives what has become of the rows after them.
-   * Fails with the first failure.
+   * Fails with the first failure, unless only the next step is wanted, and can still go.
    */
   private async sendInOrder(
     steps: Row[],
     siteId: string,
-    result: CoreWorkSyncResult = { warnings: [], updated: false },
-    start?: CoreSyncStart,
+    { next, result, start }: { next?: Row; result?: CoreWorkSyncResult; start?: CoreSyncStart },
   ): Promise<(later: Row) => Row> {
     let follow = unchanged<Row>;
     const stuck: Row[] = [];
     const failures: unknown[] = [];
-    let isHeard = true;
+    /** Whether the site answers. Absent where nobody knows. */
+    let isHeard: boolean | undefined = true;
+    const canGo = async (row: Row): Promise<boolean> =>
+      !stuck.some(earlier => this.needs(row, earlier)) &&
+      (!start || !this.kind.steps?.needs || start.canGoOn()) &&
+      // On a line that swallows everything, each step would cost its own wait.
+      (isHeard ??= await promiseWorks(this.askSite(siteId)));
     for (const step of steps) {
       const row = follow(step);
-      if (stuck.some(earlier => this.needs(row, earlier))) {
+      if (!(await canGo(row))) {
         stuck.push(row);
         continue;
-      }
-      isHeard ||= await promiseWorks(this.askSite(siteId));
-      if (!isHeard || start?.isGivenUp) {
-        break;
       }
       try {
         const delivered = await this.sendWaiting(row, siteId, result, start);
@@ -336,10 +331,10 @@ export class CoreWaitingWork<Row extends object, Answer = unknown> {
       } catch (error: any) {
         stuck.push(row);
         failures.push(error);
-        isHeard = !!error?.isUnstorable;
+        isHeard = error?.isUnstorable;
       }
     }
-    if (failures.length) {
+    if (failures.length && !(next && (await canGo(next)))) {
       throw failures[0];
     }
 
@@ -353,7 +348,7 @@ export class CoreWaitingWork<Row extends object, Answer = unknown> {
   private async sendWaiting(
     row: Row,
     siteId: string,
-    result: CoreWorkSyncResult,
+    result: CoreWorkSyncResult = { warnings: [], updated: false },
     start?: CoreSyncStart,
   ): Promise<{ answer: Answer } | undefined> {
     const piece = await this.store.find(row, siteId);
