@@ -32,7 +32,11 @@ export class CalledWorker<Question, Answer, News = never> {
     signal?.addEventListener('abort', stop, { once: true });
 
     return new Promise<Answer>((resolve, reject) => this.waiting.set(id, { resolve, reject, hear })).finally(
-      () => signal?.removeEventListener('abort', stop),
+      () => {
+        signal?.removeEventListener('abort', stop);
+        // The worker doesn't know why.
+        signal?.throwIfAborted();
+      },
     );
   }
 

@@ -11,11 +11,6 @@ export interface CoreUnzipOptions {
   signal?: AbortSignal;
 }
 
-/** Whether work has failed only because nobody needs it any more. */
-export function isGivenUp(error: unknown): boolean {
-  return (error as Error | undefined)?.name === 'AbortError';
-}
-
 /** Archives. */
 @Injectable({
   providedIn: 'root',

@@ -245,7 +245,7 @@ export abstract class CoreFilepoolDownloads extends CoreFilepoolCopies {
   }
 
   /** Tells whoever waits for a file of the queue how it went. */
-  treatQueueDeferred(siteId: string, fileId: string, resolve: boolean, error?: string): void {
+  treatQueueDeferred(siteId: string, fileId: string, resolve: boolean, error?: unknown): void {
     const deferred = this.getQueueDeferred(siteId, fileId, false);
     if (deferred) {
       delete this.queueDeferreds[siteId][fileId];

@@ -225,7 +225,7 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
     } catch (failure) {
       this.inProgress.delete(key);
       this.goOnLater();
-      this.treatQueueDeferred(entry.siteId, entry.fileId, false, errorKey(failure));
+      this.treatQueueDeferred(entry.siteId, entry.fileId, false, toShownError(failure));
       this.logger.error('An entry of the download queue cannot be ended', failure);
     }
   }
@@ -280,7 +280,7 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
     } else {
       this.notifyFileDownloaded(siteId, fileId);
     }
-    this.treatQueueDeferred(siteId, fileId, !error, errorKey(error));
+    this.treatQueueDeferred(siteId, fileId, !error, toShownError(error));
 
     return true;
   }
@@ -337,8 +337,8 @@ function entryKey({ siteId, fileId }: Pick<CoreFilepoolQueueRecord, 'siteId' | '
 }
 
 /** What whoever waits for a file is told when it could not be fetched. */
-function errorKey(error: unknown): string {
-  return isDiskFull(error) ? 'core.diskfull' : DOWNLOAD_ERROR;
+function toShownError(error: any): unknown {
+  return error?.coreCanceled ? error : isDiskFull(error) ? 'core.diskfull' : DOWNLOAD_ERROR;
 }
 
 function readLinks(entry?: CoreFilepoolQueueRecord): QueueLink[] {

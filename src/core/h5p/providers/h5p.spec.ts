@@ -156,7 +156,7 @@ it('a package that the site refuses holds up nothing that comes with it', async 
 it('a package whose installation is given up leaves nothing behind', async () => {
   const events = TestBed.inject(CoreEventsProvider);
   events.on(INSTALLING_EVENT, () => void h5p.giveUpInstalling(address('large'), siteId));
-  await expect(download('large')).rejects.toMatchObject({ name: 'AbortError' });
+  await expect(pool.addToQueueByUrl(siteId, address('large'))).rejects.toEqual({ coreCanceled: true });
   await expect(files.getDir(`sites/${siteId}/h5p`)).rejects.toMatchObject({ code: 1 });
 });
 

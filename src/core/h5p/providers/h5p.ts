@@ -85,12 +85,6 @@ export class CoreH5PProvider extends CoreH5PInstallation {
     );
   }
 
-  /** Has the installation of a package end, which then fails. */
-  async giveUpInstalling(fileUrl: string, siteId: string): Promise<void> {
-    this.stopInstalling(await this.filepool.resolveFileId(siteId, fileUrl), siteId);
-    await this.turns.take(siteId, async () => undefined);
-  }
-
   /**
    * The address of the page that plays a downloaded package. When it is missing, as after a library has changed, it is made
    * anew: from what is installed, or else from the package.

@@ -7,6 +7,7 @@ import { ignoreMissing } from '@device/classes/file-error';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSyncProvider } from '@providers/sync';
 import { promiseWorks } from '@providers/utils/async';
+import type { CoreCanceledError } from '@providers/utils/dom/dialogs';
 import type { CoreWSFile } from '@providers/ws';
 import { AddonModScormProvider } from '../providers/scorm';
 import { AddonModScormSyncProvider } from '../providers/sync';
@@ -96,7 +97,7 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityPrefetchHand
 
   /** Has the download of a package fail while that is being unpacked. */
   giveUpUnpacking(scormId: number, siteId: string): void {
-    this.unpacking.get(`${siteId} ${scormId}`)?.abort();
+    this.unpacking.get(`${siteId} ${scormId}`)?.abort({ coreCanceled: true } satisfies CoreCanceledError);
   }
 
   override invalidateContent(moduleId: number, courseId: number): Promise<void> {

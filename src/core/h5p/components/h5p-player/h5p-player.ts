@@ -91,7 +91,6 @@ export class CoreH5PPlayerComponent implements OnChanges, OnDestroy {
 
   private urlParams: Record<string, string> = {};
   private observers: CoreEventObserver[] = [];
-  private isGivenUp = false;
   /** Whether a newer package is fetched once this one isn't played any more: it takes away the files of the older one. */
   private isDownloadDue = false;
   /** The newest answer to whether the package is on the device. */
@@ -124,6 +123,7 @@ export class CoreH5PPlayerComponent implements OnChanges, OnDestroy {
     this.loading = true;
     this.showPackage = false;
     this.hasFailed = false;
+    this.percentage = undefined;
     // Players tell much, and mostly of their size.
     this.zone.runOutsideAngular(() => addEventListener('message', this.hearFailure));
     // Without a connection, a package on the device would otherwise not be found in time.
@@ -151,12 +151,9 @@ export class CoreH5PPlayerComponent implements OnChanges, OnDestroy {
     try {
       const size = (await this.getSize()) ?? 0;
       await this.domUtils.confirmDownloadSize({ size, total: true });
-      this.isGivenUp = false;
       await this.addToQueue();
     } catch (error) {
-      if (!this.isGivenUp) {
-        void this.domUtils.showErrorModalDefault(error, 'core.errordownloading', true);
-      }
+      void this.domUtils.showErrorModalDefault(error, 'core.errordownloading', true);
       void this.updateState();
     }
   }
@@ -164,11 +161,9 @@ export class CoreH5PPlayerComponent implements OnChanges, OnDestroy {
   /** The package plays on the site until it is downloaded again. */
   protected async giveUp(): Promise<void> {
     const url = this.urlParams['url'];
-    this.isGivenUp = true;
     this.percentage = undefined;
     await this.h5p.giveUpInstalling(url, this.siteId);
     await this.filepool.removeFileByUrl(this.siteId, url);
-    await this.updateState();
   }
 
   /** Contents only notice some changes of their place when the window changes. */

@@ -5,6 +5,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileEntry, CoreFileProvider } from '@providers/file';
 import { promiseWorks } from '@providers/utils/async';
+import type { CoreCanceledError } from '@providers/utils/dom/dialogs';
 import type { CoreH5PLibraryRef } from '../utils';
 import { CoreH5PPackageData, CoreH5PPackageLibraryData, readPackage } from './package';
 import { CoreH5PPage } from './page';
@@ -43,8 +44,9 @@ export abstract class CoreH5PInstallation extends CoreH5PPage {
   private readonly running = new Map<string, AbortController>();
 
   /** Has the installation of a package fail, if it is going on. */
-  protected stopInstalling(folderName: string, siteId: string): void {
-    this.running.get(`${siteId} ${folderName}`)?.abort();
+  async giveUpInstalling(fileUrl: string, siteId: string): Promise<void> {
+    const folderName = await this.filepool.resolveFileId(siteId, fileUrl);
+    this.running.get(`${siteId} ${folderName}`)?.abort({ coreCanceled: true } satisfies CoreCanceledError);
   }
 
   /** Leaves nothing to play when it fails: the site's own page is shown then. */
@@ -58,8 +60,10 @@ export abstract class CoreH5PInstallation extends CoreH5PPage {
     const controller = new AbortController();
     const { signal } = controller;
     const report = ({ loaded, total }: { loaded: number; total: number }): void => {
-      const data: CoreH5PInstallingData = { folderName, percentage: Math.round((loaded / total) * 100) };
-      this.events.trigger(INSTALLING_EVENT, data, siteId);
+      if (!signal.aborted) {
+        const data: CoreH5PInstallingData = { folderName, percentage: Math.round((loaded / total) * 100) };
+        this.events.trigger(INSTALLING_EVENT, data, siteId);
+      }
     };
     this.running.set(`${siteId} ${folderName}`, controller);
     try {
@@ -75,6 +79,7 @@ export abstract class CoreH5PInstallation extends CoreH5PPage {
       await this.saveLibraries(data.libraries, `${temporary}/replaced`, siteId);
       const id = await this.saveContent(data, temporary, folderName, fileUrl, siteId);
       await this.createContentIndex(id, siteId);
+      signal.throwIfAborted();
     } catch (error) {
       await this.deleteContent(folderName, siteId).catch(failure =>
         this.logger.error('What is left of a package could not be removed', failure),

@@ -13,7 +13,6 @@ import { PAGE_PARTS } from '@components/page-parts';
 import type { CoreDownloadStatus } from '@constants';
 import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/main-activity-component';
 import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
-import { isGivenUp } from '@device/devices/zip';
 import type { CoreEventObserver } from '@providers/events';
 import { DATA_SENT_EVENT, MODENORMAL, SKIPVIEW_ALWAYS, SKIPVIEW_FIRST } from '../../constants';
 import { AddonModScormPrefetchHandler, AddonModScormProgressEvent } from '../../handlers/prefetch-handler';
@@ -336,7 +335,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
 
       return true;
     } catch (error) {
-      if (isAsked && !this.isDestroyed && !isGivenUp(error)) {
+      if (isAsked && !this.isDestroyed) {
         void this.domUtils.showErrorModalDefault(error, 'core.errordownloading', true);
       }
 
