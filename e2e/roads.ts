@@ -93,6 +93,17 @@ export async function visitPages(
   await back();
   await openActivity(page, 'Every kind of question');
   await look('quiz');
+  await tap('addon.mod_quiz.attemptquiznow');
+  // The title of the dialog is the same.
+  await page.getByRole('button', { name: texts['addon.mod_quiz.startattempt'], exact: true }).click();
+  await page.locator('#addon-mod_quiz-question-1').waitFor();
+  await look('questions');
+  await tap('addon.mod_quiz.opentoc');
+  await look('list of questions');
+  await page.getByRole('button', { name: texts['addon.mod_quiz.finishattemptdots'] }).first().click();
+  await page.locator('addon-mod-quiz-attempt-summary').waitFor();
+  await look('summary of an attempt');
+  await back();
   await back();
   await openActivity(page, 'Test: parts of the cell');
   await look('lesson');
