@@ -1,4 +1,5 @@
 import { ChangeDetectorRef, ElementRef, NgZone, inject } from '@angular/core';
+import { promiseDefer } from '@providers/utils/async';
 
 /**
  * For a component that stands in a list hundreds of times, and whose element has the style `content-visibility: auto`: out
@@ -8,12 +9,19 @@ import { ChangeDetectorRef, ElementRef, NgZone, inject } from '@angular/core';
 export class Sight {
   isSeen = !('ContentVisibilityAutoStateChangeEvent' in window);
 
+  private readonly seeing = promiseDefer();
+  /** Settles when the element is in sight for the first time. */
+  readonly firstSeen = this.seeing.promise;
+
   private isDetached = false;
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
   private readonly view = inject(ChangeDetectorRef);
   private readonly zone = inject(NgZone);
 
   constructor() {
+    if (this.isSeen) {
+      this.seeing.resolve();
+    }
     this.zone.runOutsideAngular(() =>
       this.element.addEventListener('contentvisibilityautostatechange', event => {
         if (event.target === this.element) {
@@ -34,7 +42,10 @@ export class Sight {
     this.isSeen = isSeen;
     this.isDetached = !isSeen;
     if (isSeen) {
-      this.zone.run(() => this.view.reattach());
+      this.seeing.resolve();
+      // Outside of the zone, one check follows for all that come into sight together.
+      this.view.reattach();
+      this.view.markForCheck();
     } else {
       this.view.detectChanges();
       this.view.detach();

@@ -65,8 +65,13 @@ async function create(inputs: Partial<Record<keyof CoreFileComponent, unknown>>)
   Object.entries({ file: FILE, ...inputs }).forEach(([name, value]) =>
     fixture.componentRef.setInput(name, value),
   );
-  await update();
   const element: HTMLElement = fixture.nativeElement;
+  const inSight = new Promise(resolve =>
+    element.addEventListener('contentvisibilityautostatechange', resolve, { once: true }),
+  );
+  await update();
+  await inSight;
+  await update();
   const button = () => element.querySelector<HTMLElement>('core-download-refresh ion-button');
   const change = async (state: unknown) => {
     states[FILE.fileurl] = state;

@@ -13,6 +13,7 @@ import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { Sight } from '@classes/sight';
 import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
 import { CoreDownloadStatus } from '@constants';
 import { CoreAboutPipe } from '@pipes/about';
@@ -81,6 +82,7 @@ export class CoreFileComponent implements OnChanges, OnDestroy {
   private readonly translate = inject(TranslateService);
   private readonly utils = inject(CoreUtilsProvider);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+  private readonly sight = new Sight();
   private observer?: CoreEventObserver;
   private stateRequests = 0;
 
@@ -97,6 +99,7 @@ export class CoreFileComponent implements OnChanges, OnDestroy {
       this.loadFileBasicData();
       void this.followState();
     }
+    this.sight.update();
   }
 
   ngOnDestroy(): void {
@@ -169,6 +172,7 @@ export class CoreFileComponent implements OnChanges, OnDestroy {
       return;
     }
 
+    await this.sight.firstSeen;
     try {
       const eventName = await this.filepool.getFileEventNameByUrl(this.siteId, url);
       if (file === this.file) {
