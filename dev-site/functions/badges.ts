@@ -6,6 +6,7 @@ import {
 } from '../../src/addon/badges/site-functions';
 import { CallContext, Sent, UserFunctions } from '../call';
 import { BADGES, SchoolBadge } from '../school/badges';
+import { makeLargeBadges } from '../school/large';
 
 /** In seconds. */
 const DAY = 86400;
@@ -13,10 +14,12 @@ const DAY = 86400;
 export const BADGE_FUNCTIONS: UserFunctions = {
   // The whole site has the badges of its courses too: messages about them don't name the course.
   [GET_USER_BADGES]: ({ userid, courseid }: Sent<AddonBadgesGetParams>, context): AddonBadgesAnswer => ({
-    badges: BADGES.filter(
-      ({ userId, courseId }) =>
-        userId === Number(userid) && (!Number(courseid) || courseId === Number(courseid)),
-    ).map(badge => describeBadge(badge, context)),
+    badges: [...BADGES, ...(context.state.controls.isLarge ? makeLargeBadges(BADGES[0]) : [])]
+      .filter(
+        ({ userId, courseId }) =>
+          userId === Number(userid) && (!Number(courseid) || courseId === Number(courseid)),
+      )
+      .map(badge => describeBadge(badge, context)),
     warnings: [],
   }),
 };

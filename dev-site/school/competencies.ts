@@ -1,4 +1,5 @@
 import type { AddonCompetencyCompetency } from '../../src/addon/competency/site-functions';
+import { LARGE_COMPETENCIES, OFFICE } from './large';
 
 export interface SchoolCompetency extends AddonCompetencyCompetency {
   /** The one above it. */
@@ -61,6 +62,7 @@ export const COMPETENCIES: SchoolCompetency[] = [
     description: '<p>In plants, animals & bacteria.</p>',
     related: [22],
   },
+  ...LARGE_COMPETENCIES,
 ];
 
 /** Those of each course, with their activities. */
@@ -70,6 +72,7 @@ export const COURSE_COMPETENCIES: Record<number, { competencyId: number; modules
     { competencyId: 23, modules: [101] },
     { competencyId: 24, modules: [] },
   ],
+  [OFFICE]: LARGE_COMPETENCIES.map(({ id }) => ({ competencyId: id, modules: [] })),
 };
 
 export const PLANS: SchoolPlan[] = [

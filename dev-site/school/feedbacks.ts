@@ -1,6 +1,7 @@
 import type { AddonModFeedbackItem } from '../../src/addon/mod/feedback/site-functions';
 import { inTwoLanguages } from '../languages';
 import type { SchoolModule } from './courses';
+import { AMOUNTS, LARGE } from './large';
 import { STUDENTS } from './people';
 
 export interface SchoolFeedback {
@@ -115,6 +116,15 @@ const FEEDBACKS: Record<number, () => Partial<SchoolFeedback> & Pick<SchoolFeedb
         required: true,
       }),
     ],
+  }),
+  [LARGE.feedback]: () => ({
+    items: Array.from({ length: AMOUNTS.questions }, (_, i) =>
+      i % 2
+        ? item(9_007_000 + i, 'multichoice', `Question ${i + 1}`, {
+            presentation: `r>>>>>${YES}|Sometimes|${NO}`,
+          })
+        : item(9_007_000 + i, 'textfield', `Question ${i + 1}`, { presentation: '30|100' }),
+    ),
   }),
 };
 

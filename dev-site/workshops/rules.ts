@@ -4,6 +4,7 @@ import type {
 } from '../../src/addon/mod/workshop/site-functions';
 import { Refusal, UserCallContext } from '../call';
 import type { SchoolCourse, SchoolModule } from '../school/courses';
+import { makeLargeWorkshop } from '../school/large';
 import {
   SchoolAssessment,
   SchoolDimension,
@@ -14,7 +15,12 @@ import {
 } from '../school/workshops';
 import { featureState } from '../state';
 
-const getWorkshops = featureState(makeWorkshops);
+const getWorkshops = featureState(({ controls }) => {
+  const workshops = makeWorkshops();
+  const closed = workshops.find(({ phase }) => phase === 50)!;
+
+  return controls.isLarge ? [...workshops, makeLargeWorkshop(closed)] : workshops;
+});
 
 /** The highest grades of every workshop: for a submission, and for assessing. */
 export const GRADE = 80;

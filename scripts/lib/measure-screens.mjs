@@ -41,16 +41,48 @@ const SCREENS = {
   ],
   'a folder of 300 files': [[openCourse(900)], tap('Large folder'), 'addon-mod-folder-index core-file'],
   'a wiki of 300 pages': [[openCourse(900)], tap('Large wiki'), 'addon-mod-wiki-index core-format-text'],
+  'a chat of 1,200 messages': [
+    [openCourse(900), tap('Large chat'), press('addon-mod-chat-index ion-button', /sessions/i)],
+    press('page-addon-mod-chat-sessions ion-card ion-item', /./),
+    'page-addon-mod-chat-session-messages addon-mod-chat-message-block',
+  ],
+  'a form of 100 questions': [
+    [openCourse(900), tap('Large feedback')],
+    press('addon-mod-feedback-index ion-button', /questions/i),
+    'addon-mod-feedback-question',
+  ],
+  'a workshop with 100 works': [
+    [openCourse(900)],
+    tap('Large workshop'),
+    'addon-mod-workshop-submission ion-avatar',
+  ],
+  '100 competencies': [
+    [],
+    push('AddonCompetencyCourseCompetenciesPage', { courseId: 900 }),
+    'addon-competency-course ion-card',
+  ],
+  '100 badges': [[], push('AddonBadgesUserBadgesPage'), 'page-addon-badges-user-badges ion-item'],
 };
 
+/** What each screen should keep to: milliseconds of the processor at full speed, and questions of one kind to the site. */
+const AIMS = ['  the aim', 500, 1000, 50, '30'];
+
 /**
- * Opens the screens of a large school, all of which are stored, and gives for each the milliseconds of the processor until all is
- * quiet. They hardly depend on what else the machine does. Beside them stands how often the site was asked for one thing.
+ * Opens the screens of a large school, all of which are stored, and gives for each the milliseconds of the processor until it
+ * is there, and until all is quiet. They hardly depend on what else the machine does. Beside them stand the longest task, and
+ * how often the site was asked for one thing.
  */
 export async function measureScreens(page, { state }) {
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });
-  const rows = [];
+  // 0 while none takes 50 milliseconds.
+  await page.addInitScript(`
+    longestTask = 0;
+    new PerformanceObserver(list => {
+      longestTask = Math.max(longestTask, ...list.getEntries().map(({ duration }) => duration));
+    }).observe({ type: 'longtask' });
+  `);
+  const rows = [['', 'there', 'quiet', 'longest task', 'most questions'], AIMS];
   for (const [name, [before, open, shown]] of Object.entries(SCREENS)) {
     const run = async () => {
       await page.reload();
@@ -61,16 +93,24 @@ export async function measureScreens(page, { state }) {
         await untilQuiet(session);
       }
       const [start, calls] = [await readTime(session), state.calls.length];
+      await page.evaluate('longestTask = 0');
       await open(page);
       await page.locator(shown).first().waitFor({ timeout: PATIENCE });
+      const there = await readTime(session);
       await untilQuiet(session);
-      // A page that is loaded anew begins at 0.
       const end = await readTime(session);
+      // A page that is loaded anew begins at 0.
+      const origin = there < start ? 0 : start;
 
-      return [end < start ? end : end - start, countMost(state.calls.slice(calls))];
+      return [
+        there - origin,
+        end - origin,
+        await page.evaluate('longestTask'),
+        countMost(state.calls.slice(calls)),
+      ];
     };
-    const [, most] = await run();
-    rows.push([`  ${name}`, (await run())[0], most]);
+    const first = await run();
+    rows.push([`  ${name}`, ...(await run()).slice(0, 3), first[3]]);
   }
 
   return rows;
