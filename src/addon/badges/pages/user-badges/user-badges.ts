@@ -6,6 +6,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreGraduallyPipe } from '@pipes/gradually';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
@@ -21,6 +22,7 @@ import { AddonBadgesBadgeRecord, AddonBadgesProvider } from '../../providers/bad
   imports: [
     CoreExternalContentDirective,
     CoreFormatDatePipe,
+    CoreGraduallyPipe,
     CoreLoadFailureComponent,
     CoreSplitViewComponent,
     IonAvatar,

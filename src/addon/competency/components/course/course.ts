@@ -7,6 +7,7 @@ import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-bu
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar';
 import { injectPageStack } from '@components/split-view/page-stack';
+import { CoreGraduallyPipe } from '@pipes/gradually';
 import { CoreAppProvider } from '@providers/app';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
@@ -33,6 +34,7 @@ import { AddonCompetencySummaryLinkComponent } from '../summary-link/summary-lin
     AddonCompetencySummaryComponent,
     AddonCompetencySummaryLinkComponent,
     CoreFactComponent,
+    CoreGraduallyPipe,
     CoreLoadFailureComponent,
     CoreNavBarButtonsComponent,
     CoreProgressBarComponent,

@@ -10,6 +10,7 @@ import { CoreFileComponent } from '@components/file/file';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreFabDirective } from '@directives/fab';
+import { CoreGraduallyPipe } from '@pipes/gradually';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { injectLoadFailureTeller } from '@providers/load-failures';
@@ -34,6 +35,7 @@ import { AddonFilesHelperProvider } from '../../providers/helper';
   imports: [
     CoreFabDirective,
     CoreFileComponent,
+    CoreGraduallyPipe,
     CoreLoadFailureComponent,
     FormsModule,
     IonFab,

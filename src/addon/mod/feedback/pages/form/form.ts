@@ -8,6 +8,7 @@ import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/hel
 import { CoreCourseHelperProvider } from '@core/course/providers/helper';
 import type { CoreTextDraft } from '@core/editor/providers/text-drafts';
 import { CoreTextContext, CoreTextPlace, provideTextContext } from '@directives/text-context';
+import { CoreGraduallyPipe } from '@pipes/gradually';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
@@ -38,7 +39,13 @@ const PATIENCE = 5000;
   templateUrl: './form.html',
   styles: 'hr { margin: 1.5rem 1rem; border-block-start: 1px dashed var(--ion-border-color); }',
   providers: [provideTextContext(() => AddonModFeedbackFormPage)],
-  imports: [AddonModFeedbackQuestionComponent, CoreLoadFailureComponent, CoreNoticeComponent, PAGE_PARTS],
+  imports: [
+    AddonModFeedbackQuestionComponent,
+    CoreGraduallyPipe,
+    CoreLoadFailureComponent,
+    CoreNoticeComponent,
+    PAGE_PARTS,
+  ],
 })
 export class AddonModFeedbackFormPage implements CoreTextContext, OnDestroy, OnInit {
   private readonly app = inject(CoreAppProvider);

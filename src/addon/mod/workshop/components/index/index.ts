@@ -10,6 +10,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/main-activity-component';
 import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
 import type { CoreWorkSyncResult } from '@core/offlinework/classes/waiting-work';
+import { CoreGraduallyPipe } from '@pipes/gradually';
 import type { CoreEventObserver } from '@providers/events';
 import { CoreNavigator } from '@providers/navigator';
 import type { AddonModWorkshopPhaseInfoParams } from '../../pages/phase/phase';
@@ -39,6 +40,7 @@ import { AddonModWorkshopTasksComponent } from '../tasks/tasks';
     AddonModWorkshopSubmissionComponent,
     AddonModWorkshopTasksComponent,
     CoreFactComponent,
+    CoreGraduallyPipe,
     CoreGroupSelectComponent,
     CoreLoadFailureComponent,
     IonCard,
