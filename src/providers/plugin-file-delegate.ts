@@ -97,6 +97,11 @@ export class CorePluginFileDelegate extends CoreDelegate<CorePluginFileHandler> 
     return (await this.getHandlerForFile(file)?.isFileDownloadable?.(file, siteId)) ?? { downloadable: true };
   }
 
+  /** Whether a file is of use only once `treatDownloadedFile` has ended. */
+  isTreated(fileurl: string): boolean {
+    return !!this.getHandlerForFile({ fileurl })?.treatDownloadedFile;
+  }
+
   async treatDownloadedFile(fileurl: string, file: CoreFileEntry, siteId?: string): Promise<void> {
     await this.getHandlerForFile({ fileurl })?.treatDownloadedFile?.(fileurl, file, siteId);
   }

@@ -175,13 +175,11 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
       await this.file.removeFile(temporary).catch(() => undefined);
       throw error;
     }
-    try {
-      await this.pluginFile.treatDownloadedFile(removeCredentials(fileUrl), entry, siteId);
-    } catch (error) {
-      // The next download tries it again.
+    const url = removeCredentials(fileUrl);
+    if (this.pluginFile.isTreated(url)) {
+      await this.pluginFile.treatDownloadedFile(url, entry, siteId);
       const db = await this.sites.getSiteDb(siteId);
-      await db.updateRecords(FILES_TABLE, { stale: 1 }, { fileId }).catch(() => undefined);
-      throw error;
+      await db.updateRecords(FILES_TABLE, { stale: 0 }, { fileId });
     }
 
     return entry.toURL();
@@ -218,7 +216,8 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
         // Pictures are asked for without a time. That makes the copy no older.
         timemodified: Math.max(options.timemodified || 0, old?.timemodified || 0),
         revision: options.revision || 0,
-        stale: 0,
+        // Until it is treated, the next download tries it again.
+        stale: this.pluginFile.isTreated(removeCredentials(fileUrl)) ? 1 : 0,
         isexternalfile: options.isexternalfile ? 1 : 0,
         repositorytype: options.repositorytype ?? null,
         path: ownPath,

@@ -169,6 +169,14 @@ it('a package that had no room is installed with its next download', async () =>
   expect(await listLibraries()).toEqual(['H5P.SmallText-1.0']);
 });
 
+it('a package whose installation ended with the app comes anew', async () => {
+  vi.spyOn(files, 'unzipFile').mockReturnValueOnce(new Promise(() => undefined));
+  void download('text');
+  await vi.waitFor(() => expect(files.unzipFile).toHaveBeenCalled());
+  const record = await pool.hasFileInPool(siteId, await pool.resolveFileId(siteId, address('text')));
+  expect(pool.isFileOutdated(record)).toBe(true);
+});
+
 it('a page that is gone comes back without a connection, from what is installed or from the package', async () => {
   await download('knots');
   const folder = `sites/${siteId}/h5p/packages/${await pool.resolveFileId(siteId, address('knots'))}`;
