@@ -86,6 +86,13 @@ describe('questions of the site', { timeout: 2 * PATIENCE }, () => {
     expect(page.unreadable).toEqual([]);
   });
 
+  it('leave alone the flag that somebody may set on another device meanwhile', async () => {
+    const { question } = samples[0];
+    const flag = `<input type="hidden" name="q42:${question.slot}_:flagged" value="0">`;
+    const [form] = await show([{ ...question, html: question.html.replace('<h3', `${flag}<h3`) }]);
+    expect(Object.keys(getAnswersFromForm(form)).join()).toMatch(/^(?!.*:flagged).*:sequencecheck/);
+  });
+
   it('have rows that are neither too wide nor without their marks, however long an answer is', async () => {
     const { question } = samples.find(
       ({ question: { type, html } }) => type === 'match' && /"correct|correct"/.test(html),

@@ -28,10 +28,15 @@ export function getAnswersFromForm(form: HTMLFormElement): Record<string, string
   return answers;
 }
 
-/** What the site's own page would send of a question that nobody touches. */
+/**
+ * What the site's own page would send of a question that nobody touches. Flags are left out: the app doesn't show them, and
+ * they may change elsewhere.
+ */
 export function getAnswersFromHtml(html: string): Record<string, string> {
   const form = parseInert(`<form>${html}</form>`).content.querySelector('form')!;
-  form.querySelectorAll(`[type="radio"][value="${NO_CHOICE}"]`).forEach(radio => radio.remove());
+  form
+    .querySelectorAll(`[type="radio"][value="${NO_CHOICE}"], [name$=":flagged"]`)
+    .forEach(field => field.remove());
 
   return getAnswersFromForm(form);
 }
