@@ -182,6 +182,9 @@ export const QUIZ_FUNCTIONS: UserFunctions = {
   ): AddonModQuizAttemptData => {
     const { attempt, quiz } = findOpenAttempt(params, context);
     const page = Number(params.page);
+    if (attempt.state === 'overdue') {
+      throw new Refusal('stateoverdue', 'Your attempt is overdue. Submit it, or it won’t count.');
+    }
     if (quiz.settings.navmethod === 'sequential' && page < attempt.currentPage) {
       throw new Refusal('outofsequencenavigation', 'You can’t go back to an earlier page.');
     }

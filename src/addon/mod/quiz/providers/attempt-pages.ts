@@ -10,7 +10,7 @@ import {
   GET_ATTEMPT_DATA,
 } from '../site-functions';
 import { AddonModQuizReads, toNamedValues } from './reads';
-import { getPagesFromLayout, getPagesOfSlots, isNavigationSequential } from './rules';
+import { ATTEMPT_OVERDUE, getPagesFromLayout, getPagesOfSlots, isNavigationSequential } from './rules';
 import { AddonModQuizSentAnswers } from './sent-answers';
 import {
   AddonModQuizShownQuestion,
@@ -123,8 +123,8 @@ export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
     slots: readonly number[],
     siteId: string,
   ): Promise<Record<number, AddonModQuizQuestion>> {
-    if (isNavigationSequential(quiz)) {
-      // The site shows no earlier pages any more, but it still takes their answers.
+    if (isNavigationSequential(quiz) || attempt.state === ATTEMPT_OVERDUE) {
+      // The site shows no earlier pages any more, or none at all, but it still takes their answers.
       const questions = await this.getAttemptSummary(attempt.id, preflightData, false, true, false, siteId);
 
       return Object.fromEntries(questions.map(question => [question.slot, question]));

@@ -280,7 +280,7 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
         const lost = this.offline.extractAnswersFromQuestions(outdated);
         run.warnings.push(await this.texts.giveBack(row, lost, siteId));
       }
-      if (!row.finished) {
+      if (!row.finished && attempt.state === ATTEMPT_IN_PROGRESS) {
         await this.renewStoredAttempt(
           quiz,
           { ...attempt, currentpage: row.currentpage },
