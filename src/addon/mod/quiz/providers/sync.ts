@@ -29,7 +29,7 @@ import {
   AddonModQuizQuestionWithAnswers,
 } from './offline';
 import { AddonModQuizProvider } from './quiz';
-import { ATTEMPT_IN_PROGRESS, getAttemptDueDate } from './rules';
+import { ATTEMPT_IN_PROGRESS, ATTEMPT_OVERDUE, getAttemptDueDate } from './rules';
 import { REPLACED } from './shown-questions';
 import { AddonModQuizUnsentAnswers, AddonModQuizUnsentAnswersRecord } from './unsent-answers';
 
@@ -280,7 +280,7 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
         const lost = this.offline.extractAnswersFromQuestions(outdated);
         run.warnings.push(await this.texts.giveBack(row, lost, siteId));
       }
-      if (!row.finished && attempt.state === ATTEMPT_IN_PROGRESS) {
+      if (!row.finished) {
         await this.renewStoredAttempt(
           quiz,
           { ...attempt, currentpage: row.currentpage },
@@ -401,6 +401,12 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
     siteId: string,
   ): Promise<void> {
     try {
+      if (attempt.state === ATTEMPT_OVERDUE) {
+        // All that can still be seen of it.
+        await this.quizzes.getAttemptSummary(attempt.id, preflightData, false, true, false, siteId);
+
+        return;
+      }
       await this.quizzes.logViewAttempt(
         attempt.id,
         attempt.currentpage,
