@@ -101,6 +101,24 @@ it('a screen waits only for a synchronisation that has sent something', async ()
   await Promise.all([sending, opening]);
 });
 
+it('what a screen has kept back goes as soon as that is gone, and not after minutes', async () => {
+  const blocks = base['syncProvider'];
+  let end!: () => void;
+  const isBlocked = vi.fn(() => true);
+  Object.assign(blocks, {
+    isBlocked,
+    whenUnblocked: (...values: [unknown, unknown, unknown, () => void]) => (end = values[3]),
+  });
+  const send = vi.fn(async () => ({ warnings: [] }));
+  await expect(base['syncOnce'](1, 'a', send, { component: 'Quiz', name: 'Quiz' })).rejects.toBe(
+    'core.errorsyncblocked',
+  );
+  expect(send).not.toHaveBeenCalled();
+  isBlocked.mockReturnValue(false);
+  end();
+  await vi.waitUntil(() => send.mock.calls.length);
+});
+
 describe('a function that synchronises', () => {
   const run = (siteId?: string) => base.syncOnSites('all', (id, force) => [id, force], [true], siteId);
 

@@ -93,8 +93,9 @@ export class CoreSyncBaseProvider {
       return ongoing;
     }
     const start = new CoreSyncStart();
+    const isKeptBack = !!block && this.syncProvider.isBlocked(block.component, id, siteId);
     const run = async (): Promise<T> => {
-      if (block && this.syncProvider.isBlocked(block.component, id, siteId)) {
+      if (isKeptBack) {
         throw this.translate.instant('core.errorsyncblocked', { $a: block.name });
       }
       const result = await send(start);
@@ -107,7 +108,7 @@ export class CoreSyncBaseProvider {
     const sync = run();
     this.starts.set(sync, start);
     const goOn = (): void => {
-      if (start.isUnfinished && block) {
+      if (block && (isKeptBack || start.isUnfinished)) {
         const again = (): unknown => this.syncOnce(id, siteId, send, block).catch(() => undefined);
         this.syncProvider.whenUnblocked(block.component, id, siteId, again);
       }
