@@ -110,6 +110,7 @@ describe('texts', () => {
     ['<p>Tom &amp; <b>Ann</b></p>\n<p>x</p>', 'Tom & Ann\nx', 'Tom & Ann x'],
     ['a<br>b<div><p>c</p></div><div>d</div><br>\ne', 'a\nb\nc\nd\ne', 'a b c d e'],
     ['<script>x</script>a', 'a', 'a'],
+    ['CO<sub>2</sub>, <i>H</i>', 'CO2, H', 'CO2, H'],
     // What reads as markup stays escaped, since the result is shown as HTML too.
     [
       '&lt;img onerror=x&gt; 1 &lt; 2 &amp;lt;',

@@ -193,9 +193,9 @@ function plainText(root: DocumentFragment): string {
 
   // Joined at the end: to look at the end of a text that grows takes longer each time, and froze the app over a book.
   const parts: string[] = [];
-  let block: Element | null | undefined;
+  let block: Element | null = null;
   for (const { data, parentElement } of visibleTexts(root)) {
-    const ownBlock = parentElement?.closest(BLOCKS);
+    const ownBlock = parentElement?.closest(BLOCKS) ?? null;
     const touches = /\S$/.test(parts.at(-1) ?? '') && /^\S/.test(data);
     parts.push(ownBlock !== block && touches ? `\n${data}` : data);
     block = ownBlock;
