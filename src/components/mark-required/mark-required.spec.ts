@@ -7,7 +7,7 @@ import { CoreMarkRequiredComponent } from './mark-required';
 describe('core-mark-required', () => {
   @Component({
     template: `
-      <ion-label core-mark-required="true">A <b>name</b></ion-label>
+      <ion-label core-mark-required="true">A <b>name</b> a&lt;b</ion-label>
       <p [core-mark-required]="1" aria-label="Label">x</p>
       <p [core-mark-required]="undefined" aria-label="Label core.required">x</p>
       <p core-mark-required>x</p>
@@ -29,7 +29,7 @@ describe('core-mark-required', () => {
         !element.querySelector<HTMLElement>('.core-input-required-asterisk')!.hidden,
       ]),
     ).toEqual([
-      ['A name core.required', true],
+      ['A name a<b core.required', true],
       ['Label core.required', true],
       ['Label', false],
       [null, false],

@@ -1,6 +1,6 @@
 import { AfterViewInit, Directive, ElementRef, Input, OnChanges, inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { readWords } from '@providers/utils/text/html';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 
 /**
@@ -12,7 +12,6 @@ export class CoreMarkRequiredComponent implements AfterViewInit, OnChanges {
   @Input({ alias: 'core-mark-required', transform: isTrueOrOne }) coreMarkRequired = false;
 
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
-  private readonly textUtils = inject(CoreTextUtilsProvider);
   private readonly requiredLabel: string = inject(TranslateService).instant('core.required');
   private asterisk?: HTMLElement;
 
@@ -26,7 +25,7 @@ export class CoreMarkRequiredComponent implements AfterViewInit, OnChanges {
     const ariaLabel = this.element.getAttribute('aria-label');
 
     if (this.coreMarkRequired) {
-      const label = ariaLabel || this.textUtils.cleanTags(this.element.innerHTML, true);
+      const label = ariaLabel || readWords(this.element.innerHTML, true);
       if (label) {
         this.element.setAttribute('aria-label', `${label} ${this.requiredLabel}`);
       }
