@@ -34,7 +34,6 @@ studentTest('the largest text leaves room for the name of an activity', async ({
   const title = activity.locator('ion-title core-format-text');
   for (const width of [PHONE.width, 320]) {
     await page.setViewportSize({ ...PHONE, width });
-    await page.screenshot({ path: `/tmp/room-${width}.png` });
     await expect
       .poll(() => title.evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight))
       .toBeLessThan(2);
