@@ -132,7 +132,11 @@ export function makeWorkshops(): SchoolWorkshop[] {
       ],
     },
     makeWorkshop(150, 10, 'comments', QUESTIONS),
-    { ...makeWorkshop(151, 20, 'rubric', CRITERIA), works: [makeWork(1510, IREM, 'Why leaves are green')] },
+    {
+      ...makeWorkshop(151, 20, 'rubric', CRITERIA),
+      text: 2,
+      works: [makeWork(1510, IREM, 'Why leaves are green')],
+    },
     { ...makeWorkshop(152, 20, 'comments', QUESTIONS), examples: 1 },
     {
       ...makeWorkshop(153, 40, 'numerrors', ASSERTIONS),
