@@ -609,6 +609,15 @@ test('with the colours of a contrast theme, what is chosen differs from what is 
   const [contents, people] = ['Contents', 'Participants'].map(name => page.getByRole('tab', { name }));
   expect(await getBackground(contents!)).not.toBe(await getBackground(people!));
 
+  // Shadows are gone too: without an edge, a menu would be one with what lies below it.
+  await page.getByRole('button', { name: 'Options' }).last().click();
+  const getEdge = () =>
+    page
+      .locator('ion-popover')
+      .evaluate(menu => getComputedStyle(menu.shadowRoot!.querySelector('[part=content]')!).outlineStyle);
+  await expect.poll(getEdge).toBe('solid');
+  await page.keyboard.press('Escape');
+
   await page.getByRole('button', { name: 'Which day suits you' }).click();
   const [tuesday, friday] = ['Tuesday', 'Friday'].map(name => page.getByRole('radio', { name }));
   await friday!.click();
