@@ -4,7 +4,7 @@ import { CoreGroupsProvider } from './groups';
 import { GET_ACTIVITY_GROUP_MODE } from './site-functions';
 import { CoreSitesProvider } from './sites';
 
-const GROUPS = [{ id: 4, name: 'Red & blue' }];
+const GROUPS = [{ id: 4, name: 'Red & blue: a<b' }];
 const EVERYBODY = { id: 0, name: 'core.allparticipants' };
 
 let server: TestSite;
@@ -19,7 +19,7 @@ beforeEach(async () => {
     {
       [GET_ACTIVITY_GROUP_MODE]: () => ({ groupmode: mode }),
       core_group_get_activity_allowed_groups: ({ userid }) => ({
-        groups: [{ id: 4, name: 'Red &amp; blue' }],
+        groups: [{ id: 4, name: 'Red &amp; blue: a&lt;b' }],
         canaccessallgroups,
         userid,
       }),

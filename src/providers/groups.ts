@@ -15,7 +15,7 @@ import {
   GET_USER_GROUPS_IN_COURSE,
 } from './site-functions';
 import { CoreSitesProvider } from './sites';
-import { cleanTags } from './utils/text/html';
+import { readWords } from './utils/text/html';
 
 export type { CoreGroup } from './site-functions';
 
@@ -212,5 +212,5 @@ function getPreSets(cacheKey: string, ignoreCache?: boolean): CoreSiteRequestPre
 
 /** Sites write names as HTML, and choices show plain text. */
 function withPlainName(group: CoreGroup): CoreGroup {
-  return { ...group, name: cleanTags(group.name) };
+  return { ...group, name: readWords(group.name) };
 }

@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreGroupsProvider, findShownGroup } from '@providers/groups';
 import { compareTexts } from '@providers/lang/lists';
 import { CoreSitesProvider } from '@providers/sites';
-import { cleanTags } from '@providers/utils/text/html';
+import { readWords } from '@providers/utils/text/html';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import type {
   AddonModAssignAssignmentRecord,
@@ -152,7 +152,7 @@ export class AddonModAssignListReader {
       blindid: isHidden ? numbers.get(id) : undefined,
       userfullname: isHidden ? undefined : fullname,
       userprofileimageurl: isHidden ? undefined : profileimageurl,
-      groupname: cleanTags(groupname) || undefined,
+      groupname: readWords(groupname) || undefined,
       noGroups: !!assign.teamsubmission && !groupid && !groups?.length,
       manyGroups: !!assign.teamsubmission && !groupid && (groups?.length ?? 0) > 1,
       status: state,
