@@ -141,6 +141,10 @@ export abstract class AddonMessagesConversationActions {
 
   toggleDelete(): void {
     this.showDelete = !this.showDelete;
+    if (this.showDelete && !this.thread.conversation?.candeletemessagesforallusers) {
+      // It may have been allowed since the page was opened. The question before a deletion doesn't wait for that.
+      this.loadConversation().catch(() => undefined);
+    }
   }
 
   copyMessage({ text }: AddonMessagesMessageEntry): void {
@@ -148,7 +152,7 @@ export abstract class AddonMessagesConversationActions {
   }
 
   async deleteMessage(message: AddonMessagesMessageEntry): Promise<void> {
-    const canDeleteForAll = !!message.id && (await this.mayDeleteForAll());
+    const canDeleteForAll = !!message.id && !!this.thread.conversation?.candeletemessagesforallusers;
     const label = this.translate.instant('addon.messages.deleteforeveryone');
     try {
       const choices: unknown[] | undefined = await this.domUtils.showDeleteConfirm(
@@ -207,15 +211,6 @@ export abstract class AddonMessagesConversationActions {
     } catch (error) {
       void this.domUtils.showErrorModalDefault(error as object, 'core.unexpectederror', true);
     }
-  }
-
-  private async mayDeleteForAll(): Promise<boolean> {
-    if (!this.thread.conversation?.candeletemessagesforallusers) {
-      // It may have been allowed since the page was opened.
-      await this.loadConversation().catch(() => undefined);
-    }
-
-    return !!this.thread.conversation?.candeletemessagesforallusers;
   }
 
   private async changeRelation(
