@@ -11,7 +11,7 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { TranslateService } from '@ngx-translate/core';
 import { CorePageForm } from '@classes/page-form';
-import { readNow, readToShow } from '@classes/site/reading';
+import { readFresh, readNow, readToShow } from '@classes/site/reading';
 import { CoreSyncHold } from '@classes/sync-hold';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
@@ -32,6 +32,7 @@ import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { replacePluginfileUrls, restorePluginfileUrls } from '@providers/utils/text/pluginfile';
+import { getParts } from '../../offline-event';
 import { AddonCalendarProvider } from '../../providers/calendar';
 import { AddonCalendarEventToEdit, AddonCalendarReader } from '../../providers/reader';
 import { AddonCalendarSyncProvider } from '../../providers/sync';
@@ -214,9 +215,14 @@ export class AddonCalendarEditEventPage implements OnInit {
         if (error?.errorcode !== CORE_WORK_OUTDATED) {
           throw error;
         }
+        // Where the line goes meanwhile, something newer may be there before this is.
+        const current = readFresh(() => this.calendar.getEventToEdit(this.eventId!, this.siteId)).then(
+          getParts,
+          () => undefined,
+        );
         await this.domUtils.showConfirm({ key: 'core.confirmreplace' });
 
-        return save();
+        return save(await current);
       });
       this.pageForm.saved(sent);
       await this.leave();
