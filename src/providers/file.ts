@@ -148,6 +148,8 @@ export class CoreFileProvider extends CoreFileFolders {
     const archive = await this.getFile(path);
     const folder = await this.createDir(destFolder);
     await this.zip.unzip(archive.toURL(), folder.toURL(), onProgress, options);
+    // Phones finish it all the same.
+    options?.signal?.throwIfAborted();
   }
 
   private async moveFileOrDir(
