@@ -46,6 +46,10 @@ export abstract class CoreH5PPage extends CoreH5PParameters {
     if (!places.every(place => page.includes(toJson(place)))) {
       throw new Error('The app or its files have moved since the page was written');
     }
+    const db = await this.sites.getSiteDb(siteId);
+    if (await db.countRecords(CONTENT_TABLE, { foldername: folderName, filtered: null })) {
+      throw new Error('What the content is told has to be worked out anew');
+    }
     const url = (await this.file.getFile(path)).toURL();
 
     return addParamsToUrl(url, getDisplayOptions(urlParams), undefined, true);
