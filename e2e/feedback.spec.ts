@@ -29,7 +29,7 @@ test('a student answers a feedback page by page without a connection, and it is 
   await test.step('what is missing or wrong is told, and the pages follow from the answers', async () => {
     await view.getByRole('button', { name: 'Answer the questions' }).click();
     const hours = form.getByLabel('How many hours did you need');
-    await hours.fill('2,5');
+    await hours.fill('two');
     await form.getByRole('button', { name: 'Next page' }).click();
     await expect(form.getByText('Please answer this question.')).toBeVisible();
     await expect(form.getByText('Please enter a number.')).toBeVisible();
