@@ -111,6 +111,15 @@ describe('core-file', () => {
     expect(confirmDownloadSize).toHaveBeenCalledTimes(2);
   });
 
+  it('asks about the size of a file that is tapped before its state is known', async () => {
+    const fixture = TestBed.createComponent(CoreFileComponent);
+    fixture.componentRef.setInput('file', FILE);
+    fixture.detectChanges();
+    fixture.nativeElement.querySelector('button').click();
+    await vi.waitFor(() => expect(downloadAndOpenFile).toHaveBeenCalledOnce());
+    expect(confirmDownloadSize).toHaveBeenCalledOnce();
+  });
+
   it.each([
     ['downloaded', 1],
     ['outdated', 0],

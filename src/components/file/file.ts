@@ -125,8 +125,9 @@ export class CoreFileComponent implements OnChanges, OnDestroy {
       if (isStored(file)) {
         await this.utils.openFile(file.toURL());
       } else if (openAfterDownload) {
-        // Without a connection an old copy opens.
-        if (this.app.isOnline() && (this.state === 'notdownloaded' || this.state === 'outdated')) {
+        // Without a connection an old copy opens. A tap may come sooner than the state.
+        const state = this.app.isOnline() ? (this.state ?? (await this.readState(file))) : undefined;
+        if (state === 'notdownloaded' || state === 'outdated') {
           await this.confirmSize(file);
         }
         await this.fileHelper.downloadAndOpenFile(file, this.component, this.componentId);
@@ -167,8 +168,8 @@ export class CoreFileComponent implements OnChanges, OnDestroy {
   /** Keeps the state up to date, whoever downloads or deletes the file. */
   private async followState(): Promise<void> {
     const { file } = this;
-    const url = file && !isStored(file) && this.fileHelper.getFileUrl(file);
-    if (!url || this.fileHelper.shouldOpenInBrowser(file)) {
+    const url = file && !isStored(file) && this.getPoolUrl(file);
+    if (!url) {
       return;
     }
 
@@ -176,24 +177,33 @@ export class CoreFileComponent implements OnChanges, OnDestroy {
     try {
       const eventName = await this.filepool.getFileEventNameByUrl(this.siteId, url);
       if (file === this.file) {
-        this.observer = this.events.on(eventName, () => void this.updateState(file, url));
+        this.observer = this.events.on(eventName, () => void this.updateState(file));
       }
     } catch {
       // It can't be downloaded, and its state says so.
     }
-    await this.updateState(file, url);
+    await this.updateState(file);
   }
 
-  private async updateState(file: CoreWSFile, url: string): Promise<void> {
+  private async updateState(file: CoreWSFile): Promise<void> {
     const request = ++this.stateRequests;
-    const state = await this.filepool.getFileStateByUrl(
-      this.siteId,
-      url,
-      this.fileHelper.getFileTimemodified(file),
-    );
+    const state = await this.readState(file);
     if (request === this.stateRequests && file === this.file) {
       this.state = state;
     }
+  }
+
+  private async readState(file: CoreWSFile): Promise<CoreDownloadStatus | undefined> {
+    const url = this.getPoolUrl(file);
+
+    return url
+      ? this.filepool.getFileStateByUrl(this.siteId, url, this.fileHelper.getFileTimemodified(file))
+      : undefined;
+  }
+
+  /** Gives nothing for a file that is never kept on the device. */
+  private getPoolUrl(file: CoreWSFile): string | undefined {
+    return this.fileHelper.shouldOpenInBrowser(file) ? undefined : this.fileHelper.getFileUrl(file);
   }
 
   private async downloadAgain(file: CoreWSFile): Promise<void> {
