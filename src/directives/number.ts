@@ -1,5 +1,6 @@
 import { Directive, ElementRef, EventEmitter, Input, OnChanges, Output, inject } from '@angular/core';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { writeWithPoint } from '@providers/utils/utils/numbers';
 
 /**
  * Makes an `ion-input` take a number as its reader writes it, in their language: the device may have another one. What is no
@@ -26,7 +27,7 @@ export class CoreNumberDirective implements OnChanges {
   }
 
   protected read(text: string): void {
-    const number = this.utils.unformatFloat(text, true);
+    const number = this.utils.unformatFloat(writeWithPoint(text), true);
     this.known = number === false ? text : number;
     this.coreNumberChange.emit(this.known);
   }
