@@ -158,12 +158,15 @@ export class CoreH5PPlayerComponent implements OnChanges, OnDestroy {
     }
   }
 
-  /** The package plays on the site until it is downloaded again. */
+  /** The package plays on the site until it is downloaded again. One that was there before stays: it may be all that there is. */
   protected async giveUp(): Promise<void> {
     const url = this.urlParams['url'];
+    const isNew = this.state === 'downloading';
     this.percentage = undefined;
     await this.h5p.giveUpInstalling(url, this.siteId);
-    await this.filepool.removeFileByUrl(this.siteId, url);
+    if (isNew) {
+      await this.filepool.removeFileByUrl(this.siteId, url);
+    }
   }
 
   /** Contents only notice some changes of their place when the window changes. */
