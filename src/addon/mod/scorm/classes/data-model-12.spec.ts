@@ -280,6 +280,17 @@ describe('the runtime of packages', () => {
     expect(store('80', 'completed', 'p4')).toEqual({ 'cmi.core.lesson_location': 'p4' });
   });
 
+  it('keeps the result of an attempt that was finished a moment ago when a part is opened again', () => {
+    set({ 'cmi.core.score.raw': '100', 'cmi.core.lesson_status': 'passed' });
+    runtime.close();
+    runtime.loadSco(1, true);
+    api.LMSInitialize('');
+    set({ 'cmi.core.score.raw': '20', 'cmi.core.lesson_status': 'incomplete', 'cmi.suspend_data': 'a' });
+    api.LMSCommit('');
+
+    expect(saved.at(-1)?.[2]).toEqual({ 'cmi.suspend_data': 'a' });
+  });
+
   it('changes nothing of a finished attempt in which its user only looks around', () => {
     start({ isFinished: true, mode: 'browse' });
     set({ 'cmi.core.score.raw': '1' });

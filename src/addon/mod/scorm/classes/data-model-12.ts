@@ -58,9 +58,16 @@ export class AddonModScormDataModel12 {
     }
   }
 
-  /** Goes on with another part. What is known of the others stays. */
-  loadSco(scoId: number): void {
+  /**
+   * Goes on with another part. What is known of the others stays.
+   *
+   * @param isFinished Whether the attempt has been finished by now, maybe a moment ago.
+   */
+  loadSco(scoId: number, isFinished = false): void {
     this.scoId = scoId;
+    if (isFinished) {
+      this.sco.keepResult();
+    }
   }
 
   setOffline(offline: boolean): void {

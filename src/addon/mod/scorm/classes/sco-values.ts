@@ -36,7 +36,7 @@ export class AddonModScormScoValues {
     }
     this.committed = { ...this.values };
     if (isFinished) {
-      this.result = { [STATUS]: this.get(STATUS), [SCORE]: this.get(SCORE) };
+      this.keepResult();
     }
     this.restoreLists(userdata);
     if (this.values[STATUS] === '') {
@@ -44,6 +44,13 @@ export class AddonModScormScoValues {
     }
     this.values['cmi.core.credit'] = mode === 'normal' ? 'credit' : 'no-credit';
     this.values['cmi.core.lesson_mode'] = mode;
+  }
+
+  /** The attempt is finished as it stands. */
+  keepResult(): void {
+    for (const name of [STATUS, SCORE]) {
+      this.result[name] ??= this.get(name);
+    }
   }
 
   get(name: string): AddonModScormValue {

@@ -51,8 +51,8 @@ export class AddonModScormPlayedAttempt {
   }
 
   /** Lets a part of the package find its runtime. */
-  begin(scoId: number): void {
-    this.runtime.loadSco(scoId);
+  begin(scoId: number, isFinished: boolean): void {
+    this.runtime.loadSco(scoId, isFinished);
     window.API = this.api;
     document.addEventListener('visibilitychange', this.keepHidden);
   }

@@ -16,12 +16,14 @@ import {
   GO_OFFLINE_EVENT,
   LAUNCH_NEXT_SCO_EVENT,
   LAUNCH_PREV_SCO_EVENT,
+  MODENORMAL,
   MODEREVIEW,
   UPDATE_TOC_EVENT,
 } from '../../constants';
 import { AddonModScormHelperProvider } from '../../providers/helper';
 import { AddonModScormProvider } from '../../providers/scorm';
 import { AddonModScormSyncProvider } from '../../providers/sync';
+import { isIncomplete } from '../../providers/toc';
 import { AddonModScormTocReader } from '../../providers/toc-reader';
 import type { AddonModScormEventData, AddonModScormTocSco } from '../../records';
 import type { AddonModScormAccessInfo } from '../../site-functions';
@@ -182,7 +184,7 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
       const url = await this.scorms.getScoSrc(scorm, sco, siteId);
       // Another one may have been chosen meanwhile.
       if (sco === this.currentSco && !this.isOver) {
-        this.played!.begin(sco.id);
+        this.played!.begin(sco.id, this.noticeEnd());
         this.stage.show({
           url,
           ...(scorm.popup && { width: readSize(scorm.width), height: readSize(scorm.height) }),
@@ -237,6 +239,18 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     this.observers.forEach(observer => observer.off());
     this.leaveSco();
     this.played?.end();
+  }
+
+  /** Answers whether the attempt is finished by now. Its user is told so, like one who comes back to it. */
+  private noticeEnd(): boolean {
+    const play = this.play!;
+    const isFinished = !isIncomplete(this.toc);
+    if (isFinished && play.mode === MODENORMAL) {
+      play.mode = MODEREVIEW;
+      play.canBeginAnew = this.scorms.countAttemptsLeft(this.scorm, play.attempt) > 0;
+    }
+
+    return isFinished;
   }
 
   /** Takes the page away, and saves what it hasn't saved itself. */
