@@ -45,5 +45,6 @@ export const DATA_SENT_EVENT = 'addon_mod_scorm_data_sent';
 export const STATUS = 'cmi.core.lesson_status';
 export const SCORE = 'cmi.core.score.raw';
 export const EXIT = 'cmi.core.exit';
+export const TOTAL_TIME = 'cmi.core.total_time';
 /** When the attempt began, in Unix seconds. No package knows it. */
 export const START_TIME = 'x.start.time';

@@ -7,6 +7,7 @@ import {
   MODEBROWSE,
   SCORE,
   STATUS,
+  TOTAL_TIME,
   UPDATE_TOC_EVENT,
 } from '../constants';
 import type { AddonModScormProvider } from '../providers/scorm';
@@ -19,7 +20,6 @@ import { addTime, writeTimespan } from './session-time';
 
 const NAVIGATION = 'nav.event';
 const SESSION_TIME = 'cmi.core.session_time';
-const TOTAL_TIME = 'cmi.core.total_time';
 const NO_TIME = '00:00:00';
 const ENTRY = 'cmi.core.entry';
 

@@ -164,6 +164,16 @@ describe('an attempt at a package', () => {
     ]);
   });
 
+  it('becomes no new one when only its time went on here, and the rest elsewhere', async () => {
+    save(await start(), { [LOCATION]: '1' });
+    save(await start(), { 'cmi.core.total_time': '00:01:00' }, true);
+    save(await start(), { [LOCATION]: '5' });
+
+    expect((await sync.syncScorm(scorm)).warnings).toEqual([]);
+    expect([await countKept(), await scorms.getAttemptCountOnline(MICROSCOPE, false, true)]).toEqual([0, 1]);
+    expect(await readSite()).toEqual({ [LOCATION]: '5' });
+  });
+
   it('leaves nothing behind when it was only looked at on the device', async () => {
     save(await start(), { [LOCATION]: '1' });
     await TestBed.inject(AddonModScormHelperProvider).convertAttemptToOffline(scorm, 1);
