@@ -163,7 +163,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
       (status === 'outdated' &&
         this.isOnline &&
         (await this.scorms.shouldDownloadMainFile(this.scorm!, true, this.siteId)));
-    if (!isDue || (await this.confirmAndDownload())) {
+    if ((!isDue || (await this.confirmAndDownload())) && !this.isDestroyed) {
       await this.openScorm(scoId);
     }
   }
