@@ -27,17 +27,20 @@ export class AddonModQuizAnswerTexts {
   private readonly translate = inject(TranslateService);
 
   /**
-   * Gives answers back to their author, since the same questions were answered elsewhere. Tells of it in one sentence, which
-   * comes to its reader by itself.
+   * Gives answers back to their author, mostly since the same questions were answered elsewhere. Tells of it in one sentence,
+   * which comes to its reader by itself.
+   *
+   * @param reason Translation key.
    */
   async giveBack(
     attempt: Pick<AddonModQuizOfflineAttemptRecord, 'id' | 'quizid' | 'courseid'>,
     answers: CoreQuestionAnswers,
     siteId: string,
+    reason = 'addon.mod_quiz.warninganswersoutdated',
   ): Promise<string> {
     const name = await this.describeAttempt(attempt, siteId, answers);
 
-    return this.refused.keep(name, this.translate.instant('addon.mod_quiz.warninganswersoutdated'), siteId);
+    return this.refused.keep(name, this.translate.instant(reason), siteId);
   }
 
   /** @param answers Those that are stored when absent. */

@@ -181,6 +181,23 @@ describe('an attempt that was answered on the device', () => {
     },
   );
 
+  it.each([true, false])(
+    'comes back to its author when the site takes it late and drops the answers; handed in: %s',
+    async finish => {
+      await answer(0, { '1_answer': '1' }, finish);
+      await answer(2, { '14_answer': '<p>It was <b>green</b>.</p>' }, finish);
+      quiz = { ...quiz, timeclose: attempt.timestart };
+      const write = site.write.bind(site);
+      vi.spyOn(site, 'write').mockImplementation((name, params, ...others) =>
+        write(name, name === PROCESS_ATTEMPT ? { ...params, data: [] } : params, ...others),
+      );
+      expect((await sync.syncQuiz(quiz)).warnings).toEqual(['core.warningofflinedatadeleted']);
+      const [{ text, reason }] = await TestBed.inject(CoreRefusedWork).getAll(site.getId()!);
+      expect(reason).toBe('core.timesup');
+      expect(convertToElement(text).textContent).toMatch(/Water.*It was green\./);
+    },
+  );
+
   describe('with something on the page when the app was closed', () => {
     async function leave(word: string, offline: boolean): Promise<void> {
       const shown = await fillPage(attempt, 1, { '9_answer': word }, CONFIRMED, offline);

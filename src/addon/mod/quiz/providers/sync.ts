@@ -9,7 +9,7 @@ import {
   getQuestionSlotFromName,
 } from '@core/question/providers/answer-names';
 import { CoreQuestionDelegate } from '@core/question/providers/delegate';
-import { hasAnswers, isUnchanged } from '@core/question/providers/helper/fields';
+import { hasAnswers, isUnchanged, showsAnswers } from '@core/question/providers/helper/fields';
 import { makeAttemptDeletions } from '@core/question/providers/rows';
 import type { CoreQuestionAnswerValue, CoreQuestionAnswers } from '@core/question/types';
 import { isWebServiceError } from '@providers/utils/utils/errors';
@@ -247,6 +247,7 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
   private async send(row: AddonModQuizOfflineAttemptRecord, siteId: string): Promise<void> {
     const run = this.runs.get(nameRun(row.quizid, siteId))!;
     const { quiz, attempt } = run;
+    let isOver = !!row.finished;
     if (attempt) {
       const stored = await this.offline.getAttemptAnswers(row.id, siteId);
       const own = this.offline.classifyAnswersInQuestions(
@@ -276,11 +277,19 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
           throw error;
         }
       }
-      if (Object.keys(outdated).length) {
-        const lost = this.offline.extractAnswersFromQuestions(outdated);
-        run.warnings.push(await this.texts.giveBack(row, lost, siteId));
+      const late = await this.findLate(quiz, attempt, siteId);
+      const dropped = late ? await this.findDropped(late, current, preflightData, siteId) : {};
+      for (const [lost, reason] of [
+        [outdated, 'addon.mod_quiz.warninganswersoutdated'],
+        [dropped, 'core.timesup'],
+      ] as const) {
+        if (Object.keys(lost).length) {
+          const answers = this.offline.extractAnswersFromQuestions(lost);
+          run.warnings.push(await this.texts.giveBack(row, answers, siteId, reason));
+        }
       }
-      if (!row.finished) {
+      isOver ||= !!late && this.quizzes.isAttemptFinished(late.state);
+      if (!isOver) {
         await this.renewStoredAttempt(
           quiz,
           { ...attempt, currentpage: row.currentpage },
@@ -289,12 +298,53 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
         );
       }
     }
-    if (row.finished) {
+    if (isOver) {
       // Before it was sent, the attempt was read as one that goes on.
       await this.quizzes.invalidateAllQuizData(quiz.id, undefined, undefined, siteId).catch(() => undefined);
     }
     run.answersSent = true;
-    run.attemptFinished ||= !!row.finished;
+    run.attemptFinished ||= isOver;
+  }
+
+  /** An attempt as the site has it, if something has come from it after its time. */
+  private async findLate(
+    quiz: AddonModQuizQuizData,
+    attempt: AddonModQuizAttemptRecord,
+    siteId: string,
+  ): Promise<AddonModQuizAttemptRecord | undefined> {
+    const dueDate = getAttemptDueDate(quiz, { ...attempt, state: ATTEMPT_IN_PROGRESS });
+    const now = dueDate ? await this.quizzes.findAttemptNow(quiz.id, attempt.id, siteId) : undefined;
+
+    return now && Math.max(now.timefinish, now.timemodified ?? 0) >= dueDate ? now : undefined;
+  }
+
+  /** A site may take a late attempt without its answers, and not say so. Gives those that it doesn't show. */
+  private async findDropped(
+    attempt: AddonModQuizAttemptRecord,
+    own: Record<number, AddonModQuizQuestionWithAnswers>,
+    preflightData: AddonModQuizPreflightData,
+    siteId: string,
+  ): Promise<typeof own> {
+    const reading = this.quizzes.isAttemptFinished(attempt.state)
+      ? this.quizzes.getAttemptReview(attempt.id, -1, true, siteId).then(({ questions }) => questions)
+      : this.quizzes.getAttemptSummary(attempt.id, preflightData, false, true, false, siteId);
+    const questions = await reading.catch((error): AddonModQuizQuestion[] => {
+      if (!isWebServiceError(error)) {
+        throw error;
+      }
+
+      // Nobody may look at it.
+      return [];
+    });
+
+    return Object.fromEntries(
+      Object.entries(own).filter(([slot, answers]) => {
+        const question = questions.find(one => one.slot === Number(slot));
+        const given = this.offline.extractAnswersFromQuestions({ [slot]: answers });
+
+        return hasBasicAnswers(answers) && !(question && showsAnswers(question.html, given));
+      }),
+    );
   }
 
   private async sendUnsent(
@@ -366,7 +416,7 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
       const fits = question && this.fits(question, { prefix, answers: given }, replaced, tries);
       if (fits) {
         current[Number(slot)] = { prefix, answers: { ...given, [SEQUENCE_CHECK]: question.sequencecheck } };
-      } else if (Object.keys(getBasicAnswers(given)).length) {
+      } else if (hasBasicAnswers({ answers: given })) {
         outdated[Number(slot)] = { prefix, answers: given };
       }
     }
@@ -426,6 +476,11 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
 
 function nameRun(quizId: number, siteId: string): string {
   return `${siteId}/${quizId}`;
+}
+
+/** Whether there is something to give back to their author. */
+function hasBasicAnswers({ answers }: Pick<AddonModQuizQuestionWithAnswers, 'answers'>): boolean {
+  return Object.keys(getBasicAnswers(answers)).length > 0;
 }
 
 /** Whether the site itself has ended an attempt, because its time was over. */

@@ -1,3 +1,4 @@
+import { escapeHTML } from '@providers/utils/text/escape';
 import { convertToElement, parseInert } from '@providers/utils/text/html';
 import { isOn } from '@providers/utils/utils/flags';
 import { NO_CHOICE } from '../../classes/parsers/fields';
@@ -115,6 +116,24 @@ export function hasAnswers(html: string, answers: CoreQuestionAnswers): boolean 
   const own = Object.entries(answers).filter(([name]) => !NO_ANSWERS.test(removeQuestionPrefix(name)));
 
   return readFields(fillFields(html, Object.fromEntries(own))) === readFields(html);
+}
+
+/** The same for a question that is over: a long text stands there without its field. */
+export function showsAnswers(html: string, answers: CoreQuestionAnswers): boolean {
+  const names = getAllInputNamesFromHtml(html);
+  const shown = getLetters(html);
+  const texts = Object.entries(answers).flatMap(([name, value]) =>
+    removeQuestionPrefix(name) === 'answer' && !names['answer'] ? String(value ?? '') : [],
+  );
+
+  return (
+    hasAnswers(html, answers) &&
+    texts.every(text => [text, escapeHTML(text)].some(markup => shown.includes(getLetters(markup))))
+  );
+}
+
+function getLetters(html: string): string {
+  return convertToElement(html).textContent.replace(/\s+/g, '');
 }
 
 /** What stands in the fields, also in those that can't be changed any more. */
