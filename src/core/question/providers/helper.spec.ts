@@ -8,6 +8,7 @@ import { convertToElement } from '@providers/utils/text/html';
 import type { CoreQuestionData } from '../types';
 import { getQuestionSlotFromName, isExtraAnswer, removeQuestionPrefix } from './answer-names';
 import { CoreQuestionHelperProvider } from './helper';
+import { hasAnswers, isUnchanged } from './helper/fields';
 
 describe('the HTML of a question', () => {
   const expandText = vi.fn();
@@ -108,4 +109,13 @@ it.each([
     short,
     isExtra,
   ]);
+});
+
+it.each([
+  ['<input type="text" name="q1:1_answer" value="a&lt;b">', 'a<c', false],
+  ['<textarea class="qtype_essay_plain" name="q1:1_answer">a&lt;b</textarea>', 'a<c', false],
+  ['<textarea name="q1:1_answer">&lt;p&gt;a&amp;#62;b&lt;/p&gt;</textarea>', '<p>a&gt;b</p>', true],
+])('%s has the answer %j: %s', (html, answer, isSame) => {
+  const answers = { 'q1:1_answer': answer };
+  expect([isUnchanged(html, answers), hasAnswers(html, answers)]).toEqual([isSame, isSame]);
 });

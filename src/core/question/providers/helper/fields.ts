@@ -1,6 +1,7 @@
 import { escapeHTML } from '@providers/utils/text/escape';
 import { convertToElement, parseInert } from '@providers/utils/text/html';
 import { isOn } from '@providers/utils/utils/flags';
+import { isPlainField } from '../../classes/parsers/essay';
 import { NO_CHOICE } from '../../classes/parsers/fields';
 import type { CoreQuestionAnswers, CoreQuestionHiddenInput } from '../../types';
 import { removeQuestionPrefix } from '../answer-names';
@@ -101,10 +102,11 @@ const NO_ANSWERS = /^:|^attachments$|:itemid$/;
 /** Whether a question still holds what `getAnswersFromHtml` has found there before. */
 export function isUnchanged(html: string, before: CoreQuestionAnswers): boolean {
   const now = getAnswersFromHtml(html);
+  const fields = new Map(findFields(convertToElement(html)).map(field => [field.name, field]));
 
   return Object.keys({ ...before, ...now })
     .filter(name => !NO_ANSWERS.test(removeQuestionPrefix(name)))
-    .every(name => simplify(now[name]) === simplify(before[name]));
+    .every(name => simplify(now[name], fields.get(name)) === simplify(before[name], fields.get(name)));
 }
 
 /**
@@ -138,16 +140,16 @@ function getLetters(html: string): string {
 
 /** What stands in the fields, also in those that can't be changed any more. */
 function readFields(html: string): string {
-  const fields = findFields(convertToElement(html)) as HTMLInputElement[];
   // The option that takes a choice back says no more than the others.
-  const answers = fields.filter(({ type, value }) => type !== 'radio' || value !== NO_CHOICE);
+  const fields = findFields(convertToElement(html)).filter(
+    ({ type, value }) => type !== 'radio' || value !== NO_CHOICE,
+  );
 
   return JSON.stringify(
-    answers.map(({ name, type, value, checked }) => [
-      name,
-      // Sites take a line without the spaces around it.
-      type === 'textarea' ? simplify(value) : value.trim(),
-      checked,
+    fields.map(field => [
+      field.name,
+      simplify(field.value, field),
+      field instanceof HTMLInputElement && field.checked,
     ]),
   );
 }
@@ -159,11 +161,12 @@ function getElements(form: HTMLFormElement): Iterable<HTMLInputElement> {
   return get!.call(form);
 }
 
-/** Sites may write the same text in another way. */
-function simplify(text: CoreQuestionAnswers[string]): string {
-  return convertToElement(String(text ?? ''))
-    .innerHTML.replace(/\s+/g, ' ')
-    .trim();
+/** Sites may write the same text in another way, and take a line without the spaces around it. */
+function simplify(text: CoreQuestionAnswers[string], field?: Field): string {
+  const value = String(text ?? '');
+  const hasMarkup = field instanceof HTMLTextAreaElement && !isPlainField(field);
+
+  return (hasMarkup ? convertToElement(value).innerHTML : value).replace(/\s+/g, ' ').trim();
 }
 
 function findFields(element: Element): Field[] {
