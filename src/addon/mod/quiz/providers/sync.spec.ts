@@ -186,7 +186,9 @@ describe('an attempt that was answered on the device', () => {
     async finish => {
       await answer(0, { '1_answer': '1' }, finish);
       await answer(2, { '14_answer': '<p>It was <b>green</b>.</p>' }, finish);
-      quiz = { ...quiz, timeclose: attempt.timestart };
+      const settings = { timeclose: attempt.timestart };
+      await server.control({ meanwhile: [{ module: quiz.coursemodule, gets: { settings } }] });
+      quiz = { ...quiz, ...settings };
       const write = site.write.bind(site);
       vi.spyOn(site, 'write').mockImplementation((name, params, ...others) =>
         write(name, name === PROCESS_ATTEMPT ? { ...params, data: [] } : params, ...others),
