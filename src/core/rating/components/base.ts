@@ -2,7 +2,12 @@ import { Directive, Input, OnDestroy, inject } from '@angular/core';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { toNumber } from '@providers/utils/utils/flags';
-import { CoreRatingInfo, CoreRatingInfoItem, CoreRatingProvider } from '../providers/rating';
+import {
+  CoreRatingInfo,
+  CoreRatingInfoItem,
+  CoreRatingItemData,
+  CoreRatingProvider,
+} from '../providers/rating';
 
 /** What the parts that show ratings have in common. */
 @Directive()
@@ -40,5 +45,14 @@ export abstract class CoreRatingComponentBase implements OnDestroy {
 
   protected findItem(): CoreRatingInfoItem | undefined {
     return this.ratingInfo.ratings?.find(({ itemid }) => Number(itemid) === this.itemId);
+  }
+
+  protected isAbout(data: CoreRatingItemData): boolean {
+    const { contextLevel, instanceId, itemId } = this;
+    const { component, ratingarea: ratingArea } = this.ratingInfo;
+    const own: CoreRatingItemData = { contextLevel, instanceId, component, ratingArea, itemId };
+    const names = Object.keys(own) as (keyof CoreRatingItemData)[];
+
+    return names.every(name => String(data[name]) === String(own[name]));
   }
 }

@@ -11,13 +11,15 @@ export interface CoreRatingItemSet extends Omit<CoreRatingItemName, 'itemid'> {
 /** What a user gives to something. */
 export interface CoreRatingRecord extends CoreRatingAddParams, CoreRatingItemSet {
   courseid: number;
+  /** What the site had of the user when they chose. Missing where nobody asks for that. */
+  seen?: number | null;
 }
 
 const RATINGS_TABLE = 'rating_ratings';
 
 const SITE_SCHEMA: CoreSiteSchema = {
   name: 'CoreRatingOfflineProvider',
-  version: 1,
+  version: 2,
   tables: [
     {
       name: RATINGS_TABLE,
@@ -33,10 +35,18 @@ const SITE_SCHEMA: CoreSiteSchema = {
         { name: 'rating', type: 'INTEGER' },
         { name: 'rateduserid', type: 'INTEGER' },
         { name: 'aggregation', type: 'INTEGER' },
+        { name: 'seen', type: 'INTEGER' },
       ],
       primaryKeys: ['component', 'ratingarea', 'contextlevel', 'instanceid', 'itemid'],
     },
   ],
+  async migrate(db) {
+    // Not by the old version: where the disk is full, this may be the second attempt.
+    const column = `SELECT name FROM pragma_table_info('${RATINGS_TABLE}') WHERE name = 'seen'`;
+    if (!(await db.getRecordsSql(column)).length) {
+      await db.execute(`ALTER TABLE ${RATINGS_TABLE} ADD COLUMN seen INTEGER`);
+    }
+  },
 };
 
 /** Keeps the newest rating of each item until it can be sent. Without a site id, it means the current site. */

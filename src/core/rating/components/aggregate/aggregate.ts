@@ -64,11 +64,8 @@ export class CoreRatingAggregateComponent extends CoreRatingComponentBase implem
   }
 
   private aggregateChanged(data: CoreRatingAggregateChangedData): void {
-    const { contextLevel, instanceId, itemId, item } = this;
-    const { component, ratingarea: ratingArea } = this.ratingInfo;
-    const own = { contextLevel, instanceId, component, ratingArea, itemId };
-    const names = Object.keys(own) as (keyof typeof own)[];
-    if (item && names.every(name => String(data[name]) === String(own[name]))) {
+    const { item } = this;
+    if (item && this.isAbout(data)) {
       item.aggregatestr = data.aggregate;
       item.count = data.count;
     }

@@ -1,11 +1,11 @@
-import { Component, EventEmitter, Input, OnChanges, Output, inject } from '@angular/core';
+import { Component, EventEmitter, Input, OnChanges, OnDestroy, Output, inject } from '@angular/core';
 import { ActionSheetController } from '@ionic/angular/action-sheet-controller';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreAboutPipe } from '@pipes/about';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { toNumber } from '@providers/utils/utils/flags';
 import { CoreRatingOfflineProvider } from '../../providers/offline';
-import { CoreRatingProvider, CoreRatingRecord } from '../../providers/rating';
+import { CoreRatingProvider, CoreRatingRecord, CoreRatingSentData } from '../../providers/rating';
 import type { CoreRatingScaleItem } from '../../site-functions';
 import { CoreRatingComponentBase } from '../base';
 
@@ -18,7 +18,7 @@ const { UNSET_RATING } = CoreRatingProvider;
   styleUrl: '../rating.scss',
   imports: [CoreAboutPipe, TranslatePipe],
 })
-export class CoreRatingRateComponent extends CoreRatingComponentBase implements OnChanges {
+export class CoreRatingRateComponent extends CoreRatingComponentBase implements OnChanges, OnDestroy {
   /** The discussion of a post; 0 where an activity has no such thing. */
   @Input({ transform: toNumber }) itemSetId!: number;
   /** Who made the item. */
@@ -36,6 +36,11 @@ export class CoreRatingRateComponent extends CoreRatingComponentBase implements 
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly offline = inject(CoreRatingOfflineProvider);
   private readonly translate = inject(TranslateService);
+  private readonly sentObserver = this.events.on<CoreRatingSentData>(
+    CoreRatingProvider.RATING_SENT_EVENT,
+    data => this.ratingSent(data),
+    this.siteId,
+  );
   /** Only the newest look counts. */
   private lastLoad = 0;
 
@@ -54,6 +59,11 @@ export class CoreRatingRateComponent extends CoreRatingComponentBase implements 
     if (this.isShown) {
       void this.loadStoredRating();
     }
+  }
+
+  override ngOnDestroy(): void {
+    super.ngOnDestroy();
+    this.sentObserver.off();
   }
 
   /** Shows the scale, as every selection in the app shows its options. */
@@ -87,12 +97,11 @@ export class CoreRatingRateComponent extends CoreRatingComponentBase implements 
 
   /** Saves what the user has chosen. */
   async userRatingChanged(rating: number): Promise<void> {
-    const { item, rating: before } = this;
+    const before = this.rating;
     this.rating = rating;
     const loading = this.domUtils.showModalLoading('core.sending', true);
     try {
       if (await this.ratings.addRating(this.describeRating(rating), this.siteId)) {
-        item!.rating = rating === UNSET_RATING ? null : rating;
         this.onUpdate.emit();
       } else {
         this.domUtils.showToast('core.datastoredoffline', true, 3000);
@@ -102,6 +111,12 @@ export class CoreRatingRateComponent extends CoreRatingComponentBase implements 
       void this.domUtils.showErrorModalDefault(error, 'core.error', true);
     } finally {
       void loading.dismiss();
+    }
+  }
+
+  private ratingSent(data: CoreRatingSentData): void {
+    if (this.item && this.isAbout(data)) {
+      this.item.rating = data.rating === UNSET_RATING ? null : data.rating;
     }
   }
 
@@ -143,6 +158,7 @@ export class CoreRatingRateComponent extends CoreRatingComponentBase implements 
       rating,
       rateduserid: this.userId,
       aggregation: this.aggregateMethod,
+      seen: this.item?.rating ?? UNSET_RATING,
     };
   }
 }
