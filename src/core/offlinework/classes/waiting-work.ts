@@ -132,7 +132,7 @@ export class CoreWaitingWork<Row extends object, Answer = unknown> {
       try {
         await this.turns.take(turn, () =>
           start.unlessGivenUp(async () =>
-            this.sendInOrder(await this.store.getSteps(row, siteId), siteId, { result, start }),
+            this.sendInOrder(await this.store.getSteps(row, siteId), siteId, result, start),
           ),
         );
       } catch (error: any) {
@@ -281,7 +281,7 @@ export class CoreWaitingWork<Row extends object, Answer = unknown> {
     }
   }
 
-  /** Sends what has to reach the site before a new piece. Gives what has become of the rows after it. */
+  /** Sends what a new piece needs on the site before it. Gives what has become of the rows after it. */
   private async sendEarlier(row: Row, siteId: string, replaced?: Partial<Row>): Promise<(later: Row) => Row> {
     const turn = replaced && this.getTurn(replaced, siteId);
     if (turn && turn !== this.getTurn(row, siteId)) {
@@ -293,18 +293,26 @@ export class CoreWaitingWork<Row extends object, Answer = unknown> {
     }
     const steps = await this.store.getSteps(row, siteId);
     const place = steps.findIndex(step => this.getId(step, siteId) === this.getId(row, siteId));
+    // The others needn't keep the author waiting.
+    const needed = [row];
+    for (const step of steps.slice(0, place < 0 ? undefined : place).reverse()) {
+      if (needed.some(later => this.needs(later, step))) {
+        needed.unshift(step);
+      }
+    }
 
-    return this.sendInOrder(place < 0 ? steps : steps.slice(0, place), siteId, { next: row });
+    return this.sendInOrder(needed.slice(0, -1), siteId);
   }
 
   /**
    * Sends steps in their order, but for those that need one that can't be sent. Gives what has become of the rows after them.
-   * Fails with the first failure, unless only the next step is wanted, and can still go.
+   * Fails with the first failure.
    */
   private async sendInOrder(
     steps: Row[],
     siteId: string,
-    { next, result, start }: { next?: Row; result?: CoreWorkSyncResult; start?: CoreSyncStart },
+    result?: CoreWorkSyncResult,
+    start?: CoreSyncStart,
   ): Promise<(later: Row) => Row> {
     let follow = unchanged<Row>;
     const stuck: Row[] = [];
@@ -334,7 +342,7 @@ export class CoreWaitingWork<Row extends object, Answer = unknown> {
         isHeard = error?.isUnstorable;
       }
     }
-    if (failures.length && !(next && (await canGo(next)))) {
+    if (failures.length) {
       throw failures[0];
     }
 

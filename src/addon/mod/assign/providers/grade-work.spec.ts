@@ -234,6 +234,20 @@ it('who opens a student waits for the grade that is on its way, and not for all 
   await vi.waitUntil(async () => !(await countWaiting()), 10_000);
 });
 
+it('a grader waits for the grade that was just given, and not for those of others that have waited', async () => {
+  await logIn('teacher', server);
+  const give = (userId: number): Promise<boolean> =>
+    assigns.submitGradingForm(TALK.id, userId, BIOLOGY, 2, -1, false, '', false, {}, {}, true);
+  const send = vi.spyOn(assigns, 'submitGradingFormOnline');
+  isOnline.mockReturnValue(false);
+  for (const userId of [DENIZ, ELIF, IREM, 10]) {
+    await give(userId);
+  }
+  isOnline.mockReturnValue(true);
+  expect(await give(13)).toBe(true);
+  expect(send.mock.calls.map(([, userId]) => userId)).toEqual([13]);
+});
+
 describe('grades for a team and for one of it that wait together', () => {
   type Given = [userId: number, points: number, isForAll: boolean];
 

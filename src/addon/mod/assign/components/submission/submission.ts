@@ -100,10 +100,8 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
   private readonly submissionPlugins = inject(AddonModAssignSubmissionDelegate);
   private readonly tellLoadFailure = injectLoadFailureTeller();
-  private readonly syncHold = new CoreSyncHold(
-    AddonModAssignProvider.COMPONENT,
-    inject(AddonModAssignSyncProvider),
-  );
+  private readonly sync = inject(AddonModAssignSyncProvider);
+  private readonly syncHold = new CoreSyncHold(AddonModAssignProvider.COMPONENT, this.sync);
   private readonly uploader = inject(CoreFileUploaderHelperProvider);
   private readonly userId = inject(CoreSitesProvider).getCurrentSiteUserId();
   private isWorking = false;
@@ -309,6 +307,8 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
     try {
       if (await this.gradeSaver.save(graded, siteId)) {
         this.announce(AddonModAssignProvider.GRADED_EVENT);
+        // The grades of others that still wait go when this form has gone.
+        void this.sync.syncAssign(graded.assign.id, siteId).catch(() => undefined);
       }
     } catch (error: any) {
       if (error?.errorcode === CORE_WORK_OUTDATED) {
