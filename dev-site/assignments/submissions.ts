@@ -77,7 +77,7 @@ export function findTeam({ course }: Assignment, userId: number): SchoolCourse['
   return groups.length === 1 ? groups[0] : undefined;
 }
 
-/** Whose submissions a user sees and changes. */
+/** Whose submissions a user sees and changes. All who have no team of their own are one together. */
 export function getOwner(assignment: Assignment, userId: number): number {
   return assignment.settings.teamsubmission ? -(findTeam(assignment, userId)?.id ?? 0) : userId;
 }

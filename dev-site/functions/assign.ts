@@ -488,8 +488,11 @@ function saveGrade(params: Sent<AddonModAssignSaveGradeParams>, context: UserCal
   checkGrader(assignment, context);
   const userId = Number(params.userid);
   const editor = params.plugindata?.['assignfeedbackcomments_editor'];
-  const team = assignment.settings.teamsubmission ? findTeam(assignment, userId) : undefined;
-  const graded = params.applytoall === '1' && team ? team.members : [userId];
+  const owner = getOwner(assignment, userId);
+  const graded =
+    params.applytoall === '1'
+      ? assignment.course.students.filter(id => getOwner(assignment, id) === owner)
+      : [userId];
   for (const id of graded) {
     const earlier = getLastGrade(assignment, id);
     const attempt = getLast(assignment, id)?.attempt ?? 0;

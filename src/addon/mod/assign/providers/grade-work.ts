@@ -212,9 +212,10 @@ export class AddonModAssignGradeWork {
    * and those for the whole team.
    */
   private async findGivenToTeam(
-    { assignid, userid }: AddonModAssignGrading,
+    grading: AddonModAssignGrading,
     site: CoreSite,
   ): Promise<(memberId: number) => AddonModAssignOfflineGradeRecord[]> {
+    const { assignid, userid } = grading;
     const siteId = site.getId()!;
     const { SUBMISSIONS_GRADES_TABLE: table } = AddonModAssignOfflineProvider;
     // Of some, the site's word may have got lost.
@@ -222,7 +223,7 @@ export class AddonModAssignGradeWork {
       .flatMap(({ versions }) => versions.map(({ row }) => row))
       .filter(row => row.assignid === assignid);
     const sent = [...(await getGiven(site, assignid)), ...unanswered].filter(row => row.userid !== userid);
-    const others = sent.length ? await findTeam(this.assigns, assignid, userid, siteId) : [];
+    const others = sent.length ? await findTeam(this.assigns, grading, siteId) : [];
     const given = sent.filter(row => others.includes(row.userid)).map(parseGrade);
 
     return memberId => given.filter(one => one.applytoall || one.userid === memberId);
@@ -283,11 +284,11 @@ export class AddonModAssignGradeWork {
 
   /** What the site has now of what a grade changes. */
   private async read(grading: GradedPlace, siteId: string, isFresh = true): Promise<SiteGrade> {
-    const { assignid, courseid, userid, applytoall } = grading;
+    const { courseid, userid, applytoall } = grading;
     const [attempt, { cmid }, others] = await Promise.all([
       this.readAttempt(grading, isFresh, siteId),
       findAssignment(this.assigns, grading, siteId),
-      applytoall ? findTeamGrades(this.assigns, assignid, userid, isFresh, siteId) : [],
+      applytoall ? findTeamGrades(this.assigns, grading, isFresh, siteId) : [],
     ]);
     // Whoever grades may not see the gradebook.
     const items = await this.gradebook

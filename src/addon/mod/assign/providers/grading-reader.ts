@@ -71,7 +71,12 @@ export class AddonModAssignGradingReader {
       this.lang.getCurrentLanguage(),
       // A grade for all of them isn't one that somebody else has given since.
       isGrading && assign.teamsubmission
-        ? findTeamGrades(this.assigns, id, userId, false, siteId).catch(() => [])
+        ? findTeamGrades(
+            this.assigns,
+            { assignid: id, courseid: courseId, userid: userId },
+            false,
+            siteId,
+          ).catch(() => [])
         : [],
     ]);
     const method = isGrading

@@ -31,32 +31,34 @@ export async function findAssignment(
   }
 }
 
-/** The ids of the others in a user's team. */
+/** The ids of the others in a user's team. All who have none of their own are one together. */
 export async function findTeam(
   assigns: AddonModAssignProvider,
-  assignId: number,
-  userId: number,
+  place: AddonModAssignWorkPlace,
   siteId: string,
 ): Promise<number[]> {
-  const participants = await assigns.listParticipants(assignId, 0, false, siteId);
-  const team = participants.find(({ id }) => id === userId)?.groupid;
+  const { teamsubmission } = await findAssignment(assigns, place, siteId);
+  if (!teamsubmission) {
+    return [];
+  }
+  const participants = await assigns.listParticipants(place.assignid, 0, false, siteId);
+  const user = participants.find(({ id }) => id === place.userid);
 
   return participants
-    .filter(({ id, groupid }) => team && groupid === team && id !== userId)
+    .filter(other => user && other !== user && (other.groupid || 0) === (user.groupid || 0))
     .map(({ id }) => id);
 }
 
 /** The grades of the others in a user's team. */
 export async function findTeamGrades(
   assigns: AddonModAssignProvider,
-  assignId: number,
-  userId: number,
+  place: AddonModAssignWorkPlace,
   isFresh: boolean,
   siteId: string,
 ): Promise<AddonModAssignGradeRecord[]> {
   const [others, grades] = await Promise.all([
-    findTeam(assigns, assignId, userId, siteId),
-    assigns.getAssignmentGrades(assignId, isFresh, siteId),
+    findTeam(assigns, place, siteId),
+    assigns.getAssignmentGrades(place.assignid, isFresh, siteId),
   ]);
 
   return grades.filter(grade => others.includes(grade.userid));
