@@ -90,9 +90,12 @@ export const ASSIGN_FUNCTIONS: UserFunctions = {
   [GET_SUBMISSIONS]: (params: Sent<AddonModAssignAssignmentsParams>, context) =>
     forEach(params, context, (assignment, assignmentid) => ({
       assignmentid,
-      submissions: Array.from(assignment.submissions, ([owner, [last]]) =>
-        describeSubmission(assignment, last, owner, context),
-      ),
+      submissions: [
+        ...Array.from(assignment.submissions, ([owner, [last]]) =>
+          describeSubmission(assignment, last, owner, context),
+        ),
+        ...describeGradedMembers(assignment, context),
+      ],
     })) satisfies AddonModAssignSubmissionsAnswer,
   [GET_USER_MAPPINGS]: (params: Sent<AddonModAssignAssignmentsParams>, context) =>
     forEach(params, context, ({ course }, assignmentid) => ({
@@ -303,6 +306,23 @@ function describeSubmission(
     plugins,
     ...(owner > 0 && { gradingstatus: getGradingStatus(assignment, owner) }),
   };
+}
+
+/** Whoever was graded in a team also has an empty submission, which tells how. */
+function describeGradedMembers(
+  assignment: Assignment,
+  context: UserCallContext,
+): AddonModAssignSubmissionRecord[] {
+  return Array.from(
+    assignment.settings.teamsubmission ? assignment.grades : [],
+    ([id, [{ attempt, time }]]) =>
+      describeSubmission(
+        assignment,
+        { id, attempt, status: 'new', created: time, modified: time, text: '', files: [], submittedBy: [] },
+        id,
+        context,
+      ),
+  );
 }
 
 function getGradingStatus(assignment: Assignment, userId: number): string {

@@ -15,7 +15,6 @@ import { allPromises } from '@providers/utils/async';
 import { writeFact } from '@providers/utils/text/about';
 import { escapeHTML } from '@providers/utils/text/escape';
 import { ignoreRefusal } from '@providers/utils/utils/errors';
-import type { AddonModAssignGradeRecord } from '../site-functions';
 import { AddonModAssignProvider } from './assign';
 import { getWrittenText, isGradeOnSite } from './content';
 import {
@@ -33,7 +32,14 @@ import {
   isBlind,
   isHandedInSince,
 } from './rules';
-import { AddonModAssignWorkPlace, findAssignment, findTeam, findTeamGrades } from './work-place';
+import {
+  AddonModAssignTeamGrade,
+  AddonModAssignWorkPlace,
+  changesRelease,
+  findAssignment,
+  findTeam,
+  findTeamGrades,
+} from './work-place';
 
 /** A grade as its form gives it. */
 export type AddonModAssignGrading = Omit<AddonModAssignOfflineGradeRecord, 'timemodified'>;
@@ -53,7 +59,7 @@ interface SiteGrade extends AddonModAssignGradedAttempt {
   /** The same of outcomes alone. */
   outcomesTime: number;
   /** The grades of the others in the team, where all of it gets the grade. */
-  others: AddonModAssignGradeRecord[];
+  others: AddonModAssignTeamGrade[];
 }
 
 /** Brings the grades that teachers give to the site, at once or when there is a connection again. */
@@ -199,6 +205,8 @@ export class AddonModAssignGradeWork {
       );
     const isGraded =
       (isNewer && !known.some(isOnSite) && !isOwn) ||
+      // The state of the one whom the form was about goes to all of them.
+      (!!sitestate && changesRelease(others, state)) ||
       others.some(
         ({ userid: id, timemodified, grade }) =>
           timemodified > sitegraded && ![...known, ...given(id)].some(one => one.grade === Number(grade)),

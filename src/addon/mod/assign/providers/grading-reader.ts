@@ -33,7 +33,7 @@ import type {
   AddonModAssignOutcome,
   AddonModAssignSubmissionView,
 } from './views';
-import { findTeamGrades } from './work-place';
+import { changesRelease, findTeamGrades } from './work-place';
 
 /** Grades given directly, in points or on a scale. */
 const SIMPLE = 'simple';
@@ -106,7 +106,9 @@ export class AddonModAssignGradingReader {
       gradebookGrade: getGradebookGrade(own, scale),
       applyToAll: waiting
         ? !!waiting.applytoall
-        : !!assign.teamsubmission && !hasOwnGrades(team, Number(feedback?.grade?.grade ?? NO_GRADE)),
+        : !!assign.teamsubmission &&
+          !hasOwnGrades(team, Number(feedback?.grade?.grade ?? NO_GRADE)) &&
+          !changesRelease(team, lastAttempt?.gradingstatus),
       addAttempt: !!waiting?.addattempt,
     };
     const outcomes = await this.getOutcomes(

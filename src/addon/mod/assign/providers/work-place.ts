@@ -1,6 +1,7 @@
 import type { CoreSiteRequestPreSets } from '@classes/site/presets';
 import type { AddonModAssignAssignmentRecord, AddonModAssignGradeRecord } from '../site-functions';
 import type { AddonModAssignProvider } from './assign';
+import { MARKING_WORKFLOW_STATE_RELEASED } from './rules';
 
 /** Whose work, and for which assignment. */
 export interface AddonModAssignWorkPlace {
@@ -8,6 +9,11 @@ export interface AddonModAssignWorkPlace {
   courseid: number;
   /** Whoever hands in, or is graded. */
   userid: number;
+}
+
+export interface AddonModAssignTeamGrade extends AddonModAssignGradeRecord {
+  /** In the marking workflow. Absent where the site doesn't tell. */
+  state?: string;
 }
 
 /**
@@ -55,11 +61,25 @@ export async function findTeamGrades(
   place: AddonModAssignWorkPlace,
   isFresh: boolean,
   siteId: string,
-): Promise<AddonModAssignGradeRecord[]> {
-  const [others, grades] = await Promise.all([
+): Promise<AddonModAssignTeamGrade[]> {
+  const { markingworkflow } = await findAssignment(assigns, place, siteId);
+  const [others, grades, submissions] = await Promise.all([
     findTeam(assigns, place, siteId),
     assigns.getAssignmentGrades(place.assignid, isFresh, siteId),
+    markingworkflow ? assigns.getSubmissions(place.assignid, isFresh, siteId) : [],
   ]);
+  const states = new Map(submissions.map(({ userid, gradingstatus }) => [userid, gradingstatus]));
 
-  return grades.filter(grade => others.includes(grade.userid));
+  return grades
+    .filter(({ userid }) => others.includes(userid))
+    .map(grade => ({ ...grade, state: states.get(grade.userid) }));
+}
+
+/** Whether a state of the marking workflow, given to a whole team, would show or hide a grade that one of it has. */
+export function changesRelease(team: AddonModAssignTeamGrade[], state?: string): boolean {
+  const isReleased = (one?: string): boolean => one === MARKING_WORKFLOW_STATE_RELEASED;
+
+  return team.some(
+    other => other.state && Number(other.grade) >= 0 && isReleased(other.state) !== isReleased(state),
+  );
 }
