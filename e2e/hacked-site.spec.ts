@@ -42,8 +42,7 @@ test('what a hacked site puts into its texts neither runs nor covers what is aro
     await page.goto('/');
     await openCourse(page, 'Biology: the living cell');
     await openActivity(page, 'Every kind of question');
-    await page.getByRole('button', { name: /^Attempt quiz now|^Continue/ }).click();
-    await page.getByRole('button', { name: 'Start attempt' }).last().click();
+    await page.getByRole('button', { name: /^Continue/ }).click();
     const next = page
       .getByRole('button', { name: 'Next page' })
       .or(page.getByRole('button', { name: 'Next', exact: true }))
