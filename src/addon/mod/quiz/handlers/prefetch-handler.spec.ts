@@ -12,12 +12,14 @@ import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { AddonModQuizAccessRulesModule } from '../accessrules/accessrules.module';
 import { AddonModQuizProvider } from '../providers/quiz';
+import { AddonModQuizResults } from '../providers/results';
 import { START_ATTEMPT } from '../site-functions';
 import { AddonModQuizPrefetchHandler } from './prefetch-handler';
 
 const BIOLOGY = 2;
 const EVERY_QUESTION = { cmid: 118, id: 4118 };
 const EXAM = { cmid: 119, id: 4119 };
+const SAFETY = { cmid: 420, id: 4420, courseId: 6 };
 
 describe('the download of a quiz with its course', () => {
   let server: TestServer;
@@ -38,9 +40,9 @@ describe('the download of a quiz with its course', () => {
     quizzes = TestBed.inject(AddonModQuizProvider);
   });
 
-  async function download(cmid: number, canStart?: boolean): Promise<string> {
-    const module = await TestBed.inject(CoreCourseProvider).getModule(cmid, BIOLOGY);
-    await TestBed.inject(AddonModQuizPrefetchHandler).prefetch(module, BIOLOGY, false, undefined, canStart);
+  async function download(cmid: number, canStart?: boolean, courseId = BIOLOGY): Promise<string> {
+    const module = await TestBed.inject(CoreCourseProvider).getModule(cmid, courseId);
+    await TestBed.inject(AddonModQuizPrefetchHandler).prefetch(module, courseId, false, undefined, canStart);
     const pool = TestBed.inject(CoreFilepoolProvider);
 
     return (await pool.getPackageData(site.getId()!, AddonModQuizProvider.COMPONENT, cmid)).status!;
@@ -81,5 +83,27 @@ describe('the download of a quiz with its course', () => {
     expect(await download(EXAM.cmid)).toBe('notdownloaded');
     expect(await download(EVERY_QUESTION.cmid, false)).toBe('notdownloaded');
     expect(await countStarted()).toBe(0);
+  });
+
+  it('brings what the quiz has to say to each attempt, not only to the best one', async () => {
+    const quiz = await quizzes.getQuizById(SAFETY.courseId, SAFETY.id);
+    const data = { confirmdatasaved: 1 };
+    for (const answer of ['1', '0']) {
+      const attempt = await quizzes.startAttempt(quiz.id, data);
+      const given = await fillPage(attempt, 0, { '1_answer': answer }, data);
+      await quizzes.processAttempt(quiz, attempt, given, data, true);
+    }
+    await download(SAFETY.cmid, false, SAFETY.courseId);
+
+    isOnline.mockReturnValue(false);
+    const results = TestBed.inject(AddonModQuizResults);
+    const shown = results.describeQuiz(
+      quiz,
+      await quizzes.getQuizAccessInformation(quiz.id),
+      await quizzes.getCombinedReviewOptions(quiz.id),
+    );
+    const attempts = await quizzes.getUserAttempts(quiz.id);
+    const feedback = await Promise.all(attempts.map(attempt => results.readFeedback(shown, attempt)));
+    expect(feedback).toEqual([expect.stringContaining('Well done'), expect.stringContaining('once more')]);
   });
 });
