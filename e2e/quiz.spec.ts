@@ -130,7 +130,9 @@ test('every kind of question is answered without a connection, with a reload in 
     // With a connection, the page that is shown again would send them by itself.
     await expect(page.getByText("haven't been sent yet")).toBeVisible();
     await goOnline(page);
-    await chooseInMenu(page, 'Synchronise now');
+    await page.getByRole('button', { name: 'Options' }).last().click();
+    // The app may be quicker, and then takes the entry away.
+    await page.locator('ion-popover').getByText('Synchronise now').dispatchEvent('click');
     await expect(page.getByText("haven't been sent yet")).toHaveCount(0);
     const [state, water, cells, ...others] = await readAnswers(page);
     expect([state, water, cells]).toMatchObject(['inprogress', { answer: '1' }, { choice0: '1' }]);
