@@ -133,10 +133,10 @@ test('every kind of question is answered without a connection, with a reload in 
     await page.getByRole('button', { name: 'Options' }).last().click();
     // The app may be quicker, and then takes the entry away.
     await page.locator('ion-popover').getByText('Synchronise now').dispatchEvent('click');
-    await expect(page.getByText("haven't been sent yet")).toHaveCount(0);
-    const [state, water, cells, ...others] = await readAnswers(page);
+    await expect.poll(async () => JSON.stringify(await readAnswers(page))).toContain('typed last');
+    const [state, water, cells] = await readAnswers(page);
     expect([state, water, cells]).toMatchObject(['inprogress', { answer: '1' }, { choice0: '1' }]);
-    expect(JSON.stringify(others)).toContain('typed last');
+    await expect(page.getByText("haven't been sent yet")).toHaveCount(0);
   });
 });
 
