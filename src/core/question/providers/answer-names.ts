@@ -23,6 +23,10 @@ export function getBasicAnswers<T extends CoreQuestionAnswers>(answers: T): T {
   return Object.fromEntries(Object.entries(answers).filter(([name]) => !isExtraAnswer(name))) as T;
 }
 
+export function hasBasicAnswers(answers: CoreQuestionAnswers): boolean {
+  return Object.keys(getBasicAnswers(answers)).length > 0;
+}
+
 export function getBasicAnswersFromArray<T extends { name: string }>(answers: T[]): T[] {
   return answers.filter(({ name }) => !isExtraAnswer(name));
 }

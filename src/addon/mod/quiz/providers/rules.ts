@@ -27,6 +27,11 @@ export function getAttemptDueDate(
   return Math.min(...ends) + (state === ATTEMPT_OVERDUE ? graceperiod : 0);
 }
 
+/** When the time for the answers of an attempt is over, whatever its state: Unix seconds, or 0. */
+export function getEndOfTime(quiz: AddonModQuizQuizData, attempt: AddonModQuizAttemptRecord): number {
+  return getAttemptDueDate(quiz, { ...attempt, state: ATTEMPT_IN_PROGRESS });
+}
+
 /** Whether an attempt is over, or will be before the next autosave. */
 export function isAttemptTimeNearlyOver(
   quiz: AddonModQuizQuizData,

@@ -20,6 +20,7 @@ import {
   GET_ATTEMPT_DATA,
   PROCESS_ATTEMPT,
 } from '../site-functions';
+import { AddonModQuizLateAnswers } from './late-answers';
 import { AddonModQuizOfflineProvider } from './offline';
 import { AddonModQuizProvider } from './quiz';
 import { AddonModQuizSyncProvider } from './sync';
@@ -199,6 +200,25 @@ describe('an attempt that was answered on the device', () => {
       expect(convertToElement(text).textContent).toMatch(/Water.*It was green\./);
     },
   );
+
+  it('comes back from a page, too, that was sent after the end', async () => {
+    const settings = { timeclose: attempt.timestart };
+    await server.control({ meanwhile: [{ module: quiz.coursemodule, gets: { settings } }] });
+    quiz = { ...quiz, ...settings };
+    const [taken, dropped] = [{ '9_answer': 'starch' }, { '10_answer': 'chlorophyll' }];
+    const shown = await fillPage(attempt, 1, taken, CONFIRMED);
+    await quizzes.processAttemptOnline(attempt.id, shown, CONFIRMED, false, true);
+    const late = TestBed.inject(AddonModQuizLateAnswers);
+    const answers = Object.fromEntries(
+      Object.entries({ ...taken, ...dropped }).map(([name, value]) => [
+        `q${attempt.uniqueid}:${name}`,
+        value,
+      ]),
+    );
+    await late.giveBackDropped(quiz, attempt, answers, CONFIRMED, site.getId()!);
+    const [{ text }] = await TestBed.inject(CoreRefusedWork).getAll(site.getId()!);
+    expect(convertToElement(text).textContent).toMatch(/^\D*chlorophyll$/);
+  });
 
   describe('with something on the page when the app was closed', () => {
     async function leave(word: string, offline: boolean): Promise<void> {

@@ -69,6 +69,11 @@ export class AddonModQuizCountdown {
     this.timer = undefined;
   }
 
+  /** Whether its end has come by the clock of the device. */
+  hasCome(): boolean {
+    return !!this.limit && this.clock.hasCome(this.limit.end);
+  }
+
   /** Whether the attempt is over, whose end has come by the clock of the device. See `CoreSiteClock`. */
   async isOver(
     askSite: () => Promise<boolean | undefined>,
@@ -89,10 +94,6 @@ export class AddonModQuizCountdown {
     }
 
     return isOver;
-  }
-
-  private hasCome(): boolean {
-    return !!this.limit && this.clock.hasCome(this.limit.end);
   }
 
   private look(): void {

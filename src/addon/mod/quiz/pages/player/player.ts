@@ -31,6 +31,7 @@ import {
 } from '../../providers/navigation';
 import { AddonModQuizAnswerTexts } from '../../providers/answer-texts';
 import { isRivalError } from '../../providers/attempts';
+import { AddonModQuizLateAnswers } from '../../providers/late-answers';
 import { AddonModQuizAttemptFinishedData, AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizResults } from '../../providers/results';
 import { AddonModQuizSyncProvider } from '../../providers/sync';
@@ -82,6 +83,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
   private readonly events = inject(CoreEventsProvider);
+  private readonly late = inject(AddonModQuizLateAnswers);
   private readonly logger = inject(CoreLoggerProvider).getInstance('AddonModQuizPlayerPage');
   private readonly nav = inject(CoreNavStack);
   private readonly network = inject(CoreDeviceNetwork);
@@ -475,8 +477,21 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     this.stopAutoSave();
     const answers = { ...this.autoSave.getAnswers(), ...more };
     this.reloadNavigation = true;
-    const send = (): Promise<void> =>
-      this.quizzes.processAttempt(quiz!, attempt!, answers, preflightData, finish, timeUp, offline, siteId);
+    let newAnswers: CoreQuestionAnswers = {};
+    const send = (): Promise<void> => {
+      newAnswers = this.quizzes.findNewAnswers(attempt!.id, answers, siteId);
+
+      return this.quizzes.processAttempt(
+        quiz!,
+        attempt!,
+        answers,
+        preflightData,
+        finish,
+        timeUp,
+        offline,
+        siteId,
+      );
+    };
     await send().catch(async (error: unknown) => {
       if (!isRivalError(error) || !(timeUp || error.isFinal)) {
         throw error;
@@ -490,6 +505,9 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
       this.quizzes.giveUpRivals(attempt!.id, siteId);
       await send();
     });
+    if (!offline && (timeUp || this.countdown?.hasCome())) {
+      await this.late.giveBackDropped(this.play!.quiz, attempt!, newAnswers, preflightData, siteId);
+    }
     // Also where another page or tab is shown.
     await this.unsentAnswers.forget(quiz!.id, siteId);
   }
