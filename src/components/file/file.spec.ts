@@ -66,11 +66,10 @@ async function create(inputs: Partial<Record<keyof CoreFileComponent, unknown>>)
     fixture.componentRef.setInput(name, value),
   );
   const element: HTMLElement = fixture.nativeElement;
-  const inSight = new Promise(resolve =>
-    element.addEventListener('contentvisibilityautostatechange', resolve, { once: true }),
-  );
   await update();
-  await inSight;
+  await fixture.componentInstance['sight'].firstSeen;
+  // What was waiting for that goes on.
+  await new Promise(resolve => setTimeout(resolve));
   await update();
   const button = () => element.querySelector<HTMLElement>('core-download-refresh ion-button');
   const change = async (state: unknown) => {
