@@ -6,7 +6,12 @@ import { CoreEventsProvider } from '@providers/events';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { CoreUserParticipantsCourseOptionHandler } from '../handlers/participants-option-handler';
-import { GET_PARTICIPANTS, UPDATE_PREFERENCES } from '../site-functions';
+import {
+  GET_COURSE_PROFILES,
+  GET_PARTICIPANTS,
+  GET_USERS_BY_FIELD,
+  UPDATE_PREFERENCES,
+} from '../site-functions';
 import { CoreUserModule } from '../user.module';
 import { CoreUserOfflineProvider } from './offline';
 import { CoreUserSyncProvider } from './sync';
@@ -47,6 +52,17 @@ describe('the people of a site', () => {
     TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.USER_DELETED, { params }, site.getId());
     await vi.waitUntil(async () => !(await site.getDb().countRecords('users', { id: TEACHER })));
   });
+
+  it.each([GET_COURSE_PROFILES, GET_USERS_BY_FIELD])(
+    'are asked for in one question, each by a row: %s',
+    async name => {
+      const course = name === GET_COURSE_PROFILES ? ARCHIVE : undefined;
+      const ids = [TEACHER, 5, 6];
+      const profiles = await Promise.all(ids.map(id => users.getProfile(id, course)));
+      expect(profiles.map(({ id }) => id)).toEqual(ids);
+      expect(await countCalls(name)).toBe(1);
+    },
+  );
 
   it('come page by page, and all of them when the course is downloaded', async () => {
     const { participants, canLoadMore } = await users.getParticipants(ARCHIVE, 2000);
