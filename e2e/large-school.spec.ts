@@ -55,6 +55,9 @@ test('a large school keeps no screen busy for long, nor asks the site for each t
   const many = await measure(session, () => openFolder(page, 'Large folder'));
   expect(many).toBeLessThan(10 * few);
   await goBack(page);
+  const workshop = await openActivity(page, 'Large workshop');
+  await measure(session, () => workshop.locator('addon-mod-workshop-submission ion-avatar').last().waitFor());
+  await goBack(page);
   const quiz = await openActivity(page, 'Limits');
   const questions = await measure(session, async () => {
     await quiz.getByRole('button', { name: /attempt/i }).click();

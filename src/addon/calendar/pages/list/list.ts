@@ -11,6 +11,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreFabDirective } from '@directives/fab';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreGraduallyPipe } from '@pipes/gradually';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
@@ -44,6 +45,7 @@ const MOST_DAYS = 12 * DAYS_INTERVAL;
     CoreContextMenuItemComponent,
     CoreFabDirective,
     CoreFormatDatePipe,
+    CoreGraduallyPipe,
     CoreInfiniteLoadingComponent,
     CoreLoadFailureComponent,
     CoreNoticeComponent,

@@ -7,6 +7,7 @@ import { CoreLoadFailureComponent } from '@components/load-failure/load-failure'
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreGraduallyPipe } from '@pipes/gradually';
 import { CoreEventsProvider } from '@providers/events';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
@@ -27,6 +28,7 @@ import { AddonMessagesConversationOption, AddonMessagesSections } from './sectio
   styleUrl: './group-conversations.scss',
   imports: [
     AddonMessagesRowComponent,
+    CoreGraduallyPipe,
     CoreInfiniteLoadingComponent,
     CoreLoadFailureComponent,
     CoreSplitViewComponent,

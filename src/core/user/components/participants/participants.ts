@@ -6,6 +6,7 @@ import { CoreLoadFailureComponent } from '@components/load-failure/load-failure'
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
+import { CoreGraduallyPipe } from '@pipes/gradually';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { toNumber } from '@providers/utils/utils/flags';
@@ -20,6 +21,7 @@ import { CoreUserParticipantComponent } from './participant';
   // It fills the page, or the tab of the course.
   styles: ':host { display: flex; flex: 1; min-height: 0; block-size: 100%; }',
   imports: [
+    CoreGraduallyPipe,
     CoreInfiniteLoadingComponent,
     CoreLoadFailureComponent,
     CoreNavBarButtonsComponent,
