@@ -32,7 +32,11 @@ export async function unzip(
   signal?: AbortSignal,
 ): Promise<void> {
   // All names are checked before anything is written: none may lead out of the target.
-  const entries = await new ZipReader(new BlobReader(archive)).getEntries({ filenameValidation: 'balanced' });
+  const entries = await new ZipReader(new BlobReader(archive)).getEntries({
+    filenameValidation: 'balanced',
+    // Some programs write their folders as Windows does.
+    normalizeFilename: name => name.replaceAll('\\', '/'),
+  });
   const folders = new Map<string, string[]>();
   // Two names may mean the same file.
   const files = new Map<string, [path: string[], entry: FileEntry]>();

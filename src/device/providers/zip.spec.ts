@@ -23,7 +23,13 @@ describe.each([BrowserZip, ZipMock])('extracting an archive by %o', Zip => {
   it('puts every file at its place', async () => {
     const reports: any[] = [];
     await unzip(
-      { 'index.html': 'page', 'img/ö b.svg': 'picture', 'a/b/': '', 'unwanted/a.json': '' },
+      {
+        'index.html': 'page',
+        'img/ö b.svg': 'picture',
+        'img\\c.svg': 'drawing',
+        'a/b/': '',
+        'unwanted/a.json': '',
+      },
       event => reports.push(event),
     );
     expect((await files.listDir(base, 'out')).map(({ name }) => name).sort()).toEqual([
@@ -34,6 +40,7 @@ describe.each([BrowserZip, ZipMock])('extracting an archive by %o', Zip => {
 
     expect(await files.readAsText(`${base}out`, 'index.html')).toBe('page');
     expect(await files.readAsText(`${base}out/img`, 'ö b.svg')).toBe('picture');
+    expect(await files.readAsText(`${base}out/img`, 'c.svg')).toBe('drawing');
     expect(await files.checkDir(`${base}out`, 'a/b')).toBe(true);
     expect(reports.at(-1).loaded).toBe(reports.at(-1).total);
   });
