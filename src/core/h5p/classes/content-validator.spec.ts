@@ -95,3 +95,14 @@ it.each<[field: CoreH5PField, value: unknown]>([
 
   await expect(validator.validateLibrary(content, { type: 'library' })).rejects.toThrow();
 });
+
+it('a style costs no more than its length', async () => {
+  const fields: CoreH5PField[] = [{ name: 'text', type: 'text', tags: [], font: { family: true } }];
+  const text = `<p style="font-family:${' '.repeat(100_000)}!">`;
+  const start = performance.now();
+  await prepare(fields).validateLibrary(
+    { library: 'H5P.Test 1.0', params: { text } },
+    { type: 'library', name: '' },
+  );
+  expect(performance.now() - start).toBeLessThan(1000);
+});

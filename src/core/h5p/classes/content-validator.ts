@@ -40,7 +40,7 @@ const TAGS_ALONG: Record<string, string[]> = {
 const COLOR = '(?:#[a-f0-9]{6}|rgba?\\([0-9, ]+\\))';
 const STYLES: Record<CoreH5PFontStyle, RegExp> = {
   size: /^font-size: *[\d.]+(?:em|px|%) *;?$/i,
-  family: /^font-family: *[-a-z0-9," ]+;?$/i,
+  family: /^font-family:[-a-z0-9," ]+;?$/i,
   color: new RegExp(`^color: *${COLOR} *;?$`, 'i'),
   background: new RegExp(`^background-color: *${COLOR} *;?$`, 'i'),
   spacing: /^letter-spacing: *[\d.]+(?:em|px|%) *;?$/i,

@@ -6,7 +6,7 @@ const STYLEABLE_TAGS = ['span', 'p', 'div', 'h1', 'h2', 'h3', 'td'];
 const SCHEMES = ['ftp', 'http', 'https', 'mailto'];
 
 /** A sign by itself, a comment or a tag, which may end with the text. */
-const PIECE = /<(?=[^a-z!/])|<!--.*?-->|<[^>]*(?:>|$)|>/gi;
+const PIECE = /<(?=[^a-z!/])|<!--(?:(?!<!--).)*?-->|<[^>]*(?:>|$)|>/gi;
 
 /**
  * Leaves only some elements in a text of an interactive content. Sites filter the same texts in the same way, down to the
@@ -25,7 +25,7 @@ export function filterXss(
     .replace(/&\s*\{[^}]*(?:\}\s*;?|$)/g, '')
     .replaceAll('&', '&amp;')
     .replace(/&amp;(#\d+;|[a-z][a-z\d]*;)/gi, '&$1')
-    .replace(/&amp;#x0*((?:[\da-f]{2})+;)/gi, '&#x$1')
+    .replace(/&amp;#x(?=[\da-f]+;)0*((?:[\da-f]{2})+;)/gi, '&#x$1')
     .replace(PIECE, piece => cleanPiece(piece, allowed, styles));
 }
 

@@ -1,4 +1,4 @@
-import { libraryFromString, slugify } from './utils';
+import { libraryFromString, slugify, textAddonMatches } from './utils';
 
 it.each([
   ['Çok güzel: Äpfel & Œuvre!', 'cok-guzel-apfel-auvre'],
@@ -18,4 +18,16 @@ it.each([
   ['../H5P.Text 1.1', null],
 ])('%s names the library %j', (text, library) => {
   expect(libraryFromString(text)).toEqual(library);
+});
+
+it('a long text is soon searched for what another library adds to, wherever that stands', () => {
+  const pattern = '\\$\\$.+\\$\\$|\\\\\\(.+\\\\\\)';
+  const text = '\\('.repeat(100_000);
+  const start = performance.now();
+
+  expect(textAddonMatches({ list: [{ text }] }, pattern)).toBe(false);
+  expect(performance.now() - start).toBeLessThan(2000);
+  expect(
+    [990, 1990, 2990].map(length => textAddonMatches('x'.repeat(length) + '$$a + b = c$$', pattern)),
+  ).toEqual([true, true, true]);
 });

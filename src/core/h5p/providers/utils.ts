@@ -5,6 +5,8 @@ import { concatenatePaths } from '@providers/utils/text/plain';
 import { PLAYER_TEXTS } from './h5p/player-texts';
 import { LETTERS } from './h5p/slug-letters';
 
+const PART_LENGTH = 1000;
+
 /** Names one version of a library. */
 export interface CoreH5PLibraryRef {
   machineName: string;
@@ -91,8 +93,20 @@ export function textAddonMatches(params: unknown, pattern: string): boolean {
   const expression = new RegExp(pattern);
   const matches = (value: unknown): boolean =>
     typeof value === 'string'
-      ? expression.test(value)
+      ? getParts(value).some(part => expression.test(part))
       : typeof value === 'object' && value !== null && Object.values(value).some(matches);
 
   return matches(params);
+}
+
+/**
+ * Many expressions take the square of a text's length, for which the app would stand still. What is no longer than
+ * `PART_LENGTH` stands in one of the parts as a whole.
+ */
+function getParts(text: string): string[] {
+  const count = Math.max(1, Math.ceil(text.length / PART_LENGTH) - 1);
+
+  return Array.from({ length: count }, (_, index) =>
+    text.slice(index * PART_LENGTH, (index + 2) * PART_LENGTH),
+  );
 }
