@@ -39,10 +39,11 @@ function makeModule(...toc: AddonModImscpTocItem[]): CoreCourseModuleData {
 }
 
 it('reads two levels in their order, and steps over headings', () => {
-  const toc = [item('a', item('a1', item('deep')), item('')), item('b')];
+  // A chapter often has the page of its first part.
+  const toc = [item('a', item('a'), item('a1', item('deep')), item('')), item('b')];
   const items = packages.createItemList(makeModule(...toc).contents);
 
-  expect(items.map(({ href }) => href)).toEqual(['a', 'a1', '', 'b']);
+  expect(items.map(({ href }) => href)).toEqual(['a', 'a', 'a1', '', 'b']);
   expect(
     ['a', 'a1', 'b', 'c'].map(id => [packages.getPreviousItem(items, id), packages.getNextItem(items, id)]),
   ).toEqual([

@@ -49,11 +49,12 @@ export class AddonModImscpProvider {
     return items.slice(0, Math.max(0, position)).findLast(({ href }) => href)?.href ?? '';
   }
 
-  /** The nearest page after an item. Empty when there is none. */
+  /** The nearest other page after an item: a chapter and its first part often share one. Empty when there is none. */
   getNextItem(items: AddonModImscpTocItem[], itemId: string): string {
     const position = this.getItemPosition(items, itemId);
+    const isOther = ({ href }: AddonModImscpTocItem): boolean => !!href && href !== itemId;
 
-    return (position >= 0 && items.slice(position + 1).find(({ href }) => href)?.href) || '';
+    return (position >= 0 && items.slice(position + 1).find(isOther)?.href) || '';
   }
 
   /** Whether the package has the file only for itself. */
