@@ -81,6 +81,8 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
   readableGrade = '';
   /** Whether the current attempt isn't finished. */
   incomplete = false;
+  /** Whether nobody can enter any more: all attempts are finished, and the teacher wants it so. */
+  isLocked = false;
   /** The number of the current attempt, where it isn't the last one made. */
   attemptToContinue?: number;
   syncTime = '';
@@ -194,7 +196,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
     if (!scorm.warningMessage) {
       await this.readAttempts(scorm);
       this.errorMessage = this.scorms.isScormUnsupported(scorm);
-      this.skip = this.canSkip && !this.errorMessage && isSkipped(scorm, this.numAttempts);
+      this.skip = this.canSkip && !this.errorMessage && !this.isLocked && isSkipped(scorm, this.numAttempts);
     }
     this.scorm = scorm;
     await this.setStatusListener();
@@ -281,6 +283,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
     const grades = Object.fromEntries(online.map(attempt => [attempt.number, attempt]));
     this.readableGrade = describe(scorms.calculateScormGrade(scorm, grades));
     this.incomplete = incomplete;
+    this.isLocked = !!scorm.lastattemptlock && this.attemptsLeft <= 0 && !incomplete;
     this.current = current;
     this.attemptToContinue = current.number !== attempts.lastAttempt.number ? current.number : undefined;
     this.syncTime = syncTime;

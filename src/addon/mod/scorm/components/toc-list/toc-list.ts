@@ -12,6 +12,8 @@ import type { AddonModScormTocSco } from '../../records';
 })
 export class AddonModScormTocListComponent {
   @Input({ required: true }) toc!: AddonModScormTocSco[];
+  /** Whether none of them can be played. */
+  @Input() isLocked = false;
   /** The one that is shown. */
   @Input() selected?: number;
   @Input() canViewScores = false;
