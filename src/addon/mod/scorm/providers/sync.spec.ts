@@ -148,6 +148,16 @@ describe('an attempt at a package', () => {
     ]);
   });
 
+  it('waits on while the site can not store it', async () => {
+    await scorms.saveTracks(LENS, 1, [{ element: DATA, value: 'a' }], scorm, true);
+    await server.control({ refuse: { [SAVE_TRACKS]: 'dmlwriteexception' } });
+    expect((await sync.syncScorm(scorm)).warnings).toHaveLength(1);
+
+    await server.control({ refuse: {} });
+    await sync.syncScorm(scorm);
+    expect([await readSite(), await countKept()]).toEqual([{ [DATA]: 'a' }, 0]);
+  });
+
   it('becomes a new one when somebody has gone on with it elsewhere', async () => {
     save(await start(), { [LOCATION]: '1' });
     const session = await start();

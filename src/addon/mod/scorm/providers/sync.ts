@@ -137,7 +137,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
       ]);
       results.push(sent);
       // The numbers on the site have no gaps: where an attempt is missing, the next ones wait, or move up.
-      if (sent.status === 'rejected') {
+      if (sent.status === 'rejected' || (sent.value.warnings.length && !sent.value.updated)) {
         break;
       }
       if (sent.value.warnings.length) {
