@@ -208,5 +208,9 @@ describe('an attempt at a package', () => {
       lastAttempt: { number: 4, offline: true },
     });
     expect(await readSite(2)).toEqual({ [DATA]: 'elsewhere' });
+
+    await server.control({ meanwhile: [{ module: 251, gets: { settings: { maxattempt: 4 } } }] });
+    await sync.syncScorm(scorm);
+    expect([await readSite(4), await countKept()]).toEqual([{ [DATA]: 'here' }, 0]);
   });
 });
