@@ -1,3 +1,4 @@
+import { TOTAL_TIME } from '../constants';
 import type { AddonModScormSnapshot, AddonModScormUserData, AddonModScormValues } from '../records';
 
 /**
@@ -15,13 +16,17 @@ export function snapshotEquals(snapshot: AddonModScormSnapshot, userData: AddonM
   return isIn(userData, snapshot) && isIn(snapshot, userData);
 }
 
-/** Whether nobody else has changed an attempt on the site. What this device has sent may be there or not. */
+/**
+ * Whether nobody else has changed an attempt on the site. What this device has sent may be there or not, and who has only looked
+ * at it elsewhere has left nothing but time.
+ */
 export function isUntouched(snapshot: AddonModScormSnapshot, userData: AddonModScormUserData): boolean {
   const expected: AddonModScormSnapshot = { ...snapshot };
   for (const [id, { userdata, sent = {} }] of Object.entries(snapshot)) {
     const current: AddonModScormValues = userData[Number(id)]?.userdata ?? {};
-    const arrived = Object.keys(sent).filter(
-      element => element in current && String(current[element]) === String(sent[element]),
+    const arrived = Object.keys(current).filter(
+      element =>
+        element === TOTAL_TIME || (element in sent && String(current[element]) === String(sent[element])),
     );
     expected[Number(id)] = {
       userdata: { ...userdata, ...Object.fromEntries(arrived.map(element => [element, current[element]])) },

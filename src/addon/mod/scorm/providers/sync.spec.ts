@@ -184,6 +184,16 @@ describe('an attempt at a package', () => {
     expect(await readSite()).toEqual({ [LOCATION]: '5' });
   });
 
+  it('stays one attempt when it was only looked at elsewhere', async () => {
+    save(await start(), { [LOCATION]: '1' });
+    save(await start(), { [DATA]: 'here' }, true);
+    save(await start(), { 'cmi.core.total_time': '00:01:00' });
+
+    expect((await sync.syncScorm(scorm)).warnings).toEqual([]);
+    expect([await countKept(), await scorms.getAttemptCountOnline(MICROSCOPE, false, true)]).toEqual([0, 1]);
+    expect(await readSite()).toMatchObject({ [LOCATION]: '1', [DATA]: 'here' });
+  });
+
   it('leaves nothing behind when it was only looked at on the device', async () => {
     save(await start(), { [LOCATION]: '1' });
     await TestBed.inject(AddonModScormHelperProvider).convertAttemptToOffline(scorm, 1);
