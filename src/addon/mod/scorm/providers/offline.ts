@@ -131,11 +131,12 @@ export class AddonModScormOfflineProvider {
     const now = this.timeUtils.timestamp();
     const snapshot = known ? JSON.stringify(known) : null;
     const row = { ...key, courseid: scorm.course, timecreated: now, timemodified: now, snapshot };
-    const copied = session.isOnDevice ? {} : (known ?? {});
+    const { isOnDevice } = session;
+    const copied = isOnDevice ? {} : (known ?? {});
     session.isOnDevice = true;
 
     return this.writes.write(site.getDb(), [
-      ...keepAttemptRow(row),
+      ...keepAttemptRow(row, isOnDevice),
       ...Object.entries(copied).flatMap(([scoid, { userdata }]) =>
         Object.entries(userdata).map(([element, value]) =>
           addTrackRow({ ...makeTrack(key, Number(scoid), element, value, now), synced: 1 }),

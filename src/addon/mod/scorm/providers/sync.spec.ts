@@ -108,6 +108,20 @@ describe('an attempt at a package', () => {
     expect([await readSite(), await countKept()]).toEqual([{ [LOCATION]: '2' }, 0]);
   });
 
+  it('stays one attempt when the app is ended before it hears that the site has it', async () => {
+    const session = await start();
+    save(session, { [LOCATION]: '1' });
+    session.isPageClosing = true;
+    save(session, { [LOCATION]: '2' });
+    save(session, { [DATA]: 'a' });
+    await scorms.sendTracks(MICROSCOPE, LENS, 1, { [LOCATION]: '2', [DATA]: 'a' }, session.site);
+    await scorms.saveTracks(LENS, 1, [{ element: LOCATION, value: '3' }], scorm, true);
+
+    expect((await sync.syncScorm(scorm)).warnings).toEqual([]);
+    expect(await scorms.getAttemptCountOnline(MICROSCOPE, false, true)).toBe(1);
+    expect([await readSite(), await countKept()]).toEqual([{ [LOCATION]: '3', [DATA]: 'a' }, 0]);
+  });
+
   it('stays whole on the device when the line breaks for a moment after a page has closed', async () => {
     const session = await start();
     await server.control({ busy: 1 });

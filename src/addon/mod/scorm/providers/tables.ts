@@ -69,16 +69,21 @@ export const SITE_SCHEMA: CoreSiteSchema = {
   ],
 };
 
-/** Makes the row of an attempt, or notes that it has changed. */
-export function keepAttemptRow(row: AddonModScormOfflineAttempt): SQLiteDBStatement[] {
-  const { scormid, userid, attempt, timemodified } = row;
+/**
+ * Makes the row of an attempt, or notes that it has changed.
+ *
+ * @param isOwn Whether the row is of the same session, which knows what else the site may have by now.
+ */
+export function keepAttemptRow(row: AddonModScormOfflineAttempt, isOwn: boolean): SQLiteDBStatement[] {
+  const { scormid, userid, attempt, timemodified, snapshot } = row;
   const [condition, params] = whereClause({ scormid, userid, attempt });
 
   return [
     insertUnlessThere(ATTEMPTS_TABLE, row),
     [
-      `UPDATE ${ATTEMPTS_TABLE} SET timemodified = MAX(timemodified + 1, ?) WHERE ${condition}`,
-      [timemodified, ...params],
+      `UPDATE ${ATTEMPTS_TABLE}
+        SET timemodified = MAX(timemodified + 1, ?), snapshot = COALESCE(?, snapshot) WHERE ${condition}`,
+      [timemodified, isOwn ? snapshot : null, ...params],
     ],
   ];
 }

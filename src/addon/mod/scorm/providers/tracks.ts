@@ -163,7 +163,10 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
       // The whole attempt waits there from now on. Sent by itself, a part of it would take the rest along.
       place.kept.clear();
     } else {
-      place.kept.set(scoId, { ...place.kept.get(scoId), ...toValues(tracks) });
+      const values = toValues(tracks);
+      place.kept.set(scoId, { ...place.kept.get(scoId), ...values });
+      // The app may be ended before it hears that the site has it.
+      noteSent(place, scoId, values);
       // By then, the page has closed. Where the whole app does, the next synchronisation sends it.
       setTimeout(() => this.sendKept(place));
     }
