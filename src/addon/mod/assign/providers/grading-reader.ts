@@ -12,7 +12,6 @@ import { isWebServiceError } from '@providers/utils/utils/errors';
 import { writeWithPoint } from '@providers/utils/utils/numbers';
 import {
   AddonModAssignFeedbackRecord,
-  AddonModAssignGradeRecord,
   AddonModAssignPluginData,
   SAVE_GRADE,
   SUBMIT_GRADING_FORM,
@@ -33,7 +32,7 @@ import type {
   AddonModAssignOutcome,
   AddonModAssignSubmissionView,
 } from './views';
-import { changesRelease, findTeamGrades } from './work-place';
+import { changesRelease, findTeamGrades, findTeamPoints } from './work-place';
 
 /** Grades given directly, in points or on a scale. */
 const SIMPLE = 'simple';
@@ -64,21 +63,17 @@ export class AddonModAssignGradingReader {
     const { id, cmid: moduleId, course: courseId } = assign;
     const site = await this.sites.getSite(siteId);
     const userId = submitId || site.getUserId()!;
-    const [info, items, waiting, lang, team] = await Promise.all([
+    const place = { assignid: id, courseid: courseId, userid: userId };
+    const isForTeams = isGrading && !!assign.teamsubmission;
+    const [info, items, allWaiting, lang, team] = await Promise.all([
       this.course.getModuleBasicGradeInfo(moduleId, siteId),
       this.getItems(courseId, moduleId, userId, isGrading, siteId),
-      isGrading ? this.offline.findGrade(id, userId, siteId) : undefined,
+      isGrading ? this.offline.getAssignSubmissionsGrade(id, siteId) : [],
       this.lang.getCurrentLanguage(),
       // A grade for all of them isn't one that somebody else has given since.
-      isGrading && assign.teamsubmission
-        ? findTeamGrades(
-            this.assigns,
-            { assignid: id, courseid: courseId, userid: userId },
-            false,
-            siteId,
-          ).catch(() => [])
-        : [],
+      isForTeams ? findTeamGrades(this.assigns, place, false, siteId).catch(() => []) : [],
     ]);
+    const waiting = allWaiting.find(({ userid }) => userid === userId);
     const method = isGrading
       ? (info && info.advancedgrading && info.advancedgrading[0]?.method) || SIMPLE
       : '';
@@ -87,7 +82,13 @@ export class AddonModAssignGradingReader {
     const feedback = this.getFeedback(status.feedback, isGrading, () =>
       this.helper.getPluginsEnabled(assign, 'assignfeedback'),
     );
-    const points = waiting?.grade ?? Number(feedback?.grade?.grade ?? NO_GRADE);
+    const attempt = userSubmission?.attemptnumber ?? 0;
+    const teamPoints = isForTeams
+      ? await findTeamPoints(this.assigns, place, attempt, allWaiting, feedback?.grade, siteId).catch(
+          () => undefined,
+        )
+      : undefined;
+    const points = teamPoints?.own ?? waiting?.grade ?? Number(feedback?.grade?.grade ?? NO_GRADE);
     const grade: AddonModAssignGradeForm = {
       method,
       scale: scale
@@ -107,7 +108,8 @@ export class AddonModAssignGradingReader {
       applyToAll: waiting
         ? !!waiting.applytoall
         : !!assign.teamsubmission &&
-          !hasOwnGrades(team, Number(feedback?.grade?.grade ?? NO_GRADE)) &&
+          // It would go with a word to the one who is graded.
+          !teamPoints?.others.some(other => other !== NO_GRADE && other !== points) &&
           !changesRelease(team, lastAttempt?.gradingstatus),
       addAttempt: !!waiting?.addattempt,
     };
@@ -261,11 +263,6 @@ export class AddonModAssignGradingReader {
   private writePoints(points: number): string {
     return points === NO_GRADE ? '' : this.utils.formatFloat(roundToDecimals(points, 2));
   }
-}
-
-/** Whether somebody in a team was given another grade than its member that is graded. It would go with a word to that one. */
-function hasOwnGrades(team: AddonModAssignGradeRecord[], points: number): boolean {
-  return points >= 0 && team.some(({ grade }) => Number(grade) >= 0 && Number(grade) !== points);
 }
 
 /** The number of points, or the place in the scale; what older sites write of that, if it is none of its words. */

@@ -1,7 +1,8 @@
 import type { CoreSiteRequestPreSets } from '@classes/site/presets';
 import type { AddonModAssignAssignmentRecord, AddonModAssignGradeRecord } from '../site-functions';
 import type { AddonModAssignProvider } from './assign';
-import { MARKING_WORKFLOW_STATE_RELEASED } from './rules';
+import type { AddonModAssignOfflineGradeRecord } from './offline';
+import { MARKING_WORKFLOW_STATE_RELEASED, NO_GRADE } from './rules';
 
 /** Whose work, and for which assignment. */
 export interface AddonModAssignWorkPlace {
@@ -73,6 +74,40 @@ export async function findTeamGrades(
   return grades
     .filter(({ userid }) => others.includes(userid))
     .map(grade => ({ ...grade, state: states.get(grade.userid) }));
+}
+
+/**
+ * The points that a user and the others in their team have once all has been sent that waits on the device; -1 for none.
+ *
+ * @param attempt From 0.
+ * @param known What else is known of the user's grade. It may be older than the one that the whole team has got.
+ */
+export async function findTeamPoints(
+  assigns: AddonModAssignProvider,
+  place: AddonModAssignWorkPlace,
+  attempt: number,
+  waiting: readonly AddonModAssignOfflineGradeRecord[],
+  known: AddonModAssignGradeRecord | undefined,
+  siteId: string,
+): Promise<{ own: number; others: number[] }> {
+  const [others, grades] = await Promise.all([
+    findTeam(assigns, place, siteId),
+    assigns.getAssignmentGrades(place.assignid, false, siteId),
+  ]);
+  const team = [place.userid, ...others];
+  const getPoints = (id: number): number => {
+    const [given] = waiting
+      .filter(({ userid, applytoall }) => userid === id || (applytoall && team.includes(userid)))
+      .sort((a, b) => b.timemodified - a.timemodified);
+    const listed = grades.filter(({ userid, attemptnumber }) => userid === id && attemptnumber === attempt);
+    const [last] = [...(known && id === place.userid ? [known] : []), ...listed].sort(
+      (a, b) => b.timemodified - a.timemodified,
+    );
+
+    return given?.grade ?? Number(last?.grade ?? NO_GRADE);
+  };
+
+  return { own: getPoints(place.userid), others: others.map(getPoints) };
 }
 
 /** Whether a state of the marking workflow, given to a whole team, would show or hide a grade that one of it has. */
