@@ -37,11 +37,14 @@ export class AddonModAssignGradeSaver {
     );
   }
 
-  /** Goes on in a form that was loaded again. What a colleague has given meanwhile still isn't replaced unasked. */
+  /**
+   * Goes on in a form that was loaded again. What a colleague has given meanwhile still isn't replaced unasked, and nothing that
+   * was handed in meanwhile gets a grade for what was there before.
+   */
   async keepEdits(before: AddonModAssignGraded, now: AddonModAssignGradingView): Promise<void> {
     if (await this.hasChanged(before)) {
-      const { siteGraded, workflowState } = before.grading;
-      Object.assign(now, { siteGraded, workflowState });
+      const { siteGraded, siteSubmitted, workflowState } = before.grading;
+      Object.assign(now, { siteGraded, siteSubmitted, workflowState });
     }
     keepGradeEdits(before.grading, now);
   }
@@ -132,7 +135,12 @@ export class AddonModAssignGradeSaver {
       siteId,
     );
     const { submission: work } = findAttempt(assign, status, attemptNumber);
+    const isNewer = isHandedInSince(work, siteSubmitted);
+    if (isNewer) {
+      // Its grader is told now, and then grades that.
+      grading.siteSubmitted = work!.timemodified;
+    }
 
-    return isHandedInSince(work, siteSubmitted);
+    return isNewer;
   }
 }
