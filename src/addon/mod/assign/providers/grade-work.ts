@@ -31,6 +31,7 @@ import {
   getLastGraded,
   isBlind,
   isHandedInSince,
+  isSameAttempt,
 } from './rules';
 import {
   AddonModAssignTeamGrade,
@@ -101,16 +102,14 @@ export class AddonModAssignGradeWork {
     allowOffline: boolean,
     siteId: string,
   ): Promise<boolean> {
-    const { assignid, userid, attemptnumber } = given;
+    const { assignid, userid } = given;
     const isKnown = known.sitegraded !== undefined && known.sitesubmitted !== undefined;
+    await this.sendOtherAttempt(given, siteId);
     const waiting = await this.offline.findGrade(assignid, userid, siteId);
     const grading = {
       ...given,
       // A form only says what was changed in it.
-      plugindata: {
-        ...(waiting?.attemptnumber === attemptnumber && waiting.plugindata),
-        ...given.plugindata,
-      },
+      plugindata: { ...waiting?.plugindata, ...given.plugindata },
       sitestate: '',
       ...(isKnown ? {} : await this.getLastTimes(given, siteId)),
       ...known,
@@ -134,6 +133,24 @@ export class AddonModAssignGradeWork {
     await this.grades.discard({ assignid, userid }, siteId);
 
     return true;
+  }
+
+  /** For each student, one grade can wait: that for an earlier attempt has to go first. */
+  private async sendOtherAttempt(
+    { assignid, userid, attemptnumber }: GradedPlace,
+    siteId: string,
+  ): Promise<void> {
+    const findOther = async (): Promise<boolean> => {
+      const waiting = await this.offline.findGrade(assignid, userid, siteId);
+
+      return !!waiting && !isSameAttempt(waiting.attemptnumber, attemptnumber);
+    };
+    if (await findOther()) {
+      await this.grades.synchronize({ assignid, userid }, siteId);
+      if (await findOther()) {
+        throw this.translate.instant('core.errorsync');
+      }
+    }
   }
 
   /**

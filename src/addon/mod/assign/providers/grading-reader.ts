@@ -25,6 +25,7 @@ import {
   getLastGraded,
   getSelectedScaleId,
   getSubmissionGradingStatusTranslationId,
+  isSameAttempt,
 } from './rules';
 import type {
   AddonModAssignGradeForm,
@@ -73,7 +74,9 @@ export class AddonModAssignGradingReader {
       // A grade for all of them isn't one that somebody else has given since.
       isForTeams ? findTeamGrades(this.assigns, place, false, siteId).catch(() => []) : [],
     ]);
-    const waiting = allWaiting.find(({ userid }) => userid === userId);
+    const attemptNumber = userSubmission?.attemptnumber ?? -1;
+    const forAttempt = allWaiting.filter(one => isSameAttempt(one.attemptnumber, attemptNumber));
+    const waiting = forAttempt.find(({ userid }) => userid === userId);
     const method = isGrading
       ? (info && info.advancedgrading && info.advancedgrading[0]?.method) || SIMPLE
       : '';
@@ -82,9 +85,8 @@ export class AddonModAssignGradingReader {
     const feedback = this.getFeedback(status.feedback, isGrading, () =>
       this.helper.getPluginsEnabled(assign, 'assignfeedback'),
     );
-    const attempt = userSubmission?.attemptnumber ?? 0;
     const teamPoints = isForTeams
-      ? await findTeamPoints(this.assigns, place, attempt, allWaiting, feedback?.grade, siteId).catch(
+      ? await findTeamPoints(this.assigns, place, attemptNumber, forAttempt, feedback?.grade, siteId).catch(
           () => undefined,
         )
       : undefined;
@@ -153,7 +155,7 @@ export class AddonModAssignGradingReader {
         : undefined,
       gradeUrl: `${site.getURL()}/mod/assign/view.php?id=${moduleId}&action=grader&userid=${userId}`,
       moduleName: this.course.translateModuleName('assign'),
-      attemptNumber: userSubmission?.attemptnumber ?? -1,
+      attemptNumber,
       workflowState: (assign.markingworkflow && lastAttempt?.gradingstatus) || '',
       siteGraded:
         waiting?.sitegraded ??

@@ -128,6 +128,11 @@ export function findAttempt(
   };
 }
 
+/** Whether two grades are for the same attempt, counted from 0. -1 is the last one, also before there is any. */
+export function isSameAttempt(one: number, other: number): boolean {
+  return one === other || one < 0 || other < 0;
+}
+
 /**
  * Whether something was handed in since a time in Unix seconds. Sites have an empty record of everybody who was graded, or has
  * only looked at the form.

@@ -2,7 +2,7 @@ import type { CoreSiteRequestPreSets } from '@classes/site/presets';
 import type { AddonModAssignAssignmentRecord, AddonModAssignGradeRecord } from '../site-functions';
 import type { AddonModAssignProvider } from './assign';
 import type { AddonModAssignOfflineGradeRecord } from './offline';
-import { MARKING_WORKFLOW_STATE_RELEASED, NO_GRADE } from './rules';
+import { MARKING_WORKFLOW_STATE_RELEASED, NO_GRADE, isSameAttempt } from './rules';
 
 /** Whose work, and for which assignment. */
 export interface AddonModAssignWorkPlace {
@@ -79,7 +79,7 @@ export async function findTeamGrades(
 /**
  * The points that a user and the others in their team have once all has been sent that waits on the device; -1 for none.
  *
- * @param attempt From 0.
+ * @param attempt From 0; -1 for the last one.
  * @param known What else is known of the user's grade. It may be older than the one that the whole team has got.
  */
 export async function findTeamPoints(
@@ -99,7 +99,9 @@ export async function findTeamPoints(
     const [given] = waiting
       .filter(({ userid, applytoall }) => userid === id || (applytoall && team.includes(userid)))
       .sort((a, b) => b.timemodified - a.timemodified);
-    const listed = grades.filter(({ userid, attemptnumber }) => userid === id && attemptnumber === attempt);
+    const listed = grades.filter(
+      ({ userid, attemptnumber }) => userid === id && isSameAttempt(attemptnumber, attempt),
+    );
     const [last] = [...(known && id === place.userid ? [known] : []), ...listed].sort(
       (a, b) => b.timemodified - a.timemodified,
     );

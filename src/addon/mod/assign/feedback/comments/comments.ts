@@ -78,7 +78,7 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
   }
 
   private async loadText(): Promise<void> {
-    const { assign, userId } = this;
+    const { assign, submission, userId } = this;
     const draft: AddonModAssignFeedbackCommentDraft | undefined = await this.plugins.getPluginDraftData(
       assign.id,
       userId,
@@ -87,7 +87,7 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
     const plugin = this.edit && !draft ? await this.readAsWritten() : this.plugin;
     const { text, isSent } = draft
       ? { text: draft.text, isSent: false }
-      : await this.handler.getSaved(assign.id, userId, plugin);
+      : await this.handler.getSaved(assign.id, userId, submission.attemptnumber, plugin);
     this.isDraft = !!draft;
     this.isSent = isSent;
     this.textBefore = text;

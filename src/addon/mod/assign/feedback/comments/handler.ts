@@ -7,7 +7,11 @@ import { restorePluginfileUrls } from '@providers/utils/text/pluginfile';
 import type { CoreWSFile } from '@providers/ws';
 import type { AddonModAssignFeedbackHandler } from '../../providers/feedback-delegate';
 import { AddonModAssignOfflineProvider } from '../../providers/offline';
-import { getSubmissionPluginAttachments, getSubmissionPluginText } from '../../providers/rules';
+import {
+  getSubmissionPluginAttachments,
+  getSubmissionPluginText,
+  isSameAttempt,
+} from '../../providers/rules';
 import type {
   AddonModAssignAssignmentRecord,
   AddonModAssignPluginData,
@@ -135,12 +139,13 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
   /** Compares with what the edit began with or, where that isn't told, with what was saved last. */
   async hasDataChanged(
     { id }: AddonModAssignAssignmentRecord,
-    _submission: AddonModAssignSubmissionRecord,
+    { attemptnumber }: AddonModAssignSubmissionRecord,
     plugin: AddonModAssignPluginData,
     inputData: Record<string, any>,
     userId = 0,
   ): Promise<boolean> {
-    const before = inputData[FEEDBACK_COMMENT_BEFORE] ?? (await this.getSaved(id, userId, plugin)).text;
+    const before =
+      inputData[FEEDBACK_COMMENT_BEFORE] ?? (await this.getSaved(id, userId, attemptnumber, plugin)).text;
 
     return this.getTextToSave(plugin, inputData) !== before;
   }
@@ -163,14 +168,18 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
     return restorePluginfileUrls(text ?? '', getSubmissionPluginAttachments(plugin));
   }
 
-  /** What was saved last, and whether the site has it. */
+  /** What was saved last for an attempt, and whether the site has it. */
   async getSaved(
     assignId: number,
     userId: number,
+    attemptNumber: number,
     plugin: AddonModAssignPluginData,
   ): Promise<{ text: string; isSent: boolean }> {
     const waiting = await this.offline.findGrade(assignId, userId);
-    const draft: AddonModAssignFeedbackCommentDraft | undefined = waiting?.plugindata[FEEDBACK_COMMENT];
+    const draft: AddonModAssignFeedbackCommentDraft | undefined =
+      waiting && isSameAttempt(waiting.attemptnumber, attemptNumber)
+        ? waiting.plugindata[FEEDBACK_COMMENT]
+        : undefined;
 
     const onSite = restorePluginfileUrls(
       getSubmissionPluginText(plugin, true),
