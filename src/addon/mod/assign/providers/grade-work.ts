@@ -61,6 +61,8 @@ interface SiteGrade extends AddonModAssignGradedAttempt {
   outcomesTime: number;
   /** The grades of the others in the team, where all of it gets the grade. */
   others: AddonModAssignTeamGrade[];
+  /** Whether the gradebook keeps the one that is there. */
+  isLocked: boolean;
 }
 
 /** Brings the grades that teachers give to the site, at once or when there is a connection again. */
@@ -256,10 +258,18 @@ export class AddonModAssignGradeWork {
 
   private async send(grading: AddonModAssignGrading, siteId: string): Promise<void> {
     // As it was read to be compared.
-    const { submission, isLast, state, outcomes } = await this.read(grading, siteId, false);
+    const { submission, feedback, isLast, isLocked, state, outcomes } = await this.read(
+      grading,
+      siteId,
+      false,
+    );
     if (isHandedInSince(submission, grading.sitesubmitted)) {
       // The site has the grade, and only its word on that got lost. Given once more, it would count for the newer work.
       return;
+    }
+    if (isLocked && grading.grade !== Number(feedback?.grade?.grade ?? NO_GRADE)) {
+      // The site would take the rest, and say nothing of it.
+      throw { errorcode: 'gradelocked', message: this.translate.instant('addon.mod_assign.gradelocked') };
     }
     const hasOutcomes = Object.keys(grading.outcomes).length > 0;
     await this.assigns.submitGradingFormOnline(
@@ -329,6 +339,10 @@ export class AddonModAssignGradeWork {
       time: getLastGraded(attempt.feedback, own ?? []),
       outcomesTime: getLastGraded(undefined, reached ?? []),
       others,
+      isLocked: !!own?.some(
+        ({ outcomeid, gradeislocked, gradeisoverridden }) =>
+          !outcomeid && (gradeislocked || gradeisoverridden),
+      ),
     };
   }
 
