@@ -163,8 +163,10 @@ export function makeAssignment(cmid: number): SchoolAssignment {
 }
 
 /** Only assignments tell it. */
-export function getGradeInfo({ modname, cmid }: SchoolModule): GradeInfo | undefined {
-  return modname === 'assign' ? makeAssignment(cmid).gradeInfo : undefined;
+export function getGradeInfo({ modname, cmid, settings }: SchoolModule): GradeInfo | undefined {
+  return modname === 'assign'
+    ? { ...makeAssignment(cmid).gradeInfo, ...(settings?.['gradeInfo'] as GradeInfo) }
+    : undefined;
 }
 
 /** The settings of the plugins, as sites list them. */

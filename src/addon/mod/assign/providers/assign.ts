@@ -237,6 +237,7 @@ export class AddonModAssignProvider extends AddonModAssignReads {
    * @param pluginData The feedback.
    * @param siteGraded `siteGraded` of the view from which it is given. Without it, whatever the site has now counts as known.
    * @param siteSubmitted The same for `siteSubmitted`.
+   * @param outOf The same for `outOf`.
    * @returns Whether the site has it.
    */
   async submitGradingForm(
@@ -254,6 +255,7 @@ export class AddonModAssignProvider extends AddonModAssignReads {
     siteId = this.sites.getCurrentSiteId(),
     siteGraded?: number,
     siteSubmitted?: number,
+    outOf = '',
   ): Promise<boolean> {
     const isSeen = siteGraded !== undefined;
     const grading = {
@@ -267,6 +269,7 @@ export class AddonModAssignProvider extends AddonModAssignReads {
       applytoall: toFlag(applyToAll),
       outcomes,
       plugindata: pluginData,
+      siteoutof: outOf,
     };
 
     const known = {

@@ -29,6 +29,7 @@ import {
   NO_GRADE,
   findAttempt,
   getLastGraded,
+  getOutOf,
   isBlind,
   isHandedInSince,
   isSameAttempt,
@@ -63,6 +64,8 @@ interface SiteGrade extends AddonModAssignGradedAttempt {
   others: AddonModAssignTeamGrade[];
   /** Whether the gradebook keeps the one that is there. */
   isLocked: boolean;
+  /** The most points, or the words of the scale. Empty where the site doesn't tell. */
+  outOf: string;
 }
 
 /** Brings the grades that teachers give to the site, at once or when there is a connection again. */
@@ -258,7 +261,7 @@ export class AddonModAssignGradeWork {
 
   private async send(grading: AddonModAssignGrading, siteId: string): Promise<void> {
     // As it was read to be compared.
-    const { submission, feedback, isLast, isLocked, state, outcomes } = await this.read(
+    const { submission, feedback, isLast, isLocked, state, outcomes, outOf } = await this.read(
       grading,
       siteId,
       false,
@@ -270,6 +273,13 @@ export class AddonModAssignGradeWork {
     if (isLocked && grading.grade !== Number(feedback?.grade?.grade ?? NO_GRADE)) {
       // The site would take the rest, and say nothing of it.
       throw { errorcode: 'gradelocked', message: this.translate.instant('addon.mod_assign.gradelocked') };
+    }
+    if (grading.siteoutof && outOf && grading.siteoutof !== outOf && grading.grade !== NO_GRADE) {
+      // 8 of 10 isn't 8 of 100.
+      throw {
+        errorcode: 'gradeinvalid',
+        message: this.translate.instant('addon.mod_assign.gradeoutof', { $a: outOf }),
+      };
     }
     const hasOutcomes = Object.keys(grading.outcomes).length > 0;
     await this.assigns.submitGradingFormOnline(
@@ -320,9 +330,10 @@ export class AddonModAssignGradeWork {
   /** What the site has now of what a grade changes. */
   private async read(grading: GradedPlace, siteId: string, isFresh = true): Promise<SiteGrade> {
     const { courseid, userid, applytoall } = grading;
-    const [attempt, { cmid }, others] = await Promise.all([
+    const { cmid } = await findAssignment(this.assigns, grading, siteId);
+    const [attempt, info, others] = await Promise.all([
       this.readAttempt(grading, isFresh, siteId),
-      findAssignment(this.assigns, grading, siteId),
+      this.course.getModuleBasicGradeInfo(cmid, siteId).catch(ignoreRefusal),
       applytoall ? findTeamGrades(this.assigns, grading, isFresh, siteId) : [],
     ]);
     // Whoever grades may not see the gradebook.
@@ -339,6 +350,7 @@ export class AddonModAssignGradeWork {
       time: getLastGraded(attempt.feedback, own ?? []),
       outcomesTime: getLastGraded(undefined, reached ?? []),
       others,
+      outOf: getOutOf(info),
       isLocked: !!own?.some(
         ({ outcomeid, gradeislocked, gradeisoverridden }) =>
           !outcomeid && (gradeislocked || gradeisoverridden),

@@ -23,6 +23,7 @@ import {
   NO_GRADE,
   UNLIMITED_ATTEMPTS,
   getLastGraded,
+  getOutOf,
   getSelectedScaleId,
   getSubmissionGradingStatusTranslationId,
   isSameAttempt,
@@ -161,6 +162,7 @@ export class AddonModAssignGradingReader {
         waiting?.sitegraded ??
         Math.max(getLastGraded(status.feedback, items), ...team.map(({ timemodified }) => timemodified)),
       siteSubmitted: userSubmission?.timemodified ?? 0,
+      outOf: getOutOf(info),
     };
   }
 

@@ -58,6 +58,8 @@ export interface AddonModAssignOfflineGradeRecord {
   sitesubmitted: number;
   /** The state of the work that the grader saw. Empty where there is none, or it doesn't matter. */
   sitestate: string;
+  /** What the grade is out of, as the grader saw it: the most points, or the words of a scale. Empty where that isn't known. */
+  siteoutof: string;
 }
 
 // As they stand in their tables.
@@ -74,7 +76,7 @@ const GRADES = 'addon_mod_assign_submissions_grading';
 
 export const ASSIGN_OFFLINE_SCHEMA: CoreSiteSchema = {
   name: 'AddonModAssignOfflineProvider',
-  version: 2,
+  version: 3,
   tables: [
     {
       name: SUBMISSIONS,
@@ -108,14 +110,17 @@ export const ASSIGN_OFFLINE_SCHEMA: CoreSiteSchema = {
         { name: 'sitegraded', type: 'INTEGER' },
         { name: 'sitesubmitted', type: 'INTEGER' },
         { name: 'sitestate', type: 'TEXT' },
+        { name: 'siteoutof', type: 'TEXT' },
       ],
       primaryKeys: ['assignid', 'userid'],
     },
   ],
   async migrate(db) {
     // Not by the old version: where the disk is full, this may be the second attempt.
-    const column = `SELECT name FROM pragma_table_info('${GRADES}') WHERE name = 'sitestate'`;
-    if (!(await db.getRecordsSql(column)).length) {
+    const hasColumn = async (name: string): Promise<boolean> =>
+      (await db.getRecordsSql(`SELECT 1 FROM pragma_table_info('${GRADES}') WHERE name = ?`, [name])).length >
+      0;
+    if (!(await hasColumn('sitestate'))) {
       const waiting = await db.getAllRecords<AddonModAssignGradeRow>(GRADES);
       await db.executeBatch([
         `ALTER TABLE ${GRADES} ADD COLUMN sitesubmitted INTEGER`,
@@ -127,6 +132,9 @@ export const ASSIGN_OFFLINE_SCHEMA: CoreSiteSchema = {
           [dropUnknownOutcomes(outcomes), assignid, userid],
         ]),
       ]);
+    }
+    if (!(await hasColumn('siteoutof'))) {
+      await db.execute(`ALTER TABLE ${GRADES} ADD COLUMN siteoutof TEXT`);
     }
   },
 };
@@ -298,6 +306,7 @@ export class AddonModAssignOfflineProvider {
       sitegraded: now,
       sitesubmitted: now,
       sitestate: '',
+      siteoutof: '',
     };
     await (await this.sites.getSiteDb(siteId)).insertRecord(GRADES, row);
   }

@@ -1,3 +1,4 @@
+import type { CoreCourseModuleGradeInfo } from '@core/course/site-functions';
 import { replacePluginfileUrls } from '@providers/utils/text/pluginfile';
 import type { CoreWSFile } from '@providers/ws';
 import type {
@@ -126,6 +127,11 @@ export function findAttempt(
     isLast: false,
     state,
   };
+}
+
+/** What a grade is out of: the most points, or the words of a scale. Empty where the site doesn't tell. */
+export function getOutOf(info?: CoreCourseModuleGradeInfo | false): string {
+  return info ? info.scale || String(info.grade || '') : '';
 }
 
 /** Whether two grades are for the same attempt, counted from 0. -1 is the last one, also before there is any. */

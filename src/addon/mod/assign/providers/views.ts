@@ -142,6 +142,8 @@ export interface AddonModAssignGradingView {
   siteGraded: number;
   /** When the work was last changed that the grader sees: Unix seconds, 0 where nothing was handed in. */
   siteSubmitted: number;
+  /** The most points, or the words of the scale. */
+  outOf: string;
 }
 
 export interface AddonModAssignGradeForm {
