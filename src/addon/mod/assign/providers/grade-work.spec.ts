@@ -167,6 +167,20 @@ it('a grade that has waited comes back to its giver when the most points are oth
   expect(await getReasons(teacher)).toEqual(['addon.mod_assign.gradeoutof']);
 });
 
+it.each([
+  ['whose it was where names are hidden', WITHOUT_NAMES, {}, 'addon.mod_assign.hiddenuser'],
+  ['its outcomes', TALK.id, { [SPEAKS_FREELY]: 3 }, 'Speaks freely'],
+])('a grade that comes back tells %s', async (_case, assignId, outcomes, told) => {
+  const teacher = await logIn('teacher', server);
+  isOnline.mockReturnValue(false);
+  await assigns.submitGradingForm(assignId, DENIZ, BIOLOGY, 3, 0, false, '', false, outcomes, {}, true);
+  isOnline.mockReturnValue(true);
+  await server.control({ refuse: { [SUBMIT_GRADING_FORM]: 'nopermissions' } });
+  await TestBed.inject(AddonModAssignSyncProvider).syncAssign(assignId);
+  const [{ name, text }] = await TestBed.inject(CoreRefusedWork).getAll(teacher.getId()!);
+  expect(name + text).toContain(told);
+});
+
 it('a comment that waits stays with a grade that is changed before it is sent', async () => {
   const teacher = await logIn('teacher', server);
   isOnline.mockReturnValue(false);

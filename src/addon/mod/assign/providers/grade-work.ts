@@ -15,6 +15,7 @@ import { allPromises } from '@providers/utils/async';
 import { writeFact } from '@providers/utils/text/about';
 import { escapeHTML } from '@providers/utils/text/escape';
 import { ignoreRefusal } from '@providers/utils/utils/errors';
+import type { AddonModAssignAssignmentRecord } from '../site-functions';
 import { AddonModAssignProvider } from './assign';
 import { getWrittenText, isGradeOnSite } from './content';
 import {
@@ -30,6 +31,7 @@ import {
   findAttempt,
   getLastGraded,
   getOutOf,
+  getScaleWord,
   isBlind,
   isHandedInSince,
   isSameAttempt,
@@ -387,19 +389,44 @@ export class AddonModAssignGradeWork {
   }
 
   private async describe(row: AddonModAssignOfflineGradeRecord, siteId: string): Promise<CoreWorkName> {
-    const { courseid, userid, grade, plugindata } = row;
+    const { grade, outcomes, plugindata, siteoutof } = row;
     const assign = await findAssignment(this.assigns, row, siteId, STORED).catch(() => undefined);
-    const isHidden = !assign || isBlind(assign);
-    const user = isHidden
-      ? undefined
-      : await this.users.getProfile(userid, courseid, true, siteId).catch(() => undefined);
-    const points = writeFact(this.translate.instant('addon.mod_assign.grade'), String(grade), this.translate);
+    const [user, info] = assign?.cmid
+      ? await Promise.all([
+          this.findName(assign, row, siteId),
+          this.course.getModuleBasicGradeInfo(assign.cmid, siteId).catch(() => undefined),
+        ])
+      : [];
+    const given = ((info && info.outcomes) || []).flatMap(({ id, name, scale }) =>
+      outcomes[id] ? writeFact(name, getScaleWord(scale, outcomes[id]), this.translate) : [],
+    );
+    if (grade !== NO_GRADE) {
+      const label = this.translate.instant('addon.mod_assign.grade');
+      given.unshift(writeFact(label, getScaleWord(siteoutof, grade), this.translate));
+    }
 
     return {
       component: this.course.translateModuleName('assign'),
-      name: (assign?.name ?? '') + (user ? ` (${escapeHTML(user.fullname)})` : ''),
-      text: (grade === NO_GRADE ? '' : `<p>${escapeHTML(points)}</p>`) + getWrittenText(plugindata),
+      name: (assign?.name ?? '') + (user ? ` (${escapeHTML(user)})` : ''),
+      text: given.map(fact => `<p>${escapeHTML(fact)}</p>`).join('') + getWrittenText(plugindata),
     };
+  }
+
+  /** What the grader knows a student by. */
+  private async findName(
+    assign: AddonModAssignAssignmentRecord,
+    { assignid, courseid, userid }: AddonModAssignWorkPlace,
+    siteId: string,
+  ): Promise<string | undefined> {
+    if (!isBlind(assign)) {
+      const user = await this.users.getProfile(userid, courseid, true, siteId).catch(() => undefined);
+
+      return user?.fullname;
+    }
+    const mappings = await this.assigns.getAssignmentUserMappings(assignid, false, siteId).catch(() => []);
+    const number = mappings.find(mapping => mapping.userid === userid)?.id;
+
+    return number && this.translate.instant('addon.mod_assign.hiddenuser', { $a: number });
   }
 }
 

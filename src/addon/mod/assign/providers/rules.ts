@@ -198,6 +198,11 @@ export function getSubmissionPluginAttachments({ fileareas = [] }: AddonModAssig
   return fileareas.flatMap(({ files = [] }) => files);
 }
 
+/** The option of a scale that a value stands for. Points stay as they are. */
+export function getScaleWord(outOf: string | null, value: number): string {
+  return (outOf?.includes(',') && outOf.split(',')[value - 1]?.trim()) || String(value);
+}
+
 /** The value of an option of a scale: its place among them, from 1. 0 for a text that is none of them. */
 export function getSelectedScaleId(options: string, selected: string): number {
   return Math.max(0, ['', ...options.split(',').map(option => option.trim())].indexOf(selected));
