@@ -67,6 +67,13 @@ describe('texts of a site', () => {
     expect(cleaned.replace(/data-original-\S+/g, '')).not.toMatch(/microphone|popover/);
   });
 
+  it('say a formula once', () => {
+    const html =
+      '<math><semantics><mi>x</mi><annotation encoding="application/x-tex">x</annotation></semantics></math>';
+
+    expect(cleanToElement(html).innerHTML).toBe('<math><mi>x</mi></math>');
+  });
+
   it('do not break the browser down with a style sheet', () => {
     const html = `<b>x</b><style>${'a {'.repeat(20_000)}</style>`;
 

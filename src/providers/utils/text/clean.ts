@@ -86,6 +86,8 @@ export function cleanToElement(html: string): HTMLElement {
     ADD_TAGS: EMBEDDED,
     ADD_ATTR: EMBEDDED_ATTRIBUTES,
     FORBID_ATTR: COVERING_ATTRIBUTES,
+    // A formula says there in another language what it is.
+    ADD_FORBID_CONTENTS: ['annotation'],
     FORCE_BODY: true,
     RETURN_DOM: true,
     // Drops names that stand in for something else, by which links and forms find their parts.
