@@ -14,6 +14,8 @@ const NAMES = /"([^"]*)"|[^\s,"][^,"]*/g;
  */
 const PEEKING =
   /\[(?:[^\s"[\]]*\|)?(?:src|srcset|poster|style)[~|^$*]=|attr\((?!\s*(?!(?:src|srcset|poster|style)[\s,)])[a-z][\w-]*[\s,)])/i;
+/** The parts of a selector that ask for an attribute, and what only looks like one. */
+const ATTRIBUTES = /\\[^]|"(?:\\[^]|[^"\\])*"|\[(?:\\[^]|"(?:\\[^]|[^"\\])*"|[^"\]\\])*\]/g;
 const ESCAPES = /\\(?:([\da-f]{1,6})\s?|(.))/gi;
 
 /**
@@ -34,6 +36,9 @@ export function scopeStyles(css: string, selector = '', parent = ''): string {
   if (!selector) {
     boundRules(sheet);
     nameApart(sheet);
+    if (parent) {
+      lookInside(sheet, parent);
+    }
   }
   if (!knowsScopes()) {
     [...sheet.cssRules].forEach(bindToPart);
@@ -76,6 +81,37 @@ function isPeeking({ cssText }: CSSRule): boolean {
   );
 
   return PEEKING.test(css);
+}
+
+/**
+ * Around the part, attributes hold names of people and beginnings of other texts. A sheet that loads a picture where it finds
+ * one would tell them to others.
+ */
+function lookInside(owner: CSSStyleSheet | CSSStyleRule | CSSGroupingRule, part: string): void {
+  // From the end, since the others move up.
+  for (let index = owner.cssRules.length - 1; index >= 0; index--) {
+    const rule = owner.cssRules[index];
+    if (!asksInside(rule, part)) {
+      owner.deleteRule(index);
+    } else if (rule instanceof CSSStyleRule || rule instanceof CSSGroupingRule) {
+      lookInside(rule, part);
+    }
+  }
+}
+
+/** Has a rule ask only for attributes of the part. Answers whether it does now. */
+function asksInside(rule: CSSRule, part: string): boolean {
+  if (rule instanceof CSSStyleRule) {
+    const before = rule.selectorText;
+    const inside = before.replace(ATTRIBUTES, asked =>
+      asked.startsWith('[') ? `${asked}:where(${part}, ${part} *)` : asked,
+    );
+    rule.selectorText = inside;
+
+    return inside === before || rule.selectorText !== before;
+  }
+
+  return !('start' in rule && 'end' in rule && `${rule.start}${rule.end}`.includes('['));
 }
 
 /** Animations and fonts of a text must not take the place of those that the app has by the same names. */

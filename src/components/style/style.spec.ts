@@ -81,6 +81,19 @@ describe.each(['any browser', 'a browser without scopes'])('a style sheet of a s
     expect(color('inside') === RED || content !== 'none').toBe(applies);
   });
 
+  it.each([
+    [':is([aria-label^="Maren"] ~ * .x) { color: red }', false],
+    [':root:has([aria-label^="Maren"]) & .x, .y { color: red }', false],
+    ['.x:lang("[") , :is([aria-label^="Maren"] ~ * .x):not(:lang("]")) { color: red }', false],
+    ['@scope (.x:is([aria-label^="Maren"] ~ * *)) { :scope { color: red } }', false],
+    ['.x[class^="x"]:not([id="y"]) { color: red }', true],
+  ])('learns nothing of the people and texts around it: %s', (css, applies) => {
+    page.querySelector('#outside')!.ariaLabel = 'Maren Holt';
+    page.querySelector('style')!.textContent = scopeStyles(css, '', '.part');
+
+    expect(color('inside') === RED).toBe(applies);
+  });
+
   it.each(['a {', '@media all {', 'a { --x: "}" url(}) (}) /*}*/;'])(
     'does not break the browser down with thousands of these: %s',
     start => {
