@@ -271,8 +271,9 @@ describe('a formatted text', () => {
     expect(element.querySelector('a')!.textContent).toBe('Week 1.pdf');
     expect(own.sandbox).toContain('allow-scripts');
     expect(own.sandbox).not.toContain('allow-top-navigation');
-    // With the whole screen, a page could ask for a password in the name of the app.
+    // With the whole screen or a dialog, a page could ask for a password in the name of the app.
     expect([own, film, fake].map(frame => frame.allowFullscreen)).toEqual([true, false, false]);
+    expect([own, fake].map(frame => frame.sandbox.contains('allow-modals'))).toEqual([true, false]);
     expect([film, fake].map(frame => frame.allow)).toEqual(['fullscreen', 'autoplay']);
   });
 

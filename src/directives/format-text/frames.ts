@@ -42,8 +42,9 @@ export function narrowRights(frame: Element, wanted: string | null): void {
   }
 }
 
-/** A page that fills the screen could pass for the app, and ask for a password. */
-export function refuseFullScreen(frame: Element): void {
+/** A page that fills the screen could pass for the app, and ask for a password. Phones don't even say whose dialog it is. */
+export function keepInText(frame: HTMLIFrameElement): void {
+  frame.sandbox.remove('allow-modals');
   const features = frame.getAttribute('allow')?.split(';') ?? [];
   changeForScreen(frame, 'allowfullscreen', null);
   if (features.length) {

@@ -14,7 +14,7 @@ import { CoreLinkDirective } from '../link';
 import type { CoreTextPlace } from '../text-context';
 import { adaptColors, boxWideElements, fitPlayer } from './appearance';
 import { treatForms } from './forms';
-import { narrowRights, refuseFullScreen, replaceByFrame, replaceByLink } from './frames';
+import { keepInText, narrowRights, replaceByFrame, replaceByLink } from './frames';
 import { createAllowance, limitRequests } from './requests';
 
 interface TextOwner {
@@ -109,7 +109,7 @@ export class ContentTreatment {
         frames.restrictFrame(frame, url);
         narrowRights(frame, wantedRights);
         if (!site?.containsUrl(url) && !isVideoSite(url)) {
-          refuseFullScreen(frame);
+          keepInText(frame);
         }
         if (frames.needsCopy(url)) {
           void this.showCopy(frame, url, place);
