@@ -140,14 +140,18 @@ describe('a formatted text', () => {
       text: `<a href="${SITE}/1">1</a>
         <map><area href="${SITE}/2"></map>
         <svg><a xlink:href="${SITE}/3"><text>3</text></a></svg>
-        <a href="file:///bin/program">4</a>
-        <a href="${new URL('local-files/page.html', document.baseURI)}">5</a>`,
+        <math><mi href="${SITE}/4">4</mi></math>
+        <a href="file:///bin/program">5</a>
+        <svg><a xlink:href="file:///bin/program"><text>6</text></a></svg>
+        <a href="${new URL('local-files/page.html', document.baseURI)}">7</a>`,
     });
     element
-      .querySelectorAll('a, area')
+      .querySelectorAll('a, area, mi')
       .forEach(link => link.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true })));
 
-    expect(handleLink.mock.calls.map(([url]) => url)).toEqual([1, 2, 3].map(number => `${SITE}/${number}`));
+    expect(handleLink.mock.calls.map(([url]) => url)).toEqual(
+      [1, 2, 3, 4].map(number => `${SITE}/${number}`),
+    );
   });
 
   it('explains what its author has explained, but not in place of a link', async () => {

@@ -69,7 +69,7 @@ export class CoreLinkDirective implements OnInit {
       getLinkedFile(this.element) ??
       this.element.getAttribute('href') ??
       this.element.getAttribute('xlink:href') ??
-      (this.element as HTMLAnchorElement).href;
+      (this.element instanceof HTMLElement ? (this.element as HTMLAnchorElement).href : undefined);
     if (event.defaultPrevented || !href) {
       return;
     }

@@ -17,6 +17,9 @@ import { treatForms } from './forms';
 import { keepInText, narrowRights, replaceByFrame, replaceByLink } from './frames';
 import { createAllowance, limitRequests } from './requests';
 
+/** In a formula, every part can be one. */
+const LINKS = 'a[*|href], area[href], math[*|href], math [*|href]';
+
 interface TextOwner {
   readonly siteId?: string;
   readonly adaptImg: boolean;
@@ -42,7 +45,7 @@ export class ContentTreatment {
     this.treatFrames(container, place, this.getSite(owner));
     limitRequests(container);
 
-    container.querySelectorAll('a[*|href], area[href]').forEach(link => this.treatLink(link));
+    container.querySelectorAll(LINKS).forEach(link => this.treatLink(link));
 
     for (const element of container.querySelectorAll(
       'a, img, audio, video, source, track, [style*="url("]',
@@ -131,14 +134,13 @@ export class ContentTreatment {
   }
 
   private treatLink(link: Element): void {
-    const hasNoAddress = !(link.getAttribute('href') ?? link.getAttribute('xlink:href'))?.trim();
-    if (hasNoAddress) {
-      // It would lead to the app's own address, and so load the app anew.
-      link.removeAttribute('xlink:href');
-    }
-    if (hasNoAddress || isLocalFileUrl(link.getAttribute('href'))) {
-      // Files on the device are none of the text's business, until one of them is the copy of a file of the site.
-      link.removeAttribute('href');
+    for (const name of ['href', 'xlink:href']) {
+      const address = link.getAttribute(name)?.trim();
+      // Without one it would lead to the app's own address, and so load the app anew. Files on the device are none of the
+      // text's business, until one of them is the copy of a file of the site.
+      if (!address || isLocalFileUrl(address)) {
+        link.removeAttribute(name);
+      }
     }
     const directive = this.createOn(CoreLinkDirective, link);
     directive.capture = true;
