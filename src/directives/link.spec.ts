@@ -144,11 +144,11 @@ describe('a link', () => {
 
   it('is offered to the screens of the app first', async () => {
     const href = 'https://a.example/?q=%C3%BC%ZZ';
-    create({ href: 'https://a.example/%C3%BC', capture: 'true' });
+    create({ href: 'https://a.example/%C3%BC?of=50%2525', capture: 'true' });
     await click();
     expect(log).toEqual([
-      ['offer', 'https://a.example/ü', 'page'],
-      ['browser, checked', 'https://a.example/ü'],
+      ['offer', 'https://a.example/ü?of=50%25', 'page'],
+      ['browser, checked', 'https://a.example/%C3%BC?of=50%2525'],
     ]);
 
     isTreated = true;

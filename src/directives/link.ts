@@ -81,7 +81,8 @@ export class CoreLinkDirective implements OnInit {
     }
     const address = this.textUtils.decodeURI(href);
     if (!(await this.contentLinksHelper.handleLink(address, undefined, this.nav, true, true))) {
-      await this.navigate(address);
+      // Decoded, "%25" would be another address.
+      await this.navigate(href);
     }
   }
 
