@@ -1,4 +1,5 @@
 import { OWN_TEXT, asWritten, getOriginal } from '@providers/utils/text/as-written';
+import { readWords } from '@providers/utils/text/html';
 import { removeFileKeys } from '@providers/utils/url/file-address';
 
 /** What a selection stands in, and what says more of it than the words alone. */
@@ -8,6 +9,7 @@ const AROUND =
 const CONTROLS = ':is(button, core-icon, ion-button, ion-icon):not(core-format-text *)';
 const EDITOR = '.core-rte-editor';
 const FIELDS = 'input, textarea';
+const FORMULA = '.katex';
 
 /**
  * Lets people take texts along as their authors wrote them. The page shows files by addresses of the device, or by such
@@ -53,26 +55,48 @@ function isField(target: EventTarget | null): boolean {
 }
 
 function writeSelection(data: DataTransfer, selection: Selection): void {
-  const range = selection.getRangeAt(0);
+  const range = withWholeFormulas(selection.getRangeAt(0));
   const { commonAncestorContainer: common } = range;
-  let nodes: Node = range.cloneContents();
+  const contents = range.cloneContents();
+  const hasFormulas = !!contents.querySelector(FORMULA);
+  let nodes: Node = contents;
   let around = common instanceof Element ? common : common.parentElement;
   for (; around?.matches(AROUND); around = around.parentElement) {
     const outer = around.cloneNode();
     outer.appendChild(nodes);
     nodes = outer;
   }
-  data.setData('text/plain', selection.toString());
-  write(data, common, nodes);
+  const html = write(data, common, nodes);
+  // A drawn formula has its signs twice, once for screen readers.
+  data.setData('text/plain', hasFormulas ? readWords(html) : selection.toString());
+}
+
+/** Half a formula says something else. */
+function withWholeFormulas(selected: Range): Range {
+  const range = selected.cloneRange();
+  const [start, end] = [range.startContainer, range.endContainer].map(node =>
+    (node instanceof Element ? node : node.parentElement)?.closest(FORMULA),
+  );
+  if (start) {
+    range.setStartBefore(start);
+  }
+  if (end) {
+    range.setEndAfter(end);
+  }
+
+  return range;
 }
 
 /** @param place Where on the page the nodes were copied. */
-function write(data: DataTransfer, place: Node, nodes: Node): void {
+function write(data: DataTransfer, place: Node, nodes: Node): string {
   const copy = document.createDocumentFragment();
   copy.append(nodes);
   const element = place instanceof Element ? place : place.parentElement;
   if (!element?.closest(`core-format-text, ${EDITOR}`)) {
     copy.querySelectorAll(CONTROLS).forEach(control => control.remove());
   }
-  data.setData('text/html', (element?.closest(EDITOR) ? OWN_TEXT : '') + asWritten(copy));
+  const html = (element?.closest(EDITOR) ? OWN_TEXT : '') + asWritten(copy);
+  data.setData('text/html', html);
+
+  return html;
 }

@@ -60,12 +60,22 @@ export function asWritten(page: Element | DocumentFragment, tidy?: (copy: HTMLEl
   const copy = ownerDocument.createElement('div');
   // In a document where nothing loads.
   copy.append(...ownerDocument.importNode(page, true).childNodes);
+  restoreFormulas(copy);
   copy.querySelectorAll(ADDITIONS).forEach(element => element.remove());
   copy.querySelectorAll(WRAPPERS).forEach(wrapper => wrapper.replaceWith(...wrapper.childNodes));
   copy.querySelectorAll(ANY_CHANGED).forEach(restoreAttributes);
   tidy?.(copy);
 
   return removeFileKeys(restoreNames(copy.innerHTML));
+}
+
+/** What is drawn by the library for formulas, here as on other pages, holds what its author wrote. */
+export function restoreFormulas(copy: ParentNode): void {
+  for (const formula of copy.querySelectorAll('.katex:has(annotation)')) {
+    const tex = formula.querySelector('annotation')!.textContent;
+    const display = formula.closest('.katex-display');
+    (display ?? formula).replaceWith(display ? `\\[${tex}\\]` : `\\(${tex}\\)`);
+  }
 }
 
 function restoreAttributes(element: Element): void {

@@ -1,5 +1,5 @@
 import DOMPurify from 'dompurify';
-import { OWN_TEXT } from '@providers/utils/text/as-written';
+import { OWN_TEXT, restoreFormulas } from '@providers/utils/text/as-written';
 import { parseInert } from '@providers/utils/text/html';
 import { removeFileKeys } from '@providers/utils/url/file-address';
 
@@ -33,6 +33,7 @@ function cleanPasted(html: string): PastedText {
   const { content } = pasted;
   // The purifier's document would read them, and browsers break down over some.
   content.querySelectorAll('style').forEach(sheet => sheet.remove());
+  restoreFormulas(content);
   makeLists(content);
   content.querySelectorAll<HTMLElement>('[style]').forEach(readFormats);
   content.querySelectorAll('div').forEach(div => {
