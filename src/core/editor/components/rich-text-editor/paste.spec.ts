@@ -23,6 +23,12 @@ it.each([
       style="font-weight:700;font-style:italic">Salt</span><span style="font-weight:400"> water</span></p></b>`,
     '<p dir="ltr"><i><b>Salt</b></i> water</p>',
   ],
+  [
+    'words with formats',
+    '<p>Salt<b> </b><i>water</i><b><i>\n</i></b>moves</p>',
+    '<p>Salt <i>water</i> moves</p>',
+  ],
+  ['a list of words', '<dl><dt>Salt</dt><dd>A mineral</dd></dl>', '<p>Salt</p><p>A mineral</p>'],
   ['pages', '<div><div>One</div><div>Two</div></div>', '<p>One</p><p>Two</p>'],
   [
     'somebody who means harm',

@@ -11,8 +11,11 @@ const TAGS = [
 ];
 const ATTRIBUTES = ['alt', 'colspan', 'dir', 'height', 'href', 'rowspan', 'src', 'start', 'width'];
 
-const RENAMED = { h1: 'h3', h2: 'h3', h6: 'h5', strike: 's', del: 's', ins: 'u', div: 'p' };
-const BLOCKS = 'blockquote, div, h1, h2, h3, h4, h5, h6, hr, li, ol, p, pre, table, ul';
+const RENAMED = { h1: 'h3', h2: 'h3', h6: 'h5', strike: 's', del: 's', ins: 'u' };
+/** Their text stands on lines of its own, and that is all that they say. */
+const BOXES = `address, article, aside, center, dd, details, div, dl, dt, fieldset, figcaption, figure, footer, form,
+  header, main, nav, section, summary`;
+const BLOCKS = `${BOXES}, blockquote, h1, h2, h3, h4, h5, h6, hr, li, ol, p, pre, table, ul`;
 
 export interface PastedText {
   text: string;
@@ -36,9 +39,11 @@ function cleanPasted(html: string): PastedText {
   restoreFormulas(content);
   makeLists(content);
   content.querySelectorAll<HTMLElement>('[style]').forEach(readFormats);
-  content.querySelectorAll('div').forEach(div => {
-    if (div.querySelector(BLOCKS)) {
-      div.replaceWith(...div.childNodes);
+  content.querySelectorAll(BOXES).forEach(box => {
+    if (box.querySelector(BLOCKS)) {
+      box.replaceWith(...box.childNodes);
+    } else {
+      rename(box, 'p');
     }
   });
   for (const [name, newName] of Object.entries(RENAMED)) {
@@ -52,7 +57,8 @@ function cleanPasted(html: string): PastedText {
   lostPictures.forEach(picture => picture.remove());
   clean.content.querySelectorAll('p, li, b, i, u, s').forEach(element => {
     if (!element.textContent?.trim() && !element.querySelector('img')) {
-      element.remove();
+      // A space between two words may have a format of its own.
+      element.replaceWith(...(element.matches('p, li') ? [] : element.childNodes));
     }
   });
 
