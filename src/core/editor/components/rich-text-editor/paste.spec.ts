@@ -1,7 +1,7 @@
 import { readPasted } from './paste';
 
-const item = (marker: string, text: string): string =>
-  `<p class=MsoListParagraph style='text-indent:-18.0pt;mso-list:l0 level1 lfo1'><![if !supportLists]><span
+const item = (marker: string, text: string, level = 1): string =>
+  `<p class=MsoListParagraph style='text-indent:-18.0pt;mso-list:l0 level${level} lfo1'><![if !supportLists]><span
   style='mso-list:Ignore'>${marker}<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp; </span></span><![endif]>${text}<o:p></o:p></p>`;
 
 it.each([
@@ -22,6 +22,11 @@ it.each([
     `<meta charset="utf-8"><b style="font-weight:normal;" id="docs-internal"><p dir="ltr"><span
       style="font-weight:700;font-style:italic">Salt</span><span style="font-weight:400"> water</span></p></b>`,
     '<p dir="ltr"><i><b>Salt</b></i> water</p>',
+  ],
+  [
+    'numbered answers of a word processor',
+    `${item('1.', 'One') + item('a)', 'Salt', 2) + item('b)', 'Water', 2) + item('2.', 'Two')}<p>Below</p>${item('3.', 'Three')}`,
+    '<ol><li>One<ol type="a"><li>Salt</li><li>Water</li></ol></li><li>Two</li></ol><p>Below</p><ol start="3"><li>Three</li></ol>',
   ],
   [
     'words with formats',

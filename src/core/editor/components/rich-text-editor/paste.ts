@@ -9,13 +9,16 @@ const TAGS = [
   ...['s', 'strong', 'sub', 'sup', 'u', 'ul'],
   ...['caption', 'table', 'tbody', 'td', 'tfoot', 'th', 'thead', 'tr'],
 ];
-const ATTRIBUTES = ['alt', 'colspan', 'dir', 'height', 'href', 'rowspan', 'src', 'start', 'width'];
+const ATTRIBUTES = [
+  ...['alt', 'colspan', 'dir', 'height', 'href', 'rowspan', 'src', 'start', 'type', 'value', 'width'],
+];
 
 const RENAMED = { h1: 'h3', h2: 'h3', h6: 'h5', strike: 's', del: 's', ins: 'u' };
 /** Their text stands on lines of its own, and that is all that they say. */
 const BOXES = `address, article, aside, center, dd, details, div, dl, dt, fieldset, figcaption, figure, footer, form,
   header, main, nav, section, summary`;
 const BLOCKS = `${BOXES}, blockquote, h1, h2, h3, h4, h5, h6, hr, li, ol, p, pre, table, ul`;
+const LIST = '[data-list]';
 
 export interface PastedText {
   text: string;
@@ -69,20 +72,45 @@ function cleanPasted(html: string): PastedText {
 function makeLists(content: DocumentFragment): void {
   for (const paragraph of content.querySelectorAll<HTMLElement>('p[style*="mso-list"]')) {
     const marker = paragraph.querySelector('[style*="mso-list:Ignore" i], [style*="mso-list: Ignore" i]');
-    const name = /^\s*\(?\w+[.)]/.test(marker?.textContent ?? '') ? 'ol' : 'ul';
+    const [, sign = ''] = /^\s*\(?(\w+)[.)]/.exec(marker?.textContent ?? '') ?? [];
     marker?.remove();
-    const before = paragraph.previousElementSibling;
-    const list = before?.matches(`${name}[data-list]`) ? before : make(name, paragraph);
-    list.setAttribute('data-list', '');
     const item = make('li', paragraph);
     item.append(...paragraph.childNodes);
-    list.append(item);
-    if (list === before) {
+
+    const level = Number(/\blevel(\d)/.exec(paragraph.getAttribute('style')!)?.[1]);
+    let list = paragraph.previousElementSibling?.matches(LIST) ? paragraph.previousElementSibling : null;
+    let around: Element | null = null;
+    for (let depth = 1; list && depth < level; depth++) {
+      around = list.lastElementChild;
+      list = around!.lastElementChild?.matches(LIST) ? around!.lastElementChild : null;
+    }
+    if (list?.localName === (sign ? 'ol' : 'ul')) {
       paragraph.remove();
     } else {
-      paragraph.replaceWith(list);
+      list = startList(sign, paragraph);
+      if (around) {
+        around.append(list);
+        paragraph.remove();
+      } else {
+        paragraph.replaceWith(list);
+      }
     }
+    list.append(item);
   }
+}
+
+/** @param sign The number or letter of its first item, if it has any. */
+function startList(sign: string, place: Element): Element {
+  const list = make(sign ? 'ol' : 'ul', place);
+  list.setAttribute('data-list', '');
+  if (Number(sign) > 1) {
+    list.setAttribute('start', sign);
+  } else if (sign && !Number(sign)) {
+    const [first] = sign;
+    list.setAttribute('type', /i/i.test(first) ? first : first < 'a' ? 'A' : 'a');
+  }
+
+  return list;
 }
 
 /** Some programs say with styles what others say with elements. */
