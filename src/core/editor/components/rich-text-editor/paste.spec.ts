@@ -33,6 +33,12 @@ it.each([
     '<p>Salt<b> </b><i>water</i><b><i>\n</i></b>moves</p>',
     '<p>Salt <i>water</i> moves</p>',
   ],
+  [
+    'a program',
+    `<div style="white-space: pre;"><div><span>if a:</span></div><div><span>    </span><span>b()</span></div></div>
+      <p style="white-space: pre-wrap">One\nTwo</p>`,
+    '<p>if a:</p><p>&nbsp;&nbsp;&nbsp;&nbsp;b()</p><p>One<br>Two</p>',
+  ],
   ['a list of words', '<dl><dt>Salt</dt><dd>A mineral</dd></dl>', '<p>Salt</p><p>A mineral</p>'],
   ['pages', '<div><div>One</div><div>Two</div></div>', '<p>One</p><p>Two</p>'],
   [

@@ -41,6 +41,7 @@ function cleanPasted(html: string): PastedText {
   content.querySelectorAll('style').forEach(sheet => sheet.remove());
   restoreFormulas(content);
   makeLists(content);
+  keepLines(content);
   content.querySelectorAll<HTMLElement>('[style]').forEach(readFormats);
   content.querySelectorAll(BOXES).forEach(box => {
     if (box.querySelector(BLOCKS)) {
@@ -111,6 +112,27 @@ function startList(sign: string, place: Element): Element {
   }
 
   return list;
+}
+
+/** Only a style tells that the lines and indents of a text, such as a program or a poem, are meant as they are. */
+function keepLines(content: DocumentFragment): void {
+  const walker = content.ownerDocument.createTreeWalker(content, NodeFilter.SHOW_TEXT);
+  const texts: Text[] = [];
+  while (walker.nextNode()) {
+    texts.push(walker.currentNode as Text);
+  }
+  for (const text of texts) {
+    const styled = text.parentElement?.closest<HTMLElement>('pre, [style*="white-space"]');
+    const isMeant = styled?.localName !== 'pre' && /^(?:pre|break)/.test(styled?.style.whiteSpace ?? '');
+    // Between two elements, a new line is mostly none.
+    if (isMeant && (text.data.trim() || !text.data.includes('\n'))) {
+      const [first, ...lines] = text.data
+        .replace(/\t/g, '    ')
+        .replace(/ {2,}/g, spaces => '\u00a0'.repeat(spaces.length))
+        .split('\n');
+      text.replaceWith(first, ...lines.flatMap(line => [make('br', styled!), line]));
+    }
+  }
 }
 
 /** Some programs say with styles what others say with elements. */
