@@ -97,11 +97,25 @@ export function htmlIsBlank(html: string | undefined): boolean {
 const BLOCK =
   /<(?:address|article|aside|blockquote|details|div|dl|figure|footer|h[1-6]|header|hr|ol|p|pre|section|table|ul)[\s/>]/i;
 
+/** A sign before which no tag begins, since none ends behind it. Browsers would take all up to there for one. */
+const LOOSE_SIGN = /<(?=[a-z])(?!(?:[^<>"']|"[^"]*"|'[^']*')*>)/gi;
+
+/** What every HTML text has something of, but hardly one that somebody has typed without formats. */
+const SIGN_OF_HTML = /<(?:\/[a-z]|!--|(?:br|embed|hr|img|input|li|p)\b|[a-z]+\s[^<>]*=\s*["'])/i;
+
+/** Makes HTML of what was typed into a field that takes HTML or plain words: "a<b" must not lose the rest of its line. */
+export function escapeTyped(text: string): string {
+  const html = text.replace(LOOSE_SIGN, '&lt;');
+
+  return SIGN_OF_HTML.test(html) ? html : html.replaceAll('<', '&lt;');
+}
+
 /** Makes one paragraph of a text that has none; new lines of a text without tags are kept. */
 export function formatHtmlLines(text: string): string {
-  const paragraph = BLOCK.test(text) ? text : `<p>${text}</p>`;
+  const html = escapeTyped(text);
+  const paragraph = BLOCK.test(html) ? html : `<p>${html}</p>`;
 
-  return hasHTMLTags(text) ? paragraph : replaceNewLines(paragraph, '<br>');
+  return hasHTMLTags(html) ? paragraph : replaceNewLines(paragraph, '<br>');
 }
 
 /** What was typed into an editor, as HTML: nothing where it shows nothing. An empty paragraph would pass for a text. */

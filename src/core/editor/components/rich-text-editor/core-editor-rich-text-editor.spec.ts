@@ -103,6 +103,17 @@ describe('the editor', () => {
     await vi.waitUntil(() => again.control.value === '<p>Long answer</p>');
   });
 
+  it('takes signs that are typed without formats for what they are', async () => {
+    vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'isRichTextEditorEnabled').mockResolvedValue(false);
+    const { control, area } = await open();
+    const field = area.parentElement!.querySelector('textarea')!;
+    field.value = 'If a<b then c';
+    field.dispatchEvent(new Event('input'));
+    document.querySelector<HTMLElement>('[title="core.editor.toggle"]')!.click();
+
+    expect([control.value, area.textContent]).toEqual(['If a&lt;b then c', 'If a<b then c']);
+  });
+
   it('forgets what was sent, even while it was just being stored', async () => {
     const form = await open();
     form.type('<p>Long answer</p>');

@@ -25,7 +25,7 @@ import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider, CoreFormActionData } from '@providers/utils/dom';
-import { parseInert } from '@providers/utils/text/html';
+import { escapeTyped, parseInert } from '@providers/utils/text/html';
 import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
 import { CoreEditorOfflineProvider } from '../../providers/editor-offline';
 import { CoreTextDrafts } from '../../providers/text-drafts';
@@ -175,14 +175,15 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
   onChange(): void {
     const { nativeElement: editor } = this.editor;
     const { nativeElement: textarea } = this.textarea;
-    const html = this.rteEnabled ? readEditor(editor) : textarea.value;
+    const html = this.rteEnabled ? readEditor(editor) : escapeTyped(textarea.value);
     const value = isBlank(this.rteEnabled ? editor : parseInert(html).content) ? '' : html;
     if (this.rteEnabled) {
       textarea.value = value;
     }
     this.updatePlaceholder();
     this.publish(value);
-    this.draft?.change(value);
+    // Its writer gets it back as it was typed.
+    this.draft?.change(value && textarea.value);
   }
 
   clearText(): void {
@@ -364,7 +365,7 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
 
   private show(html: string): void {
     this.textarea.nativeElement.value = html;
-    fillEditor(this.editor.nativeElement, html, this.loadPicture);
+    fillEditor(this.editor.nativeElement, escapeTyped(html), this.loadPicture);
     this.updatePlaceholder();
   }
 
@@ -448,7 +449,7 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
       }
       if (isStillAsked()) {
         this.show(found.text);
-        this.publish(found.text);
+        this.publish(escapeTyped(found.text));
         this.tell('core.editor.textrecovered');
       }
     } catch (error) {
