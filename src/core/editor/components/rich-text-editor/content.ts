@@ -35,6 +35,12 @@ export function fillEditor(editor: HTMLElement, html: string, loadPicture: Pictu
   loadPictures(editor, loadPicture);
 }
 
+/** Leaves the place where somebody writes. */
+export function prependToEditor(editor: HTMLElement, html: string, loadPicture: PictureLoader): void {
+  editor.prepend(...calm(html).childNodes);
+  loadPictures(editor, loadPicture);
+}
+
 /** Puts a text in the place of what is selected. */
 export function insertIntoEditor(editor: HTMLElement, html: string, loadPicture: PictureLoader): void {
   const content = calm(html);

@@ -8,10 +8,12 @@ import type { SQLiteDB } from '@classes/sqlitedb';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSiteSchema, CoreSitesProvider } from '@providers/sites';
+import { promiseDefer } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { convertToElement } from '@providers/utils/text/html';
 import { openTestDatabase } from '@testing/database';
 import { settle } from '@testing/settle';
+import { CoreEditorOfflineProvider } from '../../providers/editor-offline';
 import { CoreEditorRichTextEditorComponent } from './core-editor-rich-text-editor';
 
 const PICTURE = '<p><img src="https://site.example/pluginfile.php/1/a.png" alt="A"></p>';
@@ -101,6 +103,23 @@ describe('the editor', () => {
     expect((await open(null, 2)).control.value).toBeNull();
     const again = await open();
     await vi.waitUntil(() => again.control.value === '<p>Long answer</p>');
+  });
+
+  it('keeps it also for whoever writes on before the device has found it', async () => {
+    const first = await open();
+    first.type('<p>Long answer</p>');
+    await first.leave();
+
+    const store = TestBed.inject(CoreEditorOfflineProvider);
+    const search = promiseDefer<void>();
+    const findDraft = store.findDraft.bind(store);
+    vi.spyOn(store, 'findDraft').mockImplementation((...field) =>
+      search.promise.then(() => findDraft(...field)),
+    );
+    const again = await open();
+    again.type('<p>More</p>');
+    search.resolve();
+    await expect.poll(() => again.control.value).toBe('<p>Long answer</p><p>More</p>');
   });
 
   it('takes signs that are typed without formats for what they are', async () => {

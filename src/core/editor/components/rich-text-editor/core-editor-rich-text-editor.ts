@@ -32,7 +32,7 @@ import { CoreTextDrafts } from '../../providers/text-drafts';
 import { CoreEditorToolbarComponent } from '../toolbar/toolbar';
 import { CoreEditorStyle, CoreEditorTool, HIDE, TOGGLE } from '../toolbar/tools';
 import { getCurrentCursorPosition, readStyles, setCurrentCursorPosition } from './caret';
-import { fillEditor, insertIntoEditor, isBlank, readEditor } from './content';
+import { fillEditor, insertIntoEditor, isBlank, prependToEditor, readEditor } from './content';
 import { EditorDraft, EditorField } from './draft';
 import { formatLines } from './lines';
 import { readPasted } from './paste';
@@ -96,6 +96,8 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
   private draft?: EditorDraft;
   /** Names the field of the draft. */
   private draftKey?: string;
+  /** Of several searches for a draft only the latest counts. */
+  private lastSearch = 0;
   private subscription?: Subscription;
   private resetObs?: CoreEventObserver;
   private hideMessageTimeout?: ReturnType<typeof setTimeout>;
@@ -435,26 +437,42 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
   /** Goes on with what was written before and never sent. */
   private async recoverDraft(): Promise<void> {
     const { draft, value } = this;
+    const search = ++this.lastSearch;
     const isStillAsked = (): boolean =>
-      draft === this.draft && value === this.value && !this.listeners.signal.aborted;
+      draft === this.draft && search === this.lastSearch && !this.listeners.signal.aborted;
     try {
       const found = await draft?.find(value);
       if (!found || found.text === value || !isStillAsked()) {
         return;
       }
-      if (found.isOutdated && !(await this.drafts.wantsOutdated())) {
-        await (isStillAsked() && draft!.end(value));
+      // Nobody waits for the device before they write.
+      const hasBegun = (): boolean => value !== this.value;
+      if ((found.isOutdated || (value && hasBegun())) && !(await this.drafts.wantsOutdated())) {
+        await (isStillAsked() && !hasBegun() && draft!.end(value));
 
         return;
       }
       if (isStillAsked()) {
-        this.show(found.text);
-        this.publish(escapeTyped(found.text));
+        if (!value && hasBegun()) {
+          this.putBefore(found.text);
+        } else {
+          this.show(found.text);
+          this.publish(escapeTyped(found.text));
+        }
         this.tell('core.editor.textrecovered');
       }
     } catch (error) {
       this.logger.error('A draft could not be read', error);
     }
+  }
+
+  /** Leaves the place where the user writes. */
+  private putBefore(html: string): void {
+    this.textarea.nativeElement.setRangeText(`${html}\n`, 0, 0, 'preserve');
+    if (this.rteEnabled) {
+      prependToEditor(this.editor.nativeElement, escapeTyped(html), this.loadPicture);
+    }
+    this.onChange();
   }
 
   private tell(message: string): void {
