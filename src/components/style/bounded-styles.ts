@@ -1,4 +1,4 @@
-import { keepOriginal } from '@providers/utils/text/as-written';
+import { changeForScreen, keepOriginal } from '@providers/utils/text/as-written';
 
 /** What a browser works out anew for all that lies around it. A few of these inside each other keep it busy for hours. */
 const BOUND = /^(?:backdrop-filter|clip-path|column-(?:count|width)|filter|marker|(?:-webkit-)?mask)/;
@@ -14,7 +14,9 @@ const PARTS = ':is(clipPath, marker, mask, pattern)';
 const MARK = `--columns-${crypto.randomUUID()}`;
 
 const bounds = new CSSStyleSheet();
-bounds.replaceSync(`@container style(${MARK}: 1) { core-format-text * { columns: auto !important } }`);
+bounds.replaceSync(`@container style(${MARK}: 1) {
+  :is(core-format-text, .core-rte-editor) * { columns: auto !important }
+}`);
 document.adoptedStyleSheets.push(bounds);
 
 /** Keeps the rules of a style sheet from holding up the app. */
@@ -45,10 +47,13 @@ export function boundElements(container: ParentNode): void {
     dropBound(element.style);
   }
   for (const element of container.querySelectorAll<SVGElement>('pattern *')) {
+    if (element.hasAttribute('style')) {
+      keepOriginal(element, 'style');
+    }
     dropPaint(element.style);
     ['fill', 'stroke']
       .filter(name => !isColor(element.getAttribute(name)))
-      .forEach(name => element.removeAttribute(name));
+      .forEach(name => changeForScreen(element, name, null));
   }
 }
 

@@ -7,7 +7,9 @@ export const OWN_TEXT = '<meta name="generator" content="core-rich-text-editor">
 
 /** Stands before the name of an attribute that was changed, and keeps what it said. */
 const KEPT = 'data-original-';
-const CHANGED = ['allow', 'allowfullscreen', 'data', 'media', 'poster', 'src', 'srcset', 'style'];
+const CHANGED = [
+  ...['allow', 'allowfullscreen', 'data', 'fill', 'media', 'poster', 'src', 'srcset', 'stroke', 'style'],
+];
 const ANY_CHANGED = CHANGED.map(name => `[${KEPT}${name}]`).join();
 
 /** What the app puts around elements of a text, and what it adds to them. */

@@ -1,3 +1,4 @@
+import { boundElements } from '@components/style/bounded-styles';
 import { asWritten, changeForScreen, getOriginal } from '@providers/utils/text/as-written';
 import { cleanToElement } from '@providers/utils/text/clean';
 import { parseInert } from '@providers/utils/text/html';
@@ -87,6 +88,7 @@ function calm(html: string): HTMLElement {
       changeForScreen(element, attribute, name === 'style' ? 'not all' : null);
     }
   }
+  boundElements(content);
 
   return content;
 }

@@ -309,6 +309,17 @@ describe('the editor', () => {
     expect(readMessage()).toContain('core.editor.attachpictures');
   });
 
+  it('is not held up by a text with columns in columns, and leaves them there', async () => {
+    const text =
+      '<div style="columns: 2 !important"><p style="columns: 2 !important">a</p></div>' +
+      '<svg><pattern><rect fill="url(#a)" style="stroke: url(#b)"></rect></pattern></svg>';
+    const { control, area } = await open(text);
+    expect(getComputedStyle(area.querySelector('p')!).columnCount).toBe('auto');
+    area.dispatchEvent(new Event('input'));
+
+    expect(convertToElement(control.value!).isEqualNode(convertToElement(text)), control.value!).toBe(true);
+  });
+
   it('shows pictures from the device, lets nothing in a text act, and gives back what its authors wrote', async () => {
     const frame = '<iframe src="https://video.example/1" width="300"></iframe>';
     const { control, area } = await open(`${PICTURE}${frame}<p onclick="alert(1)">a</p><script>1</script>`);
