@@ -198,6 +198,18 @@ describe('a formatted text', () => {
     expect([box.position, box.display, box.contain]).toEqual(['relative', 'block', 'layout paint']);
   });
 
+  it.each([
+    '<select style="appearance: base-select"></select><b style="touch-action: none; overscroll-behavior: contain">x</b>',
+    `<style>select, ::picker(select) { appearance: base-select } b { touch-action: none; overscroll-behavior: contain }</style>
+      <select></select><b>x</b>`,
+  ])('neither lays its choices over the app, nor keeps a finger from scrolling on: %s', async text => {
+    await show({ text });
+
+    const [list, box] = ['select', 'b'].map(name => getComputedStyle(element.querySelector(name)!));
+    expect(list.appearance).not.toBe('base-select');
+    expect([box.touchAction, box.overscrollBehaviorY]).toEqual(['auto', 'auto']);
+  });
+
   it('stays in the line of what is around it when it is only words', async () => {
     await show({ text: 'Salt <b style="color: red">water</b>' });
 

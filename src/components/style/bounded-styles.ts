@@ -1,7 +1,10 @@
 import { changeForScreen, keepOriginal } from '@providers/utils/text/as-written';
 
 /** What a browser works out anew for all that lies around it. A few of these inside each other keep it busy for hours. */
-const BOUND = /^(?:backdrop-filter|clip-path|column-(?:count|width)|filter|marker|(?:-webkit-)?mask)/;
+const COSTLY = 'backdrop-filter|clip-path|column-(?:count|width)|filter|marker|(?:-webkit-)?mask';
+/** What reaches beyond the text: choices that lie over the whole app, and boxes in which a finger can't scroll on. */
+const LEAVING = 'appearance|overscroll-behavior|touch-action';
+const BOUND = new RegExp(`^(?:${COSTLY}|${LEAVING})`);
 /** Of filters only those stay that change each point of a picture by itself. */
 const SPREADING = /filter$/;
 const SPREADING_VALUE = /blur|shadow|url|var/i;
@@ -61,11 +64,20 @@ function boundStyle(style: CSSStyleDeclaration): void {
   for (const name of [...style].filter(property => BOUND.test(property))) {
     const value = style.getPropertyValue(name);
     // The app's own rules have the last word.
-    style.setProperty(name, SPREADING.test(name) && SPREADING_VALUE.test(value) ? '' : value, '');
+    style.setProperty(name, isHarmful(name, value) ? '' : value, '');
   }
   if (COLUMNS.some(name => style.getPropertyValue(name))) {
     style.setProperty(MARK, '1');
   }
+}
+
+function isHarmful(name: string, value: string): boolean {
+  if (SPREADING.test(name)) {
+    return SPREADING_VALUE.test(value);
+  }
+
+  // Without the looks of the device, a field has those of its author.
+  return new RegExp(LEAVING).test(name) && !(name === 'appearance' && value === 'none');
 }
 
 function dropBound(style: CSSStyleDeclaration): void {
