@@ -1,6 +1,11 @@
 import type { CoreAttachedFile, CoreOfflineFilesObject } from '@core/fileuploader/providers/fileuploader';
+import { escapeHTML } from '@providers/utils/text/escape';
+import { hasHTMLTags } from '@providers/utils/text/html';
 import type { AddonModDataSentValue } from '../site-functions';
 import type { AddonModDataEditItem, AddonModDataOfflineContent } from './fields-delegate';
+
+/** The parts of fields that hold files, or the format of a text. */
+const NOT_WRITTEN: readonly string[] = ['file', 'itemid', 'content1'];
 
 /** The lists of files of an entry, each by the name of its part. */
 export type AddonModDataFileLists = Record<string, readonly CoreAttachedFile[]>;
@@ -37,6 +42,16 @@ export function getPartName({ fieldid, subfield = '' }: AddonModDataEditItem): s
 /** Whether a value tells of files that are stored on the device, or of those that stay on the site. */
 export function isFileList(value: unknown): value is CoreOfflineFilesObject {
   return !!value && typeof value === 'object' && 'offline' in value;
+}
+
+/** What somebody has written into a field, as HTML. Its numbers count too, but not those that stand for files and formats. */
+export function readWritten(fieldId: number, items: readonly AddonModDataEditItem[]): string {
+  return items
+    .filter(({ fieldid, subfield = '' }) => fieldid === fieldId && !NOT_WRITTEN.includes(subfield))
+    .flatMap(({ value }) => value ?? [])
+    .map(value => (hasHTMLTags(String(value)) ? String(value) : escapeHTML(String(value))))
+    .filter(text => text)
+    .join(', ');
 }
 
 /** What the site gets. @param drafts The draft areas with the files, by the names of their parts. */
