@@ -7,6 +7,7 @@ import { CoreGroupsProvider } from '@providers/groups';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
+import type { Deed } from '../../../../../dev-site/controls';
 import { AddonModDataFieldModule } from '../fields/field.module';
 import { ADD_ENTRY, APPROVE_ENTRY, DELETE_ENTRY, UPDATE_ENTRY } from '../site-functions';
 import { AddonModDataProvider } from './data';
@@ -122,6 +123,16 @@ it('gives numbers and places back to their author too when the site refuses the 
   await TestBed.inject(AddonModDataSyncProvider).syncDatabase(SOURCES);
   const [{ text }] = await TestBed.inject(CoreRefusedWork).getAll(site.getId()!);
   expect(text).toMatch(/Title.*A vase.*Pages.*12\.5.*Found at.*41, 0/);
+});
+
+it('leaves an entry in the same words that was made on another device a moment ago', async () => {
+  await databases.fetchAllEntries(SOURCES);
+  const data = [{ fieldid: TITLE, subfield: '', value: '"Sparrow"' }];
+  const add: Deed = { by: 'teacher', calls: ADD_ENTRY, with: { databaseid: SOURCES, groupid: 0, data } };
+  await server.control({ meanwhile: [add] });
+  await save('Sparrow');
+  const entries = await databases.fetchAllEntries(SOURCES);
+  expect(entries.filter(({ contents }) => contents[TITLE].content === 'Sparrow')).toHaveLength(2);
 });
 
 it('shows of an entry all that its waiting change says nothing about', async () => {
