@@ -86,7 +86,9 @@ export abstract class AddonCalendarWork extends AddonCalendarReads {
       place: ['timestart'],
       getId: ({ id }) => id,
       getLastId: async ({ id, timestart }, siteId) =>
-        id > 0 ? 0 : Math.max(0, ...(await this.getEventsAt(timestart, siteId)).map(event => event.id)),
+        id > 0
+          ? undefined
+          : Math.max(0, ...(await this.getEventsAt(timestart, siteId)).map(event => event.id)),
       // One that the site knew before is changed twice without harm.
       findSince: async (lastId, { id, timestart, userid }, siteId) =>
         id > 0

@@ -84,7 +84,9 @@ export class CoreWorkCopies<Row extends object, Copy> {
     const place = this.getPlace(row, siteId);
     for (const record of await this.sent.getAll<Row>(this.table, siteId)) {
       const isOther = JSON.stringify(record.key) !== JSON.stringify(key);
-      if (isOther && !record.copyId && this.getPlace(getRow(record), siteId) === place) {
+      // What can't be found there is only noted so that its author's next change isn't taken for somebody else's.
+      const canBeFound = !record.copyId && record.lastId !== undefined;
+      if (isOther && canBeFound && this.getPlace(getRow(record), siteId) === place) {
         const [copy] = await this.findCopies(record, siteId);
         await (copy
           ? this.sent.save(this.table, { ...record, copyId: this.site.getId(copy) }, siteId)

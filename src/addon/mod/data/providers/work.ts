@@ -90,7 +90,9 @@ export abstract class AddonModDataWork extends AddonModDataReads {
       place: ['dataid'],
       getId: ({ id }) => id,
       getLastId: async (row, siteId) =>
-        row.action === 'add' ? Math.max(0, ...(await this.readNewest(row, 0, CURRENT, siteId)).ids) : 0,
+        row.action === 'add'
+          ? Math.max(0, ...(await this.readNewest(row, 0, CURRENT, siteId)).ids)
+          : undefined,
       findSince: async (lastId, row, siteId) =>
         row.action === 'add' ? this.findSince(lastId, row, siteId) : [],
       isCopy: (copy, row) => this.isCopy(copy, row),
