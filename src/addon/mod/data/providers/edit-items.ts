@@ -1,7 +1,7 @@
 import type { CoreAttachedFile, CoreOfflineFilesObject } from '@core/fileuploader/providers/fileuploader';
 import { escapeHTML } from '@providers/utils/text/escape';
 import { hasHTMLTags } from '@providers/utils/text/html';
-import type { AddonModDataSentValue } from '../site-functions';
+import type { AddonModDataContent, AddonModDataSentValue } from '../site-functions';
 import type { AddonModDataEditItem, AddonModDataOfflineContent } from './fields-delegate';
 
 /** The parts of fields that hold files, or the format of a text. */
@@ -28,7 +28,9 @@ export function separateFiles(items: readonly AddonModDataEditItem[]): {
       offline,
     };
 
-    return { ...named, value: files.length ? summary : 0 };
+    const fileNames = files.map(file => ('toURL' in file ? file.name : file.filename) ?? '');
+
+    return { ...named, value: files.length ? summary : 0, fileNames };
   });
 
   return { items: texts, lists };
@@ -42,6 +44,20 @@ export function getPartName({ fieldid, subfield = '' }: AddonModDataEditItem): s
 /** Whether a value tells of files that are stored on the device, or of those that stay on the site. */
 export function isFileList(value: unknown): value is CoreOfflineFilesObject {
   return !!value && typeof value === 'object' && 'offline' in value;
+}
+
+/** Whether a field on the site has the files that were sent for it. Sites may leave signs out of their names. */
+export function hasSentFiles(
+  fieldId: number,
+  items: readonly AddonModDataEditItem[],
+  { files = [] }: Partial<AddonModDataContent> = {},
+): boolean {
+  const clean = (name = ''): string => name.normalize().replace(/[^\p{L}\p{N}]/gu, '');
+  const names = files.map(({ filename }) => clean(filename));
+
+  return items
+    .flatMap(({ fieldid, fileNames = [] }) => (fieldid === fieldId ? fileNames : []))
+    .every(name => names.includes(clean(name)));
 }
 
 /** What somebody has written into a field, as HTML. Its numbers count too, but not those that stand for files and formats. */

@@ -22,6 +22,8 @@ export interface AddonModDataEditItem {
   value?: unknown;
   /** Local ones, and those that the site has already. */
   files?: readonly CoreAttachedFile[];
+  /** What they are called, by which the site's copy is known later. */
+  fileNames?: readonly string[];
   /** Whether the field was in the form and gives nothing, as a day that was taken out. The site gets nothing then. */
   isLeftOut?: boolean;
   /** When the entry was last changed on the site before this, in seconds. Known once it waits on the device. */

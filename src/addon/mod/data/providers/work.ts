@@ -25,7 +25,7 @@ import {
   DELETE_ENTRY,
   UPDATE_ENTRY,
 } from '../site-functions';
-import { getContentOf, getPartName, isFileList, readWritten, toSentValues } from './edit-items';
+import { getContentOf, getPartName, hasSentFiles, isFileList, readWritten, toSentValues } from './edit-items';
 import { AddonModDataFieldsDelegate } from './fields-delegate';
 import { CHANGES_ORDER } from './meetings';
 import { AddonModDataEntryRow, AddonModDataOfflineProvider } from './offline';
@@ -303,11 +303,14 @@ export abstract class AddonModDataWork extends AddonModDataReads {
     return found.sort((a, b) => a.id - b.id);
   }
 
-  /** Whether an entry has the words of a row. Files tell nothing: their names change on the way. */
+  /** Whether an entry has the words and the files of a row. Many entries have nothing but a picture. */
   private isCopy({ entry, fields = [] }: SentEntry, row: AddonModDataEntryRow): boolean {
     const items = this.offline.parseRecord(row).fields;
 
     return fields.every(field => {
+      if (!hasSentFiles(field.id, items, entry?.contents[field.id])) {
+        return false;
+      }
       const wanted = this.fieldTypes.overrideData(field, undefined, getContentOf(field.id, items)).content;
       const has = entry?.contents[field.id]?.content;
       if (field.type === 'date' && wanted && has) {
