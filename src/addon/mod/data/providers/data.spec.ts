@@ -53,9 +53,10 @@ const save = (title: string, entryId?: number, timeSeen?: number): Promise<boole
     { dataId: SOURCES, courseId: HISTORY, groupId: 0, created: CREATED, entryId, timeSeen },
     [{ fieldid: TITLE, value: title }],
   );
-const remove = (entryId: number): Promise<boolean> => databases.removeEntry(SOURCES, entryId, HISTORY);
-const approve = (isApproved: boolean): Promise<boolean> =>
-  databases.setEntryApproval(SOURCES, STONE, isApproved, HISTORY);
+const remove = (entryId: number, timeSeen?: number): Promise<boolean> =>
+  databases.removeEntry(SOURCES, entryId, HISTORY, undefined, timeSeen);
+const approve = (isApproved: boolean, timeSeen?: number): Promise<boolean> =>
+  databases.setEntryApproval(SOURCES, STONE, isApproved, HISTORY, undefined, timeSeen);
 const findSparrows = async (): Promise<AddonModDataEntry[]> => {
   await databases.invalidateEntriesData(SOURCES);
   const entries = await databases.fetchAllEntries(SOURCES);
@@ -180,6 +181,33 @@ it('knows its own change after a lost answer, also when a new entry goes first',
   const { entry: now } = await databases.getEntry(SOURCES, CHART, true);
   expect(now.contents[TITLE].content).toBe('Mine again');
 });
+
+it.each([
+  ['deleted', (timeSeen: number) => remove(STONE, timeSeen)],
+  ['approved', (timeSeen: number) => approve(true, timeSeen)],
+])(
+  'an entry is not %s for what its reader has never seen, but after their own change',
+  async (_name, judge) => {
+    const { entry } = await databases.getEntry(SOURCES, STONE);
+    const data = [{ fieldid: TITLE, subfield: '', value: '"Written anew"' }];
+    isOnline.mockReturnValue(false);
+    await judge(entry.timemodified);
+    isOnline.mockReturnValue(true);
+    await server.control({
+      meanwhile: [{ by: 'teacher', calls: UPDATE_ENTRY, with: { entryid: STONE, data } }],
+    });
+    const synchronize = () => TestBed.inject(AddonModDataSyncProvider).syncDatabase(SOURCES);
+    expect((await synchronize()).warnings).toHaveLength(1);
+    const { entry: now } = await databases.getEntry(SOURCES, STONE);
+    expect(now).toMatchObject({ approved: false, contents: { [TITLE]: { content: 'Written anew' } } });
+
+    isOnline.mockReturnValue(false);
+    await save('Mine', STONE, now.timemodified);
+    await judge(now.timemodified);
+    isOnline.mockReturnValue(true);
+    expect((await synchronize()).warnings).toEqual([]);
+  },
+);
 
 it('shows of an entry all that its waiting change says nothing about', async () => {
   const seen = { fieldid: SEEN, value: 2026 };

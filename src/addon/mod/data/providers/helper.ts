@@ -180,26 +180,32 @@ export class AddonModDataHelperProvider {
     return { items, errors };
   }
 
-  /** Approves an entry or takes that back. Tells its user when that fails. */
+  /**
+   * Approves an entry or takes that back. Tells its user when that fails.
+   *
+   * @param timeSeen The last change on the site that its user has seen, in seconds.
+   */
   async approveOrDisapproveEntry(
     dataId: number,
     entryId: number,
     approve: boolean,
     courseId?: number,
     siteId = this.sites.getCurrentSiteId(),
+    timeSeen?: number,
   ): Promise<void> {
     await this.run(async () => {
       const course = await this.findCourse(dataId, courseId, siteId);
-      await this.databases.setEntryApproval(dataId, entryId, approve, course, siteId);
+      await this.databases.setEntryApproval(dataId, entryId, approve, course, siteId, timeSeen);
     }, 'addon.mod_data.errorapproving');
   }
 
-  /** Deletes an entry, if its user means it, and tells them when that fails. */
+  /** Deletes an entry, if its user means it, and tells them when that fails. The values are as above. */
   async showDeleteEntryModal(
     dataId: number,
     entryId: number,
     courseId?: number,
     siteId = this.sites.getCurrentSiteId(),
+    timeSeen?: number,
   ): Promise<void> {
     try {
       await this.domUtils.showDeleteConfirm('addon.mod_data.confirmdeleterecord');
@@ -208,7 +214,7 @@ export class AddonModDataHelperProvider {
     }
     await this.run(async () => {
       const course = await this.findCourse(dataId, courseId, siteId);
-      await this.databases.removeEntry(dataId, entryId, course, siteId);
+      await this.databases.removeEntry(dataId, entryId, course, siteId, timeSeen);
     }, 'addon.mod_data.errordeleting');
   }
 

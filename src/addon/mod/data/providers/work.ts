@@ -11,7 +11,7 @@ import type { CoreWorkName } from '@core/offlinework/providers/refused-work';
 import { writeFact } from '@providers/utils/text/about';
 import { escapeHTML } from '@providers/utils/text/escape';
 import { getWords } from '@providers/utils/text/html';
-import { isWebServiceError } from '@providers/utils/utils/errors';
+import { ignoreRefusal, isWebServiceError } from '@providers/utils/utils/errors';
 import {
   ADD_ENTRY,
   APPROVE_ENTRY,
@@ -55,8 +55,14 @@ export abstract class AddonModDataWork extends AddonModDataReads {
     steps: {
       thing: ['dataid'],
       order: CHANGES_ORDER,
-      follow: (later, { id }, earlier) =>
-        later.entryid === earlier.entryid && later.action !== 'add' ? { ...later, entryid: id } : later,
+      follow: (later, { id }, earlier) => {
+        if (later.entryid !== earlier.entryid || later.action === 'add') {
+          return later;
+        }
+
+        // What its author has seen is older than their own change now.
+        return { ...later, entryid: id, fields: later.action === 'edit' ? later.fields : '[]' };
+      },
     },
     describe: (row, siteId) => this.describe(row, siteId),
     findChange: (row, sent, siteId) => this.findChange(row, sent, siteId),
@@ -203,13 +209,14 @@ export abstract class AddonModDataWork extends AddonModDataReads {
     siteId: string,
   ): Promise<string | undefined> {
     const { dataid, entryid, action } = row;
-    const seen = action === 'edit' ? this.offline.parseRecord(row).fields[0]?.seen : undefined;
+    const seen = this.offline.parseRecord(row).fields[0]?.seen;
     if (seen === undefined) {
       return undefined;
     }
     // Filters have no say in what was written.
-    const { entry } = await readToEdit(() => this.getEntry(dataid, entryid, true, siteId));
-    if (entry.timemodified <= seen) {
+    const reading = readToEdit(() => this.getEntry(dataid, entryid, true, siteId));
+    const { entry } = (await (action === 'delete' ? reading.catch(ignoreRefusal) : reading)) ?? {};
+    if (!entry || entry.timemodified <= seen) {
       return undefined;
     }
     const [site, fields] = await Promise.all([
@@ -217,9 +224,14 @@ export abstract class AddonModDataWork extends AddonModDataReads {
       this.getFields(dataid, false, false, siteId),
     ]);
     const unread = await getUnreadWork<AddonModDataEntryRow>(site, getUnreadName(dataid, entryid));
-    const isOwn = [row, ...sent, ...unread].some(one => this.isCopy({ id: entryid, entry, fields }, one));
+    const edits = [row, ...sent, ...unread].filter(one => one.action === 'edit');
+    if (edits.some(one => this.isCopy({ id: entryid, entry, fields }, one))) {
+      return undefined;
+    }
+    // What its author is looking at is older.
+    await this.invalidateDatabaseWSData(dataid, siteId);
 
-    return isOwn ? undefined : this.translate.instant('addon.mod_data.warningentrymodified');
+    return this.translate.instant('addon.mod_data.warningentrymodified');
   }
 
   private async noteSent(row: AddonModDataEntryRow, id: number, siteId: string): Promise<void> {
