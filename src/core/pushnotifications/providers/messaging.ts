@@ -10,7 +10,7 @@ import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { timeoutPromise } from '@providers/utils/async';
-import { decodeHTMLEntities, escapeLooseSigns, readWords } from '@providers/utils/text/html';
+import { decodeHTMLEntities, escapeTyped, readWords } from '@providers/utils/text/html';
 import { parseRecord } from '@providers/utils/text/plain';
 import { isSiteRootAddress } from '@providers/utils/url/ownership';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
@@ -184,7 +184,7 @@ export class CorePushMessaging {
 
   /** Gives the plain text of a message. Without its filters it is shown rather than not at all. */
   private async format(text: string, siteId: string): Promise<string> {
-    const html = escapeLooseSigns(text);
+    const html = escapeTyped(text);
     const formatted = this.filters.getFiltersAndFormatText(
       html,
       'system',

@@ -205,7 +205,7 @@ describe('messages', () => {
   it.each([
     ['For which x is x<y and y<z?', 'For which x is x<y and y<z?'],
     ['Use the &lt;b&gt; tag', 'Use the <b> tag'],
-    ['<p class="a">1 <br/>2 <notatag></p>', '1 2 <notatag>'],
+    ['<p class="a">1 <br/>2 <4</p>', '1 2 <4'],
   ])('say what somebody has typed: %s', async (message, text) => {
     device.arrive({ message, additionalData: { site: student, foreground: true } });
     await vi.waitUntil(() => schedule.mock.calls.length);

@@ -6,9 +6,6 @@ const MARKUP = /[&<\r\0]/;
 
 const REFERENCE = /&(?:#\d+|#x[\da-f]+|[a-z][a-z\d]*);/gi;
 
-// Without values, "a<b and b>c" would be one.
-const TAG_OR_SIGN = /<\/?([a-z][a-z\d]*)(?:\s+[a-z][\w:-]*=(?:"[^"]*"|'[^']*'|[^\s"'>]+))*\s*\/?>|</gi;
-
 /** Two words in different ones of these stand on different lines, with or without space between them. */
 const BLOCKS =
   'address, article, blockquote, dd, div, dt, h1, h2, h3, h4, h5, h6, li, p, pre, section, td, th';
@@ -72,15 +69,6 @@ export function getWords(html: string | null | undefined): string {
 /** What was typed, out of the HTML that a message box makes of it. */
 export function toPlainText(html: string): string {
   return decodeHTMLEntities(html.replace(/<br\s*\/?>/gi, '\n')).trim();
-}
-
-/** Lets a text that may be HTML or not say "x<y and y<z": only what is a whole tag of a known element stays one. */
-export function escapeLooseSigns(text: string): string {
-  return text.replace(TAG_OR_SIGN, (sign: string, name?: string) => {
-    const isTag = !!name && !(document.createElement(name) instanceof HTMLUnknownElement);
-
-    return isTag ? sign : sign.replace('<', '&lt;');
-  });
 }
 
 /** What shows something without words, such as a recording. */

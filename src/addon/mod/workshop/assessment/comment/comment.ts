@@ -4,7 +4,7 @@ import { IonTextarea } from '@ionic/angular/ion-textarea';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { PAGE_PARTS } from '@components/page-parts';
-import { escapeLooseSigns, formatHtmlLines } from '@providers/utils/text/html';
+import { formatHtmlLines } from '@providers/utils/text/html';
 import type { AddonModWorkshopFieldValues } from '../../records';
 
 /** What a reviewer says of a dimension, or the field for it. */
@@ -23,6 +23,6 @@ export class AddonModWorkshopCommentComponent {
 
   /** HTML. Sites give it as it was typed. */
   protected get text(): string {
-    return formatHtmlLines(escapeLooseSigns(this.values.peercomment ?? ''));
+    return formatHtmlLines(this.values.peercomment ?? '');
   }
 }
