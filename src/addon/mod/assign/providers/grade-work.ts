@@ -111,7 +111,7 @@ export class AddonModAssignGradeWork {
   ): Promise<boolean> {
     const { assignid, userid } = given;
     const isKnown = known.sitegraded !== undefined && known.sitesubmitted !== undefined;
-    await this.sendOtherAttempt(given, siteId);
+    const since = await this.sendOtherAttempt(given, siteId);
     const waiting = await this.offline.findGrade(assignid, userid, siteId);
     const grading = {
       ...given,
@@ -120,6 +120,7 @@ export class AddonModAssignGradeWork {
       sitestate: '',
       ...(isKnown ? {} : await this.getLastTimes(given, siteId)),
       ...known,
+      ...since,
     } as AddonModAssignGrading;
     if (allowOffline) {
       const row: AddonModAssignGradeRow = {
@@ -142,22 +143,30 @@ export class AddonModAssignGradeWork {
     return true;
   }
 
-  /** For each student, one grade can wait: that for an earlier attempt has to go first. */
+  /**
+   * For each student, one grade can wait: that for an earlier attempt has to go first. Gives what is known since then, as the
+   * gradebook has one date for all attempts.
+   */
   private async sendOtherAttempt(
-    { assignid, userid, attemptnumber }: GradedPlace,
+    given: Omit<AddonModAssignGrading, keyof AddonModAssignKnownWork>,
     siteId: string,
-  ): Promise<void> {
+  ): Promise<Pick<AddonModAssignKnownWork, 'sitegraded'>> {
+    const { assignid, userid, attemptnumber } = given;
     const findOther = async (): Promise<boolean> => {
       const waiting = await this.offline.findGrade(assignid, userid, siteId);
 
       return !!waiting && !isSameAttempt(waiting.attemptnumber, attemptnumber);
     };
-    if (await findOther()) {
-      await this.grades.synchronize({ assignid, userid }, siteId);
-      if (await findOther()) {
-        throw this.translate.instant('core.errorsync');
-      }
+    if (!(await findOther())) {
+      return {};
     }
+    await this.grades.synchronize({ assignid, userid }, siteId);
+    if (await findOther()) {
+      throw this.translate.instant('core.errorsync');
+    }
+    const { sitegraded } = await this.getLastTimes(given, siteId);
+
+    return { sitegraded };
   }
 
   /**
