@@ -260,6 +260,13 @@ export const WORKSHOP_FUNCTIONS: UserFunctions = {
     const { feedbackauthor, feedbackauthorattachmentsid, weight, ...values } = Object.fromEntries(
       data.map(({ name, value }) => [name, value]),
     );
+    for (const [name, id] of Object.entries(values).filter(([key]) => key.startsWith('gradeid'))) {
+      const known = assessment.values[name] ?? '0';
+      if (id !== known) {
+        throw new Refusal('dmlwriteexception', 'There is such a grade already.');
+      }
+      values[name] = Number(known) ? known : String(context.state.newId());
+    }
     const files = takeFiles(
       `overallfeedback_attachment/${assessment.id}`,
       feedbackauthorattachmentsid,

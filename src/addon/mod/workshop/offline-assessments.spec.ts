@@ -21,7 +21,13 @@ testOfflineWork({
     const write = async (version: 1 | 2, files: CoreFileFileEntry[] = []): Promise<unknown> => {
       const siteId = TestBed.inject(CoreSitesProvider).getCurrentSiteId();
       const seen = await workshops.getAssessment(CLASSMATES, id, siteId).catch(() => undefined);
-      const input = { feedbackauthor: `Version ${version}`, grade__idx_0: version, grade__idx_1: 3 };
+      const input = {
+        feedbackauthor: `Version ${version}`,
+        grade__idx_0: version,
+        grade__idx_1: 3,
+        // As a form has it that was opened before the first version was sent.
+        gradeid__idx_0: 0,
+      };
 
       return workshops.updateAssessment(
         CLASSMATES,

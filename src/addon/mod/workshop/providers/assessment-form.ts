@@ -37,6 +37,21 @@ export function applyInput(
   return { ...form, current };
 }
 
+/** Names the grades that the site has by now. Without that, it would take those of somebody's second version for further ones. */
+export function nameGrades<Input extends object>(
+  input: Input,
+  { current }: AddonModWorkshopAssessmentFormData,
+): Input {
+  const ids = Object.keys(input).flatMap(name => {
+    const [key, index] = name.split(INDEX);
+    const id = key === 'gradeid' && current[Number(index)]?.gradeid;
+
+    return id ? [[name, id]] : [];
+  });
+
+  return { ...input, ...Object.fromEntries(ids) };
+}
+
 /** Values with a second index belong to a part of the dimension: those lie in its list `fields`. */
 function gather(values: AddonModWorkshopFormValue[]): Record<string, unknown>[] {
   const dimensions: (Record<string, unknown> & { fields?: Record<string, unknown>[] })[] = [];

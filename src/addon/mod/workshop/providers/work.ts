@@ -10,6 +10,7 @@ import {
   EVALUATE_SUBMISSION,
   UPDATE_ASSESSMENT,
 } from '../site-functions';
+import { nameGrades } from './assessment-form';
 import {
   getSeenAssessment,
   getSeenSubmission,
@@ -57,14 +58,17 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopSubmissionWor
         : undefined;
     },
     send: async (row, siteId, draftId = 0) => {
+      const { workshopid, assessmentid } = row;
       const { inputdata } = parseAssessmentRecord(row);
+      // As it was read to be compared.
+      const form = await this.getAssessmentForm(workshopid, assessmentid, undefined, true, false, siteId);
       const data = Object.entries({
-        ...inputdata,
+        ...nameGrades(inputdata, form),
         attachments: undefined,
         feedbackauthorattachmentsid: draftId,
       });
       const params: AddonModWorkshopUpdateAssessmentParams = {
-        assessmentid: row.assessmentid,
+        assessmentid,
         data: data.flatMap(([name, value]) => (value === undefined ? [] : { name, value })),
       };
       await this.change(UPDATE_ASSESSMENT, params, siteId);
