@@ -94,6 +94,7 @@ describe('general helpers', () => {
     ['isFalseOrZero', [null], false],
     ['formatFloat', [7.25], '7,25'],
     ['unformatFloat', ['2 5,5', true], 25.5],
+    ['unformatFloat', ['١٢٫٥', true], 12.5],
     ['unformatFloat', ['12abc', true], false],
     ['unformatFloat', ['12abc'], 12],
     ['unformatFloat', [null], ''],

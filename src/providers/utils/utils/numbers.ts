@@ -1,5 +1,8 @@
 const DECIMAL_NUMBER = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i;
 
+/** The zeros of the Arabic, Persian, Devanagari, Kannada and Khmer digits, which phones write in those languages. */
+const ZEROS = [0x660, 0x6f0, 0x966, 0xce6, 0x17e0];
+
 /** With three digits behind it, the comma may separate thousands. */
 const DECIMAL_COMMA = /^\s*[+-]?\d*,(?:\d{1,2}|\d{4,})\s*$/;
 
@@ -8,7 +11,9 @@ const DECIMAL_COMMA = /^\s*[+-]?\d*,(?:\d{1,2}|\d{4,})\s*$/;
  * may not be that of the app.
  */
 export function writeWithPoint(typed: string): string {
-  return DECIMAL_COMMA.test(typed) ? typed.replace(',', '.') : typed;
+  const text = writeDigits(typed);
+
+  return DECIMAL_COMMA.test(text) ? text.replace(',', '.') : text;
 }
 
 /**
@@ -23,7 +28,7 @@ export function unformatFloat(
   if (value === undefined) {
     return false;
   }
-  const text = String(value ?? '')
+  const text = writeDigits(String(value ?? ''))
     .replace(/\s/g, '')
     .replace(decimalSeparator, '.');
   if (!text) {
@@ -32,4 +37,14 @@ export function unformatFloat(
   const number = parseFloat(text);
 
   return strict && !(DECIMAL_NUMBER.test(text) && Number.isFinite(number)) ? false : number;
+}
+
+/** Writes a number with the digits that are read as such, whatever the keyboard has. */
+function writeDigits(typed: string): string {
+  return typed.replaceAll('٫', '.').replace(/\p{Nd}/gu, digit => {
+    const code = digit.codePointAt(0)!;
+    const zero = ZEROS.find(one => code >= one && code < one + 10);
+
+    return zero ? String(code - zero) : digit;
+  });
 }
