@@ -145,6 +145,21 @@ describe('an attempt at a package', () => {
     await vi.waitFor(async () => expect((await readStored())[LENS].userdata).toEqual({ [LOCATION]: '2' }));
   });
 
+  it('stays on the device while the app is hidden, which may be ended before it has read what the site has', async () => {
+    const session = await start();
+    vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+    session.isPageClosing = true;
+    save(session, { [LOCATION]: '2' });
+    session.isPageClosing = false;
+    await vi.waitUntil(() => !session.kept.size);
+    await TestBed.inject(AddonModScormOfflineProvider).finishWrites(session.site.getId()!);
+    const kept = await scorms.getScormUserData(MICROSCOPE, 1, undefined, true);
+    expect([await readSite(), kept[LENS].userdata]).toEqual(Array(2).fill({ [LOCATION]: '2' }));
+
+    expect(save(session, { [LOCATION]: '3' })).toBe(true);
+    expect([await readSite(), await countKept()]).toEqual([{ [LOCATION]: '3' }, 0]);
+  });
+
   it('reaches the site without a part that a newer package lacks, and so do those after it', async () => {
     const play = (sco: number, attempt: number, value: string) =>
       scorms.saveTracks(sco, attempt, [{ element: DATA, value }], scorm, true);

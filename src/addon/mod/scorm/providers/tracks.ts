@@ -156,14 +156,19 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
       return false;
     }
     const place = session ?? makeSession(site, scorm, attempt);
+    const values = toValues(tracks);
     if (!offline && !place.isPageClosing) {
-      return this.sendAtOnce(place, scoId, toValues(tracks));
+      const isSent = this.sendAtOnce(place, scoId, values);
+      if (isSent) {
+        this.removeCopy(place);
+      }
+
+      return isSent;
     }
     if (offline) {
       // The whole attempt waits there from now on. Sent by itself, a part of it would take the rest along.
       place.kept.clear();
     } else {
-      const values = toValues(tracks);
       place.kept.set(scoId, { ...place.kept.get(scoId), ...values });
       // The app may be ended before it hears that the site has it.
       noteSent(place, scoId, values);
@@ -203,9 +208,11 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
 
   private sendKept(session: AddonModScormSession): void {
     const [next] = session.kept.keys();
-    if (next !== undefined && !session.isPageClosing && this.sendAtOnce(session, next, {})) {
+    const isSent = next !== undefined && !session.isPageClosing && this.sendAtOnce(session, next, {});
+    // A hidden app may be ended at any moment. Without a connection, the attempt goes on from its copy then.
+    if (isSent && !document.hidden) {
       const { scorm, attempt, site } = session;
-      // The app may be ended while it is hidden. Without a connection, the attempt goes on from here then.
+      this.removeCopy(session);
       void this.getScormUserDataOnline(scorm.id, attempt, true, site.getId()).catch(() => undefined);
     }
   }
@@ -235,13 +242,17 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
       kept.delete(scoid);
       this.tellSent({ scormId: scorm.id, scoId: scoid, attempt }, site);
     }
-    if (session.isOnDevice) {
-      session.isOnDevice = false;
-      // What stays would only be sent once more.
-      void this.offline.removeAttempt(scorm.id, attempt, site).catch(() => undefined);
-    }
 
     return true;
+  }
+
+  /** For an attempt of which the site has everything: what stays would only be sent once more. */
+  private removeCopy(session: AddonModScormSession): void {
+    if (session.isOnDevice) {
+      session.isOnDevice = false;
+      const { scorm, attempt, site } = session;
+      void this.offline.removeAttempt(scorm.id, attempt, site).catch(() => undefined);
+    }
   }
 
   private tellSent(data: AddonModScormEventData, site: CoreSite): void {
