@@ -12,7 +12,7 @@ const NEW_ENTRIES: Record<string, AddonModScormValues> = {
 const UNSENT = ['cmi.core.session_time', 'nav.event'];
 
 /** The statuses of what is finished, from the lowest on. */
-const RESULTS = ['failed', 'completed', 'passed'];
+export const RESULTS = ['failed', 'completed', 'passed'];
 
 /** What the runtime knows of one part of a package (a SCO). Calls for packages answer with an error code, "0" for none. */
 export class AddonModScormScoValues {
@@ -119,7 +119,9 @@ export class AddonModScormScoValues {
         const isSent = element && element.mod !== 'r' && !UNSENT.includes(name);
 
         return (
-          isSent && value !== (this.committed[name] ?? element.defaultvalue) && !this.isWorse(name, value!)
+          isSent &&
+          value !== (this.committed[name] ?? element.defaultvalue) &&
+          !isWorse(name, value, this.result)
         );
       }),
     );
@@ -130,15 +132,6 @@ export class AddonModScormScoValues {
     for (const name of Object.keys(this.result)) {
       this.result[name] = changes[name] ?? this.result[name];
     }
-  }
-
-  private isWorse(name: string, value: AddonModScormValue): boolean {
-    const result = this.result[name] ?? '';
-    if (name === STATUS) {
-      return RESULTS.indexOf(String(value)) < RESULTS.indexOf(String(result));
-    }
-
-    return result !== '' && !(parseFloat(String(value)) >= parseFloat(String(result)));
   }
 
   private restoreLists(stored: AddonModScormValues): void {
@@ -170,6 +163,19 @@ export class AddonModScormScoValues {
 
     return isNext;
   }
+}
+
+/** Whether a value would take the place of a better result. Only the status and the score are one. */
+export function isWorse(
+  name: string,
+  value: AddonModScormValue | null,
+  { [name]: result }: AddonModScormValues,
+): boolean {
+  if (name === STATUS) {
+    return RESULTS.indexOf(String(value)) < RESULTS.indexOf(String(result));
+  }
+
+  return (result ?? '') !== '' && !(parseFloat(String(value)) >= parseFloat(String(result)));
 }
 
 /** Names with an underscore before a number are those that the site knows. */

@@ -3,6 +3,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
+import { SCORE, STATUS } from '../constants';
 import type { AddonModScormSession } from '../session';
 import { AddonModScormRecord, SAVE_TRACKS } from '../site-functions';
 import { AddonModScormHelperProvider } from './helper';
@@ -97,6 +98,17 @@ describe('an attempt at a package', () => {
     session.isPageClosing = false;
     expect(save(session, { [LOCATION]: '3' })).toBe(true);
     expect([await readSite(), await countKept()]).toEqual([{ [LOCATION]: '3', [DATA]: 'a' }, 0]);
+  });
+
+  it('keeps what it has come to on another device while its page lay here', async () => {
+    const session = await start();
+    save(session, { [STATUS]: 'incomplete', [SCORE]: '20' });
+    save(await start(), { [STATUS]: 'passed', [SCORE]: '90' });
+    vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000);
+
+    expect(save(session, { [LOCATION]: '2' })).toBe(true);
+    expect(save(session, { [STATUS]: 'failed' })).toBe(true);
+    expect(await readSite()).toEqual({ [STATUS]: 'passed', [SCORE]: '90', [LOCATION]: '2' });
   });
 
   it('is sent later when the app was closed with its page', async () => {

@@ -3,7 +3,8 @@ import type { CoreSite } from '@classes/site';
 import { CoreIgnoredAnswers, getPreSetsWithout } from '@classes/site/presets';
 import { CoreCourseStoredAnswers } from '@core/course/classes/stored-answers';
 import { CoreEventsProvider } from '@providers/events';
-import { COMPONENT, DATA_SENT_EVENT, STATUS } from '../constants';
+import { RESULTS, isWorse } from '../classes/sco-values';
+import { COMPONENT, DATA_SENT_EVENT, SCORE, STATUS } from '../constants';
 import type { AddonModScormSession } from '../session';
 import type {
   AddonModScormEventData,
@@ -22,6 +23,9 @@ import {
   SAVE_TRACKS,
 } from '../site-functions';
 import { AddonModScormOfflineProvider } from './offline';
+
+/** Milliseconds in which nobody goes on with an attempt on another device. */
+const ALONE = 120_000;
 
 /** What is tracked of attempts: how it is read, and how it gets to the site or onto the device. */
 export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
@@ -221,10 +225,13 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
   private sendAtOnce(session: AddonModScormSession, scoId: number, values: AddonModScormValues): boolean {
     const { site, scorm, attempt, kept, known } = session;
     const all = new Map(kept).set(scoId, { ...kept.get(scoId), ...values });
-    for (const [scoid, unsent] of all) {
-      const params: AddonModScormTracksParams = { scoid, attempt, tracks: toEntries(unsent) };
-      noteSent(session, scoid, unsent);
+    for (const [scoid, changes] of all) {
+      let unsent: AddonModScormValues;
       try {
+        this.lookElsewhere(session);
+        unsent = leaveOutWorse(changes, session.elsewhere.get(scoid));
+        noteSent(session, scoid, unsent);
+        const params: AddonModScormTracksParams = { scoid, attempt, tracks: toEntries(unsent) };
         if (params.tracks.length) {
           site.writeAtOnce(SAVE_TRACKS, params);
         }
@@ -244,6 +251,23 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
     }
 
     return true;
+  }
+
+  /** A page may have lain here for hours while its user has finished the attempt on another device. */
+  private lookElsewhere(session: AddonModScormSession): void {
+    const { site, scorm, attempt, known, elsewhere } = session;
+    if (known && Date.now() - session.heardAt > ALONE) {
+      const params: AddonModScormUserDataParams = { scormid: scorm.id, attempt };
+      const { data } = site.writeAtOnce<AddonModScormUserDataAnswer>(GET_USER_DATA, params);
+      for (const { scoid, userdata } of data) {
+        const { [STATUS]: status, [SCORE]: score = null } = toValues(userdata);
+        const { userdata: own, sent } = known[scoid] ?? {};
+        if (RESULTS.includes(String(status)) && ![own?.[STATUS], sent?.[STATUS]].includes(status)) {
+          elsewhere.set(scoid, { [STATUS]: status, [SCORE]: score });
+        }
+      }
+    }
+    session.heardAt = Date.now();
   }
 
   /** For an attempt of which the site has everything: what stays would only be sent once more. */
@@ -266,7 +290,17 @@ function makeSession(
   attempt: number,
   known?: AddonModScormSnapshot,
 ): AddonModScormSession {
-  return { site, scorm, attempt, known, isPageClosing: false, isOnDevice: false, kept: new Map() };
+  return {
+    site,
+    scorm,
+    attempt,
+    known,
+    isPageClosing: false,
+    isOnDevice: false,
+    heardAt: Date.now(),
+    elsewhere: new Map(),
+    kept: new Map(),
+  };
 }
 
 function noteSent({ known }: AddonModScormSession, scoId: number, values: AddonModScormValues): void {
@@ -286,6 +320,10 @@ function noteTaken({ known, scorm }: AddonModScormSession, scoId: number, values
     // The site itself may have made that of a SCO with a score.
     known[scoId] = { userdata, ...(scorm.forcecompleted && { sent: { [STATUS]: 'completed' } }) };
   }
+}
+
+function leaveOutWorse(values: AddonModScormValues, result: AddonModScormValues = {}): AddonModScormValues {
+  return Object.fromEntries(Object.entries(values).filter(([name, value]) => !isWorse(name, value, result)));
 }
 
 function toValues(entries: readonly AddonModScormDataEntry[]): AddonModScormValues {
