@@ -1,4 +1,5 @@
-import { Component, ElementRef, Injector, OnInit, ViewChild, inject } from '@angular/core';
+import { Component, DestroyRef, ElementRef, Injector, OnInit, ViewChild, inject } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { FormControl, FormGroup } from '@angular/forms';
 import { IonContent } from '@ionic/angular/ion-content';
 import { isWaitingForContents } from '@classes/first-page';
@@ -12,6 +13,8 @@ import { focusOnFirstError } from '@components/input-errors/input-errors';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import type { CoreCourseModuleData } from '@core/course/site-functions';
+import type { EditorField } from '@core/editor/components/rich-text-editor/draft';
+import { CoreTextDraft, CoreTextDrafts } from '@core/editor/providers/text-drafts';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CORE_WORK_OUTDATED } from '@core/offlinework/classes/work-sender';
 import { CoreTextContextDirective } from '@directives/text-context';
@@ -21,6 +24,7 @@ import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { parseRecord } from '@providers/utils/text/plain';
 import { AddonModDataTemplateComponent } from '../../components/template/template';
 import { canAddEntry } from '../../providers/actions';
 import { AddonModDataEntry, AddonModDataProvider } from '../../providers/data';
@@ -46,7 +50,9 @@ import type { AddonModDataDatabase, AddonModDataField } from '../../site-functio
 export class AddonModDataEditPage implements OnInit {
   private readonly params = inject(CoreNavParams);
   private readonly databases = inject(AddonModDataProvider);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly drafts = inject(CoreTextDrafts);
   private readonly fieldTypes = inject(AddonModDataFieldsDelegate);
   private readonly groups = inject(CoreGroupsProvider);
   private readonly helper = inject(AddonModDataHelperProvider);
@@ -63,7 +69,7 @@ export class AddonModDataEditPage implements OnInit {
   private readonly pageForm = new CorePageForm({
     getElement: () => this.formElement,
     hasChanged: () => this.hasChanged(),
-    clear: () => this.clearFiles(),
+    clear: () => this.clear(),
     syncHold: this.syncHold,
   });
 
@@ -92,6 +98,8 @@ export class AddonModDataEditPage implements OnInit {
   @ViewChild('editForm') private readonly formElement?: ElementRef<HTMLFormElement>;
   private readonly created = Date.now();
   private entry?: AddonModDataEntry;
+  /** What is typed into a new entry, as JSON: phones may end the app while their camera is open. */
+  private draft?: CoreTextDraft;
 
   /** Those in the form. */
   private get fields(): AddonModDataField[] {
@@ -136,6 +144,9 @@ export class AddonModDataEditPage implements OnInit {
       this.groupInfo = entryId > 0 ? undefined : groupInfo;
       this.selectedGroup = this.entry?.groupid ?? findShownGroup(groupInfo.groups, this.selectedGroup);
       this.template = this.helper.fillForm(database, 'addtemplate', fields, this.entry);
+      if (!entryId) {
+        void this.recoverDraft();
+      }
     } catch (error) {
       this.tellLoadFailure(error, 'addon.mod_data.errorloadingentry');
     }
@@ -221,6 +232,34 @@ export class AddonModDataEditPage implements OnInit {
     return this.pageForm.cover(() => this.databases.saveEntry(entry, items, this.siteId));
   }
 
+  /** Fills in what was typed before the app was closed, and keeps what is typed from now on. */
+  private async recoverDraft(): Promise<void> {
+    const place: EditorField = ['module', this.module.id, 'addon_mod_data_entry'];
+    const draft = await this.drafts.open(this.siteId, place);
+    // Fields get their controls one after the other.
+    const missing = new Map(Object.entries(parseRecord(draft.text) ?? {}));
+    const update = (): void => {
+      for (const [name, value] of missing) {
+        const control = this.form.get(name);
+        if (control) {
+          missing.delete(name);
+          if (control.pristine) {
+            control.setValue(value);
+          }
+        }
+      }
+      // Files can't be kept, and the editor keeps its text itself.
+      const typed = this.fields
+        .filter(field => !this.fieldTypes.hasFiles(field))
+        .flatMap(field => this.getControls(field).map(([name, { value }]) => [name, value] as const));
+      const isWorthIt = missing.size > 0 || this.hasChanged();
+      draft.text = isWorthIt ? JSON.stringify(Object.fromEntries([...missing, ...typed])) : '';
+    };
+    this.draft = draft;
+    this.form.valueChanges.pipe(takeUntilDestroyed(this.destroyRef)).subscribe(update);
+    update();
+  }
+
   /** Links lead here without a look at what their reader may do. Nobody is to write what the site won't take. */
   private async isAllowed(dataId: number, { groups }: CoreGroupInfo): Promise<boolean> {
     if (this.entry) {
@@ -254,8 +293,12 @@ export class AddonModDataEditPage implements OnInit {
     );
   }
 
-  /** The copies of files just picked were only for the form. */
-  private clearFiles(): void {
+  /** The draft, and the copies of files just picked, were only for the form. */
+  private clear(): void {
+    if (this.draft) {
+      this.draft.text = '';
+      void this.draft.save();
+    }
     const values = this.form.getRawValue();
     for (const field of this.fields) {
       const files = this.fieldTypes.getFieldEditFiles(field, values, this.entry?.contents[field.id]);
