@@ -49,6 +49,19 @@ it('lets an entry say no more than a word in a style sheet', () => {
   expect(second.textContent!.match(/[{}]/g)).toHaveLength(2);
 });
 
+it('lets an entry say nothing but what is asked for in a style', () => {
+  const { html } = new AddonModDataTemplateFiller()
+    .add('<b style="background-image: url([[Picture]]); color: [[Colour]]">x</b>', name => ({
+      text: name === 'Colour' ? 'red; position: absolute; inset: 0' : 'https://school.example/a.png',
+    }))
+    .finish();
+  const page = document.implementation.createHTMLDocument();
+  page.body.innerHTML = html;
+  const { style } = page.querySelector('b')!;
+  expect(style.position).toBe('');
+  expect(style.backgroundImage).toBe('url("https://school.example/a.png")');
+});
+
 it('makes one table of a header, rows and a footer', () => {
   const filler = new AddonModDataTemplateFiller().add('<table><tbody>');
   ['a', 'b'].forEach(() => filler.add('<tr><td>[[Title]]</td></tr>', readTag));

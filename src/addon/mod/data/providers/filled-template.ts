@@ -46,6 +46,8 @@ const ONLY_TEXT = 'option, script, style, textarea, title';
 const CODE = 'script, style';
 /** What could be more than a word there. */
 const NO_WORDS = /[^\p{L}\p{N}\s#%._-]/gu;
+/** With this, an entry could go on in the style of an element, and lay that over the entries of others. */
+const NEXT_STYLE = /;/g;
 
 /**
  * Puts templates together. What teachers write stays HTML, and what people enter never gets into it: the parts of the app, and
@@ -83,7 +85,7 @@ export class AddonModDataTemplateFiller {
       element.removeAttribute(PART_ATTRIBUTE);
       for (const { name, value } of [...element.attributes]) {
         if (value.includes(START)) {
-          element.setAttribute(name, this.write(value));
+          element.setAttribute(name, this.write(value, name === 'style' ? NEXT_STYLE : undefined));
         }
       }
     }
@@ -99,7 +101,7 @@ export class AddonModDataTemplateFiller {
 
   private placeParts(text: Text): void {
     if (text.parentElement?.matches(ONLY_TEXT)) {
-      text.data = this.write(text.data, text.parentElement.matches(CODE));
+      text.data = this.write(text.data, text.parentElement.matches(CODE) ? NO_WORDS : undefined);
 
       return;
     }
@@ -119,11 +121,12 @@ export class AddonModDataTemplateFiller {
     return place;
   }
 
-  private write(text: string, isCode = false): string {
+  /** @param unsafe What people may not say there. */
+  private write(text: string, unsafe?: RegExp): string {
     return text.replace(MARKS, (_mark, index: string) => {
       const { text: meaning = '' } = this.meanings[Number(index)];
 
-      return isCode ? meaning.replace(NO_WORDS, '') : meaning;
+      return unsafe ? meaning.replace(unsafe, '') : meaning;
     });
   }
 }
