@@ -82,6 +82,9 @@ describe('texts of a site', () => {
   });
 
   it('take nobody out of the app from a dialog', () => {
-    expect(cleanHtml('<b>x</b><form action="https://x.example"><style>b {}</style></form>')).toBe('<b>x</b>');
+    expect(
+      cleanHtml(`<b>x</b><form action="https://x.example"><style>b {}</style></form><svg><a
+        xlink:href="https://x.example"><text>y</text></a></svg><math href="https://x.example"><mi>z</mi></math>`),
+    ).toBe('<b>x</b>');
   });
 });

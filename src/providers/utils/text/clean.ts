@@ -38,7 +38,8 @@ export function cleanHtml(html: string): string {
   return DOMPurify.sanitize(dropDeepStyles(html), {
     ALLOW_UNKNOWN_PROTOCOLS: true,
     ADD_ATTR: ['target'],
-    FORBID_TAGS: ['form', 'style'],
+    // Drawings and formulas have links of their own kind, which nobody keeps inside the app there.
+    FORBID_TAGS: ['form', 'math', 'style', 'svg'],
     FORBID_ATTR: COVERING_ATTRIBUTES,
   });
 }
