@@ -31,6 +31,8 @@ import { CoreNavParams, CoreNavStack } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { hasHTMLTags } from '@providers/utils/text/html';
+import { replaceNewLines } from '@providers/utils/text/plain';
 import { replacePluginfileUrls, restorePluginfileUrls } from '@providers/utils/text/pluginfile';
 import { getParts } from '../../offline-event';
 import { AddonCalendarProvider } from '../../providers/calendar';
@@ -203,7 +205,7 @@ export class AddonCalendarEditEventPage implements OnInit {
       return;
     }
     await this.pageForm.send('core.error', async () => {
-      const description = restorePluginfileUrls(this.descriptionControl.value ?? '', this.files);
+      const description = restorePluginfileUrls(this.readDescription(), this.files);
       const typed = readForm(this.form, description, this.event);
       const kept = this.siteEvent && findKept(typed, this.siteEvent);
       const data = { ...typed, kept: kept && [...kept, ...this.locked] };
@@ -244,6 +246,14 @@ export class AddonCalendarEditEventPage implements OnInit {
     }
     this.pageForm.discard();
     await this.leave();
+  }
+
+  /** What is typed without formats has no other lines than its own. */
+  private readDescription(): string {
+    const { dirty, value } = this.descriptionControl;
+    const text = value ?? '';
+
+    return dirty && !hasHTMLTags(text) ? replaceNewLines(text, '<br>') : text;
   }
 
   private async leave(): Promise<void> {
