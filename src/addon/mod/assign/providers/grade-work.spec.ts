@@ -565,6 +565,7 @@ describe('a grade that has waited', () => {
     await db.executeBatch([
       `ALTER TABLE ${table} DROP COLUMN sitesubmitted`,
       `ALTER TABLE ${table} DROP COLUMN sitestate`,
+      `ALTER TABLE ${table} DROP COLUMN siteoutof`,
     ]);
     // The site's clock is ahead.
     const now = Math.round(Date.now() / 1000) + 300;
