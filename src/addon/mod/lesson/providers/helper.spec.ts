@@ -7,10 +7,11 @@ import { AddonModLessonControls, AddonModLessonQuestion, readPage } from './page
 
 const [SHORT, CHOICE, MATCHING, NUMERICAL, ESSAY, CONTENT] = [1, 3, 5, 8, 10, 20];
 
-function useHelper(): AddonModLessonHelperProvider {
+/** @param separator The decimal sign of the app's language. */
+function useHelper(separator = ','): AddonModLessonHelperProvider {
   const instant = (key: string, params?: { $a: unknown }) =>
     key === 'core.decsep'
-      ? ','
+      ? separator
       : key.replace('addon.mod_lesson.', '') + (params ? JSON.stringify(params.$a) : '');
   TestBed.configureTestingModule({ providers: [{ provide: TranslateService, useValue: { instant } }] });
 
@@ -101,6 +102,11 @@ describe('an answer is made ready', () => {
     const { question, controls } = read(NUMERICAL, '<input type="text" name="answer">');
     controls.patchValue({ answer: typed });
     expect(prepare(question!, { ...controls.value })).toEqual({ pageid: '7', answer: sent });
+  });
+
+  it('with the comma of a phone whose keyboard has no point', () => {
+    const { question } = read(NUMERICAL, '<input type="text" name="answer">');
+    expect(useHelper('.').prepareQuestionData(question!, { answer: '1,5' })).toEqual({ answer: 1.5 });
   });
 });
 

@@ -6,6 +6,7 @@ import { roundToDecimals } from '@providers/utils/text/plain';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { isFalseOrZero } from '@providers/utils/utils/flags';
+import { writeWithPoint } from '@providers/utils/utils/numbers';
 import type { AddonModLessonRetakeSummary } from '../site-functions';
 import type { AddonModLessonQuestion } from './page-form';
 
@@ -89,7 +90,8 @@ export class AddonModLessonHelperProvider {
       data[textarea.name] = formatHtmlLines(String(data[textarea.name] ?? ''));
     } else if (input && isNumber) {
       // The site may have another language. What is no number stays as it is typed.
-      data[input.name] = this.utils.unformatFloat(data[input.name], true) || data[input.name];
+      const typed = writeWithPoint(String(data[input.name] ?? ''));
+      data[input.name] = this.utils.unformatFloat(typed, true) || data[input.name];
     } else if (template === 'multichoice' && multi) {
       // Only what is ticked counts, whatever its value.
       for (const [name, value] of Object.entries(data)) {
