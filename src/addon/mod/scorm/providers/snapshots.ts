@@ -1,5 +1,8 @@
-import { TOTAL_TIME } from '../constants';
+import { EXIT, START_TIME, TOTAL_TIME } from '../constants';
 import type { AddonModScormSnapshot, AddonModScormUserData, AddonModScormValues } from '../records';
+
+/** What whoever only looks at an attempt leaves in it. */
+const TRACES = [START_TIME, TOTAL_TIME, EXIT];
 
 /**
  * Whether two records of an attempt say the same. Only elements with a dot in their names count: nobody else tracks any. Nor
@@ -18,7 +21,7 @@ export function snapshotEquals(snapshot: AddonModScormSnapshot, userData: AddonM
 
 /**
  * Whether nobody else has changed an attempt on the site. What this device has sent may be there or not, and who has only looked
- * at it elsewhere has left nothing but time.
+ * at it elsewhere has left nothing but traces.
  */
 export function isUntouched(snapshot: AddonModScormSnapshot, userData: AddonModScormUserData): boolean {
   const expected: AddonModScormSnapshot = { ...snapshot };
@@ -26,7 +29,7 @@ export function isUntouched(snapshot: AddonModScormSnapshot, userData: AddonModS
     const current: AddonModScormValues = userData[Number(id)]?.userdata ?? {};
     const arrived = Object.keys(current).filter(
       element =>
-        element === TOTAL_TIME || (element in sent && String(current[element]) === String(sent[element])),
+        TRACES.includes(element) || (element in sent && String(current[element]) === String(sent[element])),
     );
     expected[Number(id)] = {
       userdata: { ...userdata, ...Object.fromEntries(arrived.map(element => [element, current[element]])) },
@@ -34,4 +37,11 @@ export function isUntouched(snapshot: AddonModScormSnapshot, userData: AddonModS
   }
 
   return snapshotEquals(expected, userData);
+}
+
+/** Whether nothing else was tracked than what looking at an attempt leaves in it. */
+export function isOnlyLook(values: Record<number, AddonModScormValues>): boolean {
+  return Object.values(values)
+    .flatMap(sco => Object.keys(sco))
+    .every(element => TRACES.includes(element));
 }

@@ -3,7 +3,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
-import { SCORE, STATUS } from '../constants';
+import { EXIT, SCORE, STATUS, TOTAL_TIME } from '../constants';
 import type { AddonModScormSession } from '../session';
 import { AddonModScormRecord, SAVE_TRACKS } from '../site-functions';
 import { AddonModScormHelperProvider } from './helper';
@@ -17,6 +17,8 @@ const LENS = 25102;
 const MISSING = 1;
 const LOCATION = 'cmi.core.lesson_location';
 const DATA = 'cmi.suspend_data';
+/** What packages say when they are closed again. */
+const LOOK = { [TOTAL_TIME]: '00:01:00', [EXIT]: 'suspend' };
 
 describe('an attempt at a package', () => {
   let server: TestServer;
@@ -215,9 +217,9 @@ describe('an attempt at a package', () => {
     ]);
   });
 
-  it('becomes no new one when only its time went on here, and the rest elsewhere', async () => {
+  it('becomes no new one when it was only looked at here, and went on elsewhere', async () => {
     save(await start(), { [LOCATION]: '1' });
-    save(await start(), { 'cmi.core.total_time': '00:01:00' }, true);
+    save(await start(), LOOK, true);
     save(await start(), { [LOCATION]: '5' });
 
     expect((await sync.syncScorm(scorm)).warnings).toEqual([]);
@@ -228,7 +230,7 @@ describe('an attempt at a package', () => {
   it('stays one attempt when it was only looked at elsewhere', async () => {
     save(await start(), { [LOCATION]: '1' });
     save(await start(), { [DATA]: 'here' }, true);
-    save(await start(), { 'cmi.core.total_time': '00:01:00' });
+    save(await start(), LOOK);
 
     expect((await sync.syncScorm(scorm)).warnings).toEqual([]);
     expect([await countKept(), await scorms.getAttemptCountOnline(MICROSCOPE, false, true)]).toEqual([0, 1]);
