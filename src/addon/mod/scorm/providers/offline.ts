@@ -29,6 +29,7 @@ import {
   deleteAttempt,
   insertTrackRow,
   keepAttemptRow,
+  markAttemptAsSynced,
 } from './tables';
 
 export type { AddonModScormAttemptKey, AddonModScormOfflineAttempt } from './tables';
@@ -239,6 +240,11 @@ export class AddonModScormOfflineProvider {
     const { scormid, userid } = key;
     const sent = this.sent.getDeletion(ATTEMPTS_TABLE, { scormid, userid, attempt: key.attempt });
     await (await this.sites.getSiteDb(siteId)).executeBatch([...changeAttemptNumber(key, attempt), sent]);
+  }
+
+  /** For an attempt of which the site has everything, and which may have to go on from here all the same. */
+  async keepCopy(scormId: number, attempt: number, site: CoreSite): Promise<void> {
+    await this.writes.write(site.getDb(), [markAttemptAsSynced(makeKey(site, scormId, attempt))]);
   }
 
   /** For an attempt of which the site has everything. */

@@ -174,6 +174,21 @@ describe('an attempt at a package', () => {
     expect([await readSite(), await countKept()]).toEqual([{ [LOCATION]: '3' }, 0]);
   });
 
+  it('becomes no new one when the phone has ended the hidden app, and it went on elsewhere', async () => {
+    const session = await start();
+    vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+    session.isPageClosing = true;
+    save(session, { [LOCATION]: '2' });
+    session.isPageClosing = false;
+    await vi.waitUntil(() => !session.kept.size);
+    await scorms.sendTracks(MICROSCOPE, LENS, 1, { [LOCATION]: '5' }, session.site);
+
+    expect((await sync.syncScorm(scorm)).warnings).toEqual([]);
+    const stored = await scorms.getScormUserData(MICROSCOPE, 1);
+    expect([stored[LENS].userdata, await countKept()]).toEqual([{ [LOCATION]: '5' }, 0]);
+    expect(await scorms.getAttemptCountOnline(MICROSCOPE, false, true)).toBe(1);
+  });
+
   it('reaches the site without a part that a newer package lacks, and so do those after it', async () => {
     const play = (sco: number, attempt: number, value: string) =>
       scorms.saveTracks(sco, attempt, [{ element: DATA, value }], scorm, true);

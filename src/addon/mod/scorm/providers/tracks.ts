@@ -213,9 +213,11 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
   private sendKept(session: AddonModScormSession): void {
     const [next] = session.kept.keys();
     const isSent = next !== undefined && !session.isPageClosing && this.sendAtOnce(session, next, {});
-    // A hidden app may be ended at any moment. Without a connection, the attempt goes on from its copy then.
-    if (isSent && !document.hidden) {
-      const { scorm, attempt, site } = session;
+    const { scorm, attempt, site } = session;
+    if (isSent && document.hidden) {
+      // The app may be ended at any moment. Without a connection, the attempt goes on from its copy then.
+      void this.offline.keepCopy(scorm.id, attempt, site).catch(() => undefined);
+    } else if (isSent) {
       this.removeCopy(session);
       void this.getScormUserDataOnline(scorm.id, attempt, true, site.getId()).catch(() => undefined);
     }
