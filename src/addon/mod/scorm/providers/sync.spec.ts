@@ -5,7 +5,7 @@ import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { EXIT, SCORE, STATUS, TOTAL_TIME } from '../constants';
 import type { AddonModScormSession } from '../session';
-import { AddonModScormRecord, SAVE_TRACKS } from '../site-functions';
+import { AddonModScormRecord, GET_USER_DATA, SAVE_TRACKS } from '../site-functions';
 import { AddonModScormHelperProvider } from './helper';
 import { AddonModScormOfflineProvider } from './offline';
 import { AddonModScormProvider } from './scorm';
@@ -214,6 +214,18 @@ describe('an attempt at a package', () => {
     await server.control({ refuse: {} });
     await sync.syncScorm(scorm);
     expect([await readSite(), await countKept()]).toEqual([{ [DATA]: 'a' }, 0]);
+  });
+
+  it('brings back nothing older where the site does not say what it has', async () => {
+    save(await start(), { [STATUS]: 'incomplete' });
+    const session = await start();
+    save(await start(), { [STATUS]: 'passed' });
+    save(session, { [DATA]: 'here' }, true);
+    await server.control({ refuse: { [GET_USER_DATA]: 'nopermissions' } });
+    await sync.syncScorm(scorm);
+
+    await server.control({ refuse: {} });
+    expect([await readSite(), await countKept()]).toEqual([{ [STATUS]: 'passed', [DATA]: 'here' }, 0]);
   });
 
   it('becomes a new one when somebody has gone on with it elsewhere', async () => {

@@ -26,8 +26,8 @@ interface ComparedAttempt {
   row: AddonModScormOfflineAttempt;
   /** The number that it has there, or gets. */
   number: number;
-  /** What the site has of it. Absent where that is nothing. */
-  userData?: AddonModScormUserData;
+  /** What the site has of it, as far as it tells. Absent where that is nothing. */
+  userData?: AddonModScormSnapshot;
 }
 
 /** Sends the attempts that were played on the device. Without a site id, it means the current site. */
@@ -189,7 +189,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
       let free = count + 1;
       for (const row of waiting) {
         const userData = row.attempt <= count ? await read(row.attempt) : undefined;
-        if (userData && isUntouched(JSON.parse(row.snapshot ?? '{}'), userData)) {
+        if (userData && isUntouched(readSnapshot(row), userData)) {
           attempts.push({ row, number: row.attempt, userData });
         } else if (userData && isOnlyLook(await this.offline.getUnsentValues(row, siteId))) {
           // It was only looked at on the device: that makes none of its own beside what was done elsewhere.
@@ -208,7 +208,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
       }
 
       // Whoever may no longer see the package hears so when the attempts are sent.
-      return waiting.map(row => ({ row, number: row.attempt }));
+      return waiting.map(row => ({ row, number: row.attempt, userData: readSnapshot(row) }));
     }
 
     return attempts;
@@ -273,6 +273,10 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
       text: this.translate.instant('addon.mod_scorm.attemptnumber', { $a: attempt }),
     };
   }
+}
+
+function readSnapshot({ snapshot }: AddonModScormOfflineAttempt): AddonModScormSnapshot {
+  return JSON.parse(snapshot ?? '{}');
 }
 
 /** A site may refuse to tell of an attempt that isn't there. */
