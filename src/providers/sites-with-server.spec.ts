@@ -74,11 +74,11 @@ describe('a write is never reported as done when', () => {
     ['its answer gets lost', { loseAnswerOf: [name] }, { message: 'core.serverconnection' }],
     ['nobody answers', { silent: true }, { message: 'core.serverconnection' }],
     ['the answer is garbage', { garble: [name] }, { message: 'core.serverconnection' }],
-    [
-      "the site's database fails",
-      { refuse: { [name]: 'dmlwriteexception' } },
+    ...['dmlreadexception', 'dmlwriteexception'].map((code): [string, ControlRequest, object] => [
+      `the site's database fails with a ${code}`,
+      { refuse: { [name]: code } },
       { message: 'The site was told to refuse this.' },
-    ],
+    ]),
     ['the site refuses it', { refuse: { [name]: 'nopermission' } }, { errorcode: 'nopermission' }],
     ['the site is in maintenance', { maintenance: true }, { errorcode: 'sitemaintenance' }],
   ])('%s', async (_case, trouble, failure) => {

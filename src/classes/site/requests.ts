@@ -59,6 +59,8 @@ const LOGIN_PROBLEMS = new Map<string | undefined, LoginProblem>([
   ],
 ]);
 
+const DATABASE_FAILURES: (string | undefined)[] = ['dmlreadexception', 'dmlwriteexception'];
+
 /** Some sites send these names in place of a text. */
 const BARE_MESSAGES = new Map([
   ['error/nopermission', 'core.nopermissionerror'],
@@ -340,12 +342,12 @@ export class CoreSiteRequests {
       }
     }
 
-    if (error.errorcode === 'dmlwriteexception') {
-      if (hasUnicodeData(data)) {
-        this.cleanUnicode = true;
+    if (error.errorcode === 'dmlwriteexception' && hasUnicodeData(data)) {
+      this.cleanUnicode = true;
 
-        return this.request(method, data, preSets);
-      }
+      return this.request(method, data, preSets);
+    }
+    if (DATABASE_FAILURES.includes(error.errorcode)) {
       // The site's database has failed, as it may when everybody hands in at once. With its code the failure would count
       // as a refusal, which ends the work that a write carries.
       error = this.ws.createUnstorableError(error.message);
