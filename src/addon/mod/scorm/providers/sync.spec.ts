@@ -102,15 +102,18 @@ describe('an attempt at a package', () => {
     expect([await readSite(), await countKept()]).toEqual([{ [LOCATION]: '3', [DATA]: 'a' }, 0]);
   });
 
-  it('keeps what it has come to on another device while its page lay here', async () => {
+  it.each([
+    ['incomplete', 'passed'],
+    ['failed', 'failed'],
+  ])('that is %s keeps its better end on another device while its page lay here', async (here, there) => {
     const session = await start();
-    save(session, { [STATUS]: 'incomplete', [SCORE]: '20' });
-    save(await start(), { [STATUS]: 'passed', [SCORE]: '90' });
+    save(session, { [STATUS]: here, [SCORE]: '20' });
+    save(await start(), { [STATUS]: there, [SCORE]: '60' });
     vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000);
 
     expect(save(session, { [LOCATION]: '2' })).toBe(true);
-    expect(save(session, { [STATUS]: 'failed' })).toBe(true);
-    expect(await readSite()).toEqual({ [STATUS]: 'passed', [SCORE]: '90', [LOCATION]: '2' });
+    expect(save(session, { [STATUS]: 'failed', [SCORE]: '40' })).toBe(true);
+    expect(await readSite()).toEqual({ [STATUS]: there, [SCORE]: '60', [LOCATION]: '2' });
   });
 
   it('is sent later when the app was closed with its page', async () => {

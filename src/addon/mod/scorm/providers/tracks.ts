@@ -10,6 +10,7 @@ import type {
   AddonModScormEventData,
   AddonModScormSnapshot,
   AddonModScormUserData,
+  AddonModScormValue,
   AddonModScormValues,
 } from '../records';
 import {
@@ -264,7 +265,9 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
       for (const { scoid, userdata } of data) {
         const { [STATUS]: status, [SCORE]: score = null } = toValues(userdata);
         const { userdata: own, sent } = known[scoid] ?? {};
-        if (RESULTS.includes(String(status)) && ![own?.[STATUS], sent?.[STATUS]].includes(status)) {
+        const isOwn = (name: string, value: AddonModScormValue | null): boolean =>
+          [own, sent].some(values => String(values?.[name] ?? '') === String(value ?? ''));
+        if (RESULTS.includes(String(status)) && !(isOwn(STATUS, status) && isOwn(SCORE, score))) {
           elsewhere.set(scoid, { [STATUS]: status, [SCORE]: score });
         }
       }
