@@ -24,7 +24,7 @@ export interface AddonModScormSession {
   readonly known?: AddonModScormSnapshot;
   /** Whether the device has a copy of what the site has. */
   isOnDevice: boolean;
-  /** When the site has last told how the attempt stands, or has taken something of it, in milliseconds. */
+  /** When the site has last told how the attempt stands, in milliseconds. */
   heardAt: number;
   /** What parts of the attempt have come to elsewhere while their pages lay here, by the ids of the SCOs. */
   readonly elsewhere: Map<number, AddonModScormValues>;

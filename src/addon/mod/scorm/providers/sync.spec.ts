@@ -109,11 +109,16 @@ describe('an attempt at a package', () => {
     const session = await start();
     save(session, { [STATUS]: here, [SCORE]: '20' });
     save(await start(), { [STATUS]: there, [SCORE]: '60' });
-    vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000);
+    const now = Date.now();
+    const clock = vi.spyOn(Date, 'now');
+    // A film goes on by itself.
+    for (const minute of [1, 2, 3]) {
+      clock.mockReturnValue(now + minute * 60_000);
+      expect(save(session, { [LOCATION]: String(minute) })).toBe(true);
+    }
 
-    expect(save(session, { [LOCATION]: '2' })).toBe(true);
     expect(save(session, { [STATUS]: 'failed', [SCORE]: '40' })).toBe(true);
-    expect(await readSite()).toEqual({ [STATUS]: there, [SCORE]: '60', [LOCATION]: '2' });
+    expect(await readSite()).toEqual({ [STATUS]: there, [SCORE]: '60', [LOCATION]: '3' });
   });
 
   it('is sent later when the app was closed with its page', async () => {

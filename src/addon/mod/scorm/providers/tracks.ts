@@ -25,7 +25,7 @@ import {
 } from '../site-functions';
 import { AddonModScormOfflineProvider } from './offline';
 
-/** Milliseconds in which nobody goes on with an attempt on another device. */
+/** Milliseconds in which nobody finishes an attempt on another device. */
 const ALONE = 120_000;
 
 /** What is tracked of attempts: how it is read, and how it gets to the site or onto the device. */
@@ -231,7 +231,9 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
     for (const [scoid, changes] of all) {
       let unsent: AddonModScormValues;
       try {
-        this.lookElsewhere(session);
+        if (STATUS in changes || SCORE in changes) {
+          this.lookElsewhere(session);
+        }
         unsent = leaveOutWorse(changes, session.elsewhere.get(scoid));
         noteSent(session, scoid, unsent);
         const params: AddonModScormTracksParams = { scoid, attempt, tracks: toEntries(unsent) };
@@ -256,7 +258,10 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
     return true;
   }
 
-  /** A page may have lain here for hours while its user has finished the attempt on another device. */
+  /**
+   * A page may have lain here for hours while its user has finished the attempt on another device. What it has sent by itself
+   * meanwhile, such as the place in a film, says nothing of that.
+   */
   private lookElsewhere(session: AddonModScormSession): void {
     const { site, scorm, attempt, known, elsewhere } = session;
     if (known && Date.now() - session.heardAt > ALONE) {
@@ -271,8 +276,8 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
           elsewhere.set(scoid, { [STATUS]: status, [SCORE]: score });
         }
       }
+      session.heardAt = Date.now();
     }
-    session.heardAt = Date.now();
   }
 
   /** For an attempt of which the site has everything: what stays would only be sent once more. */
