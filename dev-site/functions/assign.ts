@@ -212,7 +212,8 @@ function describeStatus(
   }
   const attempts = assignment.submissions.get(getOwner(assignment, userId)) ?? [];
   const given = getLastGrade(assignment, userId);
-  const isShown = given && (isGrading || !assignment.settings.markingworkflow || given.state === 'released');
+  // Before that, graders too only have the list of grades.
+  const isShown = given && (!assignment.settings.markingworkflow || given.state === 'released');
 
   return {
     ...(isGrading && { gradingsummary: summarize(assignment, groupId) }),

@@ -69,7 +69,7 @@ export function isOnSite(
 }
 
 /**
- * Whether a grade on the site says the same as one from here: then nothing is lost when that is sent.
+ * Whether a grade on the site says the same as one from here, as far as it is told: then nothing is lost when that is sent.
  *
  * @param outcomes Values by the ids of the outcomes. Absent where the site doesn't tell.
  */
@@ -79,7 +79,8 @@ export function isGradeOnSite(
   outcomes?: Record<string, number>,
 ): boolean {
   const comments = feedback?.plugins?.find(({ type }) => type === 'comments');
-  const text = getWrittenText(grading.plugindata);
+  const isTold = !feedback || !!feedback.plugins;
+  const text = isTold && getWrittenText(grading.plugindata);
 
   return (
     grading.grade === Number(feedback?.grade?.grade ?? NO_GRADE) &&

@@ -39,6 +39,7 @@ import {
 import {
   AddonModAssignTeamGrade,
   AddonModAssignWorkPlace,
+  addUnreleasedGrade,
   changesRelease,
   findAssignment,
   findTeam,
@@ -379,8 +380,9 @@ export class AddonModAssignGradeWork {
       findAssignment(this.assigns, grading, siteId),
       this.assigns.getSubmissionStatus(assignid, userid, 0, false, isFresh, siteId),
     ]);
+    const whole = await addUnreleasedGrade(this.assigns, assign, status, userid, isFresh, siteId);
 
-    return findAttempt(assign, status, attemptnumber);
+    return findAttempt(assign, whole, attemptnumber);
   }
 
   /** What filters have made of a comment for the screen, such as one of its languages, isn't what was sent. */
@@ -393,8 +395,9 @@ export class AddonModAssignGradeWork {
       findAssignment(this.assigns, grading, siteId),
       this.assigns.getSubmissionStatusToEdit(assignid, userid, siteId),
     ]);
+    const whole = await addUnreleasedGrade(this.assigns, assign, status, userid, false, siteId);
 
-    return findAttempt(assign, status, attemptnumber).feedback;
+    return findAttempt(assign, whole, attemptnumber).feedback;
   }
 
   private async describe(row: AddonModAssignOfflineGradeRecord, siteId: string): Promise<CoreWorkName> {

@@ -34,7 +34,7 @@ import type {
   AddonModAssignOutcome,
   AddonModAssignSubmissionView,
 } from './views';
-import { changesRelease, findTeamGrades, findTeamPoints } from './work-place';
+import { addUnreleasedGrade, changesRelease, findTeamGrades, findTeamPoints } from './work-place';
 
 /** Grades given directly, in points or on a scale. */
 const SIMPLE = 'simple';
@@ -67,13 +67,14 @@ export class AddonModAssignGradingReader {
     const userId = submitId || site.getUserId()!;
     const place = { assignid: id, courseid: courseId, userid: userId };
     const isForTeams = isGrading && !!assign.teamsubmission;
-    const [info, items, allWaiting, lang, team] = await Promise.all([
+    const [info, items, allWaiting, lang, team, { feedback: given }] = await Promise.all([
       this.course.getModuleBasicGradeInfo(moduleId, siteId),
       this.getItems(courseId, moduleId, userId, isGrading, siteId),
       isGrading ? this.offline.getAssignSubmissionsGrade(id, siteId) : [],
       this.lang.getCurrentLanguage(),
       // A grade for all of them isn't one that somebody else has given since.
       isForTeams ? findTeamGrades(this.assigns, place, false, siteId).catch(() => []) : [],
+      isGrading ? addUnreleasedGrade(this.assigns, assign, status, userId, false, siteId) : status,
     ]);
     const attemptNumber = userSubmission?.attemptnumber ?? -1;
     const forAttempt = allWaiting.filter(one => isSameAttempt(one.attemptnumber, attemptNumber));
@@ -83,7 +84,7 @@ export class AddonModAssignGradingReader {
       : '';
     const scale = (info && info.scale) || undefined;
     const own = items.find(({ outcomeid }) => !outcomeid);
-    const feedback = this.getFeedback(status.feedback, isGrading, () =>
+    const feedback = this.getFeedback(given, isGrading, () =>
       this.helper.getPluginsEnabled(assign, 'assignfeedback'),
     );
     const teamPoints = isForTeams
@@ -160,7 +161,7 @@ export class AddonModAssignGradingReader {
       workflowState: (assign.markingworkflow && lastAttempt?.gradingstatus) || '',
       siteGraded:
         waiting?.sitegraded ??
-        Math.max(getLastGraded(status.feedback, items), ...team.map(({ timemodified }) => timemodified)),
+        Math.max(getLastGraded(given, items), ...team.map(({ timemodified }) => timemodified)),
       siteSubmitted: userSubmission?.timemodified ?? 0,
       outOf: getOutOf(info),
     };

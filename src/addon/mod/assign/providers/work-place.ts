@@ -1,8 +1,18 @@
 import type { CoreSiteRequestPreSets } from '@classes/site/presets';
-import type { AddonModAssignAssignmentRecord, AddonModAssignGradeRecord } from '../site-functions';
+import { ignoreRefusal } from '@providers/utils/utils/errors';
+import type {
+  AddonModAssignAssignmentRecord,
+  AddonModAssignGradeRecord,
+  AddonModAssignSubmissionStatusRecord,
+} from '../site-functions';
 import type { AddonModAssignProvider } from './assign';
 import type { AddonModAssignOfflineGradeRecord } from './offline';
-import { MARKING_WORKFLOW_STATE_RELEASED, NO_GRADE, isSameAttempt } from './rules';
+import {
+  MARKING_WORKFLOW_STATE_RELEASED,
+  NO_GRADE,
+  getSubmissionObjectFromAttempt,
+  isSameAttempt,
+} from './rules';
 
 /** Whose work, and for which assignment. */
 export interface AddonModAssignWorkPlace {
@@ -36,6 +46,32 @@ export async function findAssignment(
 
     return { id: assignid, course: courseid, name: '' } as AddonModAssignAssignmentRecord;
   }
+}
+
+/**
+ * The status of a submission with a grade that isn't released. Sites leave that out, also for who has given it: only the list of
+ * all grades has it then. Nothing tells the feedback.
+ */
+export async function addUnreleasedGrade(
+  assigns: AddonModAssignProvider,
+  assign: AddonModAssignAssignmentRecord,
+  status: AddonModAssignSubmissionStatusRecord,
+  userId: number,
+  isFresh: boolean,
+  siteId: string,
+): Promise<AddonModAssignSubmissionStatusRecord> {
+  if (status.feedback || !assign.markingworkflow) {
+    return status;
+  }
+  const grades = await assigns.getAssignmentGrades(assign.id, isFresh, siteId).catch(ignoreRefusal);
+  const attempt = getSubmissionObjectFromAttempt(assign, status.lastattempt)?.attemptnumber ?? -1;
+  const grade = grades?.find(
+    ({ userid, attemptnumber }) => userid === userId && isSameAttempt(attemptnumber, attempt),
+  );
+
+  return grade && Number(grade.grade) >= 0
+    ? { ...status, feedback: { grade, gradeddate: grade.timemodified } }
+    : status;
 }
 
 /** The ids of the others in a user's team. All who have none of their own are one together. */

@@ -157,6 +157,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
       ...(id
         ? [
             this.assigns.invalidateSubmissionStatusData(id, submitId, undefined, !!blindId, siteId),
+            this.assigns.invalidateAssignmentGradesData(id, siteId),
             this.assigns.invalidateAssignmentUserMappingsData(id, siteId),
             this.assigns.invalidateListParticipantsData(id, siteId),
           ]
