@@ -124,6 +124,10 @@ export const ASSIGN_FUNCTIONS: UserFunctions = {
       ...fields
     } = nestFields(new URLSearchParams(JSON.parse(jsonformdata)));
     const { module } = findAssignment(Number(assignmentid), context);
+    if (!getGradeInfo(module)?.scale && Number(points) < 0) {
+      // The field for points is empty where there are none.
+      return [refuse('couldnotsavegrade', 'A grade can’t be below 0.')];
+    }
     // What isn't sent is taken away.
     for (const { id } of getGradeInfo(module)?.outcomes || []) {
       setOutcome(
@@ -139,7 +143,7 @@ export const ASSIGN_FUNCTIONS: UserFunctions = {
       {
         assignmentid,
         userid,
-        grade: points,
+        grade: points || '-1',
         attemptnumber,
         addattempt,
         workflowstate,

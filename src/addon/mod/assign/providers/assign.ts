@@ -27,6 +27,7 @@ import {
   GRADING_STATUS_GRADED,
   GRADING_STATUS_NOT_GRADED,
   MARKING_WORKFLOW_STATE_RELEASED,
+  NO_GRADE,
   SUBMISSION_STATUS_DRAFT,
   SUBMISSION_STATUS_NEW,
   SUBMISSION_STATUS_REOPENED,
@@ -280,11 +281,14 @@ export class AddonModAssignProvider extends AddonModAssignReads {
     return this.gradeWork().save(grading, known, allowOffline, siteId);
   }
 
-  /** @param outcomes All of them, since the site takes away those that aren't sent. Absent where nobody knows them. */
+  /**
+   * @param grade Empty for none in points, as the site's own form has it: -1 is below what that takes.
+   * @param outcomes All of them, since the site takes away those that aren't sent. Absent where nobody knows them.
+   */
   async submitGradingFormOnline(
     assignId: number,
     userId: number,
-    grade: number,
+    grade: number | '',
     attemptNumber: number,
     addAttempt: boolean,
     workflowState: string,
@@ -296,7 +300,7 @@ export class AddonModAssignProvider extends AddonModAssignReads {
     const params: AddonModAssignSaveGradeParams = {
       assignmentid: assignId,
       userid: userId,
-      grade,
+      grade: grade === '' ? NO_GRADE : grade,
       attemptnumber: attemptNumber,
       addattempt: Number(addAttempt),
       workflowstate: workflowState,
@@ -308,7 +312,7 @@ export class AddonModAssignProvider extends AddonModAssignReads {
       const form: AddonModAssignSubmitGradingFormParams = {
         assignmentid: assignId,
         userid: userId,
-        jsonformdata: writeGradingForm(params, outcomes ?? {}),
+        jsonformdata: writeGradingForm({ ...params, grade }, outcomes ?? {}),
       };
       await this.send(SUBMIT_GRADING_FORM, form, siteId);
     } else {

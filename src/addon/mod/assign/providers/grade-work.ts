@@ -293,11 +293,12 @@ export class AddonModAssignGradeWork {
         message: this.translate.instant('addon.mod_assign.gradeoutof', { $a: outOf }),
       };
     }
+    const isInPoints = Number(outOf) > 0;
     const hasOutcomes = Object.keys(grading.outcomes).length > 0;
     await this.assigns.submitGradingFormOnline(
       grading.assignid,
       grading.userid,
-      grading.grade,
+      isInPoints && grading.grade === NO_GRADE ? '' : grading.grade,
       grading.attemptnumber,
       // The one that it grants may be there.
       !!grading.addattempt && isLast,

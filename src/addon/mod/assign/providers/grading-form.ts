@@ -3,7 +3,12 @@ import type { AddonModAssignSaveGradeParams } from '../site-functions';
 
 /** What the page of the site's own form for grades would send, as JSON text. */
 export function writeGradingForm(
-  { assignmentid: _id, userid, plugindata, ...fields }: AddonModAssignSaveGradeParams,
+  {
+    assignmentid: _id,
+    userid,
+    plugindata,
+    ...fields
+  }: Omit<AddonModAssignSaveGradeParams, 'grade'> & { grade: number | '' },
   outcomes: Record<string, number>,
 ): string {
   const chosen = Object.entries(outcomes).map(([id, value]) => [`outcome_${id}`, { [userid]: value }]);
