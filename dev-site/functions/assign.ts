@@ -353,7 +353,7 @@ function describeGrade(
     timecreated: time,
     timemodified: time,
     grader: graderId,
-    grade: points.toFixed(5),
+    grade: points < 0 ? '' : points.toFixed(5),
   };
 }
 

@@ -148,8 +148,8 @@ export interface AddonModAssignGradeRecord {
   timemodified: number;
   /** Whoever gave it; 0 or absent where the site doesn't tell. */
   grader?: number;
-  /** A number with decimals; -1 for none. The place in the scale, from 1, where there is one. */
-  grade: string;
+  /** A number with decimals; -1 or empty for none. The place in the scale, from 1, where there is one. */
+  grade: string | null;
 }
 
 export interface AddonModAssignPreviousAttemptRecord {

@@ -11,10 +11,10 @@ import type {
   AddonModAssignStoredFiles,
 } from './offline';
 import {
-  NO_GRADE,
   SUBMISSION_STATUS_SUBMITTED,
   getSubmissionPluginAttachments,
   getSubmissionPluginText,
+  readPoints,
 } from './rules';
 
 /** The plugins whose data the app knows, by the names under which they send it. */
@@ -83,7 +83,7 @@ export function isGradeOnSite(
   const text = isTold && getWrittenText(grading.plugindata);
 
   return (
-    grading.grade === Number(feedback?.grade?.grade ?? NO_GRADE) &&
+    grading.grade === readPoints(feedback?.grade) &&
     (!text || getWords(text) === getWords(comments ? getSubmissionPluginText(comments, true) : '')) &&
     (!outcomes || Object.entries(grading.outcomes).every(([id, value]) => value === (outcomes[id] ?? 0)))
   );

@@ -20,6 +20,7 @@ import { AddonModAssignGradingReader } from './grading-reader';
 import { AddonModAssignHelperProvider } from './helper';
 import { AddonModAssignListReader } from './list-reader';
 import { ASSIGN_OFFLINE_SCHEMA, AddonModAssignOfflineProvider } from './offline';
+import { readPoints } from './rules';
 import { AddonModAssignSubmissionReader } from './submission-reader';
 import { AddonModAssignSyncProvider } from './sync';
 
@@ -228,6 +229,13 @@ it('a word on work whose grade isn’t released leaves the grade as it is', asyn
   expect(await getReasons(teacher)).toEqual([]);
 });
 
+it('who was only written to has no points, and not 0', async () => {
+  await logIn('teacher', server);
+  const word = { assignfeedbackcomments_editor: { text: '<p>Well drawn.</p>', format: 1 } };
+  await assigns.submitGradingForm(DRAWINGS.id, DENIZ, BIOLOGY, -1, 0, false, '', false, {}, word, true);
+  expect((await open(DRAWINGS.cmid)).grading.grade.grade).toBe('');
+});
+
 it('a comment that waits stays with a grade that is changed before it is sent', async () => {
   const teacher = await logIn('teacher', server);
   isOnline.mockReturnValue(false);
@@ -356,7 +364,7 @@ describe('grades for a team and for one of it that wait together', () => {
   const getGrades = async (): Promise<number[]> => {
     const grades = await assigns.getAssignmentGrades(GROUP_REPORT.id, true);
 
-    return [DENIZ, IREM].map(id => Number(grades.find(({ userid }) => userid === id)?.grade));
+    return [DENIZ, IREM].map(id => readPoints(grades.find(({ userid }) => userid === id)));
   };
 
   it.each<[string, Grade, Grade, number[]]>([

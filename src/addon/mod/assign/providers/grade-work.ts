@@ -35,6 +35,7 @@ import {
   isBlind,
   isHandedInSince,
   isSameAttempt,
+  readPoints,
 } from './rules';
 import {
   AddonModAssignTeamGrade,
@@ -242,8 +243,9 @@ export class AddonModAssignGradeWork {
       // The state of the one whom the form was about goes to all of them.
       (!!sitestate && changesRelease(others, state)) ||
       others.some(
-        ({ userid: id, timemodified, grade }) =>
-          timemodified > sitegraded && ![...known, ...given(id)].some(one => one.grade === Number(grade)),
+        other =>
+          other.timemodified > sitegraded &&
+          ![...known, ...given(other.userid)].some(one => one.grade === readPoints(other)),
       );
 
     return isGraded ? this.translate.instant('addon.mod_assign.warningsubmissiongrademodified') : undefined;
@@ -282,7 +284,7 @@ export class AddonModAssignGradeWork {
       // The site has the grade, and only its word on that got lost. Given once more, it would count for the newer work.
       return;
     }
-    if (isLocked && grading.grade !== Number(feedback?.grade?.grade ?? NO_GRADE)) {
+    if (isLocked && grading.grade !== readPoints(feedback?.grade)) {
       // The site would take the rest, and say nothing of it.
       throw { errorcode: 'gradelocked', message: this.translate.instant('addon.mod_assign.gradelocked') };
     }

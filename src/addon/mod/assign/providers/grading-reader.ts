@@ -27,6 +27,7 @@ import {
   getSelectedScaleId,
   getSubmissionGradingStatusTranslationId,
   isSameAttempt,
+  readPoints,
 } from './rules';
 import type {
   AddonModAssignGradeForm,
@@ -92,7 +93,7 @@ export class AddonModAssignGradingReader {
           () => undefined,
         )
       : undefined;
-    const points = teamPoints?.own ?? waiting?.grade ?? Number(feedback?.grade?.grade ?? NO_GRADE);
+    const points = teamPoints?.own ?? waiting?.grade ?? readPoints(feedback?.grade);
     const grade: AddonModAssignGradeForm = {
       method,
       scale: scale

@@ -23,6 +23,7 @@ import {
   getSubmissionStatusColor,
   isBlind,
   isGraded,
+  readPoints,
 } from './rules';
 import { SUBMISSION_STATES } from './submission-reader';
 import type {
@@ -217,8 +218,7 @@ function getGradingStatus(
   grade?: AddonModAssignGradeRecord,
   submission?: AddonModAssignSubmissionRecord,
 ): string | undefined {
-  const isGiven = !!grade && Number(grade.grade) >= 0;
-  if (!isGiven || grade.attemptnumber !== (submission?.attemptnumber ?? 0)) {
+  if (!grade || readPoints(grade) < 0 || grade.attemptnumber !== (submission?.attemptnumber ?? 0)) {
     return undefined;
   }
 

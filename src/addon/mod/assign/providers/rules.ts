@@ -5,6 +5,7 @@ import type {
   AddonModAssignAssignmentRecord,
   AddonModAssignAttemptRecord,
   AddonModAssignFeedbackRecord,
+  AddonModAssignGradeRecord,
   AddonModAssignPluginData,
   AddonModAssignSubmissionRecord,
   AddonModAssignSubmissionStatusRecord,
@@ -127,6 +128,11 @@ export function findAttempt(
     isLast: false,
     state,
   };
+}
+
+/** The points, or the place in the scale; -1 for none. Who was only written to has an empty grade, and not 0 points. */
+export function readPoints(record?: Pick<AddonModAssignGradeRecord, 'grade'>): number {
+  return Number(record?.grade || NO_GRADE);
 }
 
 /** What a grade is out of: the most points, or the words of a scale. Empty where the site doesn't tell. */

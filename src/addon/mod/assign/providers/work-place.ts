@@ -9,9 +9,9 @@ import type { AddonModAssignProvider } from './assign';
 import type { AddonModAssignOfflineGradeRecord } from './offline';
 import {
   MARKING_WORKFLOW_STATE_RELEASED,
-  NO_GRADE,
   getSubmissionObjectFromAttempt,
   isSameAttempt,
+  readPoints,
 } from './rules';
 
 /** Whose work, and for which assignment. */
@@ -69,7 +69,7 @@ export async function addUnreleasedGrade(
     ({ userid, attemptnumber }) => userid === userId && isSameAttempt(attemptnumber, attempt),
   );
 
-  return grade && Number(grade.grade) >= 0
+  return grade && readPoints(grade) >= 0
     ? { ...status, feedback: { grade, gradeddate: grade.timemodified } }
     : status;
 }
@@ -142,7 +142,7 @@ export async function findTeamPoints(
       (a, b) => b.timemodified - a.timemodified,
     );
 
-    return given?.grade ?? Number(last?.grade ?? NO_GRADE);
+    return given?.grade ?? readPoints(last);
   };
 
   return { own: getPoints(place.userid), others: others.map(getPoints) };
@@ -153,6 +153,6 @@ export function changesRelease(team: AddonModAssignTeamGrade[], state?: string):
   const isReleased = (one?: string): boolean => one === MARKING_WORKFLOW_STATE_RELEASED;
 
   return team.some(
-    other => other.state && Number(other.grade) >= 0 && isReleased(other.state) !== isReleased(state),
+    other => other.state && readPoints(other) >= 0 && isReleased(other.state) !== isReleased(state),
   );
 }
