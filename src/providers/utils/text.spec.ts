@@ -73,6 +73,7 @@ describe('texts', () => {
     ['formatHtmlLines', ['<b>a</b>\nb'], '<p><b>a</b>\nb</p>'],
     ['formatHtmlLines', ['if a<b\nthen c'], '<p>if a&lt;b<br>then c</p>'],
     ['formatHtmlLines', ['a<b and b>c'], '<p>a&lt;b and b>c</p>'],
+    ['formatHtmlLines', ['0<p and p>1; i<n && s=="a", b>3'], '<p>0&lt;p and p>1; i&lt;n && s=="a", b>3</p>'],
     ['formatHtmlLines', ["<p>One</p>a<b, isn't it?"], "<p>One</p>a&lt;b, isn't it?"],
     ['formatHtmlLines', ['<p>x</p>'], '<p>x</p>'],
     ['formatHtmlLines', ['<p dir="ltr">x</p>'], '<p dir="ltr">x</p>'],

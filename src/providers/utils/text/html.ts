@@ -89,7 +89,8 @@ const BLOCK =
 const LOOSE_SIGN = /<(?=[a-z])(?!(?:[^<>"']|"[^"]*"|'[^']*')*>)/gi;
 
 /** What every HTML text has something of, but hardly one that somebody has typed without formats. */
-const SIGN_OF_HTML = /<(?:\/[a-z]|!--|(?:br|embed|hr|img|input|li|p)\b|[a-z]+\s[^<>]*=\s*["'])/i;
+const SIGN_OF_HTML =
+  /<(?:\/[a-z]|!--|(?:br|embed|hr|img|input|li|p)(?:\s*\/?>|(?:\s+[\w:-]+)+=)|[a-z]+(?:\s+[\w:-]+)+=["'])/i;
 
 /** Makes HTML of what was typed into a field that takes HTML or plain words: "a<b" must not lose the rest of its line. */
 export function escapeTyped(text: string): string {
