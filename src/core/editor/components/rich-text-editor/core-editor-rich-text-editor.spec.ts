@@ -10,7 +10,7 @@ import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSiteSchema, CoreSitesProvider } from '@providers/sites';
 import { promiseDefer } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { convertToElement } from '@providers/utils/text/html';
+import { convertToElement, formatHtmlLines } from '@providers/utils/text/html';
 import { openTestDatabase } from '@testing/database';
 import { settle } from '@testing/settle';
 import { CoreEditorOfflineProvider } from '../../providers/editor-offline';
@@ -131,6 +131,21 @@ describe('the editor', () => {
     document.querySelector<HTMLElement>('[title="core.editor.toggle"]')!.click();
 
     expect([control.value, area.textContent]).toEqual(['If a&lt;b then c', 'If a<b then c']);
+  });
+
+  it('shows words to whoever writes without formats, and leaves their text as it is until they do', async () => {
+    vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'isRichTextEditorEnabled').mockResolvedValue(false);
+    const text = '<p>Salt &amp; water</p>\n<p>If a&lt;b<br>then c</p>';
+    const { control, area } = await open(text);
+    const [shown, field] = area.parentElement!.querySelectorAll('textarea');
+    expect([shown.value, control.value, field.value]).toEqual(['Salt & water\n\nIf a<b\nthen c', text, text]);
+
+    shown.value += '\nor d';
+    shown.dispatchEvent(new Event('input'));
+    expect(formatHtmlLines(field.value)).toBe('<p>Salt & water<br><br>If a&lt;b<br>then c<br>or d</p>');
+    expect(
+      (await open('<p>&lt;b&gt;a&lt;/b&gt;</p>')).area.parentElement!.querySelector('textarea')!.value,
+    ).toContain('&lt;');
   });
 
   it('forgets what was sent, even while it was just being stored', async () => {
