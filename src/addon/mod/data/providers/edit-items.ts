@@ -1,4 +1,5 @@
 import type { CoreAttachedFile, CoreOfflineFilesObject } from '@core/fileuploader/providers/fileuploader';
+import { getFileNames, hasSentFiles } from '@core/offlinework/classes/sent-files';
 import { escapeHTML } from '@providers/utils/text/escape';
 import { hasHTMLTags } from '@providers/utils/text/html';
 import type { AddonModDataContent, AddonModDataSentValue } from '../site-functions';
@@ -28,9 +29,7 @@ export function separateFiles(items: readonly AddonModDataEditItem[]): {
       offline,
     };
 
-    const fileNames = files.map(file => ('toURL' in file ? file.name : file.filename) ?? '');
-
-    return { ...named, value: files.length ? summary : 0, fileNames };
+    return { ...named, value: files.length ? summary : 0, fileNames: getFileNames(files) };
   });
 
   return { items: texts, lists };
@@ -46,18 +45,17 @@ export function isFileList(value: unknown): value is CoreOfflineFilesObject {
   return !!value && typeof value === 'object' && 'offline' in value;
 }
 
-/** Whether a field on the site has the files that were sent for it. Sites may leave signs out of their names. */
-export function hasSentFiles(
+/** Whether a field on the site has the files that were sent for it. */
+export function hasFilesOf(
   fieldId: number,
   items: readonly AddonModDataEditItem[],
   { files = [] }: Partial<AddonModDataContent> = {},
 ): boolean {
-  const clean = (name = ''): string => name.normalize().replace(/[^\p{L}\p{N}]/gu, '');
-  const names = files.map(({ filename }) => clean(filename));
+  const sent = items.find(({ fieldid, fileNames }) => fieldid === fieldId && fileNames)?.fileNames;
+  // Sites put a small picture beside each.
+  const own = files.filter(({ filename }) => !files.some(file => filename === `thumb_${file.filename}`));
 
-  return items
-    .flatMap(({ fieldid, fileNames = [] }) => (fieldid === fieldId ? fileNames : []))
-    .every(name => names.includes(clean(name)));
+  return !sent || hasSentFiles(own, sent);
 }
 
 /** What somebody has written into a field, as HTML. Its numbers count too, but not those that stand for files and formats. */

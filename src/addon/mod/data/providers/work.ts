@@ -25,7 +25,7 @@ import {
   DELETE_ENTRY,
   UPDATE_ENTRY,
 } from '../site-functions';
-import { getContentOf, getPartName, hasSentFiles, isFileList, readWritten, toSentValues } from './edit-items';
+import { getContentOf, getPartName, hasFilesOf, isFileList, readWritten, toSentValues } from './edit-items';
 import { AddonModDataFieldsDelegate } from './fields-delegate';
 import { CHANGES_ORDER } from './meetings';
 import { AddonModDataEntryRow, AddonModDataOfflineProvider } from './offline';
@@ -320,7 +320,7 @@ export abstract class AddonModDataWork extends AddonModDataReads {
     const items = this.offline.parseRecord(row).fields;
 
     return fields.every(field => {
-      if (!hasSentFiles(field.id, items, entry?.contents[field.id])) {
+      if (!hasFilesOf(field.id, items, entry?.contents[field.id])) {
         return false;
       }
       const wanted = this.fieldTypes.overrideData(field, undefined, getContentOf(field.id, items)).content;

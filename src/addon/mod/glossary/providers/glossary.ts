@@ -111,6 +111,7 @@ export class AddonModGlossaryProvider extends AddonModGlossaryEntries {
       isCopy: ({ concept = '', definition = '' }, row) =>
         getWords(concept) === getWords(escapeHTML(row.concept)) &&
         getWords(definition) === getWords(row.definition),
+      getFiles: ({ attachments }) => attachments,
       // Sites can neither change nor delete it.
       change: async () => undefined,
       remove: async () => {
