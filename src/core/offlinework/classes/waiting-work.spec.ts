@@ -183,6 +183,23 @@ describe('what would be there twice', () => {
     },
   );
 
+  it('is there still when its author has said it on two devices at the same moment', async () => {
+    let said = 0;
+    work = createWork({
+      copies,
+      send: async row => {
+        const post = await send(row);
+        said++;
+        await vi.waitUntil(() => said === 2);
+
+        return post;
+      },
+    });
+    const otherId = (await logIn('student2', new TestServer())).getId()!;
+    await Promise.all([siteId, otherId].map(id => work.add(note(1, 'ok'), id)));
+    expect(posts).toHaveLength(1);
+  });
+
   it('goes by another key once its author has changed what names it', async () => {
     mishaps = ['lost'];
     const first = note(1, 'A leaf');
