@@ -75,6 +75,7 @@ describe('texts', () => {
     ['formatHtmlLines', ['a<b and b>c'], '<p>a&lt;b and b>c</p>'],
     ['formatHtmlLines', ['0<p and p>1; i<n && s=="a", b>3'], '<p>0&lt;p and p>1; i&lt;n && s=="a", b>3</p>'],
     ['formatHtmlLines', ["<p>One</p>a<b, isn't it?"], "<p>One</p>a&lt;b, isn't it?"],
+    ['formatHtmlLines', ['<a title="5" wide" href="x">y</a>'], '<p><a title="5" wide" href="x">y</a></p>'],
     ['formatHtmlLines', ['<p>x</p>'], '<p>x</p>'],
     ['formatHtmlLines', ['<p dir="ltr">x</p>'], '<p dir="ltr">x</p>'],
     ['formatHtmlLines', ['<ul><li>x</li></ul>'], '<ul><li>x</li></ul>'],

@@ -85,8 +85,11 @@ export function htmlIsBlank(html: string | undefined): boolean {
 const BLOCK =
   /<(?:address|article|aside|blockquote|details|div|dl|figure|footer|h[1-6]|header|hr|ol|p|pre|section|table|ul)[\s/>]/i;
 
-/** A sign before which no tag begins, since none ends behind it. Browsers would take all up to there for one. */
-const LOOSE_SIGN = /<(?=[a-z])(?!(?:[^<>"']|"[^"]*"|'[^']*')*>)/gi;
+/**
+ * A sign before which no tag begins, since none ends behind it. Browsers would take all up to there for one. Tags of old texts may
+ * have a quotation mark too many.
+ */
+const LOOSE_SIGN = /<(?=[a-z])(?![^<>]*>|(?:[^<>"']|"[^"]*"|'[^']*')*>)/gi;
 
 /** What every HTML text has something of, but hardly one that somebody has typed without formats. */
 const SIGN_OF_HTML =
