@@ -115,14 +115,16 @@ export function formatTyped(text: string): string {
   return htmlIsBlank(text) ? '' : formatHtmlLines(text);
 }
 
-const PLAIN_PARAGRAPHS = /^\s*(?:<p>(?:[^<]|<br\s*\/?>)*<\/p>\s*)+$/i;
+/** Paragraphs of words alone. Sites' own editors say of each that it is like any other. */
+const PLAIN_PARAGRAPHS =
+  /^\s*(?:<p(?: dir="ltr"| style="text-align: left;")*>(?:[^<]|<br\s*\/?>)*<\/p>\s*)+$/i;
 
 /** What was typed without formats, out of the HTML that was made of it. A text with more than words stays HTML. */
 export function readTyped(html: string): string {
   if (!PLAIN_PARAGRAPHS.test(html)) {
     return html;
   }
-  const words = readWords(html.trim().replace(/<\/p>\s*<p>/gi, '<br><br>'));
+  const words = readWords(html.trim().replace(/<\/p>\s*<p[^>]*>/gi, '<br><br>'));
 
   // Words that look like markup would become some.
   return readWords(formatHtmlLines(words)) === words ? words : html;

@@ -135,7 +135,7 @@ describe('the editor', () => {
 
   it('shows words to whoever writes without formats, and leaves their text as it is until they do', async () => {
     vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'isRichTextEditorEnabled').mockResolvedValue(false);
-    const text = '<p>Salt &amp; water</p>\n<p>If a&lt;b<br>then c</p>';
+    const text = '<p>Salt &amp; water</p>\n<p dir="ltr" style="text-align: left;">If a&lt;b<br>then c</p>';
     const { control, area } = await open(text);
     const [shown, field] = area.parentElement!.querySelectorAll('textarea');
     expect([shown.value, control.value, field.value]).toEqual(['Salt & water\n\nIf a<b\nthen c', text, text]);
