@@ -10,7 +10,7 @@ import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSiteSchema, CoreSitesProvider } from '@providers/sites';
 import { promiseDefer } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { convertToElement, formatHtmlLines } from '@providers/utils/text/html';
+import { convertToElement } from '@providers/utils/text/html';
 import { openTestDatabase } from '@testing/database';
 import { settle } from '@testing/settle';
 import { CoreEditorOfflineProvider } from '../../providers/editor-offline';
@@ -130,7 +130,7 @@ describe('the editor', () => {
     field.dispatchEvent(new Event('input'));
     document.querySelector<HTMLElement>('[title="core.editor.toggle"]')!.click();
 
-    expect([control.value, area.textContent]).toEqual(['If a&lt;b then c', 'If a<b then c']);
+    expect([control.value, area.textContent]).toEqual(['<p>If a&lt;b then c</p>', 'If a<b then c']);
   });
 
   it('shows words to whoever writes without formats, and leaves their text as it is until they do', async () => {
@@ -142,7 +142,7 @@ describe('the editor', () => {
 
     shown.value += '\nor d';
     shown.dispatchEvent(new Event('input'));
-    expect(formatHtmlLines(field.value)).toBe('<p>Salt & water<br><br>If a&lt;b<br>then c<br>or d</p>');
+    expect(field.value).toBe('<p>Salt & water<br><br>If a&lt;b<br>then c<br>or d</p>');
     expect(
       (await open('<p>&lt;b&gt;a&lt;/b&gt;</p>')).area.parentElement!.querySelector('textarea')!.value,
     ).toContain('&lt;');

@@ -25,7 +25,7 @@ import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider, CoreFormActionData } from '@providers/utils/dom';
-import { escapeTyped, formatTyped, parseInert, readTyped } from '@providers/utils/text/html';
+import { escapeTyped, formatHtmlLines, parseInert, readTyped } from '@providers/utils/text/html';
 import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
 import { CoreEditorOfflineProvider } from '../../providers/editor-offline';
 import { CoreTextDrafts } from '../../providers/text-drafts';
@@ -183,7 +183,7 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
   onChange(): void {
     const { nativeElement: editor } = this.editor;
     const { nativeElement: textarea } = this.textarea;
-    const html = this.rteEnabled ? readEditor(editor) : escapeTyped(textarea.value);
+    const html = this.rteEnabled ? readEditor(editor) : formatHtmlLines(textarea.value);
     const value = isBlank(this.rteEnabled ? editor : parseInert(html).content) ? '' : html;
     if (this.rteEnabled) {
       textarea.value = value;
@@ -206,7 +206,7 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
     if (this.rteEnabled) {
       this.fillTextarea(this.value);
     } else {
-      this.show(formatTyped(this.value));
+      this.show(this.value);
     }
     this.rteEnabled = !this.rteEnabled;
     setTimeout(() => this.focusRTE());
@@ -474,7 +474,7 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
           this.putBefore(found.text);
         } else {
           this.show(found.text);
-          this.publish(escapeTyped(found.text));
+          this.publish(formatHtmlLines(found.text));
         }
         this.tell('core.editor.textrecovered');
       }
