@@ -98,12 +98,17 @@ export class AddonModDataEditPage implements OnInit {
   @ViewChild('editForm') private readonly formElement?: ElementRef<HTMLFormElement>;
   private readonly created = Date.now();
   private entry?: AddonModDataEntry;
-  /** What is typed into a new entry, as JSON: phones may end the app while their camera is open. */
+  /** What is typed, as JSON: phones may end the app while their camera is open. */
   private draft?: CoreTextDraft;
 
   /** Those in the form. */
   private get fields(): AddonModDataField[] {
     return Array.from(new Set(this.template?.parts.flatMap(({ field }) => field ?? [])));
+  }
+
+  /** The last change of the entry that its writer knows of. */
+  private get timeSeen(): number | undefined {
+    return this.entry?.timeSeen ?? this.entry?.timemodified;
   }
 
   constructor() {
@@ -144,9 +149,7 @@ export class AddonModDataEditPage implements OnInit {
       this.groupInfo = entryId > 0 ? undefined : groupInfo;
       this.selectedGroup = this.entry?.groupid ?? findShownGroup(groupInfo.groups, this.selectedGroup);
       this.template = this.helper.fillForm(database, 'addtemplate', fields, this.entry);
-      if (!entryId) {
-        void this.recoverDraft();
-      }
+      void this.recoverDraft();
     } catch (error) {
       this.tellLoadFailure(error, 'addon.mod_data.errorloadingentry');
     }
@@ -159,17 +162,15 @@ export class AddonModDataEditPage implements OnInit {
       return;
     }
     await this.pageForm.send('addon.mod_data.errorsave', async () => {
-      const isOnSite = await this.send(this.entry?.timeSeen ?? this.entry?.timemodified).catch(
-        async error => {
-          if (error?.errorcode !== CORE_WORK_OUTDATED) {
-            throw error;
-          }
-          await this.domUtils.showConfirm({ key: 'addon.mod_data.confirmreplaceentry' });
-          await readNow(() => this.takeChange());
+      const isOnSite = await this.send(this.timeSeen).catch(async error => {
+        if (error?.errorcode !== CORE_WORK_OUTDATED) {
+          throw error;
+        }
+        await this.domUtils.showConfirm({ key: 'addon.mod_data.confirmreplaceentry' });
+        await readNow(() => this.takeChange());
 
-          return this.send(this.entry!.timemodified);
-        },
-      );
+        return this.send(this.entry!.timemodified);
+      });
       if (isOnSite !== undefined) {
         this.pageForm.saved(isOnSite);
         await this.pageForm.leave();
@@ -234,10 +235,13 @@ export class AddonModDataEditPage implements OnInit {
 
   /** Fills in what was typed before the app was closed, and keeps what is typed from now on. */
   private async recoverDraft(): Promise<void> {
-    const place: EditorField = ['module', this.module.id, 'addon_mod_data_entry'];
+    const { entryId, module, timeSeen } = this;
+    const place: EditorField = ['module', module.id, 'addon_mod_data_entry', { entryid: entryId }];
     const draft = await this.drafts.open(this.siteId, place);
+    const { seen, ...found } = parseRecord(draft.text) ?? {};
+    const isWanted = !draft.text || seen === timeSeen || (await this.drafts.wantsOutdated());
     // Fields get their controls one after the other.
-    const missing = new Map(Object.entries(parseRecord(draft.text) ?? {}));
+    const missing = new Map(Object.entries(isWanted ? found : {}));
     const update = (): void => {
       for (const [name, value] of missing) {
         const control = this.form.get(name);
@@ -251,9 +255,11 @@ export class AddonModDataEditPage implements OnInit {
       // Files can't be kept, and the editor keeps its text itself.
       const typed = this.fields
         .filter(field => !this.fieldTypes.hasFiles(field))
-        .flatMap(field => this.getControls(field).map(([name, { value }]) => [name, value] as const));
-      const isWorthIt = missing.size > 0 || this.hasChanged();
-      draft.text = isWorthIt ? JSON.stringify(Object.fromEntries([...missing, ...typed])) : '';
+        .flatMap(field => this.getControls(field))
+        .filter(([, { value, defaultValue }]) => value !== defaultValue)
+        .map(([name, { value }]) => [name, value] as const);
+      const values = [...missing, ...typed];
+      draft.text = values.length ? JSON.stringify({ seen: timeSeen, ...Object.fromEntries(values) }) : '';
     };
     this.draft = draft;
     this.form.valueChanges.pipe(takeUntilDestroyed(this.destroyRef)).subscribe(update);
