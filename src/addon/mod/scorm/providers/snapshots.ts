@@ -1,4 +1,5 @@
-import { EXIT, START_TIME, TOTAL_TIME } from '../constants';
+import { isWorse } from '../classes/sco-values';
+import { EXIT, START_TIME, STATUS, TOTAL_TIME } from '../constants';
 import type { AddonModScormSnapshot, AddonModScormUserData, AddonModScormValues } from '../records';
 
 /** What whoever only looks at an attempt leaves in it. */
@@ -39,9 +40,21 @@ export function isUntouched(snapshot: AddonModScormSnapshot, userData: AddonModS
   return snapshotEquals(expected, userData);
 }
 
-/** Whether nothing else was tracked than what looking at an attempt leaves in it. */
-export function isOnlyLook(values: Record<number, AddonModScormValues>): boolean {
-  return Object.values(values)
-    .flatMap(sco => Object.keys(sco))
-    .every(element => TRACES.includes(element));
+/**
+ * Whether nothing else was tracked than what looking at an attempt leaves in it. Packages that are closed may also judge anew what
+ * was done before.
+ *
+ * @param userData What the site has of it by now.
+ */
+export function isOnlyLook(
+  values: Record<number, AddonModScormValues>,
+  userData: AddonModScormSnapshot,
+): boolean {
+  return Object.entries(values).every(([id, sco]) =>
+    Object.entries(sco).every(
+      ([element, value]) =>
+        TRACES.includes(element) ||
+        (element === STATUS && isWorse(element, value, userData[Number(id)]?.userdata ?? {})),
+    ),
+  );
 }

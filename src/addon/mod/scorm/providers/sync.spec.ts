@@ -253,13 +253,13 @@ describe('an attempt at a package', () => {
   });
 
   it('becomes no new one when it was only looked at here, and went on elsewhere', async () => {
-    save(await start(), { [LOCATION]: '1' });
-    save(await start(), LOOK, true);
-    save(await start(), { [LOCATION]: '5' });
+    save(await start(), { [STATUS]: 'incomplete', [SCORE]: '20' });
+    save(await start(), { ...LOOK, [STATUS]: 'failed' }, true);
+    save(await start(), { [STATUS]: 'passed', [SCORE]: '90' });
 
     expect((await sync.syncScorm(scorm)).warnings).toEqual([]);
     expect([await countKept(), await scorms.getAttemptCountOnline(MICROSCOPE, false, true)]).toEqual([0, 1]);
-    expect(await readSite()).toEqual({ [LOCATION]: '5' });
+    expect(await readSite()).toEqual({ [STATUS]: 'passed', [SCORE]: '90' });
   });
 
   it('stays one attempt when it was only looked at elsewhere', async () => {

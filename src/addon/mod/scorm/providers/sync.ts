@@ -191,7 +191,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         const userData = row.attempt <= count ? await read(row.attempt) : undefined;
         if (userData && isUntouched(readSnapshot(row), userData)) {
           attempts.push({ row, number: row.attempt, userData });
-        } else if (userData && isOnlyLook(await this.offline.getUnsentValues(row, siteId))) {
+        } else if (userData && isOnlyLook(await this.offline.getUnsentValues(row, siteId), userData)) {
           // It was only looked at on the device: that makes none of its own beside what was done elsewhere.
           await this.offline.removeAttempt(scormid, row.attempt, await this.sitesProvider.getSite(siteId));
         } else {
