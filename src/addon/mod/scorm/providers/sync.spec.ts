@@ -272,6 +272,28 @@ describe('an attempt at a package', () => {
     expect(await readSite()).toMatchObject({ [LOCATION]: '1', [DATA]: 'here' });
   });
 
+  it('stays the same one when an attempt before it was deleted', async () => {
+    save(await start(), { [LOCATION]: '1' });
+    save(await start(), { [DATA]: 'here' }, true);
+    const count = vi.spyOn(scorms, 'getAttemptCountOnline').mockResolvedValue(0);
+
+    expect((await sync.syncScorm(scorm)).warnings).toEqual([]);
+    count.mockRestore();
+    expect(await scorms.getAttemptCountOnline(MICROSCOPE, false, true)).toBe(1);
+    expect(await readSite()).toEqual({ [LOCATION]: '1', [DATA]: 'here' });
+  });
+
+  it('stays deleted when it was only looked at here since', async () => {
+    save(await start(), { [STATUS]: 'passed' });
+    save(await start(), LOOK, true);
+    vi.spyOn(scorms, 'getAttemptCountOnline').mockResolvedValue(0);
+    vi.spyOn(scorms, 'getScormUserData').mockResolvedValue({});
+    const send = vi.spyOn(scorms, 'sendTracks');
+
+    await sync.syncScorm(scorm);
+    expect([await countKept(), send.mock.calls.length]).toEqual([0, 0]);
+  });
+
   it('leaves nothing behind when it was only looked at on the device', async () => {
     save(await start(), { [LOCATION]: '1' });
     await TestBed.inject(AddonModScormHelperProvider).convertAttemptToOffline(scorm, 1);

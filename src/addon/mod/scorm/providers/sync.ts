@@ -188,14 +188,18 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
       const count = await this.scorms.getAttemptCountOnline(scormid, false, true, siteId);
       let free = count + 1;
       for (const row of waiting) {
-        const userData = row.attempt <= count ? await read(row.attempt) : undefined;
-        if (userData && isUntouched(readSnapshot(row), userData)) {
+        const snapshot = readSnapshot(row);
+        let userData = row.attempt <= count ? await read(row.attempt) : undefined;
+        if (row.attempt > count && !snapshotEquals({}, snapshot)) {
+          // Where attempts were deleted, the count may be lower than the last number.
+          userData = await read(row.attempt).catch(ignoreRefusal);
+        }
+        if (userData && isUntouched(snapshot, userData)) {
           attempts.push({ row, number: row.attempt, userData });
         } else if (userData && isOnlyLook(await this.offline.getUnsentValues(row, siteId), userData)) {
           // It was only looked at on the device: that makes none of its own beside what was done elsewhere.
           await this.offline.removeAttempt(scormid, row.attempt, await this.sitesProvider.getSite(siteId));
         } else {
-          // Where attempts were deleted, the count may be lower than the last number.
           while (!(await read(free).then(data => isUntouched({}, data), acceptRefusal))) {
             free++;
           }
