@@ -80,9 +80,9 @@ export class AddonModAssignGradingReader {
     const attemptNumber = userSubmission?.attemptnumber ?? -1;
     const forAttempt = allWaiting.filter(one => isSameAttempt(one.attemptnumber, attemptNumber));
     const waiting = forAttempt.find(({ userid }) => userid === userId);
-    const method = isGrading
-      ? (info && info.advancedgrading && info.advancedgrading[0]?.method) || SIMPLE
-      : '';
+    // Sites don't tell every grader how, and 0 isn't the most points then.
+    const method =
+      isGrading && info ? (info.advancedgrading && info.advancedgrading[0]?.method) || SIMPLE : '';
     const scale = (info && info.scale) || undefined;
     const own = items.find(({ outcomeid }) => !outcomeid);
     const feedback = this.getFeedback(given, isGrading, () =>
