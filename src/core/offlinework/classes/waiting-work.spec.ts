@@ -136,6 +136,26 @@ it('leaves what has not begun to go to the site to a screen that wants to change
   expect(await getWaiting()).toHaveLength(1);
 });
 
+it('does not pass for sent in its form when a synchronisation has sent it first, and the site refused', async () => {
+  const work = createWork({ steps: { thing: ['notebook'], order: 'time' } });
+  isOnline.mockReturnValue(false);
+  await work.add(note(1, 'A leaf'), siteId);
+  isOnline.mockReturnValue(true);
+  let goOn: (() => void) | undefined;
+  const hold = (): Promise<void> => new Promise(resolve => (goOn = resolve));
+  void work.discardWith({ notebook: 7 }, () => false, hold, siteId);
+  await vi.waitUntil(() => goOn);
+  void work.synchronize({}, siteId);
+  await settle();
+
+  mishaps = ['ok', 'refused'];
+  const adding = work.add(note(2, 'A root'), siteId);
+  void adding.catch(() => undefined);
+  await vi.waitUntil(async () => (await getWaiting()).length === 2);
+  goOn!();
+  await expect(adding).rejects.toBe(REFUSAL);
+});
+
 describe('what would be there twice', () => {
   const copies: CoreWorkKind<Note, Post>['copies'] = {
     place: ['notebook'],
