@@ -117,6 +117,9 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
     }
     const attempts = await start.unlessGivenUp(() => this.compare(waiting, siteId));
     start.end();
+    for (const row of waiting.filter(looked => !attempts.some(attempt => attempt.row === looked))) {
+      await this.offline.removeAttempt(scorm.id, row.attempt, await this.sitesProvider.getSite(siteId));
+    }
     const isLower = ({ row, number }: ComparedAttempt): boolean => number < row.attempt;
     const rising = attempts.filter(attempt => !isLower(attempt));
     // No two may have the same number at any time.
@@ -174,7 +177,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
 
   /**
    * Finds out which attempts still have their numbers on the site for themselves. What was changed elsewhere stays as it is there:
-   * the one on the device becomes an attempt of its own.
+   * the one on the device becomes an attempt of its own, or is left out where it was only looked at.
    */
   private async compare(
     waiting: readonly AddonModScormOfflineAttempt[],
@@ -196,10 +199,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         }
         if (userData && isUntouched(snapshot, userData)) {
           attempts.push({ row, number: row.attempt, userData });
-        } else if (userData && isOnlyLook(await this.offline.getUnsentValues(row, siteId), userData)) {
-          // It was only looked at on the device: that makes none of its own beside what was done elsewhere.
-          await this.offline.removeAttempt(scormid, row.attempt, await this.sitesProvider.getSite(siteId));
-        } else {
+        } else if (!userData || !isOnlyLook(await this.offline.getUnsentValues(row, siteId), userData)) {
           while (!(await read(free).then(data => isUntouched({}, data), acceptRefusal))) {
             free++;
           }
