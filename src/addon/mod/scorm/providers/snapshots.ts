@@ -23,14 +23,22 @@ export function snapshotEquals(snapshot: AddonModScormSnapshot, userData: AddonM
 /**
  * Whether nobody else has changed an attempt on the site. What this device has sent may be there or not, and who has only looked
  * at it elsewhere has left nothing but traces.
+ *
+ * @param work What matters of it, by the ids of the SCOs. The others may have gone on.
  */
-export function isUntouched(snapshot: AddonModScormSnapshot, userData: AddonModScormUserData): boolean {
+export function isUntouched(
+  snapshot: AddonModScormSnapshot,
+  userData: AddonModScormUserData,
+  work: object = snapshot,
+): boolean {
   const expected: AddonModScormSnapshot = { ...snapshot };
   for (const [id, { userdata, sent = {} }] of Object.entries(snapshot)) {
     const current: AddonModScormValues = userData[Number(id)]?.userdata ?? {};
     const arrived = Object.keys(current).filter(
       element =>
-        TRACES.includes(element) || (element in sent && String(current[element]) === String(sent[element])),
+        !(id in work) ||
+        TRACES.includes(element) ||
+        (element in sent && String(current[element]) === String(sent[element])),
     );
     expected[Number(id)] = {
       userdata: { ...userdata, ...Object.fromEntries(arrived.map(element => [element, current[element]])) },
@@ -41,20 +49,21 @@ export function isUntouched(snapshot: AddonModScormSnapshot, userData: AddonModS
 }
 
 /**
- * Whether nothing else was tracked than what looking at an attempt leaves in it. Packages that are closed may also judge anew what
- * was done before.
+ * Leaves out the SCOs of which nothing else was tracked than what looking at them leaves. Packages that are closed may also judge
+ * anew what was done before.
  *
- * @param userData What the site has of it by now.
+ * @param userData What the site has of the attempt by now.
  */
-export function isOnlyLook(
+export function leaveOutLooks(
   values: Record<number, AddonModScormValues>,
   userData: AddonModScormSnapshot,
-): boolean {
-  return Object.entries(values).every(([id, sco]) =>
+): Record<number, AddonModScormValues> {
+  const isLook = (id: string, sco: AddonModScormValues): boolean =>
     Object.entries(sco).every(
       ([element, value]) =>
         TRACES.includes(element) ||
         (element === STATUS && isWorse(element, value, userData[Number(id)]?.userdata ?? {})),
-    ),
-  );
+    );
+
+  return Object.fromEntries(Object.entries(values).filter(([id, sco]) => !isLook(id, sco)));
 }

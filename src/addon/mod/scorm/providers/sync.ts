@@ -10,7 +10,7 @@ import type { AddonModScormSnapshot, AddonModScormUserData } from '../records';
 import type { AddonModScormRecord } from '../site-functions';
 import { AddonModScormOfflineAttempt, AddonModScormOfflineProvider } from './offline';
 import { AddonModScormProvider } from './scorm';
-import { isOnlyLook, isUntouched, snapshotEquals } from './snapshots';
+import { isUntouched, leaveOutLooks, snapshotEquals } from './snapshots';
 import { deleteTracks } from './tables';
 
 export type AddonModScormSyncResult = CoreWorkSyncResult;
@@ -28,6 +28,8 @@ interface ComparedAttempt {
   number: number;
   /** What the site has of it, as far as it tells. Absent where that is nothing. */
   userData?: AddonModScormSnapshot;
+  /** What to send, by the ids of the SCOs, where others went on elsewhere. All that waits when absent. */
+  work?: object;
 }
 
 /** Sends the attempts that were played on the device. Without a site id, it means the current site. */
@@ -176,8 +178,8 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
   }
 
   /**
-   * Finds out which attempts still have their numbers on the site for themselves. What was changed elsewhere stays as it is there:
-   * the one on the device becomes an attempt of its own, or is left out where it was only looked at.
+   * Finds out which attempts still have their numbers on the site for themselves. A part that was changed elsewhere stays as it is
+   * there: where it was worked at here too, the attempt on the device becomes one of its own. Those only looked at are left out.
    */
   private async compare(
     waiting: readonly AddonModScormOfflineAttempt[],
@@ -199,7 +201,18 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         }
         if (userData && isUntouched(snapshot, userData)) {
           attempts.push({ row, number: row.attempt, userData });
-        } else if (!userData || !isOnlyLook(await this.offline.getUnsentValues(row, siteId), userData)) {
+          continue;
+        }
+        const unsent = await this.offline.getUnsentValues(row, siteId);
+        const work = userData ? leaveOutLooks(unsent, userData) : unsent;
+        if (!Object.keys(work).length) {
+          continue;
+        }
+        if (userData && isUntouched(snapshot, userData, work)) {
+          // The device still has the other parts as they were.
+          const own = Object.fromEntries(Object.keys(work).map(id => [id, userData[Number(id)]]));
+          attempts.push({ row, number: row.attempt, userData: { ...snapshot, ...own }, work });
+        } else {
           while (!(await read(free).then(data => isUntouched({}, data), acceptRefusal))) {
             free++;
           }
@@ -219,7 +232,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
   }
 
   /** Has an attempt remember what the site may have of it from now on. */
-  private async prepare({ row, number, userData }: ComparedAttempt, siteId: string): Promise<void> {
+  private async prepare({ row, number, userData, work }: ComparedAttempt, siteId: string): Promise<void> {
     const { scormid, userid } = row;
     if (!userData) {
       await this.offline.moveAttempt(row, number, siteId);
@@ -227,7 +240,11 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
     const snapshot: AddonModScormSnapshot = { ...userData };
     const unsent = await this.offline.getUnsentValues({ scormid, userid, attempt: number }, siteId);
     for (const [id, sent] of Object.entries(unsent)) {
-      snapshot[Number(id)] = { userdata: snapshot[Number(id)]?.userdata ?? {}, sent };
+      if (!work || id in work) {
+        snapshot[Number(id)] = { userdata: snapshot[Number(id)]?.userdata ?? {}, sent };
+      } else {
+        await this.offline.markAsSynced(scormid, number, Number(id), siteId, userid);
+      }
     }
     await this.offline.setAttemptSnapshot(scormid, number, snapshot, siteId, userid);
   }
