@@ -119,6 +119,8 @@ export class AddonModAssignGradeWork {
       ...given,
       // A form only says what was changed in it.
       plugindata: { ...waiting?.plugindata, ...given.plugindata },
+      // Points that were only taken over from the one that waits are out of what they were.
+      siteoutof: (waiting?.grade === given.grade && waiting.siteoutof) || given.siteoutof,
       sitestate: '',
       ...(isKnown ? {} : await this.getLastTimes(given, siteId)),
       ...known,
