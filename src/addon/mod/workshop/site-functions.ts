@@ -172,6 +172,10 @@ export interface AddonModWorkshopSubmissionRecord {
   submissiongrade?: number | string | null;
   /** That of a teacher, in place of the calculated one. */
   submissiongradeover?: number | string | null;
+  /** What some sites tell instead of `submissiongrade`, in percent. */
+  grade?: number | string | null;
+  /** What some sites tell instead of `submissiongradeover`, in percent. */
+  gradeover?: number | string | null;
   /** Who gave that. */
   gradeoverby?: number;
   /** A teacher's feedback for the author: HTML. */

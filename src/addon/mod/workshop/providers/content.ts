@@ -42,14 +42,19 @@ export function isSameAssessment(
   );
 }
 
-/** Whether a submission on the site was judged as from here. */
+/**
+ * Whether a submission on the site was judged as from here.
+ *
+ * @param highest The highest grade for a submission.
+ */
 export function isSubmissionJudged(
   { feedbacktext, gradeover, published }: AddonModWorkshopEvaluateSubmissionRecord,
   found: SiteSubmission,
+  highest: number,
 ): boolean {
   return (
     hasWords(feedbacktext, found.feedbackauthor) &&
-    isSameValue(writeOverride(gradeover), found.submissiongradeover) &&
+    isSameValue(writeOverride(gradeover), withPoints(found, highest).submissiongradeover) &&
     (found.published === undefined || published === !!found.published)
   );
 }
@@ -59,11 +64,29 @@ export function getSeenSubmission({
   timemodified = 0,
   feedbackauthor = '',
   submissiongradeover,
+  gradeover = null,
   published,
 }: Partial<SiteSubmission>): AddonModWorkshopSeen {
+  const given = submissiongradeover ?? gradeover;
+
   return {
     onlinetimemodified: timemodified,
-    onlineevaluation: JSON.stringify([getWords(feedbackauthor), submissiongradeover ?? null, !!published]),
+    onlineevaluation: JSON.stringify([getWords(feedbackauthor), given, !!published]),
+  };
+}
+
+/**
+ * A submission with its grades on the scale of the workshop, also where the site tells them in percent.
+ *
+ * @param highest The highest grade for a submission.
+ */
+export function withPoints<T extends Partial<SiteSubmission>>(submission: T, highest: number): T {
+  const { submissiongrade, submissiongradeover, grade, gradeover } = submission;
+
+  return {
+    ...submission,
+    submissiongrade: submissiongrade ?? getPoints(grade, highest),
+    submissiongradeover: submissiongradeover ?? getPoints(gradeover, highest),
   };
 }
 
@@ -102,8 +125,7 @@ export function getGivenPoints(
   { gradinggradeover }: AddonModWorkshopAssessmentRecord,
   highest: number,
 ): number | '' {
-  // What the site has cut off must not make another grade of it.
-  return typeof gradinggradeover === 'number' ? Number(((gradinggradeover * highest) / 100).toFixed(2)) : '';
+  return getPoints(gradinggradeover, highest) ?? '';
 }
 
 /** What a reviewer has typed into a form, as HTML. */
@@ -118,6 +140,11 @@ export function getWrittenText(input: AddonModWorkshopStoredInput): string {
 /** A grade in place of the calculated one, as sites take it: empty for none. */
 export function writeOverride(grade: AddonModWorkshopOverride): string {
   return grade === '' || Number(grade) < 0 ? '' : String(grade);
+}
+
+function getPoints(percent: number | string | null | undefined, highest: number): number | null {
+  // What the site has cut off must not make another grade of it.
+  return (percent ?? '') === '' ? null : Number(((Number(percent) * highest) / 100).toFixed(2));
 }
 
 function hasWords(html: string, found = ''): boolean {

@@ -4,7 +4,7 @@ import { CoreGradesHelperProvider } from '@core/grades/providers/helper';
 import { AddonModWorkshopEvaluation, AddonModWorkshopEvaluationForm } from '../classes/evaluation-form';
 import type { AddonModWorkshopOverride } from '../records';
 import type { AddonModWorkshopData } from '../site-functions';
-import { getGivenPoints, getSeenAssessment, getSeenSubmission } from './content';
+import { getGivenPoints, getSeenAssessment, getSeenSubmission, withPoints } from './content';
 import { AddonModWorkshopOfflineProvider, AddonModWorkshopSeen } from './offline';
 import { AddonModWorkshopProvider } from './workshop';
 
@@ -30,7 +30,7 @@ export class AddonModWorkshopEvaluations {
     ]);
     const evaluation: AddonModWorkshopEvaluation = {
       text: waiting?.feedbacktext ?? found.feedbackauthor ?? '',
-      grade: readOverride(waiting ? waiting.gradeover : found.submissiongradeover),
+      grade: readOverride(waiting ? waiting.gradeover : withPoints(found, grade).submissiongradeover),
       published: waiting?.published ?? !!found.published,
     };
 

@@ -6,6 +6,7 @@ import { decodeHTMLEntities } from '@providers/utils/text/html';
 import { replacePluginfileUrls } from '@providers/utils/text/pluginfile';
 import type { CoreWSFile } from '@providers/ws';
 import type { AddonModWorkshopEvaluationForm } from '../classes/evaluation-form';
+import { withPoints } from './content';
 import { AddonModWorkshopEvaluations } from './evaluations';
 import { AddonModWorkshopHelperProvider } from './helper';
 import { AddonModWorkshopListedAssessment, toListedAssessment } from './lists';
@@ -109,7 +110,7 @@ export class AddonModWorkshopSubmissionReader {
     return {
       workshop,
       access,
-      submission,
+      submission: withPoints(submission, workshop.grade),
       canEdit: isOwn && phase === PHASE_SUBMISSION && !!access.modifyingsubmissionallowed,
       ownAssessment: ownAssessment && helper.realGradeValue(workshop, ownAssessment),
       reviewJudge: await this.people.find(ownAssessment?.gradinggradeoverby, courseId, siteId),

@@ -104,11 +104,12 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopSubmissionWor
     time: 'timemodified',
     describe: (row, siteId) => this.describe(row, row.feedbacktext, siteId),
     findChange: async (row, sent, siteId) => {
-      const { workshopid, submissionid } = row;
+      const { workshopid, submissionid, courseid } = row;
+      const { grade } = await this.getWorkshopById(courseid, workshopid, siteId);
       const found = await this.getSubmissionToEdit(workshopid, submissionid, siteId, true);
       const time = getTimeOfChange(row, getSeenSubmission(found));
       const isSame = (one: AddonModWorkshopEvaluateSubmissionRow): boolean =>
-        isSubmissionJudged(parseEvaluateSubmissionRecord(one), found);
+        isSubmissionJudged(parseEvaluateSubmissionRecord(one), found, grade);
 
       return (await this.isChanged(row, submissionid, sent, time, isSame, siteId))
         ? this.translate.instant('addon.mod_workshop.warningsubmissionmodified')

@@ -12,7 +12,7 @@ import { CoreDateDayOrTimePipe } from '@pipes/date-day-or-time';
 import { CoreSitesProvider } from '@providers/sites';
 import { isOn, toNumber } from '@providers/utils/utils/flags';
 import { AddonModWorkshopAnySubmission, getTextContext, isGraded, toSubmission } from '../../providers/lists';
-import { writeOverride } from '../../providers/content';
+import { withPoints, writeOverride } from '../../providers/content';
 import { AddonModWorkshopOfflineProvider } from '../../providers/offline';
 import { AddonModWorkshopPeople } from '../../providers/people';
 import {
@@ -111,8 +111,8 @@ export class AddonModWorkshopSubmissionComponent implements OnChanges, CoreTextC
     }
     const load = ++this.lastLoad;
     const siteId = this.sites.getCurrentSiteId();
-    const { id, course } = this.workshop;
-    const shown = toSubmission(this.submission, id);
+    const { id, course, grade } = this.workshop;
+    const shown = withPoints(toSubmission(this.submission, id), grade);
     const [evaluation, profile, evaluateByProfile] = await Promise.all([
       this.offline.findEvaluateSubmission(id, shown.id, siteId),
       this.people.find(shown.authorid, course, siteId),
