@@ -220,6 +220,29 @@ describe('what would be there twice', () => {
     expect(posts).toHaveLength(1);
   });
 
+  it('is not taken for the next one with its key when something else goes to its place as it arrives', async () => {
+    let goOn: (() => void) | undefined;
+    work = createWork({
+      copies: {
+        ...copies,
+        findSince: async (...where) => {
+          goOn?.();
+          await vi.waitUntil(async () => !goOn || (await getWaiting()).length === 1);
+
+          return copies.findSince(...where);
+        },
+      },
+      sent: ({ words }) => new Promise<void>(resolve => (words === 'A leaf' ? (goOn = resolve) : resolve())),
+    });
+    void work.add(note(1, 'A leaf'), siteId);
+    await vi.waitUntil(() => goOn);
+    await work.add(note(2, 'A root'), siteId);
+    goOn = undefined;
+
+    await work.add(note(1, 'A tree'), siteId);
+    expect(posts.map(({ words }) => words)).toEqual(['A leaf', 'A root', 'A tree']);
+  });
+
   it.each<[string, string[], () => Promise<unknown>]>([
     ['sent again', ['ok', 'ok', 'ok'], () => work.synchronize({}, siteId)],
     ['changed', ['fine', 'ok', 'ok'], () => work.add(note(1, 'fine'), siteId)],

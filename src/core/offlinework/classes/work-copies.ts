@@ -90,7 +90,7 @@ export class CoreWorkCopies<Row extends object, Copy> {
       if (isOther && canBeFound && this.getPlace(getNewest(record).row, siteId) === place) {
         const [copy] = await this.findCopies(record, siteId);
         await (copy
-          ? this.sent.save(this.table, { ...record, copyId: this.site.getId(copy) }, siteId)
+          ? this.sent.noteCopy(this.table, record, this.site.getId(copy), siteId)
           : this.sent.forget(this.table, record.key, siteId));
       }
     }
