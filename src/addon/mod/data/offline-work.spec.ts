@@ -56,10 +56,11 @@ testOfflineWork({
     ...describeDatabase(),
     sentWith: UPDATE_ENTRY,
     begin: () => TestBed.inject(AddonModDataProvider).getEntry(SOURCES.id, SOURCES.chart),
-    // As the form does it, which shows what waits.
+    // As the form does it, which shows what waits, and lets a synchronisation end before.
     edit: async version => {
       const place = { database: { id: SOURCES.id } as AddonModDataDatabase, fields: [] };
       const siteId = TestBed.inject(CoreSitesProvider).getCurrentSiteId();
+      await TestBed.inject(AddonModDataSyncProvider).leaveToScreen(SOURCES.id, siteId);
       const { entry } = await TestBed.inject(AddonModDataEntryReader).getEntry(place, SOURCES.chart, siteId);
       const timeSeen = entry.timeSeen ?? entry.timemodified;
 
