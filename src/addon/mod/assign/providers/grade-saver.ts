@@ -27,14 +27,8 @@ export class AddonModAssignGradeSaver {
   private readonly plugins = inject(AddonModAssignFeedbackDelegate);
   private readonly reader = inject(AddonModAssignGradingReader);
 
-  async hasChanged({ assign, submission, grading }: AddonModAssignGraded): Promise<boolean> {
-    return (
-      hasGradeChanged(grading) ||
-      // A plugin that can't tell must not keep the grader here.
-      this.helper
-        .hasFeedbackDataChanged(assign, submission, grading.feedback!, submission.userid)
-        .catch(() => false)
-    );
+  async hasChanged(graded: AddonModAssignGraded): Promise<boolean> {
+    return hasGradeChanged(graded.grading) || this.hasFeedbackChanged(graded);
   }
 
   /**
@@ -69,6 +63,9 @@ export class AddonModAssignGradeSaver {
     if (!isOutdated && !(await this.hasChanged(graded))) {
       return false;
     }
+    if (grading.isFeedbackHidden && (await this.hasFeedbackChanged(graded))) {
+      await this.domUtils.showConfirm({ key: 'addon.mod_assign.confirmreplacefeedback' });
+    }
     try {
       await this.send(graded, siteId, grading.siteGraded);
     } catch (error: any) {
@@ -82,6 +79,13 @@ export class AddonModAssignGradeSaver {
     grading.originalGrades = readGradeForm(grading);
 
     return true;
+  }
+
+  /** A plugin that can't tell must not keep the grader here. */
+  private hasFeedbackChanged({ assign, submission, grading }: AddonModAssignGraded): Promise<boolean> {
+    return this.helper
+      .hasFeedbackDataChanged(assign, submission, grading.feedback!, submission.userid)
+      .catch(() => false);
   }
 
   /** @param siteGraded Without it, the grade also takes the place of one that the grader hasn't seen. */

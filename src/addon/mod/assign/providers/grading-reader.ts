@@ -165,6 +165,7 @@ export class AddonModAssignGradingReader {
         Math.max(getLastGraded(given, items), ...team.map(({ timemodified }) => timemodified)),
       siteSubmitted: userSubmission?.timemodified ?? 0,
       outOf: getOutOf(info),
+      isFeedbackHidden: isGrading && !!given && !given.plugins && !waiting,
     };
   }
 

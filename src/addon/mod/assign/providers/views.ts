@@ -144,6 +144,8 @@ export interface AddonModAssignGradingView {
   siteSubmitted: number;
   /** The most points, or the words of the scale. */
   outOf: string;
+  /** Whether there is a grade whose feedback the site doesn't tell before its release. */
+  isFeedbackHidden: boolean;
 }
 
 export interface AddonModAssignGradeForm {
