@@ -135,3 +135,33 @@ test('what is done in a finished package counts when it is better, and a new att
   await expect(activity.getByText('Grade for attempt 1: 100%')).toBeVisible();
   await expect(activity.getByText('Grade for attempt 2: 20%')).toBeVisible();
 });
+
+test('whoever comes back to a package is asked whether it goes on from there or from another device', async ({
+  page,
+  browser,
+  baseURL,
+}) => {
+  const context = await browser.newContext({ baseURL, reducedMotion: 'reduce', locale: 'en-US' });
+  const other = await context.newPage();
+  const getContent = (device: Page) => device.frameLocator('page-addon-mod-scorm-player iframe');
+  for (const device of [page, other]) {
+    await logIn(device, 'student');
+    await openCourse(device, 'The library');
+    const microscope = await openActivity(device, 'The microscope, part by part');
+    await microscope.getByRole('button', { name: 'Open the package' }).click();
+    if (device === page) {
+      await expect(getContent(device).getByText('Eyepiece, stage, lamp.')).toBeVisible();
+      await device.getByRole('button', { name: 'Next', exact: true }).click();
+    }
+    await expect(getContent(device).getByText('Page 1 of 3')).toBeVisible();
+  }
+  await getContent(other).getByRole('button', { name: 'Next page' }).click();
+  await expect(getContent(other).getByText('Page 2 of 3')).toBeVisible();
+  await goBack(other);
+  await context.close();
+
+  await page.clock.setSystemTime(Date.now() + 600_000);
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
+  await expect(getContent(page).getByText('Page 2 of 3')).toBeVisible();
+});

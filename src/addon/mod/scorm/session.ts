@@ -17,6 +17,8 @@ export interface AddonModScormSession {
    * saved for the site goes to the device, and to the site right afterwards.
    */
   isPageClosing: boolean;
+  /** Whether its user has left it for what the site has: whatever its pages still say is dropped. */
+  isLeft: boolean;
 
   // The rest belongs to the provider.
 

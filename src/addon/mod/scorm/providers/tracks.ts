@@ -3,6 +3,7 @@ import type { CoreSite } from '@classes/site';
 import { CoreIgnoredAnswers, getPreSetsWithout } from '@classes/site/presets';
 import { CoreCourseStoredAnswers } from '@core/course/classes/stored-answers';
 import { CoreEventsProvider } from '@providers/events';
+import { clone } from '@providers/utils/utils/clone';
 import { RESULTS, isWorse } from '../classes/sco-values';
 import { COMPONENT, DATA_SENT_EVENT, SCORE, STATUS } from '../constants';
 import type { AddonModScormSession } from '../session';
@@ -24,6 +25,8 @@ import {
   SAVE_TRACKS,
 } from '../site-functions';
 import { AddonModScormOfflineProvider } from './offline';
+import { isUntouched } from './snapshots';
+import { addTracking, isIncomplete } from './toc';
 
 /** Milliseconds in which nobody finishes an attempt on another device. */
 const ALONE = 120_000;
@@ -161,6 +164,9 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
       return false;
     }
     const place = session ?? makeSession(site, scorm, attempt);
+    if (place.isLeft) {
+      return true;
+    }
     const values = toValues(tracks);
     if (!offline && !place.isPageClosing) {
       const isSent = this.sendAtOnce(place, scoId, values);
@@ -196,6 +202,29 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
         site,
       ),
     );
+  }
+
+  /**
+   * Whether a part has gone on elsewhere while its page lay here for a while. Nobody needs to know of an attempt that was finished
+   * there: its result stays.
+   */
+  async hasGoneOnElsewhere(session: AddonModScormSession, scoId: number): Promise<boolean> {
+    const { site, scorm, attempt, known, kept, heardAt } = session;
+    if (!known || kept.size || Date.now() - heardAt <= ALONE) {
+      return false;
+    }
+    const before = clone(known);
+    const userData = await this.getScormUserDataOnline(scorm.id, attempt, true, site.getId());
+    // The page may have saved something meanwhile.
+    const isOwn = [before, known].some(own => isUntouched(own, userData, { [scoId]: true }));
+
+    return !isOwn && isIncomplete(addTracking(await this.getAllScos(scorm.id, site.getId()), userData));
+  }
+
+  /** Has an attempt go on from what the site has of it, whatever its pages still say. */
+  async leaveSession(session: AddonModScormSession): Promise<void> {
+    session.isLeft = true;
+    await this.offline.removeAttempt(session.scorm.id, session.attempt, session.site);
   }
 
   /** Asks a site to take what was tracked, and tells that it has. */
@@ -306,6 +335,7 @@ function makeSession(
     attempt,
     known,
     isPageClosing: false,
+    isLeft: false,
     isOnDevice: false,
     heardAt: Date.now(),
     elsewhere: new Map(),

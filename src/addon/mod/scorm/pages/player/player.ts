@@ -10,6 +10,7 @@ import { TOC_MODAL } from '@core/course/components/toc/toc-modal';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreNavParams, CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
+import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AddonModScormStageComponent } from '../../components/stage/stage';
 import {
@@ -88,6 +89,8 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
   /** Whether a part is being taken away: where it wants to go doesn't matter then. */
   private isLeaving = false;
   private isOver = false;
+  /** Whether its user has been asked whose work counts. */
+  private isAsked = false;
 
   get title(): string {
     return this.currentSco?.title || this.scorm.name;
@@ -127,19 +130,8 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
   }
 
   /** Leaves a finished attempt as it is. */
-  protected async beginAnew(): Promise<void> {
-    this.loaded = false;
-    this.stopPlaying();
-    this.currentSco = undefined;
-    // What was said at the end is sent first.
-    await pause();
-    await this.tocRead;
-    try {
-      await this.start({ ...this.params, newAttempt: true, scoId: undefined });
-    } catch (error) {
-      this.showFailure(error);
-    }
-    this.loaded = true;
+  protected beginAnew(): Promise<void> {
+    return this.startAgain({ ...this.params, newAttempt: true, scoId: undefined });
   }
 
   async openToc(): Promise<void> {
@@ -203,6 +195,21 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     this.played?.turnPage();
   }
 
+  private async startAgain(params: AddonModScormPlayerParams): Promise<void> {
+    this.loaded = false;
+    this.stopPlaying();
+    this.currentSco = undefined;
+    // What was said at the end is sent first.
+    await pause();
+    await this.tocRead;
+    try {
+      await this.start(params);
+    } catch (error) {
+      this.showFailure(error);
+    }
+    this.loaded = true;
+  }
+
   private async start(params: AddonModScormPlayerParams): Promise<void> {
     const { scorm, siteId } = this;
     const play = await this.starter.start(params, siteId);
@@ -223,6 +230,27 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
       await this.loadSco(first);
     }
   }
+
+  /** Whoever comes back to a page may have gone on with it on another device. What is done here would take the place of that. */
+  private readonly comeBack = async (): Promise<void> => {
+    const { play, currentSco } = this;
+    const isHere = (): boolean =>
+      play === this.play && currentSco === this.currentSco && !this.isOver && !this.played?.isOnDevice;
+    if (document.hidden || this.isAsked || !play || !currentSco || !isHere()) {
+      return;
+    }
+    const hasGoneOn = await this.scorms.hasGoneOnElsewhere(play.session, currentSco.id).catch(() => false);
+    if (!hasGoneOn || this.isAsked || !isHere()) {
+      return;
+    }
+    this.isAsked = true;
+    const isReplaced = await promiseWorks(this.domUtils.showConfirm({ key: 'core.confirmreplace' }));
+    if (!isReplaced && isHere()) {
+      this.isAsked = false;
+      await this.scorms.leaveSession(play.session);
+      await this.startAgain({ ...this.params, newAttempt: false, scoId: currentSco.id });
+    }
+  };
 
   /** The one that was chosen, or else the one at which the user goes on. */
   private findFirstSco({ scoId = 0 }: AddonModScormPlayerParams): AddonModScormTocSco | undefined {
@@ -292,7 +320,9 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
       listen(GO_OFFLINE_EVENT, () => this.refreshToc()),
       listen(LAUNCH_NEXT_SCO_EVENT, wasLeaving => !wasLeaving && this.goOn(() => this.nextSco)),
       listen(LAUNCH_PREV_SCO_EVENT, wasLeaving => !wasLeaving && this.goOn(() => this.previousSco)),
+      { off: () => document.removeEventListener('visibilitychange', this.comeBack) },
     ];
+    document.addEventListener('visibilitychange', this.comeBack);
   }
 
   private async goOn(find: () => AddonModScormTocSco | undefined): Promise<void> {
