@@ -323,9 +323,12 @@ describe('two quick changes that the site refuses', () => {
     isHeard = true;
     tries = 0;
     work = createWork({
-      send: async () => {
+      send: async row => {
         tries++;
         await vi.waitUntil(() => isHeard);
+        if (row.words === 'A leaf') {
+          return send(row);
+        }
         throw REFUSAL;
       },
     });
@@ -352,6 +355,22 @@ describe('two quick changes that the site refuses', () => {
     await vi.waitUntil(async () => (await getWaiting())[0].words === 'A green leaf');
     isHeard = true;
     await expectRefused(await outcomes);
+  });
+
+  it('both fail when a synchronisation between them sends what waited before', async () => {
+    let goOn: (() => void) | undefined;
+    const hold = (): Promise<void> => new Promise(resolve => (goOn = resolve));
+    void work.discardWith(changes[0], () => false, hold, siteId);
+    await vi.waitUntil(() => goOn);
+    const first = work.add(changes[0], siteId);
+    const sending = work.synchronize({}, siteId);
+    await settle();
+    const outcomes = Promise.allSettled([first, work.add(changes[1], siteId)]);
+    await vi.waitUntil(async () => (await getWaiting())[0].words === 'A green leaf');
+    goOn!();
+    await sending;
+    expect(posts.map(({ words }) => words)).toEqual(['A leaf']);
+    expect((await outcomes).map(({ status }) => status)).toEqual(['rejected', 'rejected']);
   });
 });
 

@@ -231,7 +231,9 @@ export class CoreWorkStore<Row extends object, Answer> {
         ...changes.map(([, to]) => this.insertion(to, db)),
       ]);
       if (isDone) {
-        this.noteRefusal(row, siteId, refusal);
+        if (refusal) {
+          this.noteRefusal(row, siteId, refusal);
+        }
         await this.clean(row, siteId);
         // Left by a window that was closed while it sent.
         await this.removeFolder(row, siteId, ASIDE);
