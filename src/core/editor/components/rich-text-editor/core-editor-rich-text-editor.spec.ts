@@ -135,9 +135,9 @@ describe('the editor', () => {
 
   it('shows words to whoever writes without formats, and leaves their text as it is until they do', async () => {
     vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'isRichTextEditorEnabled').mockResolvedValue(false);
-    const text = '<p>Salt &amp; water</p>\n<p dir="ltr" style="text-align: left;">If a&lt;b<br>then c</p>';
+    const text = '<p>Salt &amp; water</p>\r\n<p dir="ltr" style="text-align: left;">If a&lt;b<br>then c</p>';
     const { control, area } = await open(text);
-    const [shown, field] = area.parentElement!.querySelectorAll('textarea');
+    const [shown, field] = area.parentElement!.querySelectorAll<HTMLInputElement>('textarea, input');
     expect([shown.value, control.value, field.value]).toEqual(['Salt & water\n\nIf a<b\nthen c', text, text]);
 
     shown.value += '\nor d';
