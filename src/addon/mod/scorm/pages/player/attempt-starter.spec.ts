@@ -3,6 +3,7 @@ import { CoreAppProvider } from '@providers/app';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { MODENORMAL, SCORE, STATUS } from '../../constants';
+import { AddonModScormHelperProvider } from '../../providers/helper';
 import { AddonModScormProvider } from '../../providers/scorm';
 import type { AddonModScormRecord } from '../../site-functions';
 import { AddonModScormAttemptStarter } from './attempt-starter';
@@ -42,6 +43,13 @@ describe('the start of a package', () => {
     await save('incomplete', 2);
     vi.spyOn(scorms, 'getAttemptCount').mockResolvedValue(count);
     expect(await start(true)).toMatchObject({ attempt: 2, isNew: false, isFinished: false });
+  });
+
+  it('goes on from what was done elsewhere since a phone ended the hidden app', async () => {
+    await save('incomplete');
+    await TestBed.inject(AddonModScormHelperProvider).convertAttemptToOffline(scorm, 1);
+    await save('completed');
+    expect(await start()).toMatchObject({ attempt: 1, offline: false, isFinished: true });
   });
 
   it('puts nothing on the device that was only looked at without a connection', async () => {
