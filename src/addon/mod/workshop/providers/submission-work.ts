@@ -73,7 +73,7 @@ export abstract class AddonModWorkshopSubmissionWork extends AddonModWorkshopWor
     sent: readonly AddonModWorkshopSubmissionRecord[],
     siteId: string,
   ): Promise<string | undefined> {
-    const { submissionid, action } = row;
+    const { workshopid, submissionid, action } = row;
     if (action === 'add') {
       return undefined;
     }
@@ -85,8 +85,13 @@ export abstract class AddonModWorkshopSubmissionWork extends AddonModWorkshopWor
       throw error;
     });
     const isSame = (one: AddonModWorkshopSubmissionRecord): boolean => isSameSubmission(one, found!);
+    // A change that waits beside a deletion may have got there without an answer.
+    const waiting = (await this.offline.getSubmissionActions(workshopid, siteId)).filter(
+      one => one.submissionid === submissionid,
+    );
+    const own = [...sent, ...waiting];
 
-    return found && (await this.isChanged(row, submissionid, sent, found.timemodified, isSame, siteId))
+    return found && (await this.isChanged(row, submissionid, own, found.timemodified, isSame, siteId))
       ? this.translate.instant('addon.mod_workshop.warningsubmissionmodified')
       : undefined;
   }

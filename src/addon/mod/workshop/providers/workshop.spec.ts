@@ -80,6 +80,14 @@ describe('workshops', () => {
     expect(await TestBed.inject(CoreRefusedWork).getAll(site.getId()!)).toEqual([]);
   });
 
+  it('delete a submission whose last change got no answer', async () => {
+    await server.control({ loseAnswerOf: [UPDATE_SUBMISSION], clockAhead: 60 });
+    const { timemodified } = (await getShown())!;
+    await change('Changed');
+    await workshops.deleteSubmission(GREEN, LEAVES, BIOLOGY, timemodified!);
+    expect(await getShown()).toBeUndefined();
+  });
+
   it('count a submission as deleted whose deletion got no answer', async () => {
     const { timemodified } = (await getShown())!;
     await server.control({ loseAnswerOf: [DELETE_SUBMISSION] });
