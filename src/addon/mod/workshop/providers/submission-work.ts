@@ -59,7 +59,7 @@ export abstract class AddonModWorkshopSubmissionWork extends AddonModWorkshopWor
       place: ['workshopid'],
       getId: ({ id }) => id,
       // Whoever has one can't add another.
-      getLastId: async () => 0,
+      getLastId: async ({ action }) => (action === 'add' ? 0 : undefined),
       findSince: (lastId, row, siteId) => this.findOwnSubmissions(lastId, row, siteId),
       isCopy: (copy, row) => isSameSubmission(row, copy),
       getFiles: ({ attachmentfiles }) => attachmentfiles,

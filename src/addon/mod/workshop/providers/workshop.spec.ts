@@ -88,6 +88,20 @@ describe('workshops', () => {
     expect(await getShown()).toBeUndefined();
   });
 
+  it('take a change that got no answer for their own, also after the site has refused a deletion', async () => {
+    const { timemodified } = (await getShown())!;
+    await server.control({
+      loseAnswerOf: [UPDATE_SUBMISSION],
+      refuse: { [DELETE_SUBMISSION]: 'nopermission' },
+      clockAhead: 60,
+    });
+    await change('Changed');
+    const deletion = workshops.deleteSubmission(GREEN, LEAVES, BIOLOGY, timemodified!);
+    await expect(deletion).rejects.toMatchObject({ errorcode: 'nopermission' });
+    await change('Changed again');
+    expect(await getShown()).toMatchObject({ title: 'Changed again' });
+  });
+
   it('count a submission as deleted whose deletion got no answer', async () => {
     const { timemodified } = (await getShown())!;
     await server.control({ loseAnswerOf: [DELETE_SUBMISSION] });
