@@ -74,6 +74,7 @@ describe('texts', () => {
     ['formatHtmlLines', ['if a<b\nthen c'], '<p>if a&lt;b<br>then c</p>'],
     ['formatHtmlLines', ['a<b and b>c'], '<p>a&lt;b and b>c</p>'],
     ['formatHtmlLines', ['0<p and p>1; i<n && s=="a", b>3'], '<p>0&lt;p and p>1; i&lt;n && s=="a", b>3</p>'],
+    ['formatHtmlLines', ['?id=3&section=2 & a&nbsp;b'], '<p>?id=3&amp;section=2 & a&nbsp;b</p>'],
     ['formatHtmlLines', ["<p>One</p>a<b, isn't it?"], "<p>One</p>a&lt;b, isn't it?"],
     ['formatHtmlLines', ['<a title="5" wide" href="x">y</a>'], '<p><a title="5" wide" href="x">y</a></p>'],
     ['formatHtmlLines', ['<p>x</p>'], '<p>x</p>'],

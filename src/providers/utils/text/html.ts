@@ -91,6 +91,9 @@ const BLOCK =
  */
 const LOOSE_SIGN = /<(?=[a-z])(?![^<>]*>|(?:[^<>"']|"[^"]*"|'[^']*')*>)/gi;
 
+/** Browsers take "&section=2" in a typed address for "§ion=2". */
+const LOOSE_AND = /&(?=[#a-z])(?!#?[a-z\d]+;)/gi;
+
 /** What every HTML text has something of, but hardly one that somebody has typed without formats. */
 const SIGN_OF_HTML =
   /<(?:\/[a-z]|!--|(?:br|embed|hr|img|input|li|p)(?:\s*\/?>|(?:\s+[\w:-]+)+=)|[a-z]+(?:\s+[\w:-]+)+=["'])/i;
@@ -99,7 +102,7 @@ const SIGN_OF_HTML =
 export function escapeTyped(text: string): string {
   const html = text.replace(LOOSE_SIGN, '&lt;');
 
-  return SIGN_OF_HTML.test(html) ? html : html.replaceAll('<', '&lt;');
+  return SIGN_OF_HTML.test(html) ? html : html.replace(LOOSE_AND, '&amp;').replaceAll('<', '&lt;');
 }
 
 /** Makes one paragraph of a text that has none; new lines of a text without tags are kept. */
