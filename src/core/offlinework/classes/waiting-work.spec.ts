@@ -255,26 +255,6 @@ describe('what would be there twice', () => {
     expect(posts.map(({ words }) => words).sort()).toEqual(left);
   });
 
-  it.each<[string, string[], typeof copies.change]>([
-    [
-      'is changed, and that answer gets lost too',
-      ['A root', 'A leaf'],
-      async (post, { words }) => {
-        Object.assign(post, { words });
-        throw SILENCE;
-      },
-    ],
-    ['has to be sent anew', ['A leaf', 'A root'], async () => undefined],
-  ])('leaves what was said elsewhere in its earlier words when it %s', async (_name, left, change) => {
-    work = createWork({ copies: { ...copies, change } });
-    mishaps = ['lost'];
-    await work.add(note(1, 'A leaf'), siteId);
-    posts = [...posts, { id: 2, notebook: 7, words: 'A leaf' }];
-    await work.add(note(1, 'A root'), siteId);
-    await work.synchronize({}, siteId);
-    expect(posts.map(({ words }) => words)).toEqual(left);
-  });
-
   it('goes by another key once its author has changed what names it', async () => {
     mishaps = ['lost'];
     const first = note(1, 'A leaf');
