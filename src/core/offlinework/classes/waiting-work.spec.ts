@@ -243,18 +243,6 @@ describe('what would be there twice', () => {
     expect(posts.map(({ words }) => words)).toEqual(['A leaf', 'A root', 'A tree']);
   });
 
-  it.each<[string, string[], () => Promise<unknown>]>([
-    ['sent again', ['ok', 'ok', 'ok'], () => work.synchronize({}, siteId)],
-    ['changed', ['fine', 'ok', 'ok'], () => work.add(note(1, 'fine'), siteId)],
-    ['discarded', ['ok', 'ok'], () => work.discard(note(1, 'ok'), siteId)],
-  ])('leaves what was said elsewhere as often in the same words when it is %s', async (_name, left, act) => {
-    mishaps = ['unheard'];
-    await work.add(note(1, 'ok'), siteId);
-    posts = [1, 2, 3].map(id => ({ id, notebook: 7, words: 'ok' }));
-    await act();
-    expect(posts.map(({ words }) => words).sort()).toEqual(left);
-  });
-
   it('goes by another key once its author has changed what names it', async () => {
     mishaps = ['lost'];
     const first = note(1, 'A leaf');
