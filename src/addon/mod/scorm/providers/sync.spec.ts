@@ -168,13 +168,18 @@ describe('an attempt at a package', () => {
     await vi.waitFor(async () => expect((await readStored())[LENS].userdata).toEqual({ [LOCATION]: '2' }));
   });
 
-  it('stays on the device while the app is hidden, which may be ended before it has read what the site has', async () => {
-    const session = await start();
+  /** As when a phone hides the app, and may end it. */
+  async function saveAndHide(session: AddonModScormSession): Promise<void> {
     vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
     session.isPageClosing = true;
     save(session, { [LOCATION]: '2' });
     session.isPageClosing = false;
     await vi.waitUntil(() => !session.kept.size);
+  }
+
+  it('stays on the device while the app is hidden, which may be ended before it has read what the site has', async () => {
+    const session = await start();
+    await saveAndHide(session);
     await TestBed.inject(AddonModScormOfflineProvider).finishWrites(session.site.getId()!);
     const kept = await scorms.getScormUserData(MICROSCOPE, 1, undefined, true);
     expect([await readSite(), kept[LENS].userdata]).toEqual(Array(2).fill({ [LOCATION]: '2' }));
@@ -185,11 +190,7 @@ describe('an attempt at a package', () => {
 
   it('becomes no new one when the phone has ended the hidden app, and it went on elsewhere', async () => {
     const session = await start();
-    vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
-    session.isPageClosing = true;
-    save(session, { [LOCATION]: '2' });
-    session.isPageClosing = false;
-    await vi.waitUntil(() => !session.kept.size);
+    await saveAndHide(session);
     await scorms.sendTracks(MICROSCOPE, LENS, 1, { [LOCATION]: '5' }, session.site);
 
     expect((await sync.syncScorm(scorm)).warnings).toEqual([]);
