@@ -299,6 +299,7 @@ export abstract class AddonMessagesSending extends AddonMessagesDeletions {
         return messages.filter(({ useridfrom }) => useridfrom === site.getUserId());
       },
       isCopy: ({ text }, row) => getWords(text) === getWords(getText(row)),
+      getTime: ({ timecreated }) => timecreated,
       // Messages never change.
       change: async copy => copy,
       remove: async ({ id }, siteId) => {

@@ -53,7 +53,7 @@ export type AddonNotesNotes = Record<AddonNotesPublishState, AddonNotesNote[]>;
 type NotesOfSite = Record<AddonNotesPublishState, AddonNotesNoteData[]>;
 
 /** A note that the site has taken. */
-type SentNote = Pick<AddonNotesNoteData, 'id' | 'content' | 'publishstate'>;
+type SentNote = Pick<AddonNotesNoteData, 'id' | 'content' | 'publishstate'> & Partial<AddonNotesNoteData>;
 
 const ROOT_CACHE_KEY = 'zqNotes:';
 
@@ -102,6 +102,7 @@ export class AddonNotesProvider {
       },
       isCopy: (copy, { content, publishstate }) =>
         copy.publishstate === publishstate && getWords(copy.content) === getWords(content),
+      getTime: ({ created }) => created,
       // Notes never change.
       change: async copy => copy,
       remove: ({ id }, siteId) => this.requestDeletion([id], siteId),

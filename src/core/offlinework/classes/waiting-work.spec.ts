@@ -28,6 +28,8 @@ interface Post {
   id: number;
   notebook: number;
   words: string;
+  /** In seconds. */
+  time: number;
 }
 
 const TABLE = 'test_notes';
@@ -87,10 +89,10 @@ it('sends steps in their order, and gives the later ones the id of the first', a
 
   mishaps = ['unheard'];
   await work.synchronize({}, siteId);
-  expect(posts).toEqual([{ id: 1, notebook: 8, words: 'A root' }]);
+  expect(posts).toEqual([expect.objectContaining({ notebook: 8, words: 'A root' })]);
 
   await work.add({ ...note(1, 'A red leaf'), action: 'edit', time: 4 }, siteId);
-  expect(posts).toContainEqual({ id: 2, notebook: 7, words: 'A red leaf' });
+  expect(posts).toContainEqual(expect.objectContaining({ notebook: 7, words: 'A red leaf' }));
   expect(await getWaiting()).toEqual([]);
 });
 
@@ -164,6 +166,7 @@ describe('what would be there twice', () => {
     findSince: async (last, { notebook }) =>
       posts.filter(post => post.id > last && post.notebook === notebook),
     isCopy: (post, { words }) => post.words === words,
+    getTime: ({ time }) => time,
     change: async (post, { words }) => Object.assign(post, { words }),
     remove: async ({ id }) => {
       posts = posts.filter(post => post.id !== id);
@@ -243,12 +246,45 @@ describe('what would be there twice', () => {
     expect(posts.map(({ words }) => words)).toEqual(['A leaf', 'A root', 'A tree']);
   });
 
+  it.each<[string, string[], () => Promise<unknown>]>([
+    ['sent again', ['ok', 'ok', 'ok'], () => work.synchronize({}, siteId)],
+    ['changed', ['fine', 'ok', 'ok'], () => work.add(note(1, 'fine'), siteId)],
+    ['discarded', ['ok', 'ok'], () => work.discard(note(1, 'ok'), siteId)],
+  ])('leaves what was said elsewhere in the same words when it is %s', async (_name, left, act) => {
+    mishaps = ['unheard'];
+    await work.add(note(1, 'ok'), siteId);
+    // The browser has repeated the first.
+    posts = [100, 101, 200, 300].map((time, index) => post(index + 1, 'ok', time));
+    await act();
+    expect(posts.map(({ words }) => words).sort()).toEqual(left);
+  });
+
+  it.each<[string, string[], typeof copies.change]>([
+    [
+      'is changed, and that answer gets lost too',
+      ['A leaf', 'A root', 'A root'],
+      async (copy, { words }) => {
+        Object.assign(copy, { words });
+        throw SILENCE;
+      },
+    ],
+    ['has to be sent anew', ['A leaf', 'A root', 'A root'], async () => undefined],
+  ])('leaves what was said elsewhere when it %s', async (_name, left, change) => {
+    work = createWork({ copies: { ...copies, change } });
+    mishaps = ['lost'];
+    await work.add(note(1, 'A leaf'), siteId);
+    posts = [...posts, post(2, 'A leaf', 100), post(3, 'A root', 200)];
+    await work.add({ ...note(1, 'A root'), time: 300 }, siteId);
+    await work.synchronize({}, siteId);
+    expect(posts.map(({ words }) => words).sort()).toEqual(left);
+  });
+
   it('goes by another key once its author has changed what names it', async () => {
     mishaps = ['lost'];
     const first = note(1, 'A leaf');
     await work.add(first, siteId);
     await work.add(note(2, 'A red leaf'), siteId, [], { replaced: first });
-    expect(posts).toEqual([{ id: 1, notebook: 7, words: 'A red leaf' }]);
+    expect(posts).toEqual([post(1, 'A red leaf', 1)]);
     expect(await getWaiting()).toEqual([]);
   });
 
@@ -393,6 +429,10 @@ function note(time: number, words: string): Note {
   return { notebook: 7, id: -time, action: 'add', words, time };
 }
 
+function post(id: number, words: string, time: number): Post {
+  return { id, notebook: 7, words, time };
+}
+
 function createWork(kind: Partial<CoreWorkKind<Note, Post>>): CoreWaitingWork<Note, Post> {
   return TestBed.runInInjectionContext(
     () =>
@@ -406,7 +446,7 @@ function createWork(kind: Partial<CoreWorkKind<Note, Post>>): CoreWaitingWork<No
   );
 }
 
-async function send({ id, notebook, words }: Note): Promise<Post> {
+async function send({ id, notebook, words, time }: Note): Promise<Post> {
   const mishap = mishaps.shift();
   if (mishap === 'unheard') {
     throw SILENCE;
@@ -414,7 +454,7 @@ async function send({ id, notebook, words }: Note): Promise<Post> {
   if (mishap === 'refused') {
     throw REFUSAL;
   }
-  const post = posts.find(other => other.id === id) ?? { id: posts.length + 1, notebook, words };
+  const post = posts.find(other => other.id === id) ?? { id: posts.length + 1, notebook, words, time };
   Object.assign(post, { words });
   posts = [...posts.filter(other => other !== post), post];
   if (mishap === 'lost') {

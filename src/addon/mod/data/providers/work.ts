@@ -102,6 +102,7 @@ export abstract class AddonModDataWork extends AddonModDataReads {
       findSince: async (lastId, row, siteId) =>
         row.action === 'add' ? this.findSince(lastId, row, siteId) : [],
       isCopy: (copy, row) => this.isCopy(copy, row),
+      getTime: ({ entry }) => entry?.timecreated,
       change: async (copy, row, siteId, _draftId, drafts) => {
         if ((copy.entry?.groupid ?? row.groupid ?? 0) !== (row.groupid ?? 0)) {
           // Sites can't move it.
