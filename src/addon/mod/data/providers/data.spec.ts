@@ -179,6 +179,26 @@ it('knows its own change after a lost answer, also when a new entry goes first',
   expect(now.contents[TITLE].content).toBe('Mine again');
 });
 
+it('an entry that the site can’t take holds up no other, nor what is done to one on its way', async () => {
+  const offline = TestBed.inject(AddonModDataOfflineProvider);
+  const { createEntry } = databases;
+  vi.spyOn(databases, 'createEntry').mockImplementation(async (...entry) => {
+    if (JSON.stringify(entry).includes('Sparrow')) {
+      throw { message: 'Something on the site is broken.' };
+    }
+
+    return createEntry.apply(databases, entry);
+  });
+  await save('Sparrow');
+  await server.control({ answerDelay: 200 });
+  const adding = save('A vase', -2000);
+  await vi.waitUntil(async () => (await server.control()).calls.includes(ADD_ENTRY));
+  const removing = remove(-2000);
+  expect(await Promise.all([adding, removing])).toEqual([true, true]);
+  const waiting = await offline.getDatabaseEntries(SOURCES);
+  expect(waiting.map(({ entryid }) => entryid)).toEqual([-CREATED]);
+});
+
 it.each([
   ['deleted', (timeSeen: number) => remove(STONE, timeSeen)],
   ['approved', (timeSeen: number) => approve(true, timeSeen)],

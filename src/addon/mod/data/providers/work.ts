@@ -55,6 +55,10 @@ export abstract class AddonModDataWork extends AddonModDataReads {
     steps: {
       thing: ['dataid'],
       order: CHANGES_ORDER,
+      // Who deletes a new entry while it is being sent still knows it by its id on the device.
+      needs: (later, earlier) =>
+        later.entryid === earlier.entryid ||
+        (later.action !== 'add' && later.entryid < 0 && earlier.entryid > 0),
       follow: (later, { id }, earlier) => {
         if (later.entryid !== earlier.entryid || later.action === 'add') {
           return later;
