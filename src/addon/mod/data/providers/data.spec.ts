@@ -253,6 +253,23 @@ it('shows of an entry all that its waiting change says nothing about', async () 
   expect([TITLE, KIND, SEEN].map(id => shown.contents[id].content)).toEqual(['Mine', 'Map', '']);
 });
 
+it('begins a form without a connection with what a list has heard of the entry since it was opened', async () => {
+  const database = await databases.getDatabase(HISTORY, 206);
+  await TestBed.inject(CoreGroupsProvider).getActivityGroupInfo(206, true);
+  const reader = TestBed.inject(AddonModDataEntryReader);
+  await reader.getEntryToEdit(database, CHART);
+  const data = [{ fieldid: TITLE, subfield: '', value: '"Written on the laptop"' }];
+  await server.control({
+    clockAhead: 60,
+    meanwhile: [{ by: 'teacher', calls: UPDATE_ENTRY, with: { entryid: CHART, data } }],
+  });
+  await readToEdit(() => databases.getEntries(SOURCES, 0, '0', 'DESC', 0));
+
+  isOnline.mockReturnValue(false);
+  const { entry } = await reader.getEntryToEdit(database, CHART);
+  expect(entry.contents[TITLE].content).toBe('Written on the laptop');
+});
+
 it('finds an own entry without a connection, on whatever page of the list it has been seen', async () => {
   for (let count = 0; count < AddonModDataProvider.PER_PAGE; count++) {
     const data = [{ fieldid: TITLE, subfield: '', value: '"New"' }];
