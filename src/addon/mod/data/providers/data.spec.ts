@@ -18,7 +18,7 @@ import { AddonModDataSyncProvider } from './sync';
 
 const HISTORY = 3;
 const SOURCES = 4206;
-const [TITLE, KIND, PAGES, SEEN, PLACE, PICTURE] = [601, 603, 607, 609, 610, 611];
+const [TITLE, TEXT, KIND, PAGES, SEEN, PLACE, PICTURE] = [601, 602, 603, 607, 609, 610, 611];
 const CHART = 2;
 /** Waits for approval. */
 const STONE = 3;
@@ -118,6 +118,36 @@ it('leaves what somebody else has changed on the site meanwhile', async () => {
   await TestBed.inject(AddonModDataSyncProvider).syncDatabase(SOURCES);
   const { entry: now } = await databases.getEntry(SOURCES, CHART, true);
   expect(now.contents[TITLE].content).toBe('Chart of the coast');
+});
+
+it('leaves what was made more beautiful elsewhere in the same words', async () => {
+  const describeEntry = (text: string) => [
+    { fieldid: TITLE, subfield: '', value: 'Chart' },
+    { fieldid: TEXT, subfield: '', value: text },
+  ];
+  const { entry } = await databases.getEntry(SOURCES, CHART);
+  isOnline.mockReturnValue(false);
+  await databases.saveEntry(
+    {
+      dataId: SOURCES,
+      courseId: HISTORY,
+      groupId: 0,
+      created: 1,
+      entryId: CHART,
+      timeSeen: entry.timemodified,
+    },
+    describeEntry('<p>Every harbour has its sign.</p>'),
+  );
+  isOnline.mockReturnValue(true);
+  const text = '<p>Every harbour has its <b>sign</b>.</p>';
+  const data = describeEntry(text).map(({ value, ...item }) => ({ ...item, value: JSON.stringify(value) }));
+  await server.control({
+    meanwhile: [{ by: 'teacher', calls: UPDATE_ENTRY, with: { entryid: CHART, data } }],
+  });
+
+  await TestBed.inject(AddonModDataSyncProvider).syncDatabase(SOURCES);
+  const { entry: now } = await databases.getEntry(SOURCES, CHART, true);
+  expect(now.contents[TEXT].content).toBe(text);
 });
 
 it('gives numbers and places back to their author too when the site refuses the entry', async () => {

@@ -229,7 +229,8 @@ export abstract class AddonModDataWork extends AddonModDataReads {
       this.getFields(dataid, false, false, siteId),
     ]);
     const unread = await getUnreadWork<AddonModDataEntryRow>(site, getUnreadName(dataid, entryid));
-    const edits = [row, ...sent, ...unread].filter(one => one.action === 'edit');
+    // What only says the same as the row may have another look by now, or another place on the map.
+    const edits = [...sent, ...unread].filter(one => one.action === 'edit');
     if (edits.some(one => this.isCopy({ id: entryid, entry, fields }, one))) {
       return undefined;
     }
