@@ -84,10 +84,12 @@ export abstract class AddonModWorkshopSubmissionWork extends AddonModWorkshopWor
       }
       throw error;
     });
-    const isSame = (one: AddonModWorkshopSubmissionRecord): boolean => isSameSubmission(one, found!);
+    // In the same words, somebody may have added a file.
+    const isSame = (one: AddonModWorkshopSubmissionRecord): boolean =>
+      one !== row && isSameSubmission(one, found!);
     // A change that waits beside a deletion may have got there without an answer.
     const waiting = (await this.offline.getSubmissionActions(workshopid, siteId)).filter(
-      one => one.submissionid === submissionid,
+      one => one.submissionid === submissionid && one.action !== action,
     );
     const own = [...sent, ...waiting];
 
