@@ -9,13 +9,13 @@ import { handOver, receiveReturns, takeBrowserReturn } from '@core/login/provide
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreLoginHelperProvider } from '@core/login/providers/helper';
-import { loadPage } from './pages';
 import { CoreDbProvider } from '@providers/db';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavigator } from '@providers/navigator';
 import { hideCoveredPages } from '@providers/navigator/shown-overlays';
 import { CoreCustomURLSchemesProvider } from '@core/login/providers/urlschemes';
 import { promiseWorks } from '@providers/utils/async';
+import { loadPage } from './pages';
 import { CoreSessionWiring } from './session-wiring';
 import { markStart } from './start-marks';
 import { addVersionClass, removeVersionClass } from './version-classes';

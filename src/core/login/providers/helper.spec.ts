@@ -7,10 +7,10 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreCustomURLSchemesProvider } from './urlschemes';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSProvider } from '@providers/ws';
+import { CoreCustomURLSchemesProvider } from './urlschemes';
 import { CoreLoginHelperProvider } from './helper';
 import { CoreLoginSessionProvider } from './session';
 

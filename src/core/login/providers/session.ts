@@ -16,11 +16,11 @@ import {
   CoreSitesProvider,
 } from '@providers/sites';
 import { CoreRestart } from '@providers/restart';
-import { CoreCustomURLSchemesProvider } from './urlschemes';
 import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreCustomURLSchemesProvider } from './urlschemes';
 import { CoreLoginHelperProvider } from './helper';
 
 /** How long a return may take to arrive after the app has come back from the browser, in milliseconds. */

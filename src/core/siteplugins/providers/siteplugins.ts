@@ -2,7 +2,6 @@ import { Injectable, inject } from '@angular/core';
 import { injectLater } from '@classes/inject-later';
 import { CoreSite } from '@classes/site';
 import type { CoreSiteRequestPreSets } from '@classes/site/presets';
-import { CoreConfigConstants } from '../../../configconstants';
 import type { CoreCourseModuleData } from '@core/course/site-functions';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreEventsProvider } from '@providers/events';
@@ -20,6 +19,7 @@ import {
   objectToKeyValueMap,
   sortAndStringify,
 } from '@providers/utils/utils/records';
+import { CoreConfigConstants } from '../../../configconstants';
 import {
   CoreSitePluginsContentAnswer,
   CoreSitePluginsContentParams,

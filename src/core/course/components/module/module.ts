@@ -11,12 +11,12 @@ import {
   SimpleChanges,
   inject,
 } from '@angular/core';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreConstants, CoreDownloadStatus } from '@constants';
 import { CoreDeviceNetwork } from '@device/devices/network';
 import { CoreExternalContentDirective } from '@directives/external-content';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import type { CorePackageStatusChangedData } from '@providers/filepool';

@@ -1,8 +1,8 @@
-import type { CoreSite } from '@classes/site';
 import { inject } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
-import { CoreAppProvider } from '@providers/app';
 import type { Subscription } from 'rxjs';
+import type { CoreSite } from '@classes/site';
+import { CoreAppProvider } from '@providers/app';
 
 interface PaymentAddresses {
   /** Where the payment begins. */

@@ -1,6 +1,6 @@
 import { Component, EventEmitter, Input, Output } from '@angular/core';
-import { PAGE_PARTS } from '@components/page-parts';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { PAGE_PARTS } from '@components/page-parts';
 import { CoreAboutPipe } from '@pipes/about';
 
 /**
