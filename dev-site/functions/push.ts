@@ -23,7 +23,7 @@ interface Device extends CorePushNotificationsRegisterData {
 }
 
 /** The devices that the site's messages go to. */
-export const getDevices = featureState((): Device[] => []);
+const getDevices = featureState((): Device[] => []);
 
 export const PUSH_FUNCTIONS: UserFunctions = {
   [ADD_DEVICE]: (data: CorePushNotificationsRegisterData, { state, user }): { warnings: [] } => {

@@ -87,7 +87,7 @@ export function makeEvents(): SchoolEvent[] {
 }
 
 /** The event of a user that is still to come. The one after it is over. */
-export function getOwnEventId(userId: number): number {
+function getOwnEventId(userId: number): number {
   return OWN_EVENTS + 10 * userId;
 }
 

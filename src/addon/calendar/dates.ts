@@ -18,18 +18,6 @@ export function getDate(time = Date.now() / 1000): AddonCalendarDate {
 /** When an event is, in seconds. */
 export type AddonCalendarTimeSpan = Pick<AddonCalendarEvent, 'timestart' | 'timeduration'>;
 
-/** The days on which an event goes on, the first of them first. One that ends at midnight isn't there on the next day. */
-export function getDates({ timestart, timeduration }: AddonCalendarTimeSpan): AddonCalendarDate[] {
-  const last = dayjs(Math.max(timestart, timestart + timeduration - 1) * 1000);
-  const dates: AddonCalendarDate[] = [];
-  // Days have 23 to 25 hours.
-  for (let day = dayjs(timestart * 1000).startOf('day'); !day.isAfter(last); day = day.add(1, 'day')) {
-    dates.push(getDate(day.unix()));
-  }
-
-  return dates;
-}
-
 /** When a day of the device's calendar begins, in Unix seconds. The month after December is January of the next year. */
 export function getMidnight(year: number, month: number, day: number): number {
   return new Date(year, month - 1, day).getTime() / 1000;

@@ -1,5 +1,4 @@
 import type {
-  AddonCalendarDayAnswer,
   AddonCalendarMonthAnswer,
   AddonCalendarSiteEvent,
   AddonCalendarUpcomingAnswer,
@@ -33,7 +32,6 @@ export interface AddonCalendarEvent extends AddonCalendarSiteEvent {
 export type AddonCalendarUpcoming = AddonCalendarUpcomingAnswer<AddonCalendarEvent>;
 export type AddonCalendarMonth = AddonCalendarMonthAnswer<AddonCalendarEvent>;
 export type AddonCalendarWeek = AddonCalendarSiteWeek<AddonCalendarEvent>;
-export type AddonCalendarDay = AddonCalendarDayAnswer<AddonCalendarEvent>;
 
 /**
  * What of an event on the site can stay as it is while the rest changes. "time" is when it begins and how long it takes, "type" for

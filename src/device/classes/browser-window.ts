@@ -51,7 +51,7 @@ export class BrowserWindow implements CoreInAppBrowserObject {
 }
 
 /** Opens a page that never finds the app in its opener. Gives nothing when the browser refuses. */
-export function openWindow(url: string): Window | null {
+function openWindow(url: string): Window | null {
   // A script would run as the app itself.
   if (URL.canParse(url, document.baseURI) && new URL(url, document.baseURI).protocol === 'javascript:') {
     return null;

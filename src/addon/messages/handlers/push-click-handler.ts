@@ -43,7 +43,7 @@ export class AddonMessagesPushClickHandler implements CorePushNotificationsClick
   }
 }
 
-export function isContactRequest({ name }: CorePushNotificationData): boolean {
+function isContactRequest({ name }: CorePushNotificationData): boolean {
   return name === 'messagecontactrequests';
 }
 

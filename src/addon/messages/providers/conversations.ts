@@ -40,7 +40,7 @@ export const ROOT_CACHE_KEY = 'zqaMessages:';
 export const LIMIT_MESSAGES = 50;
 
 /** The refusal of a site that has no conversation of two users. */
-export const NO_CONVERSATION = 'errorconversationdoesnotexist';
+const NO_CONVERSATION = 'errorconversationdoesnotexist';
 
 /** What comes with a single conversation: its last message, and how the user stands towards the others. */
 const WITH_LAST_MESSAGE: AddonMessagesConversationOptions = {

@@ -1,5 +1,4 @@
 import type { CoreCourseActivityRecord } from '@core/course/classes/activity-records';
-import type { CoreWSWarning } from '@providers/site-functions';
 import type { CoreWSFile } from '@providers/ws';
 
 /**
@@ -267,11 +266,6 @@ export interface AddonModLessonParams {
 /** For whatever the site only tells those who know the password. */
 export interface AddonModLessonPasswordParams extends AddonModLessonParams {
   password?: string;
-}
-
-export interface AddonModLessonsAnswer {
-  lessons?: AddonModLessonRecord[];
-  warnings?: CoreWSWarning[];
 }
 
 export interface AddonModLessonAnswer {

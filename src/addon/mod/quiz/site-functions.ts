@@ -176,11 +176,6 @@ interface WithPreflightData {
   preflightdata: AddonModQuizNamedValue[];
 }
 
-export interface AddonModQuizQuizzesAnswer {
-  quizzes?: AddonModQuizQuizData[];
-  warnings?: CoreWSWarning[];
-}
-
 export interface AddonModQuizParams {
   quizid: number;
 }

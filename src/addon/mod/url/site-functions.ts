@@ -11,7 +11,3 @@ export interface AddonModUrlData extends CoreCourseActivityRecord {
   /** One of the `RESOURCELIB_DISPLAY_…` constants of `CoreConstants`. */
   display: number;
 }
-
-export interface AddonModUrlGetUrlsAnswer {
-  urls: AddonModUrlData[];
-}

@@ -80,17 +80,6 @@ export class CoreRatingOfflineProvider {
   async hasRatings(set: Partial<CoreRatingItemSet>, siteId?: string): Promise<boolean> {
     return (await this.getRatings(set, siteId)).length > 0;
   }
-
-  async saveRating(rating: CoreRatingRecord, siteId?: string): Promise<void> {
-    const db = await this.sites.getSiteDb(siteId);
-    await db.insertRecord(RATINGS_TABLE, { ...rating });
-  }
-
-  /** @param rating Deletes it only while it holds this. */
-  async deleteRating(item: CoreRatingItemName, siteId?: string, rating?: number): Promise<void> {
-    const db = await this.sites.getSiteDb(siteId);
-    await db.deleteRecords(RATINGS_TABLE, { ...identify(item), ...(rating !== undefined && { rating }) });
-  }
 }
 
 function identify({

@@ -19,7 +19,7 @@ export function computeProgress(pages: AddonModLessonPagesIndex, seen: readonly 
 }
 
 /** The one that comes after no other. */
-export function findFirstPage(pages: AddonModLessonPagesIndex): AddonModLessonPageRecord | undefined {
+function findFirstPage(pages: AddonModLessonPagesIndex): AddonModLessonPageRecord | undefined {
   const all = Object.values(pages);
   const later = all.map(({ nextpageid }) => nextpageid);
 
