@@ -7,6 +7,7 @@ import { CoreUsageEvents } from '@core/pushnotifications/providers/usage-events'
 import { CoreSitePluginsProvider } from '@core/siteplugins/providers/siteplugins';
 import { CoreEventsProvider } from '@providers/events';
 import type { CoreNavStack, CorePageParams } from '@providers/navigator';
+import { CoreRestart } from '@providers/restart';
 import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import {
@@ -58,6 +59,7 @@ export class CoreCourseProvider extends CoreCourseStatuses {
   static readonly CORE_MODULES = CORE_MODULES;
 
   private readonly domUtils = inject(CoreDomUtilsProvider);
+  private readonly restart = inject(CoreRestart);
   private readonly usage = inject(CoreUsageEvents);
   private readonly sitePlugins = inject(CoreSitePluginsProvider);
   private readonly translate = inject(TranslateService);
@@ -260,7 +262,7 @@ export class CoreCourseProvider extends CoreCourseStatuses {
       ),
     );
     if (wantsReload) {
-      location.reload();
+      await this.restart.restart();
     }
   }
 }
