@@ -1,8 +1,8 @@
 import { Component, Input, inject } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFactComponent } from '@components/fact/fact';
 import { roundToDecimals } from '@providers/utils/text/plain';
 import { CoreUtilsProvider } from '@providers/utils/utils';
-import { TranslatePipe } from '@ngx-translate/core';
 import type { AddonModWorkshopData } from '../../providers/workshop';
 
 /** On the scale of the workshop: a number, or a text in the user's language. */
