@@ -120,6 +120,21 @@ describe('a submission', () => {
     expect(await getRefused()).toEqual([['Mine', 'addon.mod_assign.warningsubmissionmodified']]);
   });
 
+  it('that has waited isn’t refused because its author has looked at the form elsewhere', async () => {
+    await offline(() => save(DRAWINGS, write('An onion')));
+    const { getSubmissionStatusToEdit } = assigns;
+    vi.spyOn(assigns, 'getSubmissionStatusToEdit').mockImplementation(async (...question) => {
+      const status = await getSubmissionStatusToEdit.apply(assigns, question);
+      const time = Math.round(Date.now() / 1000);
+      const empty = { id: 1, userid: DENIZ, attemptnumber: 0, timecreated: time, timemodified: time };
+      status.lastattempt!.submission ??= { ...empty, groupid: 0, status: 'new' };
+
+      return status;
+    });
+    await synchronize(DRAWINGS);
+    expect([(await read(DRAWINGS)).text, await getRefused()]).toEqual(['An onion', []]);
+  });
+
   it('can be changed without a connection by who began with one, but not in the words of the site’s filters', async () => {
     TestBed.inject(AddonModAssignSubmissionModule);
     await logIn('student', server);

@@ -21,7 +21,7 @@ import {
   AddonModAssignSubmissionRow,
   parseSubmission,
 } from './offline';
-import { SUBMISSION_STATUS_SUBMITTED, getSubmissionObjectFromAttempt } from './rules';
+import { SUBMISSION_STATUS_SUBMITTED, getSubmissionObjectFromAttempt, isHandedInSince } from './rules';
 import { AddonModAssignSubmissionDelegate } from './submission-delegate';
 import { AddonModAssignWorkPlace, findAssignment } from './work-place';
 
@@ -150,7 +150,7 @@ export class AddonModAssignSubmissionWork {
     siteId: string,
   ): Promise<string | undefined> {
     const { submission } = await this.read(record, siteId);
-    if (!submission || submission.timemodified <= record.onlinetimemodified) {
+    if (!submission || !isHandedInSince(submission, record.onlinetimemodified)) {
       return undefined;
     }
     const site = await this.sites.getSite(siteId);
