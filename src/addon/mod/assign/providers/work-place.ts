@@ -69,9 +69,8 @@ export async function addUnreleasedGrade(
     ({ userid, attemptnumber }) => userid === userId && isSameAttempt(attemptnumber, attempt),
   );
 
-  return grade && readPoints(grade) >= 0
-    ? { ...status, feedback: { grade, gradeddate: grade.timemodified } }
-    : status;
+  // Without points there may be words.
+  return grade ? { ...status, feedback: { grade, gradeddate: grade.timemodified } } : status;
 }
 
 /** The ids of the others in a user's team. All who have none of their own are one together. */
