@@ -483,6 +483,21 @@ it('a grade for those who are in no group replaces none that a colleague has giv
   expect(await getReasons(teacher)).toEqual(['addon.mod_assign.warningsubmissiongrademodified']);
 });
 
+it('a grade for a team replaces none that a colleague has given in it, also where its giver only sees some groups', async () => {
+  await server.control({ meanwhile: [{ module: GROUP_REPORT.cmid, gets: { groupmode: 1 } }] });
+  const { listParticipants } = assigns;
+  vi.spyOn(assigns, 'listParticipants').mockImplementation(async (id, group, ...more) =>
+    group ? listParticipants.call(assigns, id, group, ...more) : [],
+  );
+  const teacher = await logIn('teacher', server);
+  isOnline.mockReturnValue(false);
+  await give(GROUP_REPORT.id, DENIZ, 7, { isForAll: true, site: teacher, known: 0 });
+  isOnline.mockReturnValue(true);
+  await give(GROUP_REPORT.id, IREM, 4, { site: await logIn('kemal', server) });
+  await TestBed.inject(AddonModAssignSyncProvider).syncAssign(GROUP_REPORT.id, teacher.getId());
+  expect(await getReasons(teacher)).toEqual(['addon.mod_assign.warningsubmissiongrademodified']);
+});
+
 it('a grade for a team takes back no release of another in it', async () => {
   const settings = { markingworkflow: 1 };
   await server.control({ meanwhile: [{ module: GROUP_REPORT.cmid, gets: { settings } }] });

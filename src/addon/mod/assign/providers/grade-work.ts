@@ -18,6 +18,7 @@ import { ignoreRefusal } from '@providers/utils/utils/errors';
 import type { AddonModAssignAssignmentRecord } from '../site-functions';
 import { AddonModAssignProvider } from './assign';
 import { getWrittenText, isGradeOnSite } from './content';
+import { AddonModAssignHelperProvider } from './helper';
 import {
   AddonModAssignGradeRow,
   AddonModAssignOfflineGradeRecord,
@@ -78,6 +79,7 @@ export class AddonModAssignGradeWork {
   private readonly assigns = inject(AddonModAssignProvider);
   private readonly course = inject(CoreCourseProvider);
   private readonly gradebook = inject(CoreGradesProvider);
+  private readonly helper = inject(AddonModAssignHelperProvider);
   private readonly offline = inject(AddonModAssignOfflineProvider);
   private readonly sentWork = inject(CoreSentWork);
   private readonly sites = inject(CoreSitesProvider);
@@ -269,7 +271,7 @@ export class AddonModAssignGradeWork {
       .flatMap(({ versions }) => versions.map(({ row }) => row))
       .filter(row => row.assignid === assignid);
     const sent = [...(await getGiven(site, assignid)), ...unanswered].filter(row => row.userid !== userid);
-    const others = sent.length ? await findTeam(this.assigns, grading, siteId) : [];
+    const others = sent.length ? await findTeam(this.assigns, this.helper, grading, siteId) : [];
     const given = sent.filter(row => others.includes(row.userid)).map(parseGrade);
 
     return memberId => given.filter(one => one.applytoall || one.userid === memberId);
@@ -351,7 +353,7 @@ export class AddonModAssignGradeWork {
     const [attempt, info, others] = await Promise.all([
       this.readAttempt(grading, isFresh, siteId),
       this.course.getModuleBasicGradeInfo(cmid, siteId).catch(ignoreRefusal),
-      applytoall ? findTeamGrades(this.assigns, grading, isFresh, siteId) : [],
+      applytoall ? findTeamGrades(this.assigns, this.helper, grading, isFresh, siteId) : [],
     ]);
     // Whoever grades may not see the gradebook.
     const items = await this.gradebook

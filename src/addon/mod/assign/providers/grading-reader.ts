@@ -74,7 +74,7 @@ export class AddonModAssignGradingReader {
       isGrading ? this.offline.getAssignSubmissionsGrade(id, siteId) : [],
       this.lang.getCurrentLanguage(),
       // A grade for all of them isn't one that somebody else has given since.
-      isForTeams ? findTeamGrades(this.assigns, place, false, siteId).catch(() => []) : [],
+      isForTeams ? findTeamGrades(this.assigns, this.helper, place, false, siteId).catch(() => []) : [],
       isGrading ? addUnreleasedGrade(this.assigns, assign, status, userId, false, siteId) : status,
     ]);
     const attemptNumber = userSubmission?.attemptnumber ?? -1;
@@ -89,9 +89,15 @@ export class AddonModAssignGradingReader {
       this.helper.getPluginsEnabled(assign, 'assignfeedback'),
     );
     const teamPoints = isForTeams
-      ? await findTeamPoints(this.assigns, place, attemptNumber, forAttempt, feedback?.grade, siteId).catch(
-          () => undefined,
-        )
+      ? await findTeamPoints(
+          this.assigns,
+          this.helper,
+          place,
+          attemptNumber,
+          forAttempt,
+          feedback?.grade,
+          siteId,
+        ).catch(() => undefined)
       : undefined;
     const points = teamPoints?.own ?? waiting?.grade ?? readPoints(feedback?.grade);
     const grade: AddonModAssignGradeForm = {

@@ -6,6 +6,7 @@ import type {
   AddonModAssignSubmissionStatusRecord,
 } from '../site-functions';
 import type { AddonModAssignProvider } from './assign';
+import type { AddonModAssignHelperProvider } from './helper';
 import type { AddonModAssignOfflineGradeRecord } from './offline';
 import {
   MARKING_WORKFLOW_STATE_RELEASED,
@@ -76,14 +77,15 @@ export async function addUnreleasedGrade(
 /** The ids of the others in a user's team. All who have none of their own are one together. */
 export async function findTeam(
   assigns: AddonModAssignProvider,
+  helper: AddonModAssignHelperProvider,
   place: AddonModAssignWorkPlace,
   siteId: string,
 ): Promise<number[]> {
-  const { teamsubmission } = await findAssignment(assigns, place, siteId);
-  if (!teamsubmission) {
+  const assign = await findAssignment(assigns, place, siteId);
+  if (!assign.teamsubmission) {
     return [];
   }
-  const participants = await assigns.listParticipants(place.assignid, 0, false, siteId);
+  const participants = await helper.getParticipants(assign, 0, false, siteId);
   const user = participants.find(({ id }) => id === place.userid);
 
   return participants
@@ -94,13 +96,14 @@ export async function findTeam(
 /** The grades of the others in a user's team. */
 export async function findTeamGrades(
   assigns: AddonModAssignProvider,
+  helper: AddonModAssignHelperProvider,
   place: AddonModAssignWorkPlace,
   isFresh: boolean,
   siteId: string,
 ): Promise<AddonModAssignTeamGrade[]> {
   const { markingworkflow } = await findAssignment(assigns, place, siteId);
   const [others, grades, submissions] = await Promise.all([
-    findTeam(assigns, place, siteId),
+    findTeam(assigns, helper, place, siteId),
     assigns.getAssignmentGrades(place.assignid, isFresh, siteId),
     markingworkflow ? assigns.getSubmissions(place.assignid, isFresh, siteId) : [],
   ]);
@@ -119,6 +122,7 @@ export async function findTeamGrades(
  */
 export async function findTeamPoints(
   assigns: AddonModAssignProvider,
+  helper: AddonModAssignHelperProvider,
   place: AddonModAssignWorkPlace,
   attempt: number,
   waiting: readonly AddonModAssignOfflineGradeRecord[],
@@ -126,7 +130,7 @@ export async function findTeamPoints(
   siteId: string,
 ): Promise<{ own: number; others: number[] }> {
   const [others, grades] = await Promise.all([
-    findTeam(assigns, place, siteId),
+    findTeam(assigns, helper, place, siteId),
     assigns.getAssignmentGrades(place.assignid, false, siteId),
   ]);
   const team = [place.userid, ...others];
