@@ -242,17 +242,31 @@ export class AddonModAssignGradeWork {
           // Outcomes are only for the one whom the form was about.
           isGradeOnSite({ ...one, outcomes: {} }, feedback) && (!isReleased || one.workflowstate === state),
       );
+    const newer = others.filter(({ timemodified }) => timemodified > sitegraded);
+    const isReplaced = await Promise.all(
+      newer.map(other => this.isReplaced(other, grading, [...known, ...given(other.userid)], siteId)),
+    );
     const isGraded =
       (isNewer && !known.some(isOnSite) && !isOwn) ||
       // The state of the one whom the form was about goes to all of them.
       (!!sitestate && changesRelease(others, state)) ||
-      others.some(
-        other =>
-          other.timemodified > sitegraded &&
-          ![...known, ...given(other.userid)].some(one => one.grade === readPoints(other)),
-      );
+      isReplaced.includes(true);
 
     return isGraded ? this.translate.instant('addon.mod_assign.warningsubmissiongrademodified') : undefined;
+  }
+
+  /** Whether a grade for a whole team takes the place of one that isn't known here: of its points, or of its words. */
+  private async isReplaced(
+    other: AddonModAssignTeamGrade,
+    grading: AddonModAssignGrading,
+    known: AddonModAssignGrading[],
+    siteId: string,
+  ): Promise<boolean> {
+    const feedback = getWrittenText(grading.plugindata)
+      ? await this.readWrittenFeedback({ ...grading, userid: other.userid }, siteId).catch(ignoreRefusal)
+      : undefined;
+
+    return !known.some(one => isGradeOnSite({ ...one, outcomes: {} }, { ...feedback, grade: other }));
   }
 
   /**
