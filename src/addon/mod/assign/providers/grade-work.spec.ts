@@ -402,8 +402,10 @@ describe('grades for a team and for one of it that wait together', () => {
     ['the team by its second, then its first', [IREM, 7, true], [DENIZ, 9, false], [9, 7]],
     ['its second, then the team by its first', [IREM, 9, false], [DENIZ, 7, true], [7, 7]],
     ['its first, then the team by its second', [DENIZ, 9, false], [IREM, 7, true], [7, 7]],
+    ['the team by its first, then that one alone', [DENIZ, 7, true], [DENIZ, 9, false], [9, 7]],
   ])('reach the site in their order: %s', async (_case, first, second, grades) => {
     const teacher = await logIn('teacher', server);
+    await open(GROUP_REPORT.cmid);
     isOnline.mockReturnValue(false);
     await giveTeam(teacher, ...first);
     await giveTeam(teacher, ...second);

@@ -117,6 +117,9 @@ export class AddonModAssignGradeWork {
     const isKnown = known.sitegraded !== undefined && known.sitesubmitted !== undefined;
     const since = await this.sendOtherAttempt(given, siteId);
     const waiting = await this.offline.findGrade(assignid, userid, siteId);
+    if (waiting?.applytoall && !given.applytoall) {
+      await this.leaveToOthers(waiting, siteId);
+    }
     const grading = {
       ...given,
       // A form only says what was changed in it.
@@ -173,6 +176,27 @@ export class AddonModAssignGradeWork {
     const { sitegraded } = await this.getLastTimes(given, siteId);
 
     return { sitegraded };
+  }
+
+  /** What waits for a whole team still reaches the others in it when the one with whom it waits gets something else. */
+  private async leaveToOthers(forTeam: AddonModAssignOfflineGradeRecord, siteId: string): Promise<void> {
+    const { assignid } = forTeam;
+    const db = await this.sites.getSiteDb(siteId);
+    const team = await findTeam(this.assigns, this.helper, forTeam, siteId);
+    const waiting = await this.offline.getAssignSubmissionsGrade(assignid, siteId);
+    const rows = team.map((userid): AddonModAssignGradeRow => {
+      const alone = { ...forTeam, userid, applytoall: 0 as const, addattempt: 0 as const };
+      const own = waiting.find(one => one.userid === userid) ?? alone;
+      const [earlier, later] = own.timemodified < forTeam.timemodified ? [own, alone] : [alone, own];
+
+      return {
+        ...later,
+        outcomes: JSON.stringify({ ...earlier.outcomes, ...later.outcomes }),
+        plugindata: JSON.stringify({ ...earlier.plugindata, ...later.plugindata }),
+      };
+    });
+    const { SUBMISSIONS_GRADES_TABLE: table } = AddonModAssignOfflineProvider;
+    await db.executeBatch(rows.map(row => db.getSqlInsertQuery(table, row)));
   }
 
   /**
