@@ -252,6 +252,15 @@ it.each([
   expect(await getReasons(teacher)).toEqual([]);
 });
 
+it('feedback that a site hides isn’t forgotten because other points wait for the same work', async () => {
+  await logIn('teacher', server);
+  await give(WITHOUT_NAMES, DENIZ, 8, { attempt: 0, state: 'inmarking' });
+  await open(136);
+  isOnline.mockReturnValue(false);
+  await give(WITHOUT_NAMES, DENIZ, 9, { attempt: 0 });
+  expect((await open(136)).grading).toMatchObject({ hasOffline: true, isFeedbackHidden: true });
+});
+
 it('who isn’t told how an assignment is graded gets no form that takes no points', async () => {
   await logIn('teacher', server);
   expect((await open(DRAWINGS.cmid)).grading.canSaveGrades).toBe(true);

@@ -17,6 +17,7 @@ import {
   SUBMIT_GRADING_FORM,
 } from '../site-functions';
 import { AddonModAssignProvider } from './assign';
+import { getWrittenText } from './content';
 import { AddonModAssignHelperProvider } from './helper';
 import { AddonModAssignOfflineGradeRecord, AddonModAssignOfflineProvider } from './offline';
 import {
@@ -171,7 +172,7 @@ export class AddonModAssignGradingReader {
         Math.max(getLastGraded(given, items), ...team.map(({ timemodified }) => timemodified)),
       siteSubmitted: userSubmission?.timemodified ?? 0,
       outOf: getOutOf(info),
-      isFeedbackHidden: isGrading && !!given && !given.plugins && !waiting,
+      isFeedbackHidden: isGrading && !!given && !given.plugins && !getWrittenText(waiting?.plugindata ?? {}),
     };
   }
 
