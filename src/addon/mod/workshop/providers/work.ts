@@ -45,7 +45,7 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopSubmissionWor
     key: ['workshopid', 'assessmentid'],
     time: 'timemodified',
     describe: (row, siteId) =>
-      this.describe(row, getWrittenText(parseAssessmentRecord(row).inputdata), siteId),
+      this.describeAssessed(row, getWrittenText(parseAssessmentRecord(row).inputdata), siteId),
     findChange: async (row, sent, siteId) => {
       const { workshopid, assessmentid } = row;
       // As it was written: filters may leave one of its languages for the screen.
@@ -102,7 +102,12 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopSubmissionWor
     table: AddonModWorkshopOfflineProvider.EVALUATE_SUBMISSIONS_TABLE,
     key: ['workshopid', 'submissionid'],
     time: 'timemodified',
-    describe: (row, siteId) => this.describe(row, row.feedbacktext, siteId),
+    describe: (row, siteId) => {
+      const { submissionid, gradeover, feedbacktext } = parseEvaluateSubmissionRecord(row);
+      const text = this.writeJudgement('addon.mod_workshop.gradeover', gradeover, feedbacktext);
+
+      return this.describe(row, text, siteId, submissionid);
+    },
     findChange: async (row, sent, siteId) => {
       const { workshopid, submissionid, courseid } = row;
       const { grade } = await this.getWorkshopById(courseid, workshopid, siteId);
@@ -139,7 +144,12 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopSubmissionWor
     table: AddonModWorkshopOfflineProvider.EVALUATE_ASSESSMENTS_TABLE,
     key: ['workshopid', 'assessmentid'],
     time: 'timemodified',
-    describe: (row, siteId) => this.describe(row, row.feedbacktext, siteId),
+    describe: (row, siteId) => {
+      const { gradinggradeover, feedbacktext } = parseEvaluateAssessmentRecord(row);
+      const text = this.writeJudgement('addon.mod_workshop.gradinggradeover', gradinggradeover, feedbacktext);
+
+      return this.describeAssessed(row, text, siteId);
+    },
     findChange: async (row, sent, siteId) => {
       const { workshopid, assessmentid, courseid } = row;
       const { gradinggrade } = await this.getWorkshopById(courseid, workshopid, siteId);

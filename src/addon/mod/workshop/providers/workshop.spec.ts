@@ -174,8 +174,10 @@ describe('workshops', () => {
       gradeover: '60',
     });
     const { warnings } = await TestBed.inject(AddonModWorkshopSyncProvider).syncWorkshop(MICROSCOPE.id);
-    const { feedbackauthor } = await workshops.getSubmission(MICROSCOPE.id, POLLEN, false, true);
+    const { feedbackauthor, title } = await workshops.getSubmission(MICROSCOPE.id, POLLEN, false, true);
     expect([warnings.length, feedbackauthor]).toEqual([1, 'By a colleague']);
+    const [{ name, text }] = await TestBed.inject(CoreRefusedWork).getAll(site.getId()!);
+    expect([name, text]).toEqual([expect.stringContaining(title), expect.stringMatching(/60.*On the bus/)]);
   });
 
   it('begin the form for a teacher with the grade that is there, also where the site tells it in percent', async () => {
