@@ -117,7 +117,8 @@ export function describeAccess(workshop: Workshop, { user }: UserCallContext): A
     canallocate: isTeacher,
     canoverridegrades: isTeacher,
     canpublishsubmissions: isTeacher,
-    creatingsubmissionallowed: isOpen && !hasWork,
+    // Also for who has one: it is about the phase and its dates.
+    creatingsubmissionallowed: isOpen,
     modifyingsubmissionallowed: isOpen && hasWork,
     assessingallowed: phase === 30,
     warnings: [],
