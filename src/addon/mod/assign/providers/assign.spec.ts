@@ -135,6 +135,22 @@ describe('a submission', () => {
     expect([(await read(DRAWINGS)).text, await getRefused()]).toEqual(['An onion', []]);
   });
 
+  it('goes back to its author with a text when the assignment takes none any more', async () => {
+    await save(DRAWINGS, write('An onion'));
+    const { time } = await read(DRAWINGS);
+    await offline(() => save(DRAWINGS, write('An onion, cut'), true, time));
+    const { getSubmissionStatusToEdit } = assigns;
+    vi.spyOn(assigns, 'getSubmissionStatusToEdit').mockImplementation(async (...question) => {
+      const status = await getSubmissionStatusToEdit.apply(assigns, question);
+      const { submission } = status.lastattempt!;
+      submission!.plugins = submission!.plugins!.filter(({ type }) => type !== 'onlinetext');
+
+      return status;
+    });
+    await synchronize(DRAWINGS);
+    expect(await getRefused()).toEqual([['An onion, cut', 'addon.mod_assign.errorsave']]);
+  });
+
   it('can be changed without a connection by who began with one, but not in the words of the site’s filters', async () => {
     TestBed.inject(AddonModAssignSubmissionModule);
     await logIn('student', server);

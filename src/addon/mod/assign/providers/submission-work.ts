@@ -13,7 +13,7 @@ import type {
   AddonModAssignSubmissionRecord,
 } from '../site-functions';
 import { AddonModAssignPrepareData, AddonModAssignProvider } from './assign';
-import { getStoredFiles, getWrittenText, isOnSite, isStoredFiles } from './content';
+import { getStoredFiles, getWrittenText, isIgnored, isOnSite, isStoredFiles } from './content';
 import { AddonModAssignHelperProvider } from './helper';
 import {
   AddonModAssignOfflineProvider,
@@ -175,6 +175,9 @@ export class AddonModAssignSubmissionWork {
       await this.plugins.preparePluginSyncData(assign, whole, plugin, record, pluginData, siteId);
     }
     for (const [name, value] of Object.entries(record.plugindata)) {
+      if (isIgnored(name, whole.plugins)) {
+        throw { errorcode: 'notenabled', message: this.translate.instant('addon.mod_assign.errorsave') };
+      }
       // Some plugins only tell what is to be stored. Others belong to a site whose plugins aren't loaded now.
       if (!(name in pluginData)) {
         const data = isStoredFiles(value)
