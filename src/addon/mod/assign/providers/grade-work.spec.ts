@@ -334,11 +334,17 @@ it('a grade for a team isn’t refused for what its own grader had given to one 
   expect(await getReasons(teacher)).toEqual([]);
 });
 
-it('a grade goes with the whole team only as long as nobody in it has another one', async () => {
+it.each([
+  ['another one', 9, true],
+  ['words of their own', 7, true],
+  ['words of their own that wait', 7, false],
+])('a grade goes with the whole team only as long as nobody in it has %s', async (_case, points, isSent) => {
   await logIn('teacher', server);
   await give(GROUP_REPORT.id, DENIZ, 7, { isForAll: true });
   expect((await open(GROUP_REPORT.cmid)).grading.grade.applyToAll).toBe(true);
-  await give(GROUP_REPORT.id, IREM, 9);
+  await server.control({ clockAhead: 60 });
+  isOnline.mockReturnValue(isSent);
+  await give(GROUP_REPORT.id, IREM, points);
   expect((await open(GROUP_REPORT.cmid)).grading.grade.applyToAll).toBe(false);
 });
 

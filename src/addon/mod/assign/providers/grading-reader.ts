@@ -121,7 +121,7 @@ export class AddonModAssignGradingReader {
         ? !!waiting.applytoall
         : !!assign.teamsubmission &&
           // It would go with a word to the one who is graded.
-          !teamPoints?.others.some(other => other !== NO_GRADE && other !== points) &&
+          !teamPoints?.isDivided &&
           !changesRelease(team, lastAttempt?.gradingstatus),
       addAttempt: !!waiting?.addattempt,
     };

@@ -10,10 +10,14 @@ import type { AddonModAssignHelperProvider } from './helper';
 import type { AddonModAssignOfflineGradeRecord } from './offline';
 import {
   MARKING_WORKFLOW_STATE_RELEASED,
+  NO_GRADE,
   getSubmissionObjectFromAttempt,
   isSameAttempt,
   readPoints,
 } from './rules';
+
+/** How long a site may take to give a grade to a whole team, in seconds. */
+const AT_ONCE = 10;
 
 /** Whose work, and for which assignment. */
 export interface AddonModAssignWorkPlace {
@@ -115,10 +119,11 @@ export async function findTeamGrades(
 }
 
 /**
- * The points that a user and the others in their team have once all has been sent that waits on the device; -1 for none.
+ * The points that a user has once all has been sent that waits on the device; -1 for none.
  *
  * @param attempt From 0; -1 for the last one.
  * @param known What else is known of the user's grade. It may be older than the one that the whole team has got.
+ * @returns Also whether somebody else in the team has got something of their own: other points, or words to them alone.
  */
 export async function findTeamPoints(
   assigns: AddonModAssignProvider,
@@ -128,13 +133,15 @@ export async function findTeamPoints(
   waiting: readonly AddonModAssignOfflineGradeRecord[],
   known: AddonModAssignGradeRecord | undefined,
   siteId: string,
-): Promise<{ own: number; others: number[] }> {
+): Promise<{ own: number; isDivided: boolean }> {
   const [others, grades] = await Promise.all([
     findTeam(assigns, helper, place, siteId),
     assigns.getAssignmentGrades(place.assignid, false, siteId),
   ]);
   const team = [place.userid, ...others];
-  const getPoints = (id: number): number => {
+  const getLast = (
+    id: number,
+  ): { points: number; time: number; given?: AddonModAssignOfflineGradeRecord } => {
     const [given] = waiting
       .filter(({ userid, applytoall }) => userid === id || (applytoall && team.includes(userid)))
       .sort((a, b) => b.timemodified - a.timemodified);
@@ -145,10 +152,18 @@ export async function findTeamPoints(
       (a, b) => b.timemodified - a.timemodified,
     );
 
-    return given?.grade ?? readPoints(last);
+    return { points: given?.grade ?? readPoints(last), time: last?.timemodified ?? 0, given };
   };
+  const own = getLast(place.userid);
+  const isDivided = others
+    .map(getLast)
+    .some(
+      ({ points, time, given }) =>
+        (points !== NO_GRADE && points !== own.points) ||
+        (given ? !given.applytoall : !!time && Math.abs(time - own.time) > AT_ONCE),
+    );
 
-  return { own: getPoints(place.userid), others: others.map(getPoints) };
+  return { own: own.points, isDivided };
 }
 
 /** Whether a state of the marking workflow, given to a whole team, would show or hide a grade that one of it has. */
