@@ -121,6 +121,18 @@ describe('a submission', () => {
     expect(await getRefused()).toEqual([['Mine', 'addon.mod_assign.warningsubmissionmodified']]);
   });
 
+  it('isn’t put over a picture that was added on another device in the same words', async () => {
+    await save(DRAWINGS, write('An onion'));
+    const { time } = await read(DRAWINGS);
+    await offline(() => save(DRAWINGS, write('An onion, cut'), true, time));
+    await server.control({ clockAhead: 60 });
+    const text = 'An onion, cut <img src="https://museum.example/onion.png" alt="" />';
+    await assigns.saveSubmissionOnline(DRAWINGS, await write(text)(false));
+    await synchronize(DRAWINGS);
+    expect((await read(DRAWINGS)).text).toContain('<img');
+    expect(await getRefused()).toEqual([['An onion, cut', 'addon.mod_assign.warningsubmissionmodified']]);
+  });
+
   it('that has waited isn’t refused because its author has looked at the form elsewhere', async () => {
     await offline(() => save(DRAWINGS, write('An onion')));
     const { getSubmissionStatusToEdit } = assigns;

@@ -155,9 +155,10 @@ export class AddonModAssignSubmissionWork {
     }
     const site = await this.sites.getSite(siteId);
     const unread = await getUnreadWork<AddonModAssignSubmissionRow>(site, getUnreadName(record));
-    const known = [record, ...sent, ...unread.map(parseSubmission)];
+    const known = [...sent, ...unread.map(parseSubmission)];
 
-    return known.some(one => isOnSite(one, submission))
+    // In the same words, somebody may have added a picture.
+    return isOnSite(record, submission, true) || known.some(one => isOnSite(one, submission))
       ? undefined
       : this.translate.instant('addon.mod_assign.warningsubmissionmodified');
   }
