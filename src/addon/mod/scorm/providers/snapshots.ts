@@ -1,6 +1,11 @@
 import { isWorse } from '../classes/sco-values';
 import { EXIT, START_TIME, STATUS, TOTAL_TIME } from '../constants';
-import type { AddonModScormSnapshot, AddonModScormUserData, AddonModScormValues } from '../records';
+import type {
+  AddonModScormSnapshot,
+  AddonModScormUserData,
+  AddonModScormValue,
+  AddonModScormValues,
+} from '../records';
 
 /** What whoever only looks at an attempt leaves in it. */
 const TRACES = [START_TIME, TOTAL_TIME, EXIT];
@@ -24,25 +29,28 @@ export function snapshotEquals(snapshot: AddonModScormSnapshot, userData: AddonM
  * Whether nobody else has changed an attempt on the site. What this device has sent may be there or not, and who has only looked
  * at it elsewhere has left nothing but traces.
  *
- * @param work What matters of it, by the ids of the SCOs. The others may have gone on.
+ * @param work What matters of it, by the ids of the SCOs. The others may have gone on. All of it when absent.
+ * @param unsent What the device has yet to send. It takes nothing away where the site has the same, or a lower status.
  */
 export function isUntouched(
   snapshot: AddonModScormSnapshot,
   userData: AddonModScormUserData,
-  work: object = snapshot,
+  work?: object,
+  unsent: Record<number, AddonModScormValues> = {},
 ): boolean {
-  const expected: AddonModScormSnapshot = { ...snapshot };
-  for (const [id, { userdata, sent = {} }] of Object.entries(snapshot)) {
-    const current: AddonModScormValues = userData[Number(id)]?.userdata ?? {};
-    const arrived = Object.keys(current).filter(
-      element =>
-        !(id in work) ||
+  const expected: AddonModScormSnapshot = {};
+  for (const id of Object.keys({ ...snapshot, ...userData }).map(Number)) {
+    const { userdata = {}, sent = {} } = snapshot[id] ?? {};
+    const own = unsent[id] ?? {};
+    const arrived = Object.entries(userData[id]?.userdata ?? {}).filter(
+      ([element, value]) =>
+        (work && !(id in work)) ||
         TRACES.includes(element) ||
-        (element in sent && String(current[element]) === String(sent[element])),
+        has(sent, element, value) ||
+        has(own, element, value) ||
+        (element === STATUS && isWorse(element, value, own)),
     );
-    expected[Number(id)] = {
-      userdata: { ...userdata, ...Object.fromEntries(arrived.map(element => [element, current[element]])) },
-    };
+    expected[id] = { userdata: { ...userdata, ...Object.fromEntries(arrived) } };
   }
 
   return snapshotEquals(expected, userData);
@@ -66,4 +74,9 @@ export function leaveOutLooks(
     );
 
   return Object.fromEntries(Object.entries(values).filter(([id, sco]) => !isLook(id, sco)));
+}
+
+/** Packages write numbers, and sites have them as texts. */
+function has(values: AddonModScormValues, element: string, value: AddonModScormValue | null): boolean {
+  return element in values && String(values[element] ?? '') === String(value ?? '');
 }

@@ -3,7 +3,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
-import { EXIT, SCORE, STATUS, TOTAL_TIME } from '../constants';
+import { EXIT, SCORE, START_TIME, STATUS, TOTAL_TIME } from '../constants';
 import type { AddonModScormSession } from '../session';
 import { AddonModScormRecord, GET_USER_DATA, SAVE_TRACKS } from '../site-functions';
 import { AddonModScormHelperProvider } from './helper';
@@ -294,6 +294,27 @@ describe('an attempt at a package', () => {
     const userData = await scorms.getScormUserData(MICROSCOPE, 1, undefined, false, true);
     expect(userData[LENS].userdata).toEqual({ [STATUS]: 'passed', [LOCATION]: '9' });
     expect(userData[STAINS].userdata).toEqual({ [DATA]: 'here' });
+  });
+
+  it.each([
+    ['another part of it was done', STAINS, { [STATUS]: 'passed' }],
+    ['it was only looked at', LENS, { ...LOOK, [START_TIME]: '1', [STATUS]: 'incomplete' }],
+  ])('that was begun here is the same one where %s elsewhere', async (_what, sco, there) => {
+    const begin = (id: number, values: object, offline: boolean) =>
+      scorms.saveTracks(
+        id,
+        1,
+        Object.entries(values).map(([element, value]) => ({ element, value })),
+        scorm,
+        offline,
+      );
+    const here = { [STATUS]: 'completed', [DATA]: 'here' };
+    await begin(LENS, here, true);
+    await begin(sco, there, false);
+
+    expect((await sync.syncScorm(scorm)).warnings).toEqual([]);
+    expect([await countKept(), await scorms.getAttemptCountOnline(MICROSCOPE, false, true)]).toEqual([0, 1]);
+    expect(await readSite()).toMatchObject(here);
   });
 
   it('stays one attempt when it was only looked at elsewhere', async () => {

@@ -199,21 +199,21 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
           // Where attempts were deleted, the count may be lower than the last number.
           userData = await read(row.attempt).catch(ignoreRefusal);
         }
-        if (userData && isUntouched(snapshot, userData)) {
+        const unsent = await this.offline.getUnsentValues(row, siteId);
+        if (userData && isUntouched(snapshot, userData, undefined, unsent)) {
           attempts.push({ row, number: row.attempt, userData });
           continue;
         }
-        const unsent = await this.offline.getUnsentValues(row, siteId);
         const work = userData ? leaveOutLooks(unsent, userData) : unsent;
         if (!Object.keys(work).length) {
           continue;
         }
-        if (userData && isUntouched(snapshot, userData, work)) {
+        if (userData && isUntouched(snapshot, userData, work, unsent)) {
           // The device still has the other parts as they were.
           const own = Object.fromEntries(Object.keys(work).map(id => [id, userData[Number(id)]]));
           attempts.push({ row, number: row.attempt, userData: { ...snapshot, ...own }, work });
         } else {
-          while (!(await read(free).then(data => isUntouched({}, data), acceptRefusal))) {
+          while (!(await read(free).then(data => snapshotEquals({}, data), acceptRefusal))) {
             free++;
           }
           attempts.push({ row, number: free++ });

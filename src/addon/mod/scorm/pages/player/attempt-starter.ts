@@ -7,7 +7,7 @@ import { ignoreRefusal, isWebServiceError } from '@providers/utils/utils/errors'
 import { AddonModScormHelperProvider } from '../../providers/helper';
 import { AddonModScormOfflineProvider } from '../../providers/offline';
 import { AddonModScormProvider } from '../../providers/scorm';
-import { isUntouched } from '../../providers/snapshots';
+import { snapshotEquals } from '../../providers/snapshots';
 import { addTracking, isIncomplete } from '../../providers/toc';
 import type { AddonModScormAttemptCount, AddonModScormEntryMode, AddonModScormUserData } from '../../records';
 import type { AddonModScormSession } from '../../session';
@@ -82,7 +82,7 @@ export class AddonModScormAttemptStarter {
       current = Math.max(current, attempts.lastAttempt.number) + 1;
       // The site counts attempts as they come: while one waits on the device, the next can't begin there.
       standing = await read(current, { isOnDevice: attempts.lastAttempt.offline, isNew: true });
-      isNew = isUntouched({}, standing.userData);
+      isNew = snapshotEquals({}, standing.userData);
       // It may have been begun elsewhere just now. Then it is one like any other.
       choice = isNew ? { ...choice, attempt: current } : decide();
     }
