@@ -58,22 +58,29 @@ export function isUntouched(
 
 /**
  * Leaves out the SCOs of which nothing else was tracked than what looking at them leaves. Packages that are closed may also judge
- * anew what was done before.
+ * anew what was done before, and say once more what is known.
  *
  * @param userData What the site has of the attempt by now.
+ * @param snapshot What it had before.
  */
 export function leaveOutLooks(
   values: Record<number, AddonModScormValues>,
   userData: AddonModScormSnapshot,
+  snapshot: AddonModScormSnapshot,
 ): Record<number, AddonModScormValues> {
-  const isLook = (id: string, sco: AddonModScormValues): boolean =>
-    Object.entries(sco).every(
+  const isLook = (id: number, sco: AddonModScormValues): boolean => {
+    const [current = {}, before = {}] = [userData, snapshot].map(data => data[id]?.userdata);
+
+    return Object.entries(sco).every(
       ([element, value]) =>
         TRACES.includes(element) ||
-        (element === STATUS && isWorse(element, value, userData[Number(id)]?.userdata ?? {})),
+        has(current, element, value) ||
+        has(before, element, value) ||
+        (element === STATUS && isWorse(element, value, current)),
     );
+  };
 
-  return Object.fromEntries(Object.entries(values).filter(([id, sco]) => !isLook(id, sco)));
+  return Object.fromEntries(Object.entries(values).filter(([id, sco]) => !isLook(Number(id), sco)));
 }
 
 /** Packages write numbers, and sites have them as texts. */

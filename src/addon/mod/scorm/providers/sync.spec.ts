@@ -256,7 +256,8 @@ describe('an attempt at a package', () => {
 
   it('becomes no new one when it was only looked at here, and went on elsewhere', async () => {
     save(await start(), { [STATUS]: 'incomplete', [SCORE]: '20' });
-    save(await start(), { ...LOOK, [STATUS]: 'failed' }, true);
+    // Many say their score each time.
+    save(await start(), { ...LOOK, [STATUS]: 'failed', [SCORE]: '20' }, true);
     save(await start(), { [STATUS]: 'passed', [SCORE]: '90' });
 
     expect((await sync.syncScorm(scorm)).warnings).toEqual([]);

@@ -204,7 +204,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
           attempts.push({ row, number: row.attempt, userData });
           continue;
         }
-        const work = userData ? leaveOutLooks(unsent, userData) : unsent;
+        const work = userData ? leaveOutLooks(unsent, userData, snapshot) : unsent;
         if (!Object.keys(work).length) {
           continue;
         }
