@@ -11,7 +11,12 @@ import {
   UPDATE_TOC_EVENT,
 } from '../constants';
 import type { AddonModScormProvider } from '../providers/scorm';
-import type { AddonModScormEventData, AddonModScormUserData, AddonModScormValue } from '../records';
+import type {
+  AddonModScormEventData,
+  AddonModScormScoData,
+  AddonModScormUserData,
+  AddonModScormValue,
+} from '../records';
 import type { AddonModScormSession } from '../session';
 import type { AddonModScormDataEntry, AddonModScormRecord } from '../site-functions';
 import { ERROR_STRINGS } from './runtime-elements';
@@ -68,6 +73,11 @@ export class AddonModScormDataModel12 {
     if (isFinished) {
       this.sco.keepResult();
     }
+  }
+
+  /** Has a part begin with something else than was known of it. */
+  renew(scoId: number, data: AddonModScormScoData): void {
+    this.scos.set(scoId, new AddonModScormScoValues(data, this.mode, this.isFinished));
   }
 
   setOffline(offline: boolean): void {

@@ -3,12 +3,14 @@ import type { CoreSite } from '@classes/site';
 import { CoreIgnoredAnswers, getPreSetsWithout } from '@classes/site/presets';
 import { CoreCourseStoredAnswers } from '@core/course/classes/stored-answers';
 import { CoreEventsProvider } from '@providers/events';
+import { timeoutPromise } from '@providers/utils/async';
 import { clone } from '@providers/utils/utils/clone';
 import { RESULTS, isWorse } from '../classes/sco-values';
 import { COMPONENT, DATA_SENT_EVENT, SCORE, STATUS } from '../constants';
 import type { AddonModScormSession } from '../session';
 import type {
   AddonModScormEventData,
+  AddonModScormScoData,
   AddonModScormSnapshot,
   AddonModScormUserData,
   AddonModScormValue,
@@ -30,6 +32,8 @@ import { addTracking, isIncomplete } from './toc';
 
 /** Milliseconds in which nobody finishes an attempt on another device. */
 const ALONE = 120_000;
+/** Milliseconds that a silent site gets before a part begins with what is known of it. */
+const PATIENCE = 5000;
 
 /** What is tracked of attempts: how it is read, and how it gets to the site or onto the device. */
 export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
@@ -209,16 +213,28 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
    * there: its result stays.
    */
   async hasGoneOnElsewhere(session: AddonModScormSession, scoId: number): Promise<boolean> {
-    const { site, scorm, attempt, known, kept, heardAt } = session;
-    if (!known || kept.size || Date.now() - heardAt <= ALONE) {
+    const { site, scorm, heardAt } = session;
+    if (Date.now() - heardAt <= ALONE) {
       return false;
     }
-    const before = clone(known);
-    const userData = await this.getScormUserDataOnline(scorm.id, attempt, true, site.getId());
-    // The page may have saved something meanwhile.
-    const isOwn = [before, known].some(own => isUntouched(own, userData, { [scoId]: true }));
+    const userData = await this.readElsewhere(session, scoId);
 
-    return !isOwn && isIncomplete(addTracking(await this.getAllScos(scorm.id, site.getId()), userData));
+    return !!userData && isIncomplete(addTracking(await this.getAllScos(scorm.id, site.getId()), userData));
+  }
+
+  /**
+   * Gives a part as it is on the site, where it has gone on elsewhere since its attempt was opened here: it goes on from there. A
+   * better result stays, whatever is done now.
+   */
+  async takeOver(session: AddonModScormSession, scoId: number): Promise<AddonModScormScoData | undefined> {
+    const userData = await timeoutPromise(this.readElsewhere(session, scoId), PATIENCE);
+    const sco = userData?.[scoId];
+    if (sco) {
+      noteResult(session, scoId, sco.userdata);
+      session.known![scoId] = { userdata: { ...sco.userdata } };
+    }
+
+    return sco;
   }
 
   /** Has an attempt go on from what the site has of it, whatever its pages still say. */
@@ -238,6 +254,22 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
     const params: AddonModScormTracksParams = { scoid, attempt, tracks: toEntries(values) };
     await site.write(SAVE_TRACKS, params);
     this.tellSent({ scormId, scoId: scoid, attempt }, site);
+  }
+
+  /** Gives what the site has of an attempt, where somebody has changed a part of it elsewhere. */
+  private async readElsewhere(
+    { site, scorm, attempt, known, kept }: AddonModScormSession,
+    scoId: number,
+  ): Promise<AddonModScormUserData | undefined> {
+    if (!known || kept.size) {
+      return undefined;
+    }
+    const before = clone(known);
+    const userData = await this.getScormUserDataOnline(scorm.id, attempt, true, site.getId());
+    // The page may have saved something meanwhile.
+    const isOwn = [before, known].some(own => isUntouched(own, userData, { [scoId]: true }));
+
+    return isOwn ? undefined : userData;
   }
 
   private sendKept(session: AddonModScormSession): void {
@@ -292,18 +324,12 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
    * meanwhile, such as the place in a film, says nothing of that.
    */
   private lookElsewhere(session: AddonModScormSession): void {
-    const { site, scorm, attempt, known, elsewhere } = session;
+    const { site, scorm, attempt, known } = session;
     if (known && Date.now() - session.heardAt > ALONE) {
       const params: AddonModScormUserDataParams = { scormid: scorm.id, attempt };
       const { data } = site.writeAtOnce<AddonModScormUserDataAnswer>(GET_USER_DATA, params);
       for (const { scoid, userdata } of data) {
-        const { [STATUS]: status, [SCORE]: score = null } = toValues(userdata);
-        const { userdata: own, sent } = known[scoid] ?? {};
-        const isOwn = (name: string, value: AddonModScormValue | null): boolean =>
-          [own, sent].some(values => String(values?.[name] ?? '') === String(value ?? ''));
-        if (RESULTS.includes(String(status)) && !(isOwn(STATUS, status) && isOwn(SCORE, score))) {
-          elsewhere.set(scoid, { [STATUS]: status, [SCORE]: score });
-        }
+        noteResult(session, scoid, toValues(userdata));
       }
       session.heardAt = Date.now();
     }
@@ -359,6 +385,20 @@ function noteTaken({ known, scorm }: AddonModScormSession, scoId: number, values
     }
     // The site itself may have made that of a SCO with a score.
     known[scoId] = { userdata, ...(scorm.forcecompleted && { sent: { [STATUS]: 'completed' } }) };
+  }
+}
+
+/** Remembers what a part has come to on the site, unless that is from here. */
+function noteResult(
+  { known = {}, elsewhere }: AddonModScormSession,
+  scoId: number,
+  { [STATUS]: status, [SCORE]: score = null }: AddonModScormValues,
+): void {
+  const { userdata: own, sent } = known[scoId] ?? {};
+  const isOwn = (name: string, value: AddonModScormValue | null): boolean =>
+    [own, sent].some(values => String(values?.[name] ?? '') === String(value ?? ''));
+  if (RESULTS.includes(String(status)) && !(isOwn(STATUS, status) && isOwn(SCORE, score))) {
+    elsewhere.set(scoId, { [STATUS]: status, [SCORE]: score });
   }
 }
 

@@ -1,3 +1,4 @@
+import { pause } from '@classes/pause';
 import { readFresh, readNow } from '@classes/site/reading';
 import type { CoreEventsProvider } from '@providers/events';
 import { AddonModScormApi, AddonModScormDataModel12, offerApi } from '../../classes/data-model-12';
@@ -48,6 +49,21 @@ export class AddonModScormPlayedAttempt {
     const { known, isOnDevice } = this.play.session;
 
     return this.runtime.offline && (!known || isOnDevice);
+  }
+
+  /** Has a part go on from what was done in it on another device, while this one showed others. */
+  async renew(scoId: number): Promise<void> {
+    const { play, runtime, scorms } = this;
+    // The first one has just been read.
+    if (window.API !== this.api || runtime.offline) {
+      return;
+    }
+    // What its page has said at the end is sent first.
+    await pause();
+    const data = await scorms.takeOver(play.session, scoId).catch(() => undefined);
+    if (data) {
+      runtime.renew(scoId, data);
+    }
   }
 
   /** Lets a part of the package find its runtime. */

@@ -173,7 +173,10 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     void this.scorms.logLaunchSco(scorm.id, sco.id, scorm.name, siteId).catch(() => undefined);
     void this.completeAsset(sco);
     try {
-      const url = await this.scorms.getScoSrc(scorm, sco, siteId);
+      const [url] = await Promise.all([
+        this.scorms.getScoSrc(scorm, sco, siteId),
+        this.played!.renew(sco.id),
+      ]);
       // Another one may have been chosen meanwhile.
       if (sco === this.currentSco && !this.isOver) {
         this.played!.begin(sco.id, this.noticeEnd());
