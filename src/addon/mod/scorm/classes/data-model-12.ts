@@ -91,6 +91,12 @@ export class AddonModScormDataModel12 {
     }
   }
 
+  /** Saves all that the current part holds, whatever was saved before. */
+  sayAgain(): void {
+    this.sco.forgetStored();
+    this.storeData();
+  }
+
   /**
    * Another page stands in the place of the one that has begun. Some packages go on there, and others begin once more, without
    * having finished.

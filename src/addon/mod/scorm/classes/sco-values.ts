@@ -134,6 +134,11 @@ export class AddonModScormScoValues {
     }
   }
 
+  /** Has all of it count as written since. */
+  forgetStored(): void {
+    Object.keys(this.committed).forEach(name => delete this.committed[name]);
+  }
+
   private restoreLists(stored: AddonModScormValues): void {
     for (const [storedName, value] of Object.entries(stored)) {
       const name = storedName.replace(CMI_INDEX, '.$1.');

@@ -58,4 +58,14 @@ describe('an attempt that is played', () => {
     open(STAINS);
     expect(window.API!.LMSGetValue(DATA)).toBe('there');
   });
+
+  it('takes the place of what was done on another device as a whole', async () => {
+    write({ [LOCATION]: '1', [DATA]: 'here' });
+    await saveElsewhere(LENS, { [LOCATION]: '5', [DATA]: 'there' });
+
+    await played.replace(LENS);
+    write({ [LOCATION]: '2' });
+    const userData = await scorms.getScormUserData(MICROSCOPE, 1, undefined, false, true);
+    expect(userData[LENS].userdata).toMatchObject({ [LOCATION]: '2', [DATA]: 'here' });
+  });
 });

@@ -89,7 +89,7 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
   /** Whether a part is being taken away: where it wants to go doesn't matter then. */
   private isLeaving = false;
   private isOver = false;
-  /** Whether its user has been asked whose work counts. */
+  /** Whether its user is being asked whose work counts. */
   private isAsked = false;
 
   get title(): string {
@@ -248,8 +248,10 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     }
     this.isAsked = true;
     const isReplaced = await promiseWorks(this.domUtils.showConfirm({ key: 'core.confirmreplace' }));
-    if (!isReplaced && isHere()) {
-      this.isAsked = false;
+    this.isAsked = false;
+    if (isReplaced && isHere()) {
+      await this.played!.replace(currentSco.id);
+    } else if (isHere()) {
       await this.scorms.leaveSession(play.session);
       await this.startAgain({ ...this.params, newAttempt: false, scoId: currentSco.id });
     }
