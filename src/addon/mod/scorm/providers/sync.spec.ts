@@ -188,6 +188,19 @@ describe('an attempt at a package', () => {
     expect([await readSite(), await countKept()]).toEqual([{ [LOCATION]: '3' }, 0]);
   });
 
+  it('has gone on elsewhere when the device could not send its last words before', async () => {
+    const session = await start();
+    await server.control({ busy: 1 });
+    session.isPageClosing = true;
+    save(session, { [DATA]: 'here' });
+    session.isPageClosing = false;
+    await new Promise(resolve => setTimeout(resolve, 100));
+    vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 600_000);
+    expect([session.kept.size, await scorms.hasGoneOnElsewhere(session, LENS)]).toEqual([1, false]);
+    save(await start(), { [DATA]: 'there' });
+    expect(await scorms.hasGoneOnElsewhere(session, LENS)).toBe(true);
+  });
+
   it('becomes no new one when the phone has ended the hidden app, and it went on elsewhere', async () => {
     const session = await start();
     await saveAndHide(session);

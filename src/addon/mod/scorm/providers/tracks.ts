@@ -224,11 +224,11 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
 
   /**
    * Gives a part as it is on the site, where it has gone on elsewhere since its attempt was opened here: it goes on from there. A
-   * better result stays, whatever is done now.
+   * better result stays, whatever is done now. What only the device has of a part isn't given up for that.
    */
   async takeOver(session: AddonModScormSession, scoId: number): Promise<AddonModScormScoData | undefined> {
     const userData = await timeoutPromise(this.readElsewhere(session, scoId), PATIENCE);
-    const sco = userData?.[scoId];
+    const sco = session.kept.has(scoId) ? undefined : userData?.[scoId];
     if (sco) {
       noteResult(session, scoId, sco.userdata);
       session.known![scoId] = { userdata: { ...sco.userdata } };
@@ -237,10 +237,19 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
     return sco;
   }
 
-  /** Has an attempt go on from what the site has of it, whatever its pages still say. */
-  async leaveSession(session: AddonModScormSession): Promise<void> {
+  /**
+   * Has an attempt go on from what the site has of it, whatever its pages still say.
+   *
+   * @param scoId The part that has gone on elsewhere. What only the device has of the others is sent first.
+   */
+  async leaveSession(session: AddonModScormSession, scoId: number): Promise<void> {
+    const { kept, scorm, attempt, site } = session;
     session.isLeft = true;
-    await this.offline.removeAttempt(session.scorm.id, session.attempt, session.site);
+    kept.delete(scoId);
+    const [next] = kept.keys();
+    if (next === undefined || this.sendAtOnce(session, next, {})) {
+      await this.offline.removeAttempt(scorm.id, attempt, site);
+    }
   }
 
   /** Asks a site to take what was tracked, and tells that it has. */
@@ -258,10 +267,10 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
 
   /** Gives what the site has of an attempt, where somebody has changed a part of it elsewhere. */
   private async readElsewhere(
-    { site, scorm, attempt, known, kept }: AddonModScormSession,
+    { site, scorm, attempt, known }: AddonModScormSession,
     scoId: number,
   ): Promise<AddonModScormUserData | undefined> {
-    if (!known || kept.size) {
+    if (!known) {
       return undefined;
     }
     const before = clone(known);

@@ -252,7 +252,7 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     if (isReplaced && isHere()) {
       await this.played!.replace(currentSco.id);
     } else if (isHere()) {
-      await this.scorms.leaveSession(play.session);
+      await this.scorms.leaveSession(play.session, currentSco.id);
       await this.startAgain({ ...this.params, newAttempt: false, scoId: currentSco.id });
     }
   };
