@@ -44,7 +44,6 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
     key: ['scormid', 'userid', 'attempt'],
     describe: (row, siteId) => this.describe(row, siteId),
     send: (row, siteId) => this.send(row, siteId),
-    sent: (row, siteId) => this.readAnew(row, siteId),
     deleteRest: row => [deleteTracks(row)],
   });
 
@@ -269,6 +268,8 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
       await this.scorms.invalidateAllScormData(scormid, siteId);
       throw refusals[0];
     }
+    // Until the device has that, its own copy stays.
+    await this.readAnew(row, siteId).catch(ignoreRefusal);
   }
 
   /** Without a connection, the attempt goes on from there. */
