@@ -171,7 +171,7 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
     if (place.isLeft) {
       return true;
     }
-    const values = toValues(tracks);
+    const values = leaveOutWorse(toValues(tracks), place.elsewhere.get(scoId));
     if (!offline && !place.isPageClosing) {
       const isSent = this.sendAtOnce(place, scoId, values);
       if (isSent) {
@@ -193,13 +193,13 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
     // It tells the user itself when the device can't store it.
     void this.offline.keepAttempt(place).catch(() => undefined);
 
-    return tracks.every(({ element, value }) =>
+    return Object.entries(values).every(([element, value]) =>
       this.offline.insertTrackSync(
         scorm.id,
         scoId,
         attempt,
         element,
-        value,
+        value ?? undefined,
         !!scorm.forcecompleted,
         { userdata: userData[scoId] },
         site.getUserId(),

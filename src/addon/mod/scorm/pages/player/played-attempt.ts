@@ -68,9 +68,12 @@ export class AddonModScormPlayedAttempt {
 
   /** Has the open part take the place of what was done in it elsewhere. Half of one and half of the other make no whole. */
   async replace(scoId: number): Promise<void> {
-    this.runtime.sayAgain();
-    // What is changed there later is no longer what was replaced.
-    await this.scorms.takeOver(this.play.session, scoId).catch(() => undefined);
+    const { play, runtime, scorms } = this;
+    runtime.sayAgain();
+    if (!runtime.offline) {
+      // What is changed there later is no longer what was replaced.
+      await scorms.takeOver(play.session, scoId).catch(() => undefined);
+    }
   }
 
   /** Lets a part of the package find its runtime. */
