@@ -12,6 +12,7 @@ import { CoreNavParams, CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { promiseWorks } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { isWebServiceError } from '@providers/utils/utils/errors';
 import { AddonModScormStageComponent } from '../../components/stage/stage';
 import {
   GO_OFFLINE_EVENT,
@@ -31,6 +32,9 @@ import type { AddonModScormAccessInfo } from '../../site-functions';
 import type { AddonModScormTocParams } from '../toc/toc';
 import { AddonModScormAttemptStarter, AddonModScormPlay, AddonModScormPlayerParams } from './attempt-starter';
 import { AddonModScormPlayedAttempt } from './played-attempt';
+
+/** Milliseconds between two questions to a site that can't be reached. */
+const WAKING = 2000;
 
 /** An attempt at a package, one of its parts (SCOs) at a time. */
 @Component({
@@ -239,11 +243,23 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     const { play, currentSco } = this;
     const isHere = (): boolean =>
       play === this.play && currentSco === this.currentSco && !this.isOver && !this.played?.isOnDevice;
-    if (document.hidden || this.isAsked || !play || !currentSco || !isHere()) {
+    const canAsk = (): boolean => !document.hidden && !this.isAsked && isHere();
+    if (!play || !currentSco) {
       return;
     }
-    const hasGoneOn = await this.scorms.hasGoneOnElsewhere(play.session, currentSco.id).catch(() => false);
-    if (!hasGoneOn || this.isAsked || !isHere()) {
+    let hasGoneOn: boolean | undefined;
+    while (hasGoneOn === undefined && canAsk()) {
+      try {
+        hasGoneOn = await this.scorms.hasGoneOnElsewhere(play.session, currentSco.id);
+      } catch (error) {
+        if (isWebServiceError(error)) {
+          return;
+        }
+        // A device that wakes up has no connection yet.
+        await new Promise(resolve => setTimeout(resolve, WAKING));
+      }
+    }
+    if (!hasGoneOn || !canAsk()) {
       return;
     }
     this.isAsked = true;
