@@ -88,6 +88,19 @@ describe('reading', () => {
     });
   });
 
+  it('falls back to it also beside somebody who can do with no old answer', async () => {
+    const answer = await site.read('get_thing');
+    await server.stored();
+    letAnswersExpire();
+    server.functions['get_thing'] = () => DROPPED;
+
+    const [fresh, any] = await Promise.allSettled([
+      site.read('get_thing', {}, FRESH),
+      site.read('get_thing'),
+    ]);
+    expect([fresh.status, any]).toEqual(['rejected', { status: 'fulfilled', value: answer }]);
+  });
+
   describe('from a silent site', () => {
     let old: unknown;
     let speak: (answer: unknown) => void;

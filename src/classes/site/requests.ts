@@ -141,7 +141,14 @@ export class CoreSiteRequests {
     const sharedSince = shared?.call.preSets.since ?? -Infinity;
     if (shared && sharedSince >= since) {
       // Copied here and now, before whoever asked first gets the answer and may change it.
-      const outcome = shared.outcome.then(clone);
+      const outcome = shared.outcome.then(clone, error => {
+        if (isWebServiceError(error)) {
+          throw error;
+        }
+
+        // Whoever asked first may do with no older answer.
+        return this.getInstead(call, error);
+      });
       outcome.catch(() => undefined);
       // Somebody may want to hear anew what is still fresh for others.
       const stored = sharedSince > since ? await this.getStored(call, call.preSets) : undefined;
