@@ -279,6 +279,19 @@ describe('what would be there twice', () => {
     expect(posts.map(({ words }) => words).sort()).toEqual(left);
   });
 
+  it('is there still when it is listed twice, since others write there while its pages are read', async () => {
+    const findSince: typeof copies.findSince = async (...where) => {
+      const found = await copies.findSince(...where);
+
+      return [...found, ...structuredClone(found)];
+    };
+    work = createWork({ copies: { ...copies, findSince } });
+    mishaps = ['lost'];
+    await work.add(note(1, 'A leaf'), siteId);
+    await work.synchronize({}, siteId);
+    expect(posts.map(({ words }) => words)).toEqual(['A leaf']);
+  });
+
   it('goes by another key once its author has changed what names it', async () => {
     mishaps = ['lost'];
     const first = note(1, 'A leaf');

@@ -204,12 +204,15 @@ export class CoreWorkCopies<Row extends object, Copy> {
     siteId: string,
   ): Promise<Copy[]> {
     const places = new Map(versions.map(({ row }) => [this.getPlace(row, siteId), row]));
-    const copies: Copy[] = [];
+    // Two places may list the same one, and so may two pages, when others write there meanwhile.
+    const copies = new Map<number, Copy>();
     for (const row of places.values()) {
-      copies.push(...((await this.site.findSince(lastId, row, siteId).catch(ignoreRefusal)) ?? []));
+      for (const copy of (await this.site.findSince(lastId, row, siteId).catch(ignoreRefusal)) ?? []) {
+        copies.set(this.site.getId(copy), copy);
+      }
     }
 
-    return copies;
+    return [...copies.values()].sort((a, b) => this.site.getId(a) - this.site.getId(b));
   }
 
   private async removeTwins(answer: Copy, key: Partial<Row>, siteId: string): Promise<void> {
