@@ -292,6 +292,15 @@ describe('what would be there twice', () => {
     expect(posts.map(({ words }) => words)).toEqual(['A leaf']);
   });
 
+  it('stays as its author has corrected it elsewhere', async () => {
+    mishaps = ['lost'];
+    await work.add(note(1, 'A laef'), siteId);
+    await work.add(note(2, 'A root'), siteId);
+    posts.find(({ id }) => id === 1)!.words = 'A leaf';
+    await work.synchronize({}, siteId);
+    expect(posts.map(({ words }) => words).sort()).toEqual(['A leaf', 'A root']);
+  });
+
   it('goes by another key once its author has changed what names it', async () => {
     mishaps = ['lost'];
     const first = note(1, 'A leaf');

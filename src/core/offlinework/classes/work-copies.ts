@@ -134,7 +134,9 @@ export class CoreWorkCopies<Row extends object, Copy> {
       return undefined;
     }
     await this.removeAll(others, siteId).catch(ignoreRefusal);
-    const held = record.versions.filter(sent => this.isCopy(copy, sent));
+    const { versions } = record;
+    // What came from the only one is that, also when its author has corrected it there.
+    const held = versions.length > 1 ? versions.filter(sent => this.isCopy(copy, sent)) : versions;
 
     // Versions may differ in more than their words.
     return { copy, version: held.length === 1 ? held[0].version : undefined };
