@@ -3,6 +3,8 @@ import { TestPages } from '@testing/pages';
 import { logIn } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { AddonModDataModule } from '../../data.module';
+import { AddonModDataProvider } from '../../providers/data';
+import { ADD_ENTRY } from '../../site-functions';
 import { AddonModDataIndexComponent } from './index';
 
 const HISTORY = 3;
@@ -26,4 +28,24 @@ it('whoever comes into a group finds it in the database', async () => {
   const view = await open();
   await vi.waitUntil(() => view.groupInfo?.groups.length, 10_000);
   expect(view.groupInfo?.groups).toEqual([DEBATE]);
+});
+
+it('an entry whose answer got lost stands there once, so that nobody deletes it as the second one', async () => {
+  const pages = new TestPages();
+  TestBed.inject(AddonModDataModule);
+  const server = new TestServer();
+  await logIn('student', server);
+  const params = { module: SOURCES, courseId: HISTORY };
+  const { componentInstance: view } = await pages.open(
+    AddonModDataIndexComponent,
+    params,
+    ({ loaded }) => loaded,
+  );
+  const { length } = view['lists'].contents!.entries;
+  await server.control({ loseAnswerOf: [ADD_ENTRY] });
+  const entry = { dataId: SOURCES.instance, courseId: HISTORY, created: 1000, groupId: 0 };
+  await TestBed.inject(AddonModDataProvider).saveEntry(entry, [{ fieldid: 601, value: 'A vase' }]);
+  const countEntries = (): number => view['lists'].contents!.entries.length;
+  await vi.waitUntil(() => countEntries() > length, 10_000);
+  await vi.waitUntil(() => !view.hasOffline && countEntries() === length + 1, 10_000);
 });

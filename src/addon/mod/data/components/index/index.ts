@@ -113,8 +113,7 @@ export class AddonModDataIndexComponent
     this.observers = [
       this.eventsProvider.on<AddonModDataEntryChangedData>(
         AddonModDataProvider.ENTRY_CHANGED,
-        // The list stays meanwhile: whoever judges one entry after the other goes on where they were.
-        ({ dataId }) => dataId === this.data?.id && void this.refreshContent(),
+        ({ dataId }) => dataId === this.data?.id && void this.showChange(),
         this.siteId,
       ),
       this.eventsProvider.on(CoreRatingProvider.RATING_SAVED_EVENT, lookForRatings, this.siteId),
@@ -249,6 +248,15 @@ export class AddonModDataIndexComponent
     } finally {
       this.loaded = true;
       this.refreshIcon = 'refresh';
+    }
+  }
+
+  /** The list stays meanwhile: whoever judges one entry after the other goes on where they were. */
+  private async showChange(): Promise<void> {
+    await this.refreshContent();
+    if (this.hasOffline && this.isOnline) {
+      // What has got no answer may be there already. Whoever sees it twice deletes one, and both would go.
+      await this.refreshContent(true);
     }
   }
 

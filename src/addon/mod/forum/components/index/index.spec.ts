@@ -3,8 +3,11 @@ import { TestPages } from '@testing/pages';
 import { logIn } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { settle } from '@testing/settle';
+import { CoreEventsProvider } from '@providers/events';
 import { AddonModForumModule } from '../../forum.module';
-import { GET_FORUMS } from '../../site-functions';
+import { AddonModForumPostedData, AddonModForumProvider } from '../../providers/forum';
+import { AddonModForumHelperProvider } from '../../providers/helper';
+import { ADD_DISCUSSION, GET_FORUMS } from '../../site-functions';
 import { AddonModForumIndexComponent } from './index';
 
 const BIOLOGY = 2;
@@ -39,4 +42,37 @@ it('whoever has gone on in the list stays there when the forum is closed meanwhi
   await vi.waitUntil(() => !view.canAddDiscussion, 10_000);
   await settle(200);
   expect(view.discussions).toHaveLength(length);
+});
+
+it('a discussion whose answer got lost stands there once, so that nobody discards it as the second one', async () => {
+  const pages = new TestPages();
+  TestBed.inject(AddonModForumModule);
+  const server = new TestServer();
+  const siteId = (await logIn('student', server)).getId()!;
+  const params = { module: QUESTIONS, courseId: BIOLOGY };
+  const { componentInstance: view } = await pages.open(
+    AddonModForumIndexComponent,
+    params,
+    ({ loaded }) => loaded,
+  );
+  await server.control({ loseAnswerOf: [ADD_DISCUSSION] });
+  const { instance: forumId, id: cmId, name } = QUESTIONS;
+  const text = ['Lost glasses', 'Who has seen them?'] as const;
+  await TestBed.inject(AddonModForumHelperProvider).addNewDiscussion(
+    forumId,
+    name,
+    BIOLOGY,
+    ...text,
+    [],
+    {},
+    [11],
+    1000,
+  );
+  const data: AddonModForumPostedData = { forumId, cmId, discTimecreated: 1000 };
+  TestBed.inject(CoreEventsProvider).trigger(AddonModForumProvider.NEW_DISCUSSION_EVENT, data, siteId);
+  await vi.waitUntil(
+    () => view.loaded && view.discussions.some(({ subject }) => subject === text[0]),
+    10_000,
+  );
+  expect(view.offlineDiscussions).toEqual([]);
 });

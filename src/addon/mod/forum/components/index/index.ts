@@ -243,7 +243,9 @@ export class AddonModForumIndexComponent
     if (isBeside) {
       this.splitviewCtrl.emptyDetails();
     }
-    const reload = this.showLoadingAndRefresh(false).catch(() => undefined);
+    // What has got no answer may be there already. Whoever sees it twice discards one, and both would go.
+    const isUnanswered = !!data.discTimecreated && !data.discussionIds;
+    const reload = this.showLoadingAndRefresh(isUnanswered).catch(() => undefined);
     this.courseProvider
       .checkModuleCompletion(this.courseId!, this.module?.completiondata)
       .catch(() => undefined);
@@ -256,7 +258,7 @@ export class AddonModForumIndexComponent
       if (added) {
         this.openDiscussion(added);
       }
-    } else if (data.discTimecreated) {
+    } else if (this.offlineDiscussions.some(({ timecreated }) => timecreated === data.discTimecreated)) {
       void this.openNewDiscussion(data.discTimecreated);
     }
   }

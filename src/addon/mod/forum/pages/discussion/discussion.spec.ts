@@ -3,7 +3,12 @@ import { TestPages } from '@testing/pages';
 import { logIn } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { AddonModForumModule } from '../../forum.module';
+import type { AddonModForumData } from '../../providers/forum';
+import { AddonModForumHelperProvider } from '../../providers/helper';
+import { ADD_POST } from '../../site-functions';
 import { AddonModForumDiscussionPage } from './discussion';
+
+const PLACE = { discussionId: 10400, forumId: 4104, courseId: 2, cmId: 104 };
 
 it('posts can be rated as soon as their teacher allows it', async () => {
   const pages = new TestPages();
@@ -11,10 +16,9 @@ it('posts can be rated as soon as their teacher allows it', async () => {
   const server = new TestServer();
   await logIn('teacher', server);
   const open = async (): Promise<() => boolean> => {
-    const params = { discussionId: 10400, forumId: 4104, courseId: 2, cmId: 104 };
     const { componentInstance: page } = await pages.open(
       AddonModForumDiscussionPage,
-      params,
+      PLACE,
       ({ discussionLoaded }) => discussionLoaded,
     );
 
@@ -29,4 +33,23 @@ it('posts can be rated as soon as their teacher allows it', async () => {
   await change(0);
   const canRateNow = await open();
   await vi.waitUntil(canRateNow, 10_000);
+});
+
+it('a reply whose answer got lost stands there once, so that nobody deletes it as the second one', async () => {
+  const pages = new TestPages();
+  TestBed.inject(AddonModForumModule);
+  const server = new TestServer();
+  await logIn('student', server);
+  await server.control({ loseAnswerOf: [ADD_POST] });
+  await TestBed.inject(AddonModForumHelperProvider).addReply({
+    ...PLACE,
+    postId: 10400000,
+    forum: { id: PLACE.forumId, name: 'Questions' } as AddonModForumData,
+    subject: 'Re:',
+    message: 'Salt moves too.',
+    files: [],
+  });
+  const { componentInstance: page } = await pages.open(AddonModForumDiscussionPage, PLACE);
+  await vi.waitUntil(() => page.discussionLoaded && !page.postHasOffline, 10_000);
+  expect(page.posts.filter(({ message }) => message.includes('Salt moves too.'))).toHaveLength(1);
 });

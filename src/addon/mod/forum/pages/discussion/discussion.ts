@@ -189,6 +189,7 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
       const index = this.rows.findIndex(({ post }) => post.id === this.postId);
       await this.scrollTo(index, `#addon-mod_forum-post-${this.postId}`);
     }
+    await this.settleWaiting();
   }
 
   ionViewDidEnter(): void {
@@ -252,8 +253,9 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
     return this.changeState({ starred });
   }
 
-  postListChanged(): Promise<void> {
-    return this.load();
+  async postListChanged(): Promise<void> {
+    await this.load();
+    await this.settleWaiting();
   }
 
   /** Every reply, as they stand on the page. */
@@ -386,9 +388,17 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
     return this.shownRows.drawUpTo(Math.min(count, this.rows.length));
   }
 
-  private async sendOfflineWork(showErrors: boolean): Promise<void> {
+  /** A reply without an answer may be there already. Whoever sees it twice deletes one, and both would go. */
+  private async settleWaiting(): Promise<void> {
+    if (this.postHasOffline && (await this.sendOfflineWork(false))) {
+      await this.load();
+    }
+  }
+
+  /** Answers whether there is something new to show. */
+  private async sendOfflineWork(showErrors: boolean): Promise<boolean> {
     if (!this.isOnline) {
-      return;
+      return false;
     }
     try {
       const { warnings, updated } = await this.sync.syncDiscussion(this.discussionId, this.cmId);
@@ -399,10 +409,14 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
       if (updated) {
         this.sync.announce(this.forumId!, warnings, SOURCE);
       }
+
+      return updated;
     } catch (error) {
       if (showErrors) {
         void this.domUtils.showErrorModalDefault(error, 'core.errorsync', true);
       }
+
+      return false;
     }
   }
 
