@@ -94,7 +94,11 @@ export abstract class AddonCalendarWork extends AddonCalendarReads {
         id > 0
           ? []
           : (await this.getEventsAt(timestart, siteId)).filter(
-              event => event.id > lastId && event.userid === userid,
+              event =>
+                event.id > lastId &&
+                event.userid === userid &&
+                // The first stands for its series. The others look like the same series, moved.
+                (!event.repeatid || event.repeatid === event.id),
             ),
       isCopy: (copy, row) => isSame(copy, toEvent(row)),
       // A series can't become longer.
