@@ -4,6 +4,7 @@ import { logIn } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { settle } from '@testing/settle';
 import { AddonModGlossaryModule } from '../../glossary.module';
+import { AddonModGlossaryProvider } from '../../providers/glossary';
 import { ADD_ENTRY, GET_GLOSSARIES } from '../../site-functions';
 import { AddonModGlossaryIndexComponent } from './index';
 
@@ -51,4 +52,29 @@ it('whoever has gone on in the list stays there when the glossary is closed mean
   await vi.waitUntil(() => !view.canAdd, 10_000);
   await settle(200);
   expect(view.entries).toHaveLength(length);
+});
+
+it('an entry whose answer got lost no longer waits in the list', async () => {
+  const pages = new TestPages();
+  TestBed.inject(AddonModGlossaryModule);
+  const server = new TestServer();
+  await logIn('student', server);
+  const { componentInstance: view } = await pages.open(
+    AddonModGlossaryIndexComponent,
+    { module: WORDS, courseId: BIOLOGY },
+    ({ loaded }) => loaded,
+  );
+  await server.control({ loseAnswerOf: [ADD_ENTRY] });
+  const glossaryId = WORDS.instance;
+  await TestBed.inject(AddonModGlossaryProvider).addEntry({
+    glossaryId,
+    courseId: BIOLOGY,
+    concept: 'Moss',
+    definition: 'It is green.',
+    options: { categories: [], aliases: '', usedynalink: false, casesensitive: false, fullmatch: false },
+    attachments: [],
+    timeCreated: 1000,
+  });
+  await view.eventReceived({ glossaryId });
+  expect(view.offlineEntries).toEqual([]);
 });

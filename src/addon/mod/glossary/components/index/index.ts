@@ -206,6 +206,10 @@ export class AddonModGlossaryIndexComponent
       return;
     }
     await this.showLoadingAndRefresh(false);
+    if (this.hasOffline && this.isOnline) {
+      // What has got no answer may be there already. Whoever changed it here would add another one.
+      await this.refreshContent(true);
+    }
     await this.courseProvider
       .checkModuleCompletion(this.courseId!, this.module?.completiondata)
       .catch(() => undefined);
