@@ -100,7 +100,11 @@ export abstract class AddonCalendarWork extends AddonCalendarReads {
                 // The first stands for its series. The others look like the same series, moved.
                 (!event.repeatid || event.repeatid === event.id),
             ),
-      isCopy: (copy, row) => isSame(copy, toEvent(row)),
+      // Teachers have the same test in several classes.
+      isCopy: ({ course, groupid, ...copy }, row) =>
+        isSame(copy, toEvent(row)) &&
+        (!row.courseid || !course || course.id === row.courseid) &&
+        (!row.groupid || !groupid || groupid === row.groupid),
       // A series can't become longer.
       change: async (copy, row, siteId) =>
         copy.repeatid || row.repeat ? undefined : this.submit({ ...toForm(row), id: copy.id }, siteId),
