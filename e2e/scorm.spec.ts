@@ -138,17 +138,16 @@ test('what is done in a finished package counts when it is better, and a new att
 
 test('whoever comes back to a package is asked whether it goes on from there or from another device', async ({
   page,
-  browser,
-  baseURL,
+  takeDevice,
 }) => {
-  const context = await browser.newContext({ baseURL, reducedMotion: 'reduce', locale: 'en-US' });
-  const other = await context.newPage();
+  const other = await takeDevice('student');
   const getContent = (device: Page) => device.frameLocator('page-addon-mod-scorm-player iframe');
+  const getOpener = (device: Page) => device.getByRole('button', { name: 'Open the package' });
   for (const device of [page, other]) {
     await logIn(device, 'student');
     await openCourse(device, 'The library');
-    const microscope = await openActivity(device, 'The microscope, part by part');
-    await microscope.getByRole('button', { name: 'Open the package' }).click();
+    await openActivity(device, 'The microscope, part by part');
+    await getOpener(device).click();
     if (device === page) {
       await expect(getContent(device).getByText('Eyepiece, stage, lamp.')).toBeVisible();
       await device.getByRole('button', { name: 'Next', exact: true }).click();
@@ -158,7 +157,7 @@ test('whoever comes back to a package is asked whether it goes on from there or 
   await getContent(other).getByRole('button', { name: 'Next page' }).click();
   await expect(getContent(other).getByText('Page 2 of 3')).toBeVisible();
   await goBack(other);
-  await context.close();
+  await expect(getOpener(other)).toBeVisible();
 
   await page.clock.setSystemTime(Date.now() + 600_000);
   // A device that wakes up has no connection yet.

@@ -10,7 +10,7 @@ import { TOC_MODAL } from '@core/course/components/toc/toc-modal';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreNavParams, CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
-import { promiseWorks } from '@providers/utils/async';
+import { promiseWorks, timeoutPromise } from '@providers/utils/async';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { isWebServiceError } from '@providers/utils/utils/errors';
 import { AddonModScormStageComponent } from '../../components/stage/stage';
@@ -35,6 +35,9 @@ import { AddonModScormPlayedAttempt } from './played-attempt';
 
 /** Milliseconds between two questions to a site that can't be reached. */
 const WAKING = 2000;
+
+/** Milliseconds for which whoever turns to the next part waits for the site. */
+const PATIENCE = 3000;
 
 /** An attempt at a package, one of its parts (SCOs) at a time. */
 @Component({
@@ -93,6 +96,8 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
   /** Whether a part is being taken away: where it wants to go doesn't matter then. */
   private isLeaving = false;
   private isOver = false;
+  /** Ends when the site has heard that the shown part was seen, and what that opens is known. */
+  private seen = Promise.resolve();
   /** Whether its user is being asked whose work counts. */
   private isAsked = false;
 
@@ -165,6 +170,16 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     }
   }
 
+  /** Turns to a neighbour of the shown part. Having seen that may let a nearer one begin. */
+  protected async turnTo(sco: AddonModScormTocSco): Promise<void> {
+    const { currentSco } = this;
+    const isNext = sco === this.nextSco;
+    await timeoutPromise(this.seen, PATIENCE).catch(() => undefined);
+    if (currentSco === this.currentSco) {
+      await this.loadSco((isNext ? this.nextSco : this.previousSco) ?? sco);
+    }
+  }
+
   async loadSco(sco: AddonModScormTocSco): Promise<void> {
     const { scorm, siteId } = this;
     if (this.isOver) {
@@ -175,7 +190,7 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     this.errorMessage = '';
     this.findNeighbours();
     void this.scorms.logLaunchSco(scorm.id, sco.id, scorm.name, siteId).catch(() => undefined);
-    void this.completeAsset(sco);
+    this.seen = this.completeAsset(sco);
     try {
       const [url] = await Promise.all([
         this.scorms.getScoSrc(scorm, sco, siteId),
