@@ -348,6 +348,12 @@ it.each([
   expect((await open(GROUP_REPORT.cmid)).grading.grade.applyToAll).toBe(false);
 });
 
+it('what one of a team has got alone doesn’t go to the others with the next word', async () => {
+  await logIn('teacher', server);
+  await give(GROUP_REPORT.id, DENIZ, 7);
+  expect((await open(GROUP_REPORT.cmid)).grading.grade.applyToAll).toBe(false);
+});
+
 it('a grade that the site can’t take holds up no other student’s', async () => {
   const teacher = await logIn('teacher', server);
   isOnline.mockReturnValue(false);

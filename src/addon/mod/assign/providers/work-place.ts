@@ -123,7 +123,7 @@ export async function findTeamGrades(
  *
  * @param attempt From 0; -1 for the last one.
  * @param known What else is known of the user's grade. It may be older than the one that the whole team has got.
- * @returns Also whether somebody else in the team has got something of their own: other points, or words to them alone.
+ * @returns Also whether somebody in the team has got something of their own: other points, or words to them alone.
  */
 export async function findTeamPoints(
   assigns: AddonModAssignProvider,
@@ -155,9 +155,11 @@ export async function findTeamPoints(
     return { points: given?.grade ?? readPoints(last), time: last?.timemodified ?? 0, given };
   };
   const own = getLast(place.userid);
-  const isDivided = others
-    .map(getLast)
-    .some(
+  const theirs = others.map(getLast);
+  const isDivided =
+    // What was for all, somebody else has too.
+    (own.time > 0 && theirs.length > 0 && theirs.every(({ time, given }) => !time && !given)) ||
+    theirs.some(
       ({ points, time, given }) =>
         (points !== NO_GRADE && points !== own.points) ||
         (given ? !given.applytoall : !!time && Math.abs(time - own.time) > AT_ONCE),
