@@ -50,8 +50,9 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopSubmissionWor
       const { workshopid, assessmentid } = row;
       // As it was written: filters may leave one of its languages for the screen.
       const [found, form] = await this.getAssessmentToFill(workshopid, assessmentid, siteId, true);
+      // With the same words and grades, somebody may have added a file.
       const isSame = (one: AddonModWorkshopAssessmentRow): boolean =>
-        isSameAssessment(parseAssessmentRecord(one).inputdata, found, form);
+        one !== row && isSameAssessment(parseAssessmentRecord(one).inputdata, found, form);
 
       return (await this.isChanged(row, assessmentid, sent, found.timemodified, isSame, siteId))
         ? this.translate.instant('addon.mod_workshop.warningassessmentmodified')
