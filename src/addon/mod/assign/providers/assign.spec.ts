@@ -164,6 +164,13 @@ describe('a submission', () => {
     expect(await getRefused()).toEqual([['An onion, cut', 'addon.mod_assign.errorsave']]);
   });
 
+  it('is taken though the assignment takes no files any more, if there were none in it', async () => {
+    const none = { folder: 'submission_file', online: [], offline: 0, stored: [] };
+    await offline(() => save(OWN_WORDS, write('A cell lives.', { files_filemanager: none })));
+    await synchronize(OWN_WORDS);
+    expect([(await read(OWN_WORDS)).text, await getRefused()]).toEqual(['A cell lives.', []]);
+  });
+
   it('for a new attempt isn’t replaced by the one before when it was begun on another device', async () => {
     const teacher = await logIn('teacher', server);
     const another = [SEVERAL_ATTEMPTS, DENIZ, 3, -1, true, '', false, undefined, {}] as const;

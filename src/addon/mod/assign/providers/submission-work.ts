@@ -176,7 +176,7 @@ export class AddonModAssignSubmissionWork {
       await this.plugins.preparePluginSyncData(assign, whole, plugin, record, pluginData, siteId);
     }
     for (const [name, value] of Object.entries(record.plugindata)) {
-      if (isIgnored(name, whole.plugins)) {
+      if (isIgnored(name, value, whole.plugins)) {
         throw { errorcode: 'notenabled', message: this.translate.instant('addon.mod_assign.errorsave') };
       }
       // Some plugins only tell what is to be stored. Others belong to a site whose plugins aren't loaded now.
