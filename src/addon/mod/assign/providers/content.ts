@@ -77,6 +77,19 @@ export function isOnSite(
   });
 }
 
+/** Whether two versions of a submission have the same words and files. */
+export function isSameContent(...versions: AddonModAssignSubmissionRecord[]): boolean {
+  const [one, other] = versions.map(({ plugins = [] }) =>
+    plugins.map(plugin => [
+      plugin.type,
+      getWords(getSubmissionPluginText(plugin, true)),
+      getSubmissionPluginAttachments(plugin).map(describeFile).sort(),
+    ]),
+  );
+
+  return JSON.stringify(one) === JSON.stringify(other);
+}
+
 /**
  * Whether a grade on the site says the same as one from here, as far as it is told: then nothing is lost when that is sent.
  *

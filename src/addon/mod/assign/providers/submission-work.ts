@@ -13,7 +13,7 @@ import type {
   AddonModAssignSubmissionRecord,
 } from '../site-functions';
 import { AddonModAssignPrepareData, AddonModAssignProvider } from './assign';
-import { getStoredFiles, getWrittenText, isIgnored, isOnSite, isStoredFiles } from './content';
+import { getStoredFiles, getWrittenText, isIgnored, isOnSite, isSameContent, isStoredFiles } from './content';
 import { AddonModAssignHelperProvider } from './helper';
 import {
   AddonModAssignOfflineProvider,
@@ -158,9 +158,34 @@ export class AddonModAssignSubmissionWork {
     const known = [...sent, ...unread.map(parseSubmission)];
 
     // In the same words, somebody may have added a picture.
-    return isOnSite(record, submission, true) || known.some(one => isOnSite(one, submission))
+    return isOnSite(record, submission, true) ||
+      known.some(one => isOnSite(one, submission)) ||
+      (await this.isOnlySubmitted(record, submission, siteId))
       ? undefined
       : this.translate.instant('addon.mod_assign.warningsubmissionmodified');
+  }
+
+  /**
+   * Whether somebody submits what they have seen. Where all of a team have to do so, the site counts it as a change of their
+   * submission.
+   */
+  private async isOnlySubmitted(
+    record: AddonModAssignWorkPlace &
+      Pick<AddonModAssignOfflineSubmissionRecord, 'plugindata' | 'onlinetimemodified'>,
+    submission: AddonModAssignSubmissionRecord,
+    siteId: string,
+  ): Promise<boolean> {
+    const { assignid, userid, plugindata, onlinetimemodified } = record;
+    if (Object.keys(plugindata).length) {
+      return false;
+    }
+    const assign = await findAssignment(this.assigns, record, siteId, STORED);
+    const stored = await this.assigns
+      .getStoredSubmissionStatus(assignid, userid, siteId)
+      .catch(() => undefined);
+    const seen = getSubmissionObjectFromAttempt(assign, stored?.lastattempt);
+
+    return !!seen && seen.timemodified <= onlinetimemodified && isSameContent(seen, submission);
   }
 
   /** Has the plugins make of a row what the site gets. */
