@@ -95,12 +95,15 @@ describe('a submission', () => {
     expect(send.mock.lastCall![1]).toMatchObject({ link: 'https://museum.example/' });
   });
 
-  it('counts as sent when only the site’s word on it got lost, though it can’t be changed any more', async () => {
-    await save(OWN_WORDS, write('A cell lives.'));
+  it.each([
+    ['though it can’t be changed any more', OWN_WORDS],
+    ['though others of the team have still to submit it', GROUP_REPORT],
+  ])('counts as sent when only the site’s word on it got lost, %s', async (_case, id) => {
+    await save(id, write('A cell lives.'));
     await server.control({ loseAnswerOf: [SUBMIT_FOR_GRADING] });
-    const { time } = await read(OWN_WORDS);
-    expect(await assigns.submitForGrading(OWN_WORDS, BIOLOGY, true, time, true)).toBe(false);
-    expect(await synchronize(OWN_WORDS)).toEqual({ updated: true, warnings: [] });
+    const { time } = await read(id);
+    expect(await assigns.submitForGrading(id, BIOLOGY, true, time, true)).toBe(false);
+    expect(await synchronize(id)).toEqual({ updated: true, warnings: [] });
     expect(await getRefused()).toEqual([]);
   });
 

@@ -21,7 +21,12 @@ import {
   AddonModAssignSubmissionRow,
   parseSubmission,
 } from './offline';
-import { SUBMISSION_STATUS_SUBMITTED, getSubmissionObjectFromAttempt, isHandedInSince } from './rules';
+import {
+  SUBMISSION_STATUS_SUBMITTED,
+  getSubmissionObjectFromAttempt,
+  isBlind,
+  isHandedInSince,
+} from './rules';
 import { AddonModAssignSubmissionDelegate } from './submission-delegate';
 import { AddonModAssignWorkPlace, findAssignment } from './work-place';
 
@@ -281,8 +286,18 @@ export class AddonModAssignSubmissionWork {
       place.userid,
       siteId,
     );
+    const submission = getSubmissionObjectFromAttempt(assign, lastattempt);
+    // Where all of a team have to submit it, it stays a draft until the last one has done so.
+    const missing = lastattempt?.submissiongroupmemberswhoneedtosubmit ?? [];
+    const isSubmitted = missing.length > 0 && !missing.includes(place.userid) && !isBlind(assign);
 
-    return { assign, submission: getSubmissionObjectFromAttempt(assign, lastattempt) };
+    return {
+      assign,
+      submission: submission && {
+        ...submission,
+        ...(isSubmitted && { status: SUBMISSION_STATUS_SUBMITTED }),
+      },
+    };
   }
 }
 
