@@ -95,8 +95,11 @@ export class AddonModDataEntryReader {
     // A list may also have heard of a later change.
     const listed = this.app.isOnline() ? undefined : await find();
     const newest = listed && listed.timemodified > entry.timemodified ? listed : entry;
+    const unread = await this.databases.getUnreadEdit(database.id, newest, siteId);
+    const { contents } = await this.helper.mergeOfflineActions(newest, unread, fields, siteId);
+    const known = { ...newest, contents };
 
-    return { entry: await this.helper.mergeOfflineActions(newest, waiting, fields, siteId), ratinginfo };
+    return { entry: await this.helper.mergeOfflineActions(known, waiting, fields, siteId), ratinginfo };
   }
 
   /** Looks at those pages of the lists that can be had. */

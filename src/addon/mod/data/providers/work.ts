@@ -26,9 +26,9 @@ import {
   UPDATE_ENTRY,
 } from '../site-functions';
 import { getContentOf, getPartName, hasFilesOf, isFileList, readWritten, toSentValues } from './edit-items';
-import { AddonModDataFieldsDelegate } from './fields-delegate';
+import { AddonModDataEditItem, AddonModDataFieldsDelegate } from './fields-delegate';
 import { CHANGES_ORDER } from './meetings';
-import { AddonModDataEntryRow, AddonModDataOfflineProvider } from './offline';
+import { AddonModDataEntryRow, AddonModDataOfflineAction, AddonModDataOfflineProvider } from './offline';
 import { AddonModDataEntry, AddonModDataReads } from './reads';
 
 /** An entry that the site has. Only its id is known when the site has just taken it. */
@@ -125,6 +125,20 @@ export abstract class AddonModDataWork extends AddonModDataReads {
   /** The id by which the site knows an entry that was made on the device, if it has got there. */
   getCurrentEntryId(dataId: number, entryId: number, siteId = this.sites.getCurrentSiteId()): number {
     return this.newIds.get(getIdKey(dataId, entryId, siteId)) ?? entryId;
+  }
+
+  /** The last change that the site has taken of an entry, while the device only has what was there before. */
+  async getUnreadEdit(
+    dataId: number,
+    { id, timemodified }: AddonModDataEntry,
+    siteId?: string,
+  ): Promise<AddonModDataOfflineAction[]> {
+    const site = await this.sites.getSite(siteId);
+    const unread = await getUnreadWork<AddonModDataEntryRow>(site, getUnreadName(dataId, id));
+
+    return unread
+      .map(row => this.offline.parseRecord(row))
+      .filter(({ fields: [first] }) => timemodified <= (first?.seen ?? 0));
   }
 
   /** Only asks the site to take a new entry. Gives its id. */
@@ -229,8 +243,10 @@ export abstract class AddonModDataWork extends AddonModDataReads {
       this.getFields(dataid, false, false, siteId),
     ]);
     const unread = await getUnreadWork<AddonModDataEntryRow>(site, getUnreadName(dataid, entryid));
+    // A form without a connection lacks the files that were sent: they are gone from the device.
+    const known = unread.filter(one => !this.offline.parseRecord(one).fields.some(hasStoredFiles));
     // What only says the same as the row may have another look by now, or another place on the map.
-    const edits = [...sent, ...unread].filter(one => one.action === 'edit');
+    const edits = [...sent, ...known].filter(one => one.action === 'edit');
     if (edits.some(one => this.isCopy({ id: entryid, entry, fields }, one))) {
       return undefined;
     }
@@ -339,6 +355,10 @@ export abstract class AddonModDataWork extends AddonModDataReads {
       return wanted === undefined || getWords(String(wanted ?? '')) === getWords(String(has ?? ''));
     });
   }
+}
+
+function hasStoredFiles({ value }: AddonModDataEditItem): boolean {
+  return isFileList(value) && value.offline > 0;
 }
 
 function getUnreadName(dataId: number, entryId: number): string {
