@@ -46,6 +46,8 @@ export abstract class AddonModDataWork extends AddonModDataReads {
   private readonly translate = inject(TranslateService);
   /** The ids that the site has given to new entries: open screens still know those that they had on the device. */
   private readonly newIds = new Map<string, number>();
+  /** The last change of each entry that the site has taken: open screens may not show it yet. */
+  private readonly taken = new Map<string, AddonModDataEntryRow>();
 
   /** All changes of a database go in one row: a new entry gets another id on the way, and the later ones learn it. */
   readonly changes = new CoreWaitingWork<AddonModDataEntryRow, SentEntry>({
@@ -247,6 +249,11 @@ export abstract class AddonModDataWork extends AddonModDataReads {
     const known = unread.filter(one => !this.offline.parseRecord(one).fields.some(hasStoredFiles));
     // What only says the same as the row may have another look by now, or another place on the map.
     const edits = [...sent, ...known].filter(one => one.action === 'edit');
+    const own = this.taken.get(getIdKey(dataid, entryid, siteId));
+    if (own && action !== 'edit') {
+      // Its author knows it, while a form may have begun without it.
+      edits.push(own);
+    }
     if (edits.some(one => this.isCopy({ id: entryid, entry, fields }, one))) {
       return undefined;
     }
@@ -260,6 +267,9 @@ export abstract class AddonModDataWork extends AddonModDataReads {
     const { dataid, entryid, action } = row;
     if (action === 'add' && id > 0) {
       this.newIds.set(getIdKey(dataid, entryid, siteId), id);
+    }
+    if (action === 'edit') {
+      this.taken.set(getIdKey(dataid, id, siteId), row);
     }
     await this.invalidateDatabaseWSData(dataid, siteId);
     if (action === 'edit') {
