@@ -29,6 +29,9 @@ import { AddonModWikiProvider } from '../../providers/wiki';
 import { AddonModWikiWork, PAGE_FIELD, getDraftParams } from '../../providers/work';
 import type { AddonModWikiPageForEditing } from '../../site-functions';
 
+/** What sites call pages in HTML. Others are written with signs of their own, such as "== Title ==". */
+const HTML_NAMES = ['html', '1'];
+
 /**
  * The form for a page of a wiki. The pages of the site can only be changed online, and are kept from others meanwhile. New
  * ones may wait on the device, and can be changed there.
@@ -161,12 +164,15 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
   }
 
   private async openPage(pageId: number): Promise<void> {
-    const { content = '', version } = await this.wikis.getPageForEditing(
-      pageId,
-      this.section,
-      false,
-      this.siteId,
-    );
+    const {
+      content = '',
+      contentformat = HTML_NAMES[0],
+      version,
+    } = await this.wikis.getPageForEditing(pageId, this.section, false, this.siteId);
+    if (!HTML_NAMES.includes(String(contentformat))) {
+      // The editor would make HTML of its signs, which everybody would read then.
+      throw this.translate.instant('core.course.useactivityonbrowser');
+    }
     this.version = version;
     const { wikiid, groupid, userid } = this.subwiki;
     // The address of a picture that isn't among them would be saved as this reader has it.
