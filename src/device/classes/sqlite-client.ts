@@ -80,6 +80,19 @@ export class SqliteClient {
     this.worker.postMessage(rows);
   }
 
+  /**
+   * Hands over what has gathered. While the worker is busy, that happens by itself when it is done: it does all of it together,
+   * which costs little more than one request.
+   */
+  send(): void {
+    const requests = this.outbox;
+    this.outbox = [];
+    this.isBusy = requests.length > 0;
+    if (this.isBusy) {
+      this.worker.postMessage(requests);
+    }
+  }
+
   /** Ends the worker. Only tests need it: the app's own lives as long as its window. */
   close(): void {
     window.removeEventListener('pagehide', this.leave);
@@ -123,16 +136,6 @@ export class SqliteClient {
     if (this.isLasting) {
       const requests = this.isClosing ? Array.from(this.waiting.values(), ({ request }) => request) : [];
       keepLeftovers([...this.leftovers, ...requests.filter(isWrite)]);
-    }
-  }
-
-  /** While the worker is busy, requests gather. It does them together, which costs little more than one. */
-  private send(): void {
-    const requests = this.outbox;
-    this.outbox = [];
-    this.isBusy = requests.length > 0;
-    if (this.isBusy) {
-      this.worker.postMessage(requests);
     }
   }
 

@@ -67,6 +67,7 @@ export class CoreSiteSchemas {
 
         return db.executeBatch(...args);
       },
+      executeBatchAtOnce: db.executeBatchAtOnce.bind(db),
     });
     const database = {
       db,

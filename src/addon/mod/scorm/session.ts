@@ -28,6 +28,8 @@ export interface AddonModScormSession {
   isOnDevice: boolean;
   /** When the site has last told how the attempt stands, in milliseconds. */
   heardAt: number;
+  /** When it has last taken something, in milliseconds. */
+  answeredAt: number;
   /** What parts of the attempt have come to elsewhere while their pages lay here, by the ids of the SCOs. */
   readonly elsewhere: Map<number, AddonModScormValues>;
   /** What only the device has, because a page was closing, by the ids of the SCOs. */

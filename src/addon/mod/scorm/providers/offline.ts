@@ -147,6 +147,21 @@ export class AddonModScormOfflineProvider {
   }
 
   /**
+   * Has the device keep what a site is about to be asked to take. The whole app stands still until that has answered: on a dead
+   * line for minutes, in which people end it.
+   */
+  keepWhileSending(session: AddonModScormSession, scoId: number, values: AddonModScormValues): void {
+    const { site, scorm, attempt } = session;
+    const writing = [
+      this.keepAttempt(session),
+      this.insertTrackToDB(site, makeKey(site, scorm.id, attempt), scoId, values),
+    ];
+    // The site may take it all the same.
+    writing.forEach(written => written.catch(() => undefined));
+    this.writes.hurry(site.getDb());
+  }
+
+  /**
    * Stores what a SCO tells, in an attempt that is on the device.
    *
    * @param forceCompleted Whether the SCO counts as completed once it has a score.

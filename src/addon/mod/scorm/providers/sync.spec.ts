@@ -132,6 +132,22 @@ describe('an attempt at a package', () => {
     expect([await readSite(), await countKept()]).toEqual([{ [LOCATION]: '2' }, 0]);
   });
 
+  it('is on its way to the disk before the app stands still for a line that may be dead', async () => {
+    const session = await start();
+    session.answeredAt -= 60_000;
+    const post = vi.spyOn(Worker.prototype, 'postMessage');
+    let written = '';
+    vi.spyOn(session.site, 'writeAtOnce').mockImplementationOnce(() => {
+      written = JSON.stringify(post.mock.calls);
+      throw new Error('The app was ended');
+    });
+    save(session, { [LOCATION]: 'page 2' });
+    expect(written).toContain('page 2');
+
+    await sync.syncScorm(scorm);
+    expect([await readSite(), await countKept()]).toEqual([{ [LOCATION]: 'page 2' }, 0]);
+  });
+
   it('stays one attempt when the app is ended before it hears that the site has it', async () => {
     const session = await start();
     save(session, { [LOCATION]: '1' });

@@ -32,6 +32,8 @@ import { addTracking, isIncomplete } from './toc';
 
 /** Milliseconds in which nobody finishes an attempt on another device. */
 const ALONE = 120_000;
+/** Milliseconds in which a line that has just carried something doesn't die. */
+const LIVELY = 5000;
 /** Milliseconds that a silent site gets before a part begins with what is known of it. */
 const PATIENCE = 5000;
 
@@ -173,6 +175,10 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
     }
     const values = leaveOutWorse(toValues(tracks), place.elsewhere.get(scoId));
     if (!offline && !place.isPageClosing) {
+      if (place.known && Date.now() - place.answeredAt > LIVELY) {
+        noteSent(place, scoId, values);
+        this.offline.keepWhileSending(place, scoId, values);
+      }
       const isSent = this.sendAtOnce(place, scoId, values);
       if (isSent) {
         this.removeCopy(place);
@@ -320,6 +326,7 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
 
         return false;
       }
+      session.answeredAt = Date.now();
       noteTaken(session, scoid, unsent);
       kept.delete(scoid);
       this.tellSent({ scormId: scorm.id, scoId: scoid, attempt }, site);
@@ -373,6 +380,7 @@ function makeSession(
     isLeft: false,
     isOnDevice: false,
     heardAt: Date.now(),
+    answeredAt: Date.now(),
     elsewhere: new Map(),
     kept: new Map(),
   };
