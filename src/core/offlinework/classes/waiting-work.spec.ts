@@ -310,6 +310,20 @@ describe('what would be there twice', () => {
     expect(await getWaiting()).toEqual([]);
   });
 
+  it('takes nothing older away once it was moved to where nothing is', async () => {
+    const getLastId: typeof copies.getLastId = async ({ notebook }) =>
+      Math.max(0, ...posts.filter(post => post.notebook === notebook).map(({ id }) => id));
+    work = createWork({ copies: { ...copies, getLastId } });
+    posts = [post(1, 'A leaf', 100)];
+    mishaps = ['unheard', 'unheard'];
+    const first = note(2, 'A leaf');
+    const moved = { ...first, notebook: 8 };
+    await work.add(first, siteId);
+    await work.add(moved, siteId, [], { replaced: first });
+    await work.discard(moved, siteId);
+    expect(posts).toEqual([post(1, 'A leaf', 100)]);
+  });
+
   it('keeps its key when the site refuses what should take its place', async () => {
     mishaps = ['unheard', 'refused'];
     const first = note(1, 'A leaf');
