@@ -159,11 +159,18 @@ export class AddonMessagesThread {
    * Deletes a message, for everybody or for the current user alone.
    *
    * @param asker The screen that asks for it.
+   * @returns Whether it is gone for certain. One that waits may have reached the site.
    */
-  async deleteMessage(message: AddonMessagesMessageEntry, isForAll: boolean, asker: object): Promise<void> {
+  async deleteMessage(
+    message: AddonMessagesMessageEntry,
+    isForAll: boolean,
+    asker: object,
+  ): Promise<boolean> {
     const { id, timeread } = message;
+    let isGone = true;
     if (!id) {
-      await this.provider.deleteWaitingMessage(message as AddonMessagesWaitingMessage, this.siteId, asker);
+      const waiting = message as AddonMessagesWaitingMessage;
+      isGone = await this.provider.deleteWaitingMessage(waiting, this.siteId, asker);
     } else if (isForAll) {
       await this.provider.deleteMessageForAllOnline(id, undefined, this.place, this.siteId);
     } else {
@@ -174,6 +181,8 @@ export class AddonMessagesThread {
     this.lastShown = ++this.lastRead;
     this.list.removeMessage(message.hash!);
     this.list.arrange();
+
+    return isGone;
   }
 
   /** Tells the site that its user has seen everything. */
