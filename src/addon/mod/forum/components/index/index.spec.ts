@@ -44,11 +44,14 @@ it('whoever has gone on in the list stays there when the forum is closed meanwhi
   expect(view.discussions).toHaveLength(length);
 });
 
-it('a discussion whose answer got lost stands there once, so that nobody discards it as the second one', async () => {
+it.each([
+  ['a discussion', [11]],
+  ['one of the discussions for several groups', [11, 12]],
+])('%s whose answer got lost stands there once, so that nobody discards it', async (_name, groupIds) => {
   const pages = new TestPages();
   TestBed.inject(AddonModForumModule);
   const server = new TestServer();
-  const siteId = (await logIn('student', server)).getId()!;
+  const siteId = (await logIn('teacher', server)).getId()!;
   const params = { module: QUESTIONS, courseId: BIOLOGY };
   const { componentInstance: view } = await pages.open(
     AddonModForumIndexComponent,
@@ -58,17 +61,17 @@ it('a discussion whose answer got lost stands there once, so that nobody discard
   await server.control({ loseAnswerOf: [ADD_DISCUSSION] });
   const { instance: forumId, id: cmId, name } = QUESTIONS;
   const text = ['Lost glasses', 'Who has seen them?'] as const;
-  await TestBed.inject(AddonModForumHelperProvider).addNewDiscussion(
+  const discussionIds = await TestBed.inject(AddonModForumHelperProvider).addNewDiscussion(
     forumId,
     name,
     BIOLOGY,
     ...text,
     [],
     {},
-    [11],
+    groupIds,
     1000,
   );
-  const data: AddonModForumPostedData = { forumId, cmId, discTimecreated: 1000 };
+  const data: AddonModForumPostedData = { forumId, cmId, discussionIds, discTimecreated: 1000 };
   TestBed.inject(CoreEventsProvider).trigger(AddonModForumProvider.NEW_DISCUSSION_EVENT, data, siteId);
   await vi.waitUntil(
     () => view.loaded && view.discussions.some(({ subject }) => subject === text[0]),

@@ -244,8 +244,7 @@ export class AddonModForumIndexComponent
       this.splitviewCtrl.emptyDetails();
     }
     // What has got no answer may be there already. Whoever sees it twice discards one, and both would go.
-    const isUnanswered = !!data.discTimecreated && !data.discussionIds;
-    const reload = this.showLoadingAndRefresh(isUnanswered).catch(() => undefined);
+    const reload = this.showLoadingAndRefresh(!!data.discTimecreated).catch(() => undefined);
     this.courseProvider
       .checkModuleCompletion(this.courseId!, this.module?.completiondata)
       .catch(() => undefined);
