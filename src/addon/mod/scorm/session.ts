@@ -17,6 +17,8 @@ export interface AddonModScormSession {
    * saved for the site goes to the device, and to the site right afterwards.
    */
   isPageClosing: boolean;
+  /** Whether it may have gone on elsewhere. Until it is clear what counts, only the device gets what is saved. */
+  isHeld: boolean;
   /** Whether its user has left it for what the site has: whatever its pages still say is dropped. */
   isLeft: boolean;
 
@@ -32,6 +34,6 @@ export interface AddonModScormSession {
   answeredAt: number;
   /** What parts of the attempt have come to elsewhere while their pages lay here, by the ids of the SCOs. */
   readonly elsewhere: Map<number, AddonModScormValues>;
-  /** What only the device has, because a page was closing, by the ids of the SCOs. */
+  /** What only the device has for the moment, by the ids of the SCOs. */
   readonly kept: Map<number, AddonModScormValues>;
 }

@@ -174,7 +174,7 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
       return true;
     }
     const values = leaveOutWorse(toValues(tracks), place.elsewhere.get(scoId));
-    if (!offline && !place.isPageClosing) {
+    if (!offline && !place.isPageClosing && !place.isHeld) {
       if (place.known && Date.now() - place.answeredAt > LIVELY) {
         noteSent(place, scoId, values);
         this.offline.keepWhileSending(place, scoId, values);
@@ -215,17 +215,31 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
   }
 
   /**
-   * Whether a part has gone on elsewhere while its page lay here for a while. Nobody needs to know of an attempt that was finished
-   * there: its result stays.
+   * Whether a part has gone on elsewhere while its page lay here for a while. Then the session is held until its user has decided
+   * what counts. Nobody needs to know of an attempt that was finished there: its result stays.
    */
   async hasGoneOnElsewhere(session: AddonModScormSession, scoId: number): Promise<boolean> {
     const { site, scorm, heardAt } = session;
     if (Date.now() - heardAt <= ALONE) {
       return false;
     }
-    const userData = await this.readElsewhere(session, scoId);
+    // What the page saves meanwhile would take the place of that.
+    session.isHeld = true;
+    try {
+      const userData = await this.readElsewhere(session, scoId);
+      if (userData && isIncomplete(addTracking(await this.getAllScos(scorm.id, site.getId()), userData))) {
+        return true;
+      }
+    } catch (error) {
+      session.isHeld = false;
+      throw error;
+    }
+    if (session.isHeld) {
+      session.isHeld = false;
+      this.sendKept(session);
+    }
 
-    return !!userData && isIncomplete(addTracking(await this.getAllScos(scorm.id, site.getId()), userData));
+    return false;
   }
 
   /**
@@ -289,7 +303,8 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
 
   private sendKept(session: AddonModScormSession): void {
     const [next] = session.kept.keys();
-    const isSent = next !== undefined && !session.isPageClosing && this.sendAtOnce(session, next, {});
+    const canSend = next !== undefined && !session.isPageClosing && !session.isHeld;
+    const isSent = canSend && this.sendAtOnce(session, next, {});
     const { scorm, attempt, site } = session;
     if (isSent && document.hidden) {
       // The app may be ended at any moment. Without a connection, the attempt goes on from its copy then.
@@ -377,6 +392,7 @@ function makeSession(
     attempt,
     known,
     isPageClosing: false,
+    isHeld: false,
     isLeft: false,
     isOnDevice: false,
     heardAt: Date.now(),

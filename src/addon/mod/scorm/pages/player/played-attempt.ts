@@ -85,7 +85,9 @@ export class AddonModScormPlayedAttempt {
 
   /** Saves what a part has left whose page has gone. */
   finish(): void {
-    this.play.session.isPageClosing = false;
+    const { session } = this.play;
+    session.isPageClosing = false;
+    session.isHeld = false;
     this.runtime.close();
   }
 

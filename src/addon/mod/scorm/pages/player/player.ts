@@ -280,6 +280,7 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     this.isAsked = true;
     const isReplaced = await promiseWorks(this.domUtils.showConfirm({ key: 'core.confirmreplace' }));
     this.isAsked = false;
+    play.session.isHeld = false;
     if (isReplaced && isHere()) {
       await this.played!.replace(currentSco.id);
     } else if (isHere()) {
