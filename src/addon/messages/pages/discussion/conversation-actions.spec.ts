@@ -10,14 +10,7 @@ import { AddonMessagesDiscussionPage } from './discussion';
 const WITH_ELIF = 2;
 
 it('offers to delete a message for everyone when the site has allowed it since, and asks without waiting for that', async () => {
-  const pages = new TestPages();
-  const server = new TestServer();
-  await logIn('student', server);
-  const { componentInstance: page } = await pages.open(
-    AddonMessagesDiscussionPage,
-    { conversationId: WITH_ELIF },
-    ({ messages }) => messages.length > 0,
-  );
+  const { page, server } = await openConversation();
   const conversation = page.thread.conversation!;
   conversation.candeletemessagesforallusers = false;
   const ask = vi
@@ -36,14 +29,7 @@ it('offers to delete a message for everyone when the site has allowed it since, 
 });
 
 it('tells who deletes a message without a connection that the other one may have got it', async () => {
-  const pages = new TestPages();
-  const server = new TestServer();
-  await logIn('student', server);
-  const { componentInstance: page } = await pages.open(
-    AddonMessagesDiscussionPage,
-    { conversationId: WITH_ELIF },
-    ({ messages }) => messages.length > 0,
-  );
+  const { page, server } = await openConversation();
   const domUtils = TestBed.inject(CoreDomUtilsProvider);
   vi.spyOn(domUtils, 'showDeleteConfirm').mockResolvedValue([]);
   const tell = vi.spyOn(domUtils, 'showErrorModal').mockResolvedValue(undefined as any);
@@ -58,3 +44,16 @@ it('tells who deletes a message without a connection that the other one may have
   expect(tell).toHaveBeenCalledOnce();
   isOnline.mockRestore();
 });
+
+async function openConversation() {
+  const pages = new TestPages();
+  const server = new TestServer();
+  await logIn('student', server);
+  const { componentInstance: page } = await pages.open(
+    AddonMessagesDiscussionPage,
+    { conversationId: WITH_ELIF },
+    ({ messages }) => messages.length > 0,
+  );
+
+  return { page, server };
+}
