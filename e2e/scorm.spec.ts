@@ -173,3 +173,33 @@ test('whoever comes back to a package is asked whether it goes on from there or 
   await cancel.click();
   await expect(getContent(page).getByText('Page 3 of 3')).toBeVisible();
 });
+
+test('a part that is finished while a slow site is asked about other devices opens the next one', async ({
+  page,
+  site,
+}) => {
+  await logIn(page, 'student');
+  await openCourse(page, 'The library');
+  await openActivity(page, 'The microscope, part by part');
+  await page.getByRole('button', { name: 'Open the package' }).click();
+  const player = page.locator('page-addon-mod-scorm-player');
+  const content = page.frameLocator('page-addon-mod-scorm-player iframe');
+  for (const [turn, part] of [
+    ['Next', 'Lenses'],
+    ['Next', 'Stains'],
+    ['Previous', 'Lenses'],
+  ]) {
+    await player.getByRole('button', { name: turn, exact: true }).click();
+    await expect(player.getByRole('banner').getByText(part)).toBeVisible();
+    await expect(content.getByText('Page 1 of 3')).toBeVisible();
+  }
+  await content.getByRole('button', { name: 'Next page' }).click();
+
+  await page.clock.setSystemTime(Date.now() + 600_000);
+  site.control({ hold: ['mod_scorm_get_scorm_user_data'] });
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await content.getByRole('button', { name: 'Next page' }).click();
+  await expect(content.getByText('Page 3 of 3')).toBeVisible();
+  await player.getByRole('button', { name: 'Table of contents' }).click();
+  await expect(page.locator('page-addon-mod-scorm-toc').getByRole('button', { name: 'Test' })).toBeVisible();
+});

@@ -392,7 +392,9 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     try {
       const organization =
         params.organizationId ?? (await this.scorms.getOrganizations(scorm.id, siteId))[0]?.identifier ?? '';
-      this.toc = await this.tocs.read(scorm.id, play!.attempt, organization, played!.isOnDevice, siteId);
+      // What the site doesn't have yet may let the next part begin.
+      const isOnDevice = played!.isOnDevice || play!.session.kept.size > 0;
+      this.toc = await this.tocs.read(scorm.id, play!.attempt, organization, isOnDevice, siteId);
       this.findNeighbours();
     } finally {
       this.loadingToc = false;
