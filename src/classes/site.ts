@@ -199,14 +199,6 @@ export class CoreSite extends CoreSiteRecord {
     });
   }
 
-  /**
-   * The same for a caller that can't wait, such as a package: the app stands still until the site has answered. Fails while a
-   * page closes, and with whatever the site or the line says: nothing is tried again.
-   */
-  writeAtOnce<T = any>(method: string, data: Record<string, any>): T {
-    return this.requests.requestAtOnce(method, data);
-  }
-
   fetchSiteInfo(): Promise<CoreSiteInfo> {
     // Find out again whether the site stores every character.
     this.requests.cleanUnicode = false;

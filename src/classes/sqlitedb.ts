@@ -108,11 +108,6 @@ export class SQLiteDB {
     await this.db!.sqlBatch(statements);
   }
 
-  /** The same for a caller that has the whole app stand still right afterwards: nothing waits for what comes before. */
-  executeBatchAtOnce(statements: SQLiteDBStatement[]): Promise<unknown> {
-    return this.db?.sqlBatch(statements) ?? this.executeBatch(statements);
-  }
-
   /** Gives the device back the room that deleted rows have left. It needs some itself, for all that is still there. */
   async compact(): Promise<void> {
     await this.execute('VACUUM');

@@ -49,7 +49,6 @@ interface RetryCall {
   deferred: CorePromiseDefer<any>;
 }
 
-const OK = 200;
 const NOT_FOUND = 404;
 const TOO_LARGE = 413;
 const TOO_MANY_REQUESTS = 429;
@@ -102,30 +101,6 @@ export class CoreWSProvider {
     }
 
     return this.performPost(method, siteUrl, ajaxData, preSets);
-  }
-
-  /**
-   * The same for a caller that can't wait: the app stands still until the site has answered. Browsers refuse it while a page
-   * closes.
-   */
-  callAtOnce<T = any>(method: string, data: Record<string, any>, preSets: CoreWSCallPreSets): T {
-    if (!this.app.isOnline()) {
-      throw this.createFakeWSError('core.networkerrormsg', true);
-    }
-    const request = new XMLHttpRequest();
-    request.open('POST', getEndpoint(preSets), false);
-    request.setRequestHeader('Content-Type', 'application/x-www-form-urlencoded');
-    try {
-      request.send(CoreInterceptor.serialize({ ...data, wsfunction: method, wstoken: preSets.wsToken }));
-    } catch {
-      throw this.readFailure(undefined);
-    }
-    const answer = parseJSON(request.responseText, undefined);
-    if (request.status !== OK) {
-      throw this.readFailure(answer, request.status);
-    }
-
-    return this.checkAnswer(answer, preSets);
   }
 
   /** Keeps a call for later. The queue always drains: a call that is refused again fails. */

@@ -31,13 +31,6 @@ export class SQLiteDBMock extends SQLiteDB {
     );
   }
 
-  override executeBatchAtOnce(statements: SQLiteDBStatement[]): Promise<void> {
-    const writing = this.executeBatch(statements);
-    this.client.send();
-
-    return writing;
-  }
-
   override async compact(): Promise<void> {
     await this.getClient().compact(this.name);
   }

@@ -67,7 +67,6 @@ export class CoreSiteSchemas {
 
         return db.executeBatch(...args);
       },
-      executeBatchAtOnce: db.executeBatchAtOnce.bind(db),
     });
     const database = {
       db,

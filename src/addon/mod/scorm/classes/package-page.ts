@@ -14,8 +14,6 @@ declare global {
 export interface PackagePageHost {
   /** For what pages would otherwise leave to the app, and to the next who plays the package. */
   readonly storage: PackageStorage;
-  /** A page is about to go, or the whole app. */
-  pageCloses(): void;
   openWindow(page: PackageWindow, url?: string | URL, target?: string): Window | null;
   closeWindow(page: PackageWindow): void;
   /** Gives nothing for a page that stands in no window of its own. */
@@ -24,9 +22,6 @@ export interface PackagePageHost {
 
 /** Prepares a page of a package before its first script. */
 export function preparePage(page: PackageWindow, host: PackagePageHost): void {
-  // Before those of the page, so that the host knows of it when the package says its last words.
-  page.addEventListener('beforeunload', () => host.pageCloses());
-  page.addEventListener('pagehide', () => host.pageCloses());
   replaceUnload(page);
   for (const name of ['localStorage', 'sessionStorage']) {
     Object.defineProperty(page, name, { value: host.storage, configurable: true });

@@ -29,11 +29,6 @@ export class AddonModScormEagerWrites {
     return start;
   }
 
-  /** Hands over what was promised before the whole app stands still. What fails is written again afterwards. */
-  hurry(db: SQLiteDB): void {
-    db.executeBatchAtOnce(this.unwritten.get(db) ?? []).catch(() => undefined);
-  }
-
   /** Completes when everything is written that was promised. */
   async finish(db: SQLiteDB): Promise<void> {
     if (this.unwritten.has(db)) {

@@ -29,7 +29,6 @@ import {
   deleteAttempt,
   insertTrackRow,
   keepAttemptRow,
-  markAttemptAsSynced,
 } from './tables';
 
 export type { AddonModScormAttemptKey, AddonModScormOfflineAttempt } from './tables';
@@ -147,21 +146,6 @@ export class AddonModScormOfflineProvider {
   }
 
   /**
-   * Has the device keep what a site is about to be asked to take. The whole app stands still until that has answered: on a dead
-   * line for minutes, in which people end it.
-   */
-  keepWhileSending(session: AddonModScormSession, scoId: number, values: AddonModScormValues): void {
-    const { site, scorm, attempt } = session;
-    const writing = [
-      this.keepAttempt(session),
-      this.insertTrackToDB(site, makeKey(site, scorm.id, attempt), scoId, values),
-    ];
-    // The site may take it all the same.
-    writing.forEach(written => written.catch(() => undefined));
-    this.writes.hurry(site.getDb());
-  }
-
-  /**
    * Stores what a SCO tells, in an attempt that is on the device.
    *
    * @param forceCompleted Whether the SCO counts as completed once it has a score.
@@ -255,11 +239,6 @@ export class AddonModScormOfflineProvider {
     const { scormid, userid } = key;
     const sent = this.sent.getDeletion(ATTEMPTS_TABLE, { scormid, userid, attempt: key.attempt });
     await (await this.sites.getSiteDb(siteId)).executeBatch([...changeAttemptNumber(key, attempt), sent]);
-  }
-
-  /** For an attempt of which the site has everything, and which may have to go on from here all the same. */
-  async keepCopy(scormId: number, attempt: number, site: CoreSite): Promise<void> {
-    await this.writes.write(site.getDb(), [markAttemptAsSynced(makeKey(site, scormId, attempt))]);
   }
 
   /** For an attempt of which the site has everything. */

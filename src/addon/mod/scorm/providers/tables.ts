@@ -106,16 +106,6 @@ export function deleteAttempt(key: AddonModScormAttemptKey): SQLiteDBStatement[]
   return [deleteFrom(ATTEMPTS_TABLE, { scormid, userid, attempt }), deleteTracks(key)];
 }
 
-export function markAttemptAsSynced({
-  scormid,
-  userid,
-  attempt,
-}: AddonModScormAttemptKey): SQLiteDBStatement {
-  const [condition, params] = whereClause({ scormid, userid, attempt });
-
-  return [`UPDATE ${TRACKS_TABLE} SET synced = 1 WHERE ${condition}`, params];
-}
-
 export function changeAttemptNumber(
   { scormid, userid, attempt }: AddonModScormAttemptKey,
   number: number,

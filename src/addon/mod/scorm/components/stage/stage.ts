@@ -51,9 +51,6 @@ const EMPTY_PAGE = 'about:blank';
 export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
   /** Heads the windows that the package opens. */
   @Input() heading = '';
-  /** A page, or the whole app, is about to go. It comes before the last words of the page. */
-  @Output() readonly pageClosing = new EventEmitter<void>();
-
   /** Another page takes the place of the whole package. It comes before its first script. */
   @Output() readonly pageTurning = new EventEmitter<void>();
 
@@ -109,10 +106,6 @@ export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
     removeFrame(popup.dialog.querySelector('iframe')!);
     this.popups = this.popups.filter(other => other !== popup);
     this.changeDetector.detectChanges();
-  }
-
-  pageCloses(): void {
-    this.pageClosing.emit();
   }
 
   openWindow(page: PackageWindow, url: string | URL = '', target = ''): Window | null {
