@@ -17,7 +17,7 @@ import {
 } from './rules';
 
 /** How long a site may take to give a grade to a whole team, in seconds. */
-const AT_ONCE = 10;
+export const AT_ONCE = 10;
 
 /** Whose work, and for which assignment. */
 export interface AddonModAssignWorkPlace {
