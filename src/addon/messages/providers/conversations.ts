@@ -251,21 +251,6 @@ export abstract class AddonMessagesConversations extends AddonMessagesAbilities 
     await this.invalidateKey(own => this.getCacheKeyForConversation(userId ?? own, conversationId), siteId);
   }
 
-  async invalidateConversationBetweenUsers(
-    otherUserId: number,
-    siteId?: string,
-    userId?: number,
-  ): Promise<void> {
-    await this.invalidateKey(
-      own => this.getCacheKeyForConversationBetweenUsers(userId ?? own, otherUserId),
-      siteId,
-    );
-  }
-
-  async invalidateSelfConversation(siteId?: string, userId?: number): Promise<void> {
-    await this.invalidateKey(own => this.getCacheKeyForSelfConversation(userId ?? own), siteId);
-  }
-
   async invalidateConversationMembers(
     conversationId: number,
     siteId?: string,
@@ -275,24 +260,6 @@ export abstract class AddonMessagesConversations extends AddonMessagesAbilities 
       own => this.getCacheKeyForConversationMembers(userId ?? own, conversationId),
       siteId,
     );
-  }
-
-  async invalidateConversationMessages(
-    conversationId: number,
-    siteId?: string,
-    userId?: number,
-  ): Promise<void> {
-    await this.invalidateKey(
-      own => this.getCacheKeyForConversationMessages(userId ?? own, conversationId),
-      siteId,
-    );
-  }
-
-  /** Every list of conversations of a user. */
-  async invalidateConversations(siteId?: string, userId?: number): Promise<void> {
-    const site = await this.sites.getSite(siteId);
-    const prefix = this.getCommonCacheKeyForUserConversations(userId ?? site.getUserId()!);
-    await site.invalidateWsCacheForKeyStartingWith(`${prefix}:`);
   }
 
   /** Something has changed: nothing that is stored of messaging is true any longer. Never fails. */

@@ -226,10 +226,6 @@ export abstract class AddonMessagesPeople extends AddonMessagesSending {
     await this.invalidateKey(() => this.getCacheKeyForContactRequestsCount(), siteId);
   }
 
-  async invalidateMemberInfo(otherUserId: number, siteId?: string): Promise<void> {
-    await this.invalidateKey(own => this.getCacheKeyForMemberInfo(own, otherUserId), siteId);
-  }
-
   getCacheKeyForContacts(): string {
     return `${ROOT_CACHE_KEY}contacts`;
   }
