@@ -108,12 +108,7 @@ export abstract class AddonModWorkshopWorkBase extends AddonModWorkshopReads {
   ): Promise<void> {
     await readTakenWork(await this.sites.getSite(siteId), getUnreadName(row, id), row, async () => {
       await this.invalidateWorkshopWSData(row.workshopid, siteId);
-      // Without a connection, what was stored before would still be shown.
-      await Promise.all([
-        read(),
-        this.getSubmissions(row.workshopid, 0, 0, false, true, siteId),
-        this.getWorkshopAccessInformation(row.workshopid, false, true, siteId),
-      ]);
+      await read();
     });
   }
 
