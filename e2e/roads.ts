@@ -78,7 +78,7 @@ export async function visitPages(
   await page.locator('core-rich-text-editor [contenteditable]').fill('');
   await look('submission');
   await back();
-  await tap('core.ok');
+  await tap('core.discard');
   await back();
   await openActivity(page, 'Laboratory journal');
   await look('wiki');
@@ -224,7 +224,7 @@ export async function visitPages(
   await tap('addon.calendar.repeatevent');
   await look('new event');
   await back();
-  await tap('core.ok');
+  await tap('core.discard');
   await back();
   await page.getByRole('button', { name: texts['core.displayoptions'], exact: true }).last().click();
   await tap('addon.calendar.upcomingevents');

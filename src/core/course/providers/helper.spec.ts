@@ -47,6 +47,7 @@ beforeEach(async () => {
         confirmDownloadSize,
         showErrorModalDefault,
         showModalLoading: () => ({ dismiss: () => undefined }),
+        showToast: vi.fn(),
         createCanceledError: () => ({ coreCanceled: true }),
       },
     },
