@@ -334,9 +334,7 @@ export class AddonMessagesDiscussionPage
   }
 
   private setPolling(): void {
-    // Before the first message there is nothing to look for.
-    const isEmpty = this.groupMessagingEnabled && !this.conversationId && !this.thread.conversation;
-    if (isEmpty || !this.isActive) {
+    if (!this.isActive) {
       return;
     }
     this.polling ??= setInterval(() => {
