@@ -11,7 +11,8 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { TranslateService } from '@ngx-translate/core';
 import { CorePageForm } from '@classes/page-form';
-import { readFresh, readNow, readToShow } from '@classes/site/reading';
+import { CURRENT } from '@classes/site/presets';
+import { readNow, readToShow } from '@classes/site/reading';
 import { CoreSyncHold } from '@classes/sync-hold';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
@@ -218,7 +219,7 @@ export class AddonCalendarEditEventPage implements OnInit {
           throw error;
         }
         // Where the line goes meanwhile, something newer may be there before this is.
-        const current = readFresh(() => this.calendar.getEventToEdit(this.eventId!, this.siteId)).then(
+        const current = readNow(() => this.calendar.getEventToEdit(this.eventId!, this.siteId), CURRENT).then(
           getParts,
           () => undefined,
         );
