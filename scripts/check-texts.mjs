@@ -30,20 +30,26 @@ const WORDS_IN_DIALOG = /\.show(?:Alert|Confirm|Error|Toast)\w*\([^;]*?['"`]([A-
 const COLON = /}}(?:<\/\w+>)?:/;
 
 export async function checkTexts() {
+  const problems = await findTextProblems();
+  if (problems.length) {
+    throw new Error(`Texts are missing, or can't be translated:\n${problems.join('\n')}`);
+  }
+}
+
+/** Describes each problem in one line. The assets must have been built. */
+export async function findTextProblems() {
   const [english, sources] = await Promise.all([
     readFile('.generated/assets/lang/en.json', 'utf8').then(JSON.parse),
     readAll(await findFiles('src', /(?<!\.spec)\.(?:ts|html)$/)),
   ]);
-  const problems = [
+
+  return [
     ...missingKeys(sources, english),
     ...unusedKeys(sources, english),
     ...piecesOfTexts(sources),
     ...(await missingNotes()),
     ...(await checkLanguages(english, sources)),
   ];
-  if (problems.length) {
-    throw new Error(`Texts are missing, or can't be translated:\n${problems.join('\n')}`);
-  }
 }
 
 async function readAll(files) {

@@ -20,6 +20,8 @@ export class TestPages {
   /** Runs when a page or modal closes itself. */
   readonly goBack = vi.fn(async () => true);
   private params: CorePageParams = {};
+  /** The page on top, as pages find it that close themselves: the one that was opened last. */
+  private active?: { instance: unknown };
 
   constructor() {
     useSchool([
@@ -29,7 +31,7 @@ export class TestPages {
       { provide: CoreNavParams, useValue: { get: (name: string) => this.params[name] } },
       {
         provide: CoreNavStack,
-        useValue: { pop: this.goBack, getActive: () => undefined, isTransitioning: () => false },
+        useValue: { pop: this.goBack, getActive: () => this.active, isTransitioning: () => false },
       },
       { provide: CoreModalRef, useValue: { dismiss: this.goBack } },
       { provide: CoreNavigator, useValue: { openModal: () => undefined } },
@@ -51,6 +53,7 @@ export class TestPages {
   ): Promise<ComponentFixture<Page>> {
     this.params = params;
     const fixture = TestBed.createComponent(page);
+    this.active = { instance: fixture.componentInstance };
     for (const { templateName } of reflectComponentType(page)!.inputs) {
       if (templateName in params) {
         fixture.componentRef.setInput(templateName, params[templateName]);
