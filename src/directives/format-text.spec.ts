@@ -421,7 +421,9 @@ describe('a formatted text', () => {
 
       await show({ fullOnClick: true });
       expect(click().defaultPrevented).toBe(true);
-      expect(expandText).toHaveBeenCalledWith('core.description', '<p>x</p>', ...Array(7).fill(undefined));
+      // Without a context, it counts as written by a student.
+      const place = [...Array(7).fill(undefined), true];
+      expect(expandText).toHaveBeenCalledWith('core.description', '<p>x</p>', ...place);
     });
   });
 });

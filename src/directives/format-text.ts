@@ -82,6 +82,8 @@ export class CoreFormatTextDirective implements OnChanges, DoCheck, OnDestroy {
   @Input() contextLevel?: string;
   @Input({ transform: toNumber }) contextInstanceId?: number;
   @Input({ transform: toNumber }) courseId?: number;
+  /** Whether students can write such a text. What stands around it knows that where the text names no context itself. */
+  @Input({ transform: optionalFlag }) byStudents?: boolean;
   /** Whether the site gave the text as its author wrote it. */
   @Input({ transform: isTrueOrOne }) wsNotFiltered = false;
   @Output() readonly afterRender = new EventEmitter<void>();
@@ -194,7 +196,7 @@ export class CoreFormatTextDirective implements OnChanges, DoCheck, OnDestroy {
 
       return;
     }
-    const { component, componentId, contextLevel, contextInstanceId, courseId } = this.place;
+    const { component, componentId, contextLevel, contextInstanceId, courseId, byStudents } = this.place;
     this.textUtils.expandText(
       this.fullTitle || this.translate.instant('core.description'),
       this.text ?? '',
@@ -205,6 +207,7 @@ export class CoreFormatTextDirective implements OnChanges, DoCheck, OnDestroy {
       contextLevel,
       contextInstanceId,
       courseId,
+      byStudents,
     );
   }
 

@@ -7,6 +7,11 @@ export interface CoreTextPlace {
   readonly courseId?: number;
   readonly component?: string;
   readonly componentId?: string | number;
+  /**
+   * Whether students can write there: foreign pages in such a text load only when their reader taps on them. Texts without
+   * a context count as theirs.
+   */
+  readonly byStudents?: boolean;
 }
 
 /** Something on a page that says it for all the texts inside. */
@@ -24,7 +29,7 @@ export const provideTextContext = (component: () => Type<CoreTextContext>): Prov
 
 /** What a text doesn't say itself is said by what stands around it. */
 export function joinTextPlaces(own: CoreTextPlace, around: CoreTextPlace = {}): CoreTextPlace {
-  const { contextLevel, contextInstanceId } = own.contextLevel ? own : around;
+  const { contextLevel, contextInstanceId, byStudents } = own.contextLevel ? own : around;
   const { component, componentId } = own.component ? own : around;
 
   return {
@@ -33,6 +38,7 @@ export function joinTextPlaces(own: CoreTextPlace, around: CoreTextPlace = {}): 
     courseId: own.courseId ?? around.courseId,
     component,
     componentId,
+    byStudents: own.byStudents ?? (byStudents || !contextLevel),
   };
 }
 

@@ -116,6 +116,7 @@ export class CoreTextUtilsProvider {
     contextLevel?: string,
     instanceId?: number,
     courseId?: number,
+    byStudents?: boolean,
   ): void {
     if (text) {
       void this.navigator().openModal('CoreViewerTextPage', {
@@ -128,6 +129,7 @@ export class CoreTextUtilsProvider {
         contextLevel,
         instanceId,
         courseId,
+        byStudents,
         isModal: true,
       });
     }

@@ -12,6 +12,7 @@ import type { AddonUserProfileFieldBaseComponent } from './base';
           <h2>{{ view.field!.name }}</h2>
           <p>
             <core-format-text
+              byStudents="true"
               [text]="'' + (view.field!.value ?? '')"
               [contextLevel]="view.contextLevel"
               [contextInstanceId]="view.contextInstanceId"

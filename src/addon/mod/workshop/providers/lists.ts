@@ -79,5 +79,6 @@ export function getTextContext({ coursemodule, course }: AddonModWorkshopData): 
     contextLevel: 'module',
     contextInstanceId: coursemodule,
     courseId: course,
+    byStudents: true,
   };
 }

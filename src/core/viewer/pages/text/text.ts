@@ -24,4 +24,5 @@ export class CoreViewerTextPage {
   readonly contextLevel?: string = this.params.get('contextLevel');
   readonly instanceId?: number = this.params.get('instanceId');
   readonly courseId?: number = this.params.get('courseId');
+  readonly byStudents?: boolean = this.params.get('byStudents');
 }

@@ -37,7 +37,7 @@ export class AddonModAssignPluginTextComponent {
 
   /** Around the text, which opens itself. */
   protected expand(): void {
-    const { component, componentId, contextLevel, contextInstanceId, courseId } =
+    const { component, componentId, contextLevel, contextInstanceId, courseId, byStudents } =
       this.context?.textContext ?? {};
     this.textUtils.expandText(
       this.name,
@@ -49,6 +49,7 @@ export class AddonModAssignPluginTextComponent {
       contextLevel,
       contextInstanceId,
       courseId,
+      byStudents,
     );
   }
 }

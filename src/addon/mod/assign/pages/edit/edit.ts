@@ -71,6 +71,7 @@ export class AddonModAssignEditPage implements OnInit {
     contextLevel: 'module',
     contextInstanceId: this.moduleId,
     courseId: this.courseId,
+    byStudents: true,
   };
   submissionStatementAccepted = false;
   loaded = false;

@@ -84,6 +84,7 @@ export class AddonModDataEditPage implements OnInit {
     contextLevel: 'module',
     contextInstanceId: this.module.id,
     courseId: this.courseId,
+    byStudents: true,
   };
   title = this.module.name;
   selectedGroup: number = this.params.get('group') ?? 0;

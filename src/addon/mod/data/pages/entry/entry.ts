@@ -67,6 +67,7 @@ export class AddonModDataEntryPage implements OnInit, OnDestroy {
     contextLevel: 'module',
     contextInstanceId: this.module.id,
     courseId: this.courseId,
+    byStudents: true,
   };
   title = this.module.name;
   selectedGroup: number = this.params.get('group') ?? 0;

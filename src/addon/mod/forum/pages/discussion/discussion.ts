@@ -172,7 +172,14 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
   get textContext(): CoreTextPlace {
     const { cmId, courseId, component } = this;
 
-    return { contextLevel: 'module', contextInstanceId: cmId, courseId, component, componentId: cmId };
+    return {
+      contextLevel: 'module',
+      contextInstanceId: cmId,
+      courseId,
+      component,
+      componentId: cmId,
+      byStudents: true,
+    };
   }
 
   get isSplitViewOn(): boolean {

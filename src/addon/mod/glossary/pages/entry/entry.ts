@@ -77,7 +77,14 @@ export class AddonModGlossaryEntryPage implements CoreTextContext, OnInit {
   get textContext(): CoreTextPlace {
     const { component, componentId, courseId } = this;
 
-    return { contextLevel: 'module', contextInstanceId: componentId, courseId, component, componentId };
+    return {
+      contextLevel: 'module',
+      contextInstanceId: componentId,
+      courseId,
+      component,
+      componentId,
+      byStudents: true,
+    };
   }
 
   get showAuthor(): boolean {
