@@ -278,12 +278,9 @@ describe('a stored session', () => {
     asked = [];
     expect(await sites.isStillItself(siteId)).toBe(true);
     expect(asked).toEqual([]);
-    // An earlier version has made the account.
-    delete (await sites.getSite(siteId)).getInfo()!.heardOn;
-    expect(await sites.isStillItself(siteId)).toBe(true);
     vi.setSystemTime(Date.now() + 40 * 86_400_000);
     expect(await sites.isStillItself(siteId)).toBe(true);
-    expect(asked.filter(name => name === 'core_webservice_get_site_info')).toHaveLength(2);
+    expect(asked.filter(name => name === 'core_webservice_get_site_info')).toHaveLength(1);
 
     vi.setSystemTime(Date.now() + 40 * 86_400_000);
     // They take any token, and don't know whose it was.
@@ -367,15 +364,6 @@ describe('a logout', () => {
     expect(await sites.newSite(A, 'bob')).not.toBe(siteId);
     Object.assign(servers[A].info, { username: 'ada.lovelace', userprivateaccesskey: 'key of ada' });
     expect(await sites.newSite(A, 'ada')).toBe(siteId);
-  });
-
-  it('by an earlier version leaves none after the update', async () => {
-    const siteId = await sites.newSite(A, 'ada', 'private');
-    await sites.setSiteLoggedOut(siteId, true);
-    startApp(databases);
-    await sites.endOldSessions();
-    startApp(databases);
-    expect((await sites.getSite(siteId)).getToken()).toBe('');
   });
 
   it.each([

@@ -196,20 +196,6 @@ export class CoreSitesProvider extends CoreMatchingSites {
     await allPromises([this.store.endSession(site.getId()!), site.closeFolder(true)]);
   }
 
-  /** Earlier versions have left a way into accounts that were logged out, or deleted. */
-  async endOldSessions(): Promise<void> {
-    for (const siteId of await this.store.getIds({ loggedOut: 1 })) {
-      await this.turns.take(siteId, async () => {
-        // Its user may have logged in or deleted it meanwhile.
-        const site = await this.getSite(siteId).catch(() => undefined);
-        if (site?.isLoggedOut()) {
-          await this.endSession(site);
-        }
-      });
-    }
-    await this.store.compact();
-  }
-
   /** Removes a site with everything that the device keeps of it. */
   deleteSite(siteId: string): Promise<void> {
     return this.restart.hold(this.turns.take(siteId, () => this.removeSite(siteId)));
@@ -261,7 +247,6 @@ export class CoreSitesProvider extends CoreMatchingSites {
    * its owner uses it.
    */
   async isStillItself(siteId: string): Promise<boolean> {
-    // Of accounts from before the app noted it, nobody knows.
     const { heardOn = 0 } = (await this.getSite(siteId)).getInfo() ?? {};
 
     return today() - heardOn < DAYS_UNTIL_TAKEN || !(await this.updateSiteInfo(siteId));

@@ -123,31 +123,6 @@ export function isChangedElsewhere(
   );
 }
 
-/**
- * Says of a row from before the app noted it what an event of the site keeps. Forms began with the texts as the site shows them,
- * and not as they were written: those that are still the same were never changed.
- *
- * @param shown The event as the site shows it.
- */
-export function noteKept(
-  row: AddonCalendarOfflineEvent,
-  { name, description, location }: AddonCalendarSiteEvent,
-): AddonCalendarOfflineEvent {
-  const texts: [AddonCalendarKeptPart, string | null, string][] = [
-    ['name', row.name, decodeHTMLEntities(name).trim()],
-    ['description', row.description, description ?? ''],
-    ['location', row.location, decodeHTMLEntities(location ?? '')],
-  ];
-  const kept = texts.filter(([, own, known]) => own === null || own === known).map(([part]) => part);
-
-  return { ...row, kept: kept.join(' ') };
-}
-
-/** Whether it is a change from before the app noted what the site's event keeps. */
-export function lacksKept({ id, kept }: AddonCalendarOfflineEvent): boolean {
-  return id > 0 && kept === null;
-}
-
 export function isKept({ kept }: AddonCalendarOfflineEvent, part: string): boolean {
   return !!kept?.split(' ').includes(part);
 }

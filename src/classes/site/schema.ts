@@ -7,7 +7,7 @@ export const CONFIG_TABLE = 'core_site_config';
 /** The tables that a site object itself needs in its database. */
 export const CORE_SITE_SCHEMA: CoreSiteSchema = {
   name: 'CoreSitesProvider',
-  version: 2,
+  version: 1,
   canBeCleared: [WS_CACHE_TABLE],
   tables: [
     {

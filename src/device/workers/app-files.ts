@@ -5,7 +5,7 @@ interface AppFileList {
   /** Addresses, seen from the app's own. */
   files: string[];
   /** Hundreds of others, one after another in few files. Keeping each by itself would take seconds. */
-  packs?: Pack[];
+  packs: Pack[];
   /** The texts of languages, of which only those of the chosen one are kept. */
   chosenTexts: string[];
 }
@@ -212,7 +212,6 @@ function listFiles(list: AppFileList | undefined): string[] {
   return [...(list?.files ?? []), ...getPacks(list).map(({ name }) => name)];
 }
 
-/** The lists of older versions have none. */
 function getPacks(list: AppFileList | undefined): Pack[] {
   return list?.packs ?? [];
 }

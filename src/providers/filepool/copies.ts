@@ -52,25 +52,16 @@ export abstract class CoreFilepoolCopies extends CoreFilepoolTransfers {
     componentId?: CoreComponentId,
   ): Promise<number> {
     const records = await this.getRecordsByComponent(siteId, component, componentId);
-    const sizes = await Promise.all(
-      records.map(
-        record =>
-          record.size ??
-          this.file.getFileSize(this.pathOfRecord(siteId, record.fileId, record)).catch(() => 0),
-      ),
-    );
 
-    return sizes.reduce((sum, size) => sum + size, 0);
+    return records.reduce((sum, { size }) => sum + size, 0);
   }
 
-  /** Bytes of all copies of a site. Nothing when the pool doesn't know those of each. */
-  async getPoolSize(siteId: string): Promise<number | undefined> {
+  /** Bytes of all copies of a site. */
+  async getPoolSize(siteId: string): Promise<number> {
     const db = await this.sites.getSiteDb(siteId);
-    const [{ size }] = await db.getRecordsSql(
-      `SELECT CASE WHEN COUNT(*) = COUNT(size) THEN TOTAL(size) END AS size FROM ${FILES_TABLE}`,
-    );
+    const [{ size }] = await db.getRecordsSql(`SELECT TOTAL(size) AS size FROM ${FILES_TABLE}`);
 
-    return size ?? undefined;
+    return size;
   }
 
   /** @param link The use that ends. A copy with other uses stays. Without it, all uses end. */

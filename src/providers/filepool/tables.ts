@@ -23,8 +23,8 @@ export interface CoreFilepoolFileRecord {
   /** Storage-relative path, where it isn't the usual one. */
   path: string | null;
   extension: string | null;
-  /** Bytes; null for copies of older versions of the app. */
-  size: number | null;
+  /** Bytes. */
+  size: number;
 }
 
 /** The use of a file by one instance of a component. */
@@ -69,7 +69,7 @@ export interface CoreFilepoolQueueRecord {
 
 export const FILEPOOL_SITE_SCHEMA: CoreSiteSchema = {
   name: 'CoreFilepoolProvider',
-  version: 2,
+  version: 1,
   tables: [
     {
       name: FILES_TABLE,
@@ -112,11 +112,6 @@ export const FILEPOOL_SITE_SCHEMA: CoreSiteSchema = {
     },
   ],
   async migrate(db) {
-    // Not by the old version: where the disk is full, this may be the second attempt.
-    const size = `SELECT name FROM pragma_table_info('${FILES_TABLE}') WHERE name = 'size'`;
-    if (!(await db.getRecordsSql(size)).length) {
-      await db.execute(`ALTER TABLE ${FILES_TABLE} ADD COLUMN size INTEGER`);
-    }
     // The storage page of a course asks for the files of each activity.
     await db.execute(
       `CREATE INDEX IF NOT EXISTS filepool_links_component ON ${LINKS_TABLE} (component, componentId)`,

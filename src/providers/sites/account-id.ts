@@ -25,11 +25,7 @@ export function findAccountId(candidate: CoreSite, stored: CoreStoredSite[], ren
       // What is stored of the user may no longer be readable.
       (account.info ? isSamePerson(account.info, info) : usualIds.includes(account.id)),
   );
-  const account =
-    accounts.find(({ id }) => id === renewedId) ??
-    // Earlier versions made another account for a new user name.
-    accounts.find(other => other.info?.username === info.username) ??
-    accounts[0];
+  const account = accounts.find(({ id }) => id === renewedId) ?? accounts[0];
   if (account) {
     return account.id;
   }

@@ -81,11 +81,6 @@ export class CoreSiteStore {
     await this.emptyJournal();
   }
 
-  /** Leaves nothing of what was deleted before the database itself took care of that. */
-  async compact(): Promise<void> {
-    await (await this.getDb()).compact();
-  }
-
   async remove(id: string): Promise<void> {
     await this.change(db =>
       Promise.all([

@@ -15,13 +15,12 @@ export interface CoreSiteRecord {
   config: string | null;
   loggedOut: number;
   oauthId: number | null;
-  /** Missing in rows that are older than the question. */
-  isFromLink?: number | null;
+  isFromLink: number;
 }
 
 export const SITES_APP_SCHEMA: CoreAppSchema = {
   name: 'CoreSitesProvider',
-  version: 3,
+  version: 1,
   tables: [
     {
       name: SITES_TABLE,
@@ -45,11 +44,4 @@ export const SITES_APP_SCHEMA: CoreAppSchema = {
       ],
     },
   ],
-  async migrate(db) {
-    // Not by the old version: where the disk is full, this may be the second attempt.
-    const column = `SELECT name FROM pragma_table_info('${SITES_TABLE}') WHERE name = 'isFromLink'`;
-    if (!(await db.getRecordsSql(column)).length) {
-      await db.execute(`ALTER TABLE ${SITES_TABLE} ADD COLUMN isFromLink INTEGER`);
-    }
-  },
 };

@@ -56,16 +56,9 @@ export interface AddonCalendarDeletedEvent {
 const EVENTS_TABLE = 'addon_calendar_offline_events';
 const DELETED_EVENTS_TABLE = 'addon_calendar_deleted_events';
 
-/** What the first version of the tables lacked. */
-const LATER_COLUMNS = [
-  [EVENTS_TABLE, 'kept'],
-  [EVENTS_TABLE, 'seen'],
-  [DELETED_EVENTS_TABLE, 'seen'],
-] as const;
-
 const SITE_SCHEMA: CoreSiteSchema = {
   name: 'AddonCalendarOfflineProvider',
-  version: 3,
+  version: 1,
   tables: [
     {
       name: EVENTS_TABLE,
@@ -104,15 +97,6 @@ const SITE_SCHEMA: CoreSiteSchema = {
       ],
     },
   ],
-  async migrate(db) {
-    for (const [table, column] of LATER_COLUMNS) {
-      // Not by the old version: where the disk is full, this may be the second attempt.
-      const known = `SELECT name FROM pragma_table_info('${table}') WHERE name = '${column}'`;
-      if (!(await db.getRecordsSql(known)).length) {
-        await db.execute(`ALTER TABLE ${table} ADD COLUMN ${column} TEXT`);
-      }
-    }
-  },
 };
 
 /**

@@ -3,7 +3,7 @@ import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { isWebServiceError } from '@providers/utils/utils/errors';
 import { AddonCalendarDate, isOnDate, moveDate } from '../dates';
 import { findEmbeddedFile } from '../embedded-files';
-import { getParts, isKept, lacksKept, noteKept, toEvent } from '../offline-event';
+import { getParts, isKept, toEvent } from '../offline-event';
 import type {
   AddonCalendarEvent,
   AddonCalendarKeptPart,
@@ -109,7 +109,7 @@ export class AddonCalendarReader {
   async getEventToEdit(id: number, siteId: string): Promise<AddonCalendarEventToEdit> {
     const written = id > 0 ? await unlessRefused(this.calendar.getEventToEdit(id, siteId)) : undefined;
     const original = id > 0 ? (written ?? (await this.calendar.getEvent(id, siteId))) : undefined;
-    const row = await this.getRow(id, siteId).catch(() => undefined);
+    const row = await this.offline.getEvent(id, siteId).catch(() => undefined);
     const waiting = row && !this.calendar.edited.isLeaving({ id }, siteId) ? row : undefined;
     const event = waiting ? toEvent(waiting, original) : original;
     if (!event) {
@@ -165,15 +165,6 @@ export class AddonCalendarReader {
     const categories = await this.courses.getCategories(0, true, siteId).catch(() => []);
 
     return Object.fromEntries(categories.map(category => [category.id, category]));
-  }
-
-  private async getRow(id: number, siteId: string): Promise<AddonCalendarOfflineEvent> {
-    const row = await this.offline.getEvent(id, siteId);
-    const shown = lacksKept(row)
-      ? await this.calendar.getEvent(id, siteId).catch(() => undefined)
-      : undefined;
-
-    return shown ? noteKept(row, shown) : row;
   }
 
   private format(events: readonly AddonCalendarEvent[]): AddonCalendarEvent[] {

@@ -7,7 +7,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { getWords } from '@providers/utils/text/html';
 import { ignoreRefusal, isWebServiceError } from '@providers/utils/utils/errors';
 import { getDate, moveDate } from '../dates';
-import { fillKept, isChangedElsewhere, lacksKept, noteKept, toEvent, toForm } from '../offline-event';
+import { fillKept, isChangedElsewhere, toEvent, toForm } from '../offline-event';
 import type { AddonCalendarEvent } from '../records';
 import {
   AddonCalendarDeleteParams,
@@ -73,10 +73,7 @@ export abstract class AddonCalendarWork extends AddonCalendarReads {
 
       return isChanged ? this.translate.instant('addon.calendar.warningeventmodified') : undefined;
     },
-    send: async (waiting, siteId) => {
-      const row = lacksKept(waiting)
-        ? noteKept(waiting, await this.readCurrent(waiting.id, siteId))
-        : waiting;
+    send: async (row, siteId) => {
       const written = row.kept ? await this.readCurrent(row.id, siteId, AS_WRITTEN) : undefined;
 
       return this.submit(toForm(written ? fillKept(row, written) : row), siteId);

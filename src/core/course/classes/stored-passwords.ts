@@ -50,14 +50,7 @@ export class CoreStoredPasswords {
   /** One that can't be read counts as none. */
   async find(id: number, siteId?: string): Promise<string | undefined> {
     try {
-      const stored = (await this.getRecord(id, siteId)).password;
-      const password = await this.secrets.decrypt(stored);
-      if (password === stored) {
-        // Earlier versions of the app didn't encrypt it.
-        await this.store(id, password, siteId).catch(() => undefined);
-      }
-
-      return password;
+      return await this.secrets.decrypt((await this.getRecord(id, siteId)).password);
     } catch {
       return undefined;
     }

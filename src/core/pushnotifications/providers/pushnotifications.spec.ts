@@ -9,13 +9,10 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreSiteStore } from '@providers/sites/store';
-import { CoreUpdateManagerProvider } from '@providers/update-manager';
 import { TestPush } from '@testing/push';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { CoreConfigConstants } from '../../../configconstants';
-import { CorePushNotificationsModule } from '../pushnotifications.module';
 import { ADD_DEVICE, REMOVE_DEVICE } from '../site-functions';
 import { CorePushNotificationData, CorePushNotificationsDelegate } from './delegate';
 import { CorePushNotificationsProvider } from './pushnotifications';
@@ -109,27 +106,6 @@ describe('a device', () => {
     await push.unregisterDeviceOnOrvane(site);
     await push.retryPendingUnregistrations();
     expect([await countCalls(server, REMOVE_DEVICE), await countPending()]).toEqual([1, 0]);
-  });
-
-  it('is withdrawn from an account that an earlier version has only marked as logged out', async () => {
-    await vi.waitUntil(async () => (await countCalls(server, ADD_DEVICE)) === 1);
-    const siteId = site.getId()!;
-    const sites = TestBed.inject(CoreSitesProvider);
-    await push.updateAddonCounter('AddonMessages', 3, siteId);
-    await sites.logout();
-    await sites.setSiteLoggedOut(siteId, true);
-    TestBed.inject(CorePushNotificationsModule);
-    isOnline.mockReturnValue(false);
-    await TestBed.inject(CoreUpdateManagerProvider).load();
-    expect(await TestBed.inject(CoreSiteStore).get(siteId)).toMatchObject({ token: '', loggedOut: true });
-    expect(cancelSiteNotifications).toHaveBeenCalledWith(siteId);
-    await vi.waitUntil(async () => !(await push.getSiteCounter(siteId)));
-
-    isOnline.mockReturnValue(true);
-    await push.retryPendingUnregistrations();
-    expect([await countCalls(server, REMOVE_DEVICE), await countPending()]).toEqual([1, 0]);
-    await logIn('student', server);
-    await vi.waitUntil(async () => (await countCalls(server, ADD_DEVICE)) === 2);
   });
 
   it('goes on getting the messages of an account that is back', async () => {

@@ -19,7 +19,7 @@ const RATINGS_TABLE = 'rating_ratings';
 
 const SITE_SCHEMA: CoreSiteSchema = {
   name: 'CoreRatingOfflineProvider',
-  version: 2,
+  version: 1,
   tables: [
     {
       name: RATINGS_TABLE,
@@ -40,13 +40,6 @@ const SITE_SCHEMA: CoreSiteSchema = {
       primaryKeys: ['component', 'ratingarea', 'contextlevel', 'instanceid', 'itemid'],
     },
   ],
-  async migrate(db) {
-    // Not by the old version: where the disk is full, this may be the second attempt.
-    const column = `SELECT name FROM pragma_table_info('${RATINGS_TABLE}') WHERE name = 'seen'`;
-    if (!(await db.getRecordsSql(column)).length) {
-      await db.execute(`ALTER TABLE ${RATINGS_TABLE} ADD COLUMN seen INTEGER`);
-    }
-  },
 };
 
 /** Keeps the newest rating of each item until it can be sent. Without a site id, it means the current site. */

@@ -65,7 +65,7 @@ const ID: SQLiteDBColumnSchema = { name: 'id', type: 'INTEGER', primaryKey: true
 
 export const H5P_SITE_SCHEMA: CoreSiteSchema = {
   name: 'CoreH5PProvider',
-  version: 2,
+  version: 1,
   canBeCleared: [
     CONTENT_TABLE,
     LIBRARIES_TABLE,
@@ -137,8 +137,4 @@ export const H5P_SITE_SCHEMA: CoreSiteSchema = {
       ],
     },
   ],
-  async migrate(db) {
-    // Texts that came escaped were escaped once more.
-    await db.execute(`UPDATE ${CONTENT_TABLE} SET filtered = NULL`);
-  },
 };
