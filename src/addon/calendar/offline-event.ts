@@ -1,4 +1,4 @@
-import { escapeHTML } from '@providers/utils/text/escape';
+import { fromFieldText, toFieldText } from '@providers/utils/text/fields';
 import { decodeHTMLEntities, getWords } from '@providers/utils/text/html';
 import { replacePluginfileUrls } from '@providers/utils/text/pluginfile';
 import { findEmbeddedFile } from './embedded-files';
@@ -36,7 +36,7 @@ export function toEvent(row: AddonCalendarOfflineEvent, stored?: AddonCalendarSi
     ...(category && category.id === categoryid && { category }),
     id,
     eventtype,
-    name: choose('name', escapeHTML(name), stored?.name),
+    name: choose('name', fromFieldText(name), stored?.name),
     timestart: choose('time', timestart, stored?.timestart),
     timeduration: choose('time', getDuration(row), stored?.timeduration),
     description: choose(
@@ -44,7 +44,7 @@ export function toEvent(row: AddonCalendarOfflineEvent, stored?: AddonCalendarSi
       replacePluginfileUrls(row.description ?? '', files),
       stored?.description,
     ),
-    location: choose('location', escapeHTML(row.location ?? ''), stored?.location),
+    location: choose('location', fromFieldText(row.location), stored?.location),
     courseid,
     groupcourseid,
     categoryid: categoryid ?? undefined,
@@ -91,9 +91,9 @@ export function getParts(event: AddonCalendarEvent): AddonCalendarParts {
   const { name, description, location, timestart, timeduration } = event;
 
   return {
-    name: { name: decodeHTMLEntities(name) },
+    name: { name: toFieldText(name) },
     description: { description: description ?? '' },
-    location: { location: decodeHTMLEntities(location ?? '') },
+    location: { location: toFieldText(location) },
     time: { timestart, duration: timeduration ? 1 : 0, timedurationuntil: timestart + timeduration },
     type: getType(event),
   };

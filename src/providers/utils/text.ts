@@ -154,6 +154,9 @@ export class CoreTextUtilsProvider {
 
   /** Keeps, of content in several languages, what is written in the user's. */
   async treatMultilangTags(text: string | undefined): Promise<string> {
-    return text ? keepLanguage(text, await this.lang().getCurrentLanguage()) : '';
+    // Most texts are in one.
+    return /lang="/.test(text ?? '')
+      ? keepLanguage(text, await this.lang().getCurrentLanguage())
+      : text || '';
   }
 }

@@ -1,4 +1,4 @@
-import { decodeHTMLEntities } from '@providers/utils/text/html';
+import { toFieldText } from '@providers/utils/text/fields';
 import { dayjs, formatDate } from '@providers/utils/time/dates';
 import { getEnd } from '../../dates';
 import { getDuration, isKept } from '../../offline-event';
@@ -82,11 +82,11 @@ export function fillForm(
 
   return {
     ...startForm(timestart * 1000, courseId),
-    name: decodeHTMLEntities(event.name),
+    name: toFieldText(event.name),
     eventtype,
     categoryid,
     groupid,
-    location: decodeHTMLEntities(event.location ?? ''),
+    location: toFieldText(event.location),
     ...(timeduration && {
       duration: DURATIONS.until,
       timedurationuntil: formatDate(getEnd(event) * 1000, FORMAT),

@@ -11,8 +11,9 @@ import { CoreGroupsProvider } from '@providers/groups';
 import { joinList } from '@providers/lang/lists';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { writeFact } from '@providers/utils/text/about';
-import { escapeHTML } from '@providers/utils/text/escape';
+import { fromFieldText } from '@providers/utils/text/fields';
 import { formatHtmlLines } from '@providers/utils/text/html';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 import {
@@ -51,6 +52,7 @@ export class AddonModForumHelperProvider {
   private readonly offline = inject(AddonModForumOfflineProvider);
   private readonly sites = inject(CoreSitesProvider);
   private readonly translate = inject(TranslateService);
+  private readonly textUtils = inject(CoreTextUtilsProvider);
   private readonly uploader = inject(CoreFileUploaderProvider);
   private readonly users = inject(CoreUserProvider);
   private readonly work = inject(AddonModForumWork);
@@ -158,7 +160,7 @@ export class AddonModForumHelperProvider {
       discussion: reply.discussionid,
       parent: postid,
       userid,
-      subject: escapeHTML(reply.subject),
+      subject: await this.textUtils.treatMultilangTags(fromFieldText(reply.subject)),
       message: reply.message,
       created: reply.timecreated,
       modified: false,

@@ -1,7 +1,5 @@
 import { escapeForRegex } from '@providers/utils/text/escape';
-import { decodeHTMLEntities } from '@providers/utils/text/html';
-
-// Sites give subjects as HTML. In forms, and on their way to the site, they are plain text.
+import { toFieldText } from '@providers/utils/text/fields';
 
 /**
  * The subject of an answer, as plain text. That of an answer to an answer is the same.
@@ -10,7 +8,7 @@ import { decodeHTMLEntities } from '@providers/utils/text/html';
  * @param prefix What answers begin with in the user's language.
  */
 export function getReplySubject(subject: string, prefix: string): string {
-  const text = decodeHTMLEntities(subject).trim();
+  const text = toFieldText(subject).trim();
 
   return withoutPrefix(text, prefix) === text ? `${prefix} ${text}` : text;
 }

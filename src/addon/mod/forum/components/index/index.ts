@@ -23,7 +23,7 @@ import { CoreTimeAgoPipe } from '@pipes/time-ago';
 import type { CoreEventObserver } from '@providers/events';
 import { CoreGroupsProvider } from '@providers/groups';
 import { CoreNavigator } from '@providers/navigator';
-import { escapeHTML } from '@providers/utils/text/escape';
+import { fromFieldText } from '@providers/utils/text/fields';
 import { AddonModForumAvailabilityProvider } from '../../providers/availability';
 import {
   AddonModForumData,
@@ -396,7 +396,7 @@ export class AddonModForumIndexComponent
 
           return {
             ...discussion,
-            subject: escapeHTML(discussion.subject),
+            subject: await this.textUtils.treatMultilangTags(fromFieldText(discussion.subject)),
             userfullname: author?.fullname,
             userpictureurl: author?.profileimageurl,
             groupname: this.groupNames.get(groupid),

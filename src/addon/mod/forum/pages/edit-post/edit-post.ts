@@ -5,7 +5,7 @@ import { CoreModalHeaderComponent } from '@components/modal-header/modal-header'
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
-import { decodeHTMLEntities } from '@providers/utils/text/html';
+import { toFieldText } from '@providers/utils/text/fields';
 import { AddonModForumPostFieldsComponent } from '../../components/post-fields/post-fields';
 import type { AddonModForumData, AddonModForumPost } from '../../providers/forum';
 import { AddonModForumHelperProvider } from '../../providers/helper';
@@ -63,6 +63,6 @@ export class AddonModForumEditPostPage {
   private readPost(): AddonModForumEditedPost {
     const { id, subject, message, attachments = [] } = this.post;
 
-    return { id: id as number, subject: decodeHTMLEntities(subject), message, files: [...attachments] };
+    return { id: id as number, subject: toFieldText(subject), message, files: [...attachments] };
   }
 }
