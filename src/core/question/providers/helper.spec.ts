@@ -8,7 +8,7 @@ import { convertToElement } from '@providers/utils/text/html';
 import type { CoreQuestionData } from '../types';
 import { getQuestionSlotFromName, isExtraAnswer, removeQuestionPrefix } from './answer-names';
 import { CoreQuestionHelperProvider } from './helper';
-import { hasAnswers, isUnchanged } from './helper/fields';
+import { hasAnswers, isUnchanged, showsAnswers } from './helper/fields';
 
 describe('the HTML of a question', () => {
   const expandText = vi.fn();
@@ -118,4 +118,17 @@ it.each([
 ])('%s has the answer %j: %s', (html, answer, isSame) => {
   const answers = { 'q1:1_answer': answer };
   expect([isUnchanged(html, answers), hasAnswers(html, answers)]).toEqual([isSame, isSame]);
+});
+
+it.each([
+  ['', 'It was green :-)', 'It was green <img alt="smile" src="/smile">', true],
+  ['', 'Damn', '<span class="censored">**</span>', true],
+  ['', 'It was green.', '', false],
+  ['So $$x^2$$', 'So $$x^2$$ is it', 'So <img alt="x^2" src="/x"> is it', true],
+  ['So $$x^2$$', 'So $$x^2$$ is it', 'So <img alt="x^2" src="/x">', false],
+  ['It is green :-)', 'It is green', 'It is green', true],
+])('where an essay was %j, and then %j, %j has the new one: %s', (before, written, shown, isThere) => {
+  const html = `<p>What was it? Is it green?</p><div class="qtype_essay_response readonly">${shown}</div>`;
+  const [old, answer] = [before, written].map(text => ({ 'q1:1_answer': `<p>${text}</p>` }));
+  expect(showsAnswers(html, answer, old)).toBe(isThere);
 });

@@ -12,7 +12,7 @@ import { AddonModQuizAnswerTexts } from './answer-texts';
 import { AddonModQuizOfflineProvider, AddonModQuizQuestionWithAnswers } from './offline';
 import { AddonModQuizProvider } from './quiz';
 import { getEndOfTime } from './rules';
-import { withoutReplaced } from './shown-questions';
+import { readReplaced, withoutReplaced } from './shown-questions';
 
 /** Seconds after the end in which sites mostly take answers that were on their way. */
 const LEEWAY = 60;
@@ -50,7 +50,11 @@ export class AddonModQuizLateAnswers {
     return delay >= 0 ? { now: now!, delay } : undefined;
   }
 
-  /** Gives those of some answers that the site doesn't show. */
+  /**
+   * Gives those of some answers that the site doesn't show.
+   *
+   * @param own With `REPLACED`, where that is known.
+   */
   async findDropped(
     { now, delay }: Late,
     own: Record<number, AddonModQuizQuestionWithAnswers>,
@@ -74,8 +78,10 @@ export class AddonModQuizLateAnswers {
       Object.entries(own).filter(([slot, { prefix, answers }]) => {
         const question = questions?.find(one => one.slot === Number(slot));
         const given = this.offline.extractAnswersFromQuestions({ [slot]: { prefix, answers } });
+        const isShown =
+          question && showsAnswers(question.html, withoutReplaced(given), readReplaced(given));
 
-        return hasBasicAnswers(answers) && !(question && showsAnswers(question.html, given));
+        return hasBasicAnswers(answers) && !isShown;
       }),
     );
   }
@@ -88,7 +94,7 @@ export class AddonModQuizLateAnswers {
     preflightData: AddonModQuizPreflightData,
     siteId: string,
   ): Promise<void> {
-    const own = this.offline.classifyAnswersInQuestions(withoutReplaced(answers));
+    const own = this.offline.classifyAnswersInQuestions(answers);
     let dropped = own;
     try {
       const late = await this.find(quiz, attempt, siteId);

@@ -31,7 +31,7 @@ import {
 } from './offline';
 import { AddonModQuizProvider } from './quiz';
 import { ATTEMPT_OVERDUE, getEndOfTime } from './rules';
-import { REPLACED } from './shown-questions';
+import { REPLACED, withoutReplaced } from './shown-questions';
 import { AddonModQuizUnsentAnswers, AddonModQuizUnsentAnswersRecord } from './unsent-answers';
 
 export interface AddonModQuizSyncResult extends CoreWorkSyncResult {
@@ -258,7 +258,7 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
       const slots = Object.keys(own).map(Number);
       const { preflightData, questions } = await this.enter(run, attempt, slots, siteId);
       const [current, outdated] = this.sortOut(own, questions, run.tries);
-      const answers = this.offline.extractAnswersFromQuestions(current);
+      const answers = withoutReplaced(this.offline.extractAnswersFromQuestions(current));
       try {
         await this.quizzes.processAttemptOnline(
           row.id,
@@ -363,7 +363,7 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
     }
   }
 
-  /** Separates answers that still fit from those to questions that were answered elsewhere meanwhile. */
+  /** Separates answers that still fit, with `REPLACED`, from those to questions that were answered elsewhere meanwhile. */
   private sortOut(
     own: Record<number, AddonModQuizQuestionWithAnswers>,
     questions: Record<number, AddonModQuizQuestion>,
@@ -376,7 +376,7 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
       const question: AddonModQuizQuestion | undefined = questions[Number(slot)];
       const fits = question && this.fits(question, { prefix, answers: given }, replaced, tries);
       if (fits) {
-        current[Number(slot)] = { prefix, answers: { ...given, [SEQUENCE_CHECK]: question.sequencecheck } };
+        current[Number(slot)] = { prefix, answers: { ...answers, [SEQUENCE_CHECK]: question.sequencecheck } };
       } else if (hasBasicAnswers(given)) {
         outdated[Number(slot)] = { prefix, answers: given };
       }

@@ -1,7 +1,6 @@
-import { escapeHTML } from '@providers/utils/text/escape';
-import { convertToElement, parseInert } from '@providers/utils/text/html';
+import { convertToElement, htmlIsBlank, parseInert } from '@providers/utils/text/html';
 import { isOn } from '@providers/utils/utils/flags';
-import { isPlainField } from '../../classes/parsers/essay';
+import { isPlainField, readEssay } from '../../classes/parsers/essay';
 import { NO_CHOICE } from '../../classes/parsers/fields';
 import type { CoreQuestionAnswers, CoreQuestionHiddenInput } from '../../types';
 import { removeQuestionPrefix } from '../answer-names';
@@ -120,22 +119,43 @@ export function hasAnswers(html: string, answers: CoreQuestionAnswers): boolean 
   return readFields(fillFields(html, Object.fromEntries(own))) === readFields(html);
 }
 
-/** The same for a question that is over: a long text stands there without its field. */
-export function showsAnswers(html: string, answers: CoreQuestionAnswers): boolean {
+/**
+ * The same for a question that is over, where a long text stands without its field.
+ *
+ * @param before What the site had before these answers, by the same names.
+ */
+export function showsAnswers(
+  html: string,
+  answers: CoreQuestionAnswers,
+  before: CoreQuestionAnswers = {},
+): boolean {
   const names = getAllInputNamesFromHtml(html);
-  const shown = getLetters(html);
-  const texts = Object.entries(answers).flatMap(([name, value]) =>
-    removeQuestionPrefix(name) === 'answer' && !names['answer'] ? String(value ?? '') : [],
+  const texts = Object.keys(answers).filter(
+    name => removeQuestionPrefix(name) === 'answer' && !names['answer'],
   );
 
   return (
     hasAnswers(html, answers) &&
-    texts.every(text => [text, escapeHTML(text)].some(markup => shown.includes(getLetters(markup))))
+    texts.every(name => showsText(html, String(answers[name] ?? ''), String(before[name] ?? '')))
   );
 }
 
-function getLetters(html: string): string {
-  return convertToElement(html).textContent.replace(/\s+/g, '');
+/**
+ * Whether a question shows a long text. Filters of the site may draw parts of it in another way, such as a smiley as a picture.
+ * So it only counts as missing where the site shows nothing, or none of the words that are new in it.
+ */
+function showsText(html: string, text: string, before: string): boolean {
+  const { answer = html, isPlainText } = readEssay(convertToElement(html));
+  const [written, replaced] = [text, before].map(one =>
+    isPlainText ? one : convertToElement(one).textContent,
+  );
+  const shown = convertToElement(answer).textContent;
+  const newWords = (written.match(/[\p{L}\p{N}]+/gu) ?? []).filter(word => !replaced.includes(word));
+
+  return (
+    !newWords.length ||
+    (replaced.trim() ? newWords.some(word => shown.includes(word)) : !htmlIsBlank(answer.trim()))
+  );
 }
 
 /** What stands in the fields, also in those that can't be changed any more. */
