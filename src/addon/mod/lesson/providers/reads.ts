@@ -44,6 +44,16 @@ import {
 } from '../site-functions';
 import { AddonModLessonStoredAnswers } from './stored-answers';
 
+/** What the site has said of a retake since the access information was stored. */
+interface Standing {
+  /** The number of the retake. */
+  retake: number;
+  /** The page to go on with. Absent once the retake has ended. */
+  page?: number;
+  /** The same as it was stored then. Access information with another one is newer than this. */
+  storedPage?: number;
+}
+
 /**
  * Asks sites about lessons. Many questions have two flags: with `forceCache`, a stored answer of any age serves; with
  * `ignoreCache`, only what the site says now will do. Without a user id, it means the user of the site.
@@ -132,38 +142,63 @@ export abstract class AddonModLessonReads extends AddonModLessonStoredAnswers {
     ignoreCache = false,
     siteId?: string,
   ): Promise<AddonModLessonAccessInfo> {
-    const params: AddonModLessonParams = { lessonid: lessonId };
-    const info = await this.read<AddonModLessonAccessInfo>(GET_ACCESS_INFORMATION, params, siteId, {
-      cacheKey: this.getAccessInformationCacheKey(lessonId),
-      ...getCachePreSets(forceCache, ignoreCache),
-    });
-    const ended = ignoreCache ? -1 : await this.getEndedRetake(lessonId, siteId);
+    const info = await this.readAccess(lessonId, forceCache, ignoreCache, siteId);
+    const standing = ignoreCache ? undefined : await this.findStanding(lessonId, siteId);
+    if (standing?.retake !== info.attemptscount) {
+      return info;
+    }
+    const { retake, page, storedPage } = standing;
+    if (page === undefined) {
+      return { ...info, attemptscount: retake + 1, lastpageseen: 0, leftduringtimedsession: false };
+    }
 
-    return info.attemptscount === ended
-      ? { ...info, attemptscount: ended + 1, lastpageseen: 0, leftduringtimedsession: false }
+    return info.lastpageseen === storedPage
+      ? { ...info, lastpageseen: page, leftduringtimedsession: true }
       : info;
   }
 
-  /**
-   * Remembers that a retake has ended on the site, until the site is asked anew: what is stored of its answers still takes the
-   * next one for it.
-   *
-   * @param retake Absent once the site has been asked.
-   */
-  protected async noteEndedRetake(lessonId: number, siteId: string, retake?: number): Promise<void> {
-    const site = await this.sites.getSite(siteId);
-    const name = this.getEndedRetakeName(lessonId);
-    await (retake === undefined ? site.deleteSiteConfig(name) : site.setLocalSiteConfig(name, retake));
+  /** Remembers that a retake has ended on the site, until the site is asked anew. */
+  protected noteEndedRetake(lessonId: number, siteId: string, retake: number): Promise<void> {
+    return this.noteStanding(lessonId, siteId, { retake });
   }
 
-  private async getEndedRetake(lessonId: number, siteId?: string): Promise<number> {
-    const site = await this.sites.getSite(siteId);
-
-    return Number(await site.getLocalSiteConfig(this.getEndedRetakeName(lessonId), -1));
+  /** Remembers to which page the site has led the user, so that the retake goes on there if the line breaks or the app ends. */
+  protected async noteLastPage(lessonId: number, siteId: string, page: number): Promise<void> {
+    const { attemptscount, lastpageseen } = await this.readAccess(lessonId, true, false, siteId);
+    await this.noteStanding(lessonId, siteId, { retake: attemptscount, page, storedPage: lastpageseen });
   }
 
-  private getEndedRetakeName(lessonId: number): string {
-    return `${this.ROOT_CACHE_KEY}ended:${lessonId}`;
+  /** @param standing Absent once the site was asked anew. */
+  protected async noteStanding(lessonId: number, siteId: string, standing?: Standing): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    const name = this.getStandingName(lessonId);
+    await (standing ? site.setLocalSiteConfig(name, JSON.stringify(standing)) : site.deleteSiteConfig(name));
+  }
+
+  private async findStanding(lessonId: number, siteId?: string): Promise<Standing | undefined> {
+    const site = await this.sites.getSite(siteId);
+
+    return (
+      JSON.parse(String(await site.getLocalSiteConfig(this.getStandingName(lessonId), 'null'))) ?? undefined
+    );
+  }
+
+  private getStandingName(lessonId: number): string {
+    return `${this.ROOT_CACHE_KEY}standing:${lessonId}`;
+  }
+
+  private readAccess(
+    lessonId: number,
+    forceCache: boolean,
+    ignoreCache: boolean,
+    siteId?: string,
+  ): Promise<AddonModLessonAccessInfo> {
+    const params: AddonModLessonParams = { lessonid: lessonId };
+
+    return this.read(GET_ACCESS_INFORMATION, params, siteId, {
+      cacheKey: this.getAccessInformationCacheKey(lessonId),
+      ...getCachePreSets(forceCache, ignoreCache),
+    });
   }
 
   async getPages(

@@ -120,8 +120,8 @@ export abstract class AddonModLessonSending extends AddonModLessonReads {
     };
     const known = await this.getAccessInformation(lessonId, true, false, siteId).catch(() => undefined);
     const { data } = await this.send<AddonModLessonFinishAnswer>(FINISH_RETAKE, params, 'finish', siteId);
-    if (!review) {
-      await this.noteEndedRetake(lessonId, siteId, known?.attemptscount).catch(() => undefined);
+    if (!review && known) {
+      await this.noteEndedRetake(lessonId, siteId, known.attemptscount).catch(() => undefined);
     }
 
     return { data: Object.fromEntries(data.map(value => [value.name, parseEolValue(value)])) };
@@ -145,7 +145,7 @@ export abstract class AddonModLessonSending extends AddonModLessonReads {
   /** Fails without a connection. */
   async readAccessNow(lessonId: number, siteId: string): Promise<AddonModLessonAccessInfo> {
     const accessInfo = await this.getAccessInformation(lessonId, false, true, siteId);
-    await this.noteEndedRetake(lessonId, siteId);
+    await this.noteStanding(lessonId, siteId);
 
     return accessInfo;
   }
@@ -157,7 +157,7 @@ export abstract class AddonModLessonSending extends AddonModLessonReads {
     return { component: this.course.translateModuleName('lesson'), name: lesson?.name ?? '' };
   }
 
-  protected processPageOnline(
+  protected async processPageOnline(
     lessonId: number,
     pageId: number,
     data: Record<string, unknown>,
@@ -173,7 +173,12 @@ export abstract class AddonModLessonSending extends AddonModLessonReads {
       review: review ? 1 : 0,
     };
 
-    return this.send(PROCESS_PAGE, params, 'process', siteId);
+    const answer = await this.send<AddonModLessonProcessAnswer>(PROCESS_PAGE, params, 'process', siteId);
+    if (!review) {
+      await this.noteLastPage(lessonId, siteId, answer.newpageid).catch(() => undefined);
+    }
+
+    return answer;
   }
 
   /** Gives the site's answer, or nothing where the attempt waits on the device. Fails when the site refuses it. */
