@@ -8,7 +8,8 @@ import { CoreDownloadQuestion } from './download-question';
 it.each([
   ['nothing', { size: 1, total: true }, undefined],
   ['the size', { size: 1e9, total: true }, 'core.course.confirmdownload'],
-  ['a least size', { size: 1, total: false }, 'core.course.confirmpartialdownloadsize'],
+  ['nothing, where the rest is unknown,', { size: 1, total: false }, undefined],
+  ['a least size', { size: 1e9, total: false }, 'core.course.confirmpartialdownloadsize'],
   ['no size', { size: -1, total: false }, 'core.course.confirmdownloadunknownsize'],
 ])('a question before a download names %s', async (_what, size, question) => {
   const confirm = vi.fn();

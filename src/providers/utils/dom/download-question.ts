@@ -57,16 +57,18 @@ export class CoreDownloadQuestion {
 
       return this.translate.instant('core.course.confirmdownloadlowspace', { ...params, available });
     }
-    if (!total) {
-      // A size that can't be told may come as -1.
-      return size > 0
-        ? this.translate.instant('core.course.confirmpartialdownloadsize', params)
-        : this.translate.instant(unknownMessage);
+    // A size that can't be told may come as -1.
+    if (!total && size <= 0) {
+      return this.translate.instant(unknownMessage);
     }
 
     const threshold = this.app.isNetworkAccessLimited() ? limitedThreshold : wifiThreshold;
+    const isAsked = alwaysConfirm || size >= threshold;
 
-    return alwaysConfirm || size >= threshold ? this.translate.instant(message, params) : undefined;
+    // What has no known size is mostly small: a question at each download would only be clicked away.
+    return isAsked
+      ? this.translate.instant(total ? message : 'core.course.confirmpartialdownloadsize', params)
+      : undefined;
   }
 
   /** Bytes that a download may take, with some left for the device. Unlimited when the device can't tell. */
