@@ -87,7 +87,10 @@ export interface CoreDesktopShell {
   openPath(path: string): boolean | Promise<boolean>;
   /** Shows a local file where it lies, without opening it. */
   showInFolder(path: string): void;
-  /** The folder on the disk for the app's files. It exists, and "/" stands at its end. */
+  /**
+   * The folder on the disk for the app's files. It exists, and "/" stands at its end. What people have opened in other programs
+   * lies in "documents" there, maybe with their changes. It stays when an account is removed: only people delete it.
+   */
   readonly filesFolder: string;
   readonly disk: CoreDesktopDisk;
   /** Opens an empty window for web pages, and never fails. */
