@@ -10,7 +10,7 @@ test('the courses at home are starred, hidden, sorted and searched, also after a
 }) => {
   await page.setViewportSize({ width: 390, height: 844 });
   await logIn(page, 'student');
-  await expect(page.locator('addon-block-timeline')).toContainText('Exam: the cell is due');
+  await expect(page.locator('addon-block-timeline')).toContainText('Laboratory report is due');
   await expect(page.locator('addon-block-recentlyaccesseditems')).toContainText('Biology');
   await expectAccessible(page);
 

@@ -9,19 +9,17 @@ import {
 import type { CoreBlockRecord, CoreBlocksAnswer } from '../../src/core/block/site-functions';
 import { GET_COURSE_BLOCKS } from '../../src/core/course/site-functions';
 import { GET_DASHBOARD_BLOCKS } from '../../src/core/courses/site-functions';
+import { CalendarEvent, listEvents } from '../calendar/events';
 import { UserCallContext, UserFunctions } from '../call';
 import { escapeName } from '../escape';
 import type { SchoolCourse, SchoolModule } from '../school/courses';
 import { getPlugins } from './plugins';
 
-/** In seconds. */
-const DAY = 86400;
-/** The types of activities that people have to do something in, and what it is. */
+/** What people do in an activity that has a deadline, by its type. */
 const ACTIONS: Record<string, string> = {
   assign: 'Add submission',
   quiz: 'Attempt quiz now',
   choice: 'View choices',
-  feedback: 'Answer the questions',
 };
 
 const block = (instanceid: number, name: string, more: Partial<CoreBlockRecord> = {}): CoreBlockRecord => ({
@@ -108,35 +106,28 @@ function getCourses({ state, user }: UserCallContext, ids?: string[]): SchoolCou
   );
 }
 
-/** Every second day something is due, the first of it some days ago. */
-function getEvents({ root }: UserCallContext, courses: SchoolCourse[]): AddonBlockTimelineActionEvent[] {
-  const today = new Date().setHours(0, 0, 0, 0) / 1000;
-  const modules = courses.flatMap(course =>
-    course.sections
-      .flatMap(section => section.modules)
-      .filter(({ modname, isHidden }) => ACTIONS[modname] && !isHidden)
-      .slice(0, 30)
-      .map(module => ({ course, module })),
-  );
+/** The deadlines that the calendar of a student has. */
+function getEvents(context: UserCallContext, courses: SchoolCourse[]): AddonBlockTimelineActionEvent[] {
+  return listEvents(context).flatMap(event => {
+    const course = courses.find(({ id }) => id === event.courseId);
 
-  return modules
-    .map(({ course, module }) => describeEvent(root, course, module, today))
-    .sort((a, b) => a.timesort - b.timesort || a.id - b.id);
+    return course && event.module ? describeEvent(context.root, course, event, event.module) : [];
+  });
 }
 
 function describeEvent(
   root: string,
   course: SchoolCourse,
-  { cmid, modname, name }: SchoolModule,
-  today: number,
+  { id, name, timestart }: CalendarEvent,
+  { cmid, modname }: SchoolModule,
 ): AddonBlockTimelineActionEvent {
   const url = `${root}/mod/${modname}/view.php?id=${cmid}`;
 
   return {
-    id: cmid + 900_000,
-    name: `${name} is due`,
+    id,
+    name,
     url,
-    timesort: today + (((cmid % 23) - 4) * 2 + 1) * DAY - 60,
+    timesort: timestart,
     modulename: modname,
     coursemodule: cmid,
     course: { id: course.id, fullnamedisplay: escapeName(course.fullname) },
