@@ -64,6 +64,8 @@ export class CoreProgressNotices {
         position: 'bottom',
       })
       .then(async toast => {
+        // The Escape key goes to the last of what is open, and a toast would ignore it.
+        toast.parentElement?.prepend(toast);
         await toast.present();
 
         return toast;
