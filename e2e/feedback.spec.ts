@@ -80,7 +80,7 @@ teacherTest('a teacher reads what a group has answered, together and one by one'
   await expectAccessible(page);
 
   await analysis.locator('ion-select').click();
-  await page.locator('ion-action-sheet').getByRole('radio', { name: 'Morning laboratory' }).click();
+  await page.getByRole('radio', { name: 'Morning laboratory' }).click();
   await expect(analysis.getByRole('listitem').getByText('Yes, every time: 2')).toBeVisible();
   await analysis.getByRole('button', { name: /^Submitted answers/ }).click();
   const people = page.locator('page-addon-mod-feedback-respondents');

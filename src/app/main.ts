@@ -25,8 +25,8 @@ import { OrvaneMobileApp } from './app.component';
 import { AppModule } from './app.module';
 import { letInstantAnimationsEnd } from './instant-animations';
 import { createPageLoader } from './page-loader';
+import { adaptSelects } from './selects';
 import { createTranslateLoader } from './translate-loader';
-import { showChoicesAsWritten } from './written-choices';
 
 /** Milliseconds. */
 const PAUSE = 5;
@@ -34,7 +34,7 @@ const PAUSE = 5;
 loadKeyEarly();
 useOwnIcons();
 letInstantAnimationsEnd();
-showChoicesAsWritten();
+adaptSelects();
 // A page that has the app in a frame could lead people to taps that they don't see, and to logins that aren't theirs.
 if (window === window.top) {
   // The database worker can only begin while this thread is free, and then takes longer than all that follows here.

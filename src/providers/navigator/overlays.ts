@@ -148,7 +148,7 @@ export class CoreOverlays {
   /** What is open and belongs to the pages below it, the top one first: modals, popovers and lists of choices. */
   getOpen(): OverlayElement[] {
     return this.getShown()
-      .filter(overlay => this.refs.has(overlay) || overlay.localName === 'ion-action-sheet')
+      .filter(overlay => this.refs.has(overlay) || overlay.matches('ion-action-sheet, .select-popover'))
       .reverse();
   }
 

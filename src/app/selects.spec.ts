@@ -3,7 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { provideIonicAngular } from '@ionic/angular/provide';
-import { showChoicesAsWritten } from './written-choices';
+import { adaptSelects } from './selects';
 
 const NAME = 'a < b & <img src="x" onerror="window.taken = true">';
 
@@ -18,7 +18,7 @@ class ChoiceComponent {
 }
 
 it('shows the name of what is chosen as it was written', async () => {
-  showChoicesAsWritten();
+  adaptSelects();
   TestBed.configureTestingModule({
     providers: [provideIonicAngular({ innerHTMLTemplatesEnabled: true })],
   });
