@@ -60,6 +60,9 @@ export class CoreFileUploaderProvider {
   readonly onAudioCapture = new Subject<boolean>();
   readonly onVideoCapture = new Subject<boolean>();
 
+  /** Settles when the copies that are being removed are gone. Never fails. */
+  tmpFilesCleared: Promise<unknown> = Promise.resolve();
+
   private readonly app = inject(CoreAppProvider);
   private readonly camera = inject(CoreDeviceCamera);
   private readonly file = inject(CoreFileProvider);
@@ -94,11 +97,8 @@ export class CoreFileUploaderProvider {
 
   /** Removes the copies of files just picked. Files of the site and stored ones stay. */
   clearTmpFiles(files: readonly CoreAttachedFile[] = []): void {
-    for (const file of files) {
-      if (isPicked(file)) {
-        void this.file.removeFileByFileEntry(file).catch(() => undefined);
-      }
-    }
+    const removals = files.filter(isPicked).map(file => this.file.removeFileByFileEntry(file));
+    this.tmpFilesCleared = Promise.allSettled([this.tmpFilesCleared, ...removals]);
   }
 
   getCameraUploadOptions(uri: string, isFromAlbum?: boolean): CoreFileUploaderOptions {

@@ -253,7 +253,7 @@ export class AddonModDataEditPage implements OnInit {
           }
         }
       }
-      // Files can't be kept, and the editor keeps its text itself.
+      // Lists of files keep them by themselves, as the editor does with its text.
       const typed = this.fields
         .filter(field => !this.fieldTypes.hasFiles(field))
         .flatMap(field => this.getControls(field))

@@ -1,9 +1,11 @@
-import { Component, EventEmitter, Input, OnInit, Output } from '@angular/core';
+import { Component, EventEmitter, Input, OnInit, Output, inject } from '@angular/core';
 import { FormControl, FormsModule } from '@angular/forms';
 import { IonInput } from '@ionic/angular/ion-input';
 import { CoreAttachmentsComponent } from '@components/attachments/attachments';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreEditorRichTextEditorComponent } from '@core/editor/components/rich-text-editor/core-editor-rich-text-editor';
+import { CoreDraftFiles } from '@core/fileuploader/providers/draft-files';
+import { CoreSitesProvider } from '@providers/sites';
 import type { AddonModForumData } from '../../providers/forum';
 import type { AddonModForumPostFormData } from '../../providers/helper';
 
@@ -33,8 +35,12 @@ export class AddonModForumPostFieldsComponent implements OnInit {
   @Input() advanced?: boolean;
   @Output() readonly advancedChange = new EventEmitter<boolean>();
 
+  private readonly draftFiles = inject(CoreDraftFiles);
+  private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+
   ngOnInit(): void {
     this.advanced ??= this.data.files.length > 0;
+    void this.unfoldForDraft();
   }
 
   onMessageChange(text: string | null): void {
@@ -44,5 +50,18 @@ export class AddonModForumPostFieldsComponent implements OnInit {
   toggleAdvanced(): void {
     this.advanced = !this.advanced;
     this.advancedChange.emit(this.advanced);
+  }
+
+  /** Below the fold, files that were chosen before the phone ended the app would neither be seen nor sent. */
+  private async unfoldForDraft(): Promise<void> {
+    const { draftExtraParams, forum, siteId } = this;
+    const files =
+      forum &&
+      (await this.draftFiles
+        .find(['module', forum.cmid, 'message', draftExtraParams], siteId)
+        .catch(() => undefined));
+    if (files?.length && !this.advanced) {
+      this.toggleAdvanced();
+    }
   }
 }
