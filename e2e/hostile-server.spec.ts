@@ -51,7 +51,7 @@ test('a server that a link brings passes for nobody else, and runs nothing', asy
 
   // The list tells both accounts apart, and the school is as it was.
   await page.goto('/');
-  await (await openMore(page)).getByText('Change site').click();
+  await (await openMore(page)).getByText('Change or remove account').click();
   const accounts = page.locator('page-core-login-sites').getByRole('listitem');
   await expect(accounts.filter({ hasText: `http://${host}` })).toHaveCount(1);
   await accounts.filter({ hasText: `${baseURL}site` }).click();

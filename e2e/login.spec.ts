@@ -159,12 +159,12 @@ test('what a site wants before a first login can be settled there', async ({ pag
 
 test('two accounts are stored, switched and deleted', async ({ page }) => {
   await logIn(page, 'student');
-  await (await openMore(page)).getByText('Change site').click();
+  await (await openMore(page)).getByText('Change or remove account').click();
   await page.getByRole('button', { name: 'Add' }).click();
   await typeCredentials(page, 'teacher');
   await expectUser(page, 'Maren Holt');
 
-  await (await openMore(page)).getByText('Change site').click();
+  await (await openMore(page)).getByText('Change or remove account').click();
   await expectAccessible(page);
   await page.getByText('Deniz Aydın').click();
   await expectUser(page, 'Deniz Aydın');
@@ -173,7 +173,7 @@ test('two accounts are stored, switched and deleted', async ({ page }) => {
   await page.reload();
   await expectUser(page, 'Deniz Aydın');
 
-  await (await openMore(page)).getByText('Change site').click();
+  await (await openMore(page)).getByText('Change or remove account').click();
   await page.getByRole('button', { name: 'Delete' }).click();
   await expectAccessible(page);
   await page.getByRole('listitem').filter({ hasText: 'Deniz Aydın' }).getByLabel('Delete').click();

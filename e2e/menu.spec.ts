@@ -75,7 +75,7 @@ for (const [device, viewport] of Object.entries(SIZES)) {
     });
 
     await test.step('change site, and log out where a site wants that', async () => {
-      await menu.getByText('Change site').click();
+      await menu.getByText('Change or remove account').click();
       await page.locator('page-core-login-sites').getByText('Deniz Aydın').click();
       await openMore(page);
       site.control({ settings: { tool_mobile_forcelogout: '1' } });
@@ -91,10 +91,10 @@ for (const [device, viewport] of Object.entries(SIZES)) {
 
 test('a link that fits two accounts asks which one it is for', async ({ page }) => {
   await logIn(page, 'student');
-  await (await openMore(page)).getByText('Change site').click();
+  await (await openMore(page)).getByText('Change or remove account').click();
   await page.getByRole('button', { name: 'Add' }).click();
   await typeCredentials(page, 'teacher');
-  await (await openMore(page)).getByText('Change site').click();
+  await (await openMore(page)).getByText('Change or remove account').click();
   await expect(page.locator('page-core-login-sites')).toBeVisible();
 
   const address = new URL('/site', page.url()).href;

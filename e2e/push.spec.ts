@@ -115,7 +115,7 @@ function aboutPost(page: Page, username: string): CorePushMessage {
 }
 
 async function openAccounts(page: Page): Promise<void> {
-  await (await openMore(page)).getByText('Change site').click();
+  await (await openMore(page)).getByText('Change or remove account').click();
 }
 
 async function expectDiscussionOf(page: Page, fullName: string): Promise<void> {
