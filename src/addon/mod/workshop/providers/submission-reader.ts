@@ -2,7 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import type { CoreAttachedFile } from '@core/fileuploader/providers/fileuploader';
 import type { CoreUserProfile } from '@core/user/providers/user';
 import { CoreSitesProvider } from '@providers/sites';
-import { decodeHTMLEntities } from '@providers/utils/text/html';
+import { toFieldText } from '@providers/utils/text/fields';
 import { replacePluginfileUrls } from '@providers/utils/text/pluginfile';
 import type { CoreWSFile } from '@providers/ws';
 import type { AddonModWorkshopEvaluationForm } from '../classes/evaluation-form';
@@ -150,7 +150,7 @@ export class AddonModWorkshopSubmissionReader {
     const contentFiles = found?.contentfiles ?? [];
 
     return {
-      title: waiting?.title ?? decodeHTMLEntities(found!.title),
+      title: waiting?.title ?? toFieldText(found!.title),
       content: replacePluginfileUrls(waiting?.content ?? found!.content, contentFiles),
       contentFiles,
       attachments: waiting

@@ -23,6 +23,7 @@ import {
 import { getSeenSubmission } from './content';
 import { AddonModWorkshopEvaluations } from './evaluations';
 import { AddonModWorkshopHelperProvider } from './helper';
+import { AddonModWorkshopSubmissionReader } from './submission-reader';
 import { AddonModWorkshopSyncProvider } from './sync';
 import { AddonModWorkshopProvider } from './workshop';
 
@@ -83,6 +84,13 @@ describe('workshops', () => {
     await synchronize();
     expect([await getShown(), await countCalls(UPDATE_SUBMISSION)]).toEqual([undefined, 0]);
     expect(await TestBed.inject(CoreRefusedWork).getAll(site.getId()!)).toEqual([]);
+  });
+
+  it('keep a title in two languages whole in the form', async () => {
+    const title = inTwoLanguages('Leaves', 'Yapraklar');
+    await change(title);
+    const reader = TestBed.inject(AddonModWorkshopSubmissionReader);
+    expect(await reader.getSubmissionToEdit(GREEN, LEAVES, site.getId()!)).toMatchObject({ title });
   });
 
   it('delete a submission whose last change got no answer', async () => {
