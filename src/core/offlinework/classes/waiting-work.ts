@@ -142,6 +142,10 @@ export class CoreWaitingWork<Row extends object, Answer = unknown> {
           break;
         }
       }
+      if (result.updated && !start.canGoOn()) {
+        // A screen waits to begin. What is left goes later.
+        break;
+      }
     }
     if (result.updated) {
       this.tell(where, siteId, asker);

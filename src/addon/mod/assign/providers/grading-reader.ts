@@ -10,6 +10,7 @@ import { roundToDecimals } from '@providers/utils/text/plain';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { isWebServiceError } from '@providers/utils/utils/errors';
 import { writeWithPoint } from '@providers/utils/utils/numbers';
+import { FEEDBACK_COMMENT } from '../feedback/comments/handler';
 import {
   AddonModAssignFeedbackRecord,
   AddonModAssignPluginData,
@@ -19,6 +20,7 @@ import {
 import { AddonModAssignProvider } from './assign';
 import { getWrittenText } from './content';
 import { AddonModAssignHelperProvider } from './helper';
+import { getHiddenFeedback } from './hidden-feedback';
 import { AddonModAssignOfflineGradeRecord, AddonModAssignOfflineProvider } from './offline';
 import {
   NO_GRADE,
@@ -36,7 +38,7 @@ import type {
   AddonModAssignOutcome,
   AddonModAssignSubmissionView,
 } from './views';
-import { addUnreleasedGrade, changesRelease, findTeamGrades, findTeamPoints } from './work-place';
+import { addListedGrade, findTeam } from './work-place';
 
 /** Grades given directly, in points or on a scale. */
 const SIMPLE = 'simple';
@@ -67,40 +69,46 @@ export class AddonModAssignGradingReader {
     const { id, cmid: moduleId, course: courseId } = assign;
     const site = await this.sites.getSite(siteId);
     const userId = submitId || site.getUserId()!;
-    const place = { assignid: id, courseid: courseId, userid: userId };
-    const isForTeams = isGrading && !!assign.teamsubmission;
-    const [info, items, allWaiting, lang, team, { feedback: given }] = await Promise.all([
+    const [info, items, allWaiting, lang, grades, others] = await Promise.all([
       this.course.getModuleBasicGradeInfo(moduleId, siteId),
       this.getItems(courseId, moduleId, userId, isGrading, siteId),
       isGrading ? this.offline.getAssignSubmissionsGrade(id, siteId) : [],
       this.lang.getCurrentLanguage(),
-      // A grade for all of them isn't one that somebody else has given since.
-      isForTeams ? findTeamGrades(this.assigns, this.helper, place, false, siteId).catch(() => []) : [],
-      isGrading ? addUnreleasedGrade(this.assigns, assign, status, userId, false, siteId) : status,
+      isGrading && (assign.markingworkflow || assign.teamsubmission)
+        ? this.assigns.getAssignmentGrades(id, false, siteId).catch(() => undefined)
+        : undefined,
+      isGrading ? findTeam(this.helper, assign, userId, siteId).catch(() => undefined) : undefined,
     ]);
+    const { feedback: given } = addListedGrade(assign, status, userId, grades);
     const attemptNumber = userSubmission?.attemptnumber ?? -1;
-    const forAttempt = allWaiting.filter(one => isSameAttempt(one.attemptnumber, attemptNumber));
-    const waiting = forAttempt.find(({ userid }) => userid === userId);
+    const waiting = allWaiting.find(
+      ({ userid, attemptnumber }) => userid === userId && isSameAttempt(attemptnumber, attemptNumber),
+    );
+    const team = grades?.filter(({ userid }) => others?.includes(userid)) ?? [];
+    const waitingInTeam = allWaiting.filter(({ userid }) => others?.includes(userid));
+    const isHidden = isGrading && !!assign.markingworkflow && !!given && !given.plugins;
+    const place = { assignid: id, courseid: courseId, userid: userId };
+    const sent = isHidden ? await getHiddenFeedback(site, place, given.gradeddate) : undefined;
+    const comment: string | undefined = sent?.[FEEDBACK_COMMENT]?.text;
     // Sites don't tell every grader how, and 0 isn't the most points then.
     const method =
       isGrading && info ? (info.advancedgrading && info.advancedgrading[0]?.method) || SIMPLE : '';
     const scale = (info && info.scale) || undefined;
     const own = items.find(({ outcomeid }) => !outcomeid);
     const feedback = this.getFeedback(given, isGrading, () =>
-      this.helper.getPluginsEnabled(assign, 'assignfeedback'),
+      this.helper
+        .getPluginsEnabled(assign, 'assignfeedback')
+        .map(plugin =>
+          comment && plugin.type === 'comments'
+            ? { ...plugin, editorfields: [{ name: 'comments', text: comment }] }
+            : plugin,
+        ),
     );
-    const teamPoints = isForTeams
-      ? await findTeamPoints(
-          this.assigns,
-          this.helper,
-          place,
-          attemptNumber,
-          forAttempt,
-          feedback?.grade,
-          siteId,
-        ).catch(() => undefined)
-      : undefined;
-    const points = teamPoints?.own ?? waiting?.grade ?? readPoints(feedback?.grade);
+    // One for the whole team is sent before anything else that its members get.
+    const last = waiting ?? waitingInTeam.find(({ applytoall }) => applytoall);
+    const points = last?.grade ?? readPoints(feedback?.grade);
+    // Once somebody in the team has a grade, a word to one must not give that person's points to all.
+    const teamPoints = [points, ...team.map(readPoints), ...waitingInTeam.map(one => one.grade)];
     const grade: AddonModAssignGradeForm = {
       method,
       scale: scale
@@ -119,10 +127,7 @@ export class AddonModAssignGradingReader {
       gradebookGrade: getGradebookGrade(own, scale),
       applyToAll: waiting
         ? !!waiting.applytoall
-        : !!assign.teamsubmission &&
-          // It would go with a word to the one who is graded.
-          !teamPoints?.isDivided &&
-          !changesRelease(team, lastAttempt?.gradingstatus),
+        : !!assign.teamsubmission && !!grades && !!others && teamPoints.every(one => one === NO_GRADE),
       addAttempt: !!waiting?.addattempt,
     };
     const outcomes = await this.getOutcomes(
@@ -172,7 +177,8 @@ export class AddonModAssignGradingReader {
         Math.max(getLastGraded(given, items), ...team.map(({ timemodified }) => timemodified)),
       siteSubmitted: userSubmission?.timemodified ?? 0,
       outOf: getOutOf(info),
-      isFeedbackHidden: isGrading && !!given && !given.plugins && !getWrittenText(waiting?.plugindata ?? {}),
+      isFeedbackHidden: isHidden && !comment && !getWrittenText(waiting?.plugindata ?? {}),
+      waitingInTeam,
     };
   }
 

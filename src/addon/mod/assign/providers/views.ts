@@ -10,6 +10,7 @@ import type {
   AddonModAssignSubmissionRecord,
   AddonModAssignSubmissionStatusRecord,
 } from '../site-functions';
+import type { AddonModAssignOfflineGradeRecord } from './offline';
 
 // What the screens of assignments show, and how it comes about. `AddonModAssignSubmissionReader`,
 // `AddonModAssignGradingReader` and `AddonModAssignListReader` make these records.
@@ -43,9 +44,11 @@ export interface AddonModAssignSubmissionView {
   gradingStatusTranslationId?: string;
   gradingColor: string;
 
+  /** The due date or the extension, while time is left to submit: Unix seconds by the clock of the device. */
+  endTime?: number;
   /**
-   * The time left until the due date, or the extension. Once it was submitted, how early or late that was; once the date has
-   * passed, by how much. Empty without a due date.
+   * What stands in place of the time that is left. Once it was submitted, how early or late that was; once the date has passed, by how
+   * much. Empty without a due date.
    */
   timeRemaining: string;
   /** "earlysubmission", "latesubmission", "overdue" or empty. */
@@ -144,8 +147,10 @@ export interface AddonModAssignGradingView {
   siteSubmitted: number;
   /** The most points, or the words of the scale. */
   outOf: string;
-  /** Whether there is a grade whose feedback the site doesn't tell before its release. */
+  /** Whether there is a grade whose feedback the site doesn't tell before its release, and that wasn't written on this device. */
   isFeedbackHidden: boolean;
+  /** The grades of others in the team that wait on the device. */
+  waitingInTeam: AddonModAssignOfflineGradeRecord[];
 }
 
 export interface AddonModAssignGradeForm {
@@ -191,6 +196,9 @@ export interface AddonModAssignOverview {
   groupInfo?: CoreGroupInfo;
   /** The group that the numbers are about; 0 for all participants. */
   group: number;
+  /** The due date, while it lies ahead: Unix seconds by the clock of the device. */
+  endTime?: number;
+  /** What stands in its place after that. */
   timeRemaining: string;
   /** What becomes of late submissions, once the due date has passed. */
   lateSubmissions: string;

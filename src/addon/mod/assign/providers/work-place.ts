@@ -1,5 +1,4 @@
 import type { CoreSiteRequestPreSets } from '@classes/site/presets';
-import { ignoreRefusal } from '@providers/utils/utils/errors';
 import type {
   AddonModAssignAssignmentRecord,
   AddonModAssignGradeRecord,
@@ -7,17 +6,12 @@ import type {
 } from '../site-functions';
 import type { AddonModAssignProvider } from './assign';
 import type { AddonModAssignHelperProvider } from './helper';
-import type { AddonModAssignOfflineGradeRecord } from './offline';
 import {
   MARKING_WORKFLOW_STATE_RELEASED,
-  NO_GRADE,
   getSubmissionObjectFromAttempt,
   isSameAttempt,
   readPoints,
 } from './rules';
-
-/** How long a site may take to give a grade to a whole team, in seconds. */
-export const AT_ONCE = 10;
 
 /** Whose work, and for which assignment. */
 export interface AddonModAssignWorkPlace {
@@ -54,118 +48,44 @@ export async function findAssignment(
 }
 
 /**
- * The status of a submission with a grade that isn't released. Sites leave that out, also for who has given it: only the list of
- * all grades has it then. Nothing tells the feedback.
+ * The status of a submission with the grade from the list of all grades, where that is newer. Sites leave a grade out of the status
+ * until it is released, also for its grader, and then nothing tells the feedback. The stored status of somebody in a team may also be
+ * older than a grade for all of it.
  */
-export async function addUnreleasedGrade(
-  assigns: AddonModAssignProvider,
+export function addListedGrade(
   assign: AddonModAssignAssignmentRecord,
   status: AddonModAssignSubmissionStatusRecord,
   userId: number,
-  isFresh: boolean,
-  siteId: string,
-): Promise<AddonModAssignSubmissionStatusRecord> {
-  if (status.feedback || !assign.markingworkflow) {
-    return status;
-  }
-  const grades = await assigns.getAssignmentGrades(assign.id, isFresh, siteId).catch(ignoreRefusal);
+  grades: AddonModAssignGradeRecord[] = [],
+): AddonModAssignSubmissionStatusRecord {
   const attempt = getSubmissionObjectFromAttempt(assign, status.lastattempt)?.attemptnumber ?? -1;
-  const grade = grades?.find(
+  const grade = grades.find(
     ({ userid, attemptnumber }) => userid === userId && isSameAttempt(attemptnumber, attempt),
   );
+  const { feedback } = status;
 
   // Without points there may be words.
-  return grade ? { ...status, feedback: { grade, gradeddate: grade.timemodified } } : status;
+  return grade && grade.timemodified > (feedback?.gradeddate ?? 0)
+    ? { ...status, feedback: { ...feedback, grade, gradeddate: grade.timemodified } }
+    : status;
 }
 
 /** The ids of the others in a user's team. All who have none of their own are one together. */
 export async function findTeam(
-  assigns: AddonModAssignProvider,
   helper: AddonModAssignHelperProvider,
-  place: AddonModAssignWorkPlace,
+  assign: AddonModAssignAssignmentRecord,
+  userId: number,
   siteId: string,
 ): Promise<number[]> {
-  const assign = await findAssignment(assigns, place, siteId);
   if (!assign.teamsubmission) {
     return [];
   }
   const participants = await helper.getParticipants(assign, 0, false, siteId);
-  const user = participants.find(({ id }) => id === place.userid);
+  const user = participants.find(({ id }) => id === userId);
 
   return participants
     .filter(other => user && other !== user && (other.groupid || 0) === (user.groupid || 0))
     .map(({ id }) => id);
-}
-
-/** The grades of the others in a user's team. */
-export async function findTeamGrades(
-  assigns: AddonModAssignProvider,
-  helper: AddonModAssignHelperProvider,
-  place: AddonModAssignWorkPlace,
-  isFresh: boolean,
-  siteId: string,
-): Promise<AddonModAssignTeamGrade[]> {
-  const { markingworkflow } = await findAssignment(assigns, place, siteId);
-  const [others, grades, submissions] = await Promise.all([
-    findTeam(assigns, helper, place, siteId),
-    assigns.getAssignmentGrades(place.assignid, isFresh, siteId),
-    markingworkflow ? assigns.getSubmissions(place.assignid, isFresh, siteId) : [],
-  ]);
-  const states = new Map(submissions.map(({ userid, gradingstatus }) => [userid, gradingstatus]));
-
-  return grades
-    .filter(({ userid }) => others.includes(userid))
-    .map(grade => ({ ...grade, state: states.get(grade.userid) }));
-}
-
-/**
- * The points that a user has once all has been sent that waits on the device; -1 for none.
- *
- * @param attempt From 0; -1 for the last one.
- * @param known What else is known of the user's grade. It may be older than the one that the whole team has got.
- * @returns Also whether somebody in the team has got something of their own: other points, or words to them alone.
- */
-export async function findTeamPoints(
-  assigns: AddonModAssignProvider,
-  helper: AddonModAssignHelperProvider,
-  place: AddonModAssignWorkPlace,
-  attempt: number,
-  waiting: readonly AddonModAssignOfflineGradeRecord[],
-  known: AddonModAssignGradeRecord | undefined,
-  siteId: string,
-): Promise<{ own: number; isDivided: boolean }> {
-  const [others, grades] = await Promise.all([
-    findTeam(assigns, helper, place, siteId),
-    assigns.getAssignmentGrades(place.assignid, false, siteId),
-  ]);
-  const team = [place.userid, ...others];
-  const getLast = (
-    id: number,
-  ): { points: number; time: number; given?: AddonModAssignOfflineGradeRecord } => {
-    const [given] = waiting
-      .filter(({ userid, applytoall }) => userid === id || (applytoall && team.includes(userid)))
-      .sort((a, b) => b.timemodified - a.timemodified);
-    const listed = grades.filter(
-      ({ userid, attemptnumber }) => userid === id && isSameAttempt(attemptnumber, attempt),
-    );
-    const [last] = [...(known && id === place.userid ? [known] : []), ...listed].sort(
-      (a, b) => b.timemodified - a.timemodified,
-    );
-
-    return { points: given?.grade ?? readPoints(last), time: last?.timemodified ?? 0, given };
-  };
-  const own = getLast(place.userid);
-  const theirs = others.map(getLast);
-  const isDivided =
-    // What was for all, somebody else has too.
-    (own.time > 0 && theirs.length > 0 && theirs.every(({ time, given }) => !time && !given)) ||
-    theirs.some(
-      ({ points, time, given }) =>
-        (points !== NO_GRADE && points !== own.points) ||
-        (given ? !given.applytoall : !!time && Math.abs(time - own.time) > AT_ONCE),
-    );
-
-  return { own: own.points, isDivided };
 }
 
 /** Whether a state of the marking workflow, given to a whole team, would show or hide a grade that one of it has. */

@@ -60,6 +60,13 @@ export class AddonModAssignGradeComponent {
     return this.grading.grade.method === 'simple';
   }
 
+  /** Whether another grade that waits for somebody in the team has to be sent first. */
+  protected get needsConnection(): boolean {
+    const { waitingInTeam, grade, canSaveGrades } = this.grading;
+
+    return canSaveGrades && waitingInTeam.some(({ applytoall }) => applytoall || grade.applyToAll);
+  }
+
   protected get gradebookGrade(): string | number {
     const { scale, gradebookGrade: grade } = this.grading.grade;
 

@@ -9,7 +9,7 @@ import { AddonModAssignFeedbackPluginComponentBase } from '../../classes/feedbac
 import { AddonModAssignPluginTextComponent } from '../../components/plugin-text/plugin-text';
 import { AddonModAssignProvider } from '../../providers/assign';
 import { AddonModAssignFeedbackDelegate } from '../../providers/feedback-delegate';
-import { getSubmissionPluginAttachments } from '../../providers/rules';
+import { getSubmissionPluginAttachments, getSubmissionPluginText } from '../../providers/rules';
 import type { AddonModAssignPluginData } from '../../site-functions';
 import {
   AddonModAssignFeedbackCommentDraft,
@@ -84,7 +84,8 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
       userId,
       this.plugin,
     );
-    const plugin = this.edit && !draft ? await this.readAsWritten() : this.plugin;
+    const hasText = !!getSubmissionPluginText(this.plugin);
+    const plugin = this.edit && hasText && !draft ? await this.readAsWritten() : this.plugin;
     const { text, isSent } = draft
       ? { text: draft.text, isSent: false }
       : await this.handler.getSaved(assign.id, userId, submission.attemptnumber, plugin);
