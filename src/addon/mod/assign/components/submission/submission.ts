@@ -17,6 +17,7 @@ import type { CoreUserProfile } from '@core/user/providers/user';
 import { CoreTextContext, provideTextContext } from '@directives/text-context';
 import { CoreUserLinkDirective } from '@directives/user-link';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreTimeLeftPipe } from '@pipes/time-left';
 import { CoreEventsProvider } from '@providers/events';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
@@ -52,6 +53,7 @@ import { AddonModAssignSubmissionPluginComponent } from '../submission-plugin/su
     CoreLoadFailureComponent,
     CoreTabComponent,
     CoreTabsComponent,
+    CoreTimeLeftPipe,
     CoreUserAvatarComponent,
     CoreUserLinkDirective,
     NgTemplateOutlet,
