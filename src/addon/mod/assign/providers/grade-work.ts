@@ -277,33 +277,33 @@ export class AddonModAssignGradeWork {
   }
 
   private async readAnew(row: AddonModAssignGradeRow, siteId: string): Promise<void> {
+    await allPromises([
+      this.assigns.invalidateAllSubmissionData(row.assignid, siteId),
+      this.assigns.invalidateAssignmentGradesData(row.assignid, siteId),
+      this.assigns.invalidateListParticipantsData(row.assignid, siteId),
+    ]);
     const site = await this.sites.getSite(siteId);
-    await readTakenWork(site, getUnreadName(row), row, async () => {
-      await allPromises([
-        this.assigns.invalidateAllSubmissionData(row.assignid, siteId),
-        this.assigns.invalidateAssignmentGradesData(row.assignid, siteId),
-        this.assigns.invalidateListParticipantsData(row.assignid, siteId),
-      ]);
-      // What the form shows of it without a connection.
-      const { assignid, courseid, userid } = row;
-      const assign = await this.findAssignment(row, siteId);
-      const [status, grades] = await readNow(
-        () =>
-          Promise.all([
-            this.assigns.getSubmissionStatus(assignid, userid, 0, false, false, siteId),
-            assign.markingworkflow || assign.teamsubmission
-              ? this.assigns.getAssignmentGrades(assignid, false, siteId).catch(ignoreRefusal)
-              : undefined,
-            this.gradebook.getGradeItems(courseid, userid, undefined, siteId).catch(ignoreRefusal),
-          ]),
-        CURRENT,
-      );
-      const { feedback } = addListedGrade(assign, status, userid, grades);
-      if (feedback?.gradeddate && !feedback.plugins) {
-        const sent = { time: feedback.gradeddate, plugindata: parseGrade(row).plugindata };
-        await keepHiddenFeedback(site, row, sent, row.sitegraded);
-      }
-    });
+    await readTakenWork(site, getUnreadName(row), row, () =>
+      readNow(() => this.readTaken(row, siteId), CURRENT),
+    );
+  }
+
+  /** Reads what the form shows of a grade, also without a connection. */
+  private async readTaken(row: AddonModAssignGradeRow, siteId: string): Promise<void> {
+    const { assignid, courseid, userid, sitegraded } = row;
+    const assign = await this.findAssignment(row, siteId);
+    const [status, grades] = await Promise.all([
+      this.assigns.getSubmissionStatus(assignid, userid, 0, false, false, siteId),
+      assign.markingworkflow || assign.teamsubmission
+        ? this.assigns.getAssignmentGrades(assignid, false, siteId).catch(ignoreRefusal)
+        : undefined,
+      this.gradebook.getGradeItems(courseid, userid, undefined, siteId).catch(ignoreRefusal),
+    ]);
+    const { feedback } = addListedGrade(assign, status, userid, grades);
+    if (feedback?.gradeddate && !feedback.plugins) {
+      const sent = { time: feedback.gradeddate, plugindata: parseGrade(row).plugindata };
+      await keepHiddenFeedback(await this.sites.getSite(siteId), row, sent, sitegraded);
+    }
   }
 
   /**

@@ -258,10 +258,10 @@ export class AddonModAssignSubmissionWork {
   private async readAnew(row: AddonModAssignSubmissionRow, siteId: string): Promise<void> {
     const { assignid, userid } = row;
     const site = await this.sites.getSite(siteId);
-    await readTakenWork(site, getUnreadName(row), row, async () => {
-      await this.assigns.invalidateAllSubmissionData(assignid, siteId);
-      await this.assigns.getSubmissionStatus(assignid, userid, 0, false, true, siteId);
-    });
+    await this.assigns.invalidateAllSubmissionData(assignid, siteId);
+    await readTakenWork(site, getUnreadName(row), row, () =>
+      this.assigns.getSubmissionStatus(assignid, userid, 0, false, true, siteId),
+    );
   }
 
   private async clean(record: AddonModAssignOfflineSubmissionRecord, siteId: string): Promise<void> {
