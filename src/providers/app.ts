@@ -188,7 +188,7 @@ export class CoreAppProvider {
   /**
    * Handles one press of the hardware back button.
    *
-   * @param handOn Leaves the press to whoever comes next, when there is nothing to go back to.
+   * @param handOn Runs when there is nothing to go back to, so that the system can handle the press.
    */
   async backButtonAction(handOn?: () => void): Promise<void> {
     if (this.backActions.run(1000)) {

@@ -77,7 +77,7 @@ export class CoreDbProvider {
     await this.sqlite.deleteDatabase({ name, location: 'default' });
   }
 
-  /** Says what may go when the disk is full. Whoever writes something then waits until there is room. */
+  /** Says which rows may be deleted when the disk is full. Writes then wait until there is room. */
   setSpareRows(rows: SqlSpareRows): void {
     this.client?.setSpareRows(rows);
   }

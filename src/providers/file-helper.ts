@@ -90,7 +90,7 @@ export class CoreFileHelperProvider {
         throw error;
       }),
     );
-    // Whoever uses the app by now may be somebody else.
+    // Another account may have been opened during the download.
     if (this.sites.getCurrentSiteId() === siteId) {
       await this.utils.openFile(path);
     }

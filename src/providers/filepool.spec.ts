@@ -466,7 +466,7 @@ describe('the queue', () => {
     const fileId = pool.getFileIdByUrl(await site.checkAndFixPluginfileURL(url));
     const links = await pool.getFileLinks(siteId, fileId);
     expect(links.map(({ componentId }) => componentId).sort()).toEqual(['5', '6', '7']);
-    // Whoever asks when the event comes learns how it ended.
+    // The new state can be read as soon as the event comes.
     expect((await Promise.all(states)).at(-1)).toBe('downloaded');
   });
 

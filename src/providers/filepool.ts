@@ -216,7 +216,7 @@ export class CoreFilepoolProvider extends CoreFilepoolQueue {
       }
     };
 
-    // The promise is there before the status is: whoever sees the status asks for the promise.
+    // Stored before the status changes: code that sees "downloading" then asks for this promise.
     return (promises[id] ??= download().finally(() => {
       delete promises[id];
       // It must not end the next download.

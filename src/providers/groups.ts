@@ -91,7 +91,7 @@ export class CoreGroupsProvider {
   }
 
   /**
-   * Whoever loads a screen with it does so in `readToShow`: the user may have come into another group since it was stored.
+   * Screens call it inside `readToShow`, since the user may have joined another group after it was stored.
    *
    * @param addAllParts Whether a choice for all participants, with the id 0, stands first where the user may see them
    *     all.

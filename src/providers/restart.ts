@@ -16,7 +16,7 @@ export class CoreRestart {
 
   async restart(): Promise<void> {
     do {
-      // Whoever hears of the same thing later may have something to end too.
+      // Work may have been added while the rest was ending.
       await Promise.allSettled([...this.work]);
     } while (this.work.size);
     this.reload();

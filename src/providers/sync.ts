@@ -51,7 +51,7 @@ export class CoreSyncProvider {
     this.sites.registerSiteSchema(SITE_SCHEMA);
     const events = inject(CoreEventsProvider);
     events.on(CoreEventsProvider.LOGOUT, data => this.clearAllBlocks(data?.siteId));
-    // Whoever left a site for a login in the browser may come back to another one, without a logout.
+    // After a login in the browser, the user may be in another account without having logged out.
     events.on(CoreEventsProvider.LOGIN, ({ siteId }) => {
       this.blockedItems = { [siteId]: this.blockedItems[siteId] ?? {} };
     });

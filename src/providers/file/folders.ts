@@ -228,7 +228,7 @@ export abstract class CoreFileFolders {
     await this.device.removeFile(directory, name);
   }
 
-  /** Never fails. Whoever writes to the folder meanwhile waits until it is empty. */
+  /** Never fails. Writes to the folder wait until it is empty. */
   async clearTmpFolder(): Promise<void> {
     this.tmpFolderCleared = this.removeDir(CoreFileFolders.TMPFOLDER).catch(() => undefined);
     await this.tmpFolderCleared;

@@ -9,7 +9,7 @@ export const DISK_FILES_FOLDER = 'disk-files/';
 /** The folder of the browser's private file system that holds them, beside the databases. */
 export const STORAGE_FOLDER = 'files';
 
-/** Lies in the folder of an account that was logged out. Nobody gets a file from there until its user is back. */
+/** Marks the folder of an account that was logged out: no file is served from there until the next login. */
 export const CLOSED_MARK = 'closed';
 
 /**

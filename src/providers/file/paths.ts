@@ -26,7 +26,7 @@ export function splitCommonFolder(from: string, to: string): { folder: string; f
   };
 }
 
-/** Puts a number behind the stem until nobody has the name. Case makes no difference. */
+/** Adds a number to the stem until the name is free. Case makes no difference. */
 export function findFreeName(stem: string, suffix: string, taken: string[]): string {
   const names = new Set(taken.map(name => name.toLowerCase()));
   let name = stem + suffix;

@@ -12,8 +12,8 @@ const MAX_NAME_LENGTH = 60;
 const FILE_SCRIPT = /\/(?:token)?pluginfile\.php(?=[/?])/;
 
 /**
- * The address of a file without the credentials of whoever asked for it. This form is stored: it outlives the token,
- * and tells nobody the key. A token of another server belongs to the address and stays.
+ * The address of a file without the user's token or key. This form is stored: it stays valid when the token changes, and
+ * reveals no secret. A token of another server belongs to the address and stays.
  */
 export function removeCredentials(url: string): string {
   if (!FILE_SCRIPT.test(url)) {

@@ -262,7 +262,7 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
     const { siteId, fileId } = entry;
     const current = await this.findInQueue(siteId, fileId);
     if (!current) {
-      // Its files were removed while it came. Who uses an older copy keeps it.
+      // Its links were removed during the download. If something else still uses the file, keep it.
       return !!error || (await this.getFileLinks(siteId, fileId)).length > 0;
     }
     if (!error && hasGrown(current, entry)) {
@@ -276,7 +276,7 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
     );
     await this.app.getDB().deleteRecords(QUEUE_TABLE, { siteId, fileId });
 
-    // Whoever follows the file asks for its state now: it must not be in the queue any more.
+    // Listeners of these events ask for the file's state: it must have left the queue by then.
     if (error) {
       this.notifyFileDownloadError(siteId, fileId);
     } else {
@@ -338,7 +338,7 @@ function entryKey({ siteId, fileId }: Pick<CoreFilepoolQueueRecord, 'siteId' | '
   return `${siteId} ${fileId}`;
 }
 
-/** What whoever waits for a file is told when it could not be fetched. */
+/** The error that callers get when a file couldn't be downloaded. */
 function toShownError(error: any): unknown {
   return error?.coreCanceled ? error : isDiskFull(error) ? 'core.diskfull' : DOWNLOAD_ERROR;
 }

@@ -123,12 +123,12 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
     return (downloads[id] ??= transfer().finally(() => delete downloads[id]));
   }
 
-  /** Whoever changes a stored file, or its entry in the queue, does so alone. */
+  /** Runs changes of one stored file, or of its entry in the queue, one after the other. */
   protected takeTurn<T>(siteId: string, fileId: string, work: () => Promise<T>): Promise<T> {
     return this.getTurns(siteId).take(fileId, work);
   }
 
-  /** Whoever changes all files of a site does so alone. */
+  /** Runs a change of all files of a site while nothing else changes one of them. */
   protected takeWholeTurn<T>(siteId: string, work: () => Promise<T>): Promise<T> {
     return this.getTurns(siteId).takeAll(work);
   }
@@ -226,7 +226,7 @@ export abstract class CoreFilepoolTransfers extends CoreFilepoolRecords {
       });
     } catch (error) {
       if (path !== oldPath) {
-        // Without a row, nobody would ever remove it.
+        // A file without a row would stay on the disk for ever.
         await this.file.removeFile(path).catch(() => undefined);
       }
       throw error;

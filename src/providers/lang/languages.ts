@@ -82,7 +82,7 @@ function getWriting(locale: string): string {
   try {
     const { language, script } = new Intl.Locale(locale).maximize();
 
-    // Whoever writes the other Norwegian reads this one more easily than English.
+    // There are no texts in Nynorsk. Its readers understand Bokmål better than English.
     return `${/^n[on]$/.test(language) ? 'nb' : language}-${script}`;
   } catch {
     // Some devices say it in a way of their own, or nothing.

@@ -3,7 +3,7 @@ import { Turns } from '@classes/turns';
 
 /**
  * Short numbers that stand for sites and components in the ids of notifications. A code, once given, never changes.
- * One is looked up at a time, so that nobody gets two.
+ * Look-ups run one after the other, so that nothing gets two codes.
  */
 export class NotificationCodes {
   private readonly turns = new Turns();

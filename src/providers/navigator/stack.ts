@@ -92,8 +92,8 @@ export interface CorePopoverOptions {
 /** An open modal or popover. Its page injects it to close itself. */
 export abstract class CoreModalRef<T = any> {
   /**
-   * Closes it and gives data, or nothing, to whoever opened it. Says whether it closed: its page may refuse, as on a
-   * stack.
+   * Closes it and returns data, or nothing, to the code that opened it. Returns whether it closed: its page may refuse, as
+   * on a stack.
    */
   abstract dismiss(data?: T, role?: string): Promise<boolean>;
   /** Settles when it is closed. */

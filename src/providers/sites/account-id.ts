@@ -13,7 +13,7 @@ export function createAccountId(siteUrl: string, username: string): string {
  * account is found again only at the server where it was made.
  *
  * @param renewedId The account whose own page has led here. It stays the same when its site has moved: under another id,
- * nobody would ever reach the work that waits to be sent.
+ * the work that waits to be sent would be lost.
  */
 export function findAccountId(candidate: CoreSite, stored: CoreStoredSite[], renewedId?: string): string {
   const siteUrl = candidate.getURL();

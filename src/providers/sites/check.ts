@@ -47,7 +47,7 @@ export class CoreSiteChecker {
         throw firstError;
       }
       if (/^https:/i.test(siteUrl.trim())) {
-        // Whoever blocks encryption on the way would get the login.
+        // Without encryption, an attacker who blocks https on the network would get the password.
         throw withText(firstError) ?? this.cannotConnect();
       }
     }

@@ -92,7 +92,7 @@ export abstract class CoreMatchingSites extends CoreStoredSites {
     if (leftSiteId) {
       if (this.isCurrentSite(leftSiteId)) {
         await answer;
-        // Somebody may be writing. What is open asks before it goes, and whoever stays is told again later.
+        // Pages with unsaved text ask first. If the user stays, they are told again later.
         if (!(await this.navigator().canLeaveAll())) {
           throw null;
         }

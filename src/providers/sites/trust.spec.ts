@@ -10,7 +10,7 @@ afterEach(() => (config.siteurl = siteurl));
 it.each<[string | CoreConfigSite[], string, boolean, boolean]>([
   [SCHOOL, SCHOOL, true, true],
   [SCHOOL, 'https://www.school.example/lms/', false, true],
-  // Whoever is on the same network could answer there.
+  // Without encryption, anybody on the same network could answer.
   [SCHOOL, 'http://school.example/lms', false, false],
   [SCHOOL, 'https://school.example', false, false],
   [SCHOOL, 'https://school.example/lms/~student', false, false],

@@ -55,7 +55,7 @@ export class CoreMimetypeUtilsProvider {
   constructor() {
     void readTable<CoreMimetypeInfo>('exttomime').then(table => {
       this.extToMime = table ?? this.extToMime;
-      // Whoever asked for a group before has been answered from an empty table.
+      // Answers from before the table was loaded are empty: compute them again.
       this.groupsMimeInfo = {};
     });
     void readTable<string[]>('mimetoext').then(table => {

@@ -17,7 +17,7 @@ const WRAPPERS = '.core-adapted-img-container, .core-table-box, .core-text-style
 const ADDITIONS = '.core-image-viewer-icon, .core-show-more';
 
 /**
- * Changes an attribute of a text for the screen only. Whoever copies or edits the text gets what its author wrote.
+ * Changes an attribute of a text for the screen only. When the text is copied or edited, it has what its author wrote.
  *
  * @param value Null takes the attribute away.
  * @param original What its author wrote, where the element no longer says it.

@@ -38,7 +38,7 @@ export function cleanHtml(html: string): string {
   return DOMPurify.sanitize(dropDeepStyles(html), {
     ALLOW_UNKNOWN_PROTOCOLS: true,
     ADD_ATTR: ['target'],
-    // Drawings and formulas have links of their own kind, which nobody keeps inside the app there.
+    // Links inside drawings and formulas would leave the app: the code that treats links doesn't find them.
     FORBID_TAGS: ['form', 'math', 'style', 'svg'],
     FORBID_ATTR: COVERING_ATTRIBUTES,
   });

@@ -7,8 +7,8 @@ import { decodeHTML } from './html';
 const LANGUAGE_TAG = /(<(?:lang|span)(?: (?:class|lang)="[\w-]+")+>|<\/(?:lang|span)>)/;
 
 /**
- * What a field of a form holds of a name that the site has given. The tags around its languages stay: `decodeHTMLEntities` drops
- * them, and whoever then changes something else writes both languages into one name, for everybody.
+ * Turns a name from the site into the value of a form field. It keeps the tags around each language: `decodeHTMLEntities` drops
+ * them, and saving the form would then join both languages to one name, for everybody.
  */
 export function toFieldText(html: string | null | undefined): string {
   return decodeHTML(html ?? '');
