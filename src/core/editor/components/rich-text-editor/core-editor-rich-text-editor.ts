@@ -296,7 +296,10 @@ export class CoreEditorRichTextEditorComponent implements OnInit, OnChanges, OnD
       // Beside what has loaded there is only the sign of loading, which is about to go.
       if (inner.localName !== 'core-loading' && inner.parentElement.localName !== 'core-loading') {
         for (const sibling of inner.parentElement.children) {
-          height += sibling === inner ? 0 : this.domUtils.getElementHeight(sibling, false, true, true);
+          // Safari has no `offsetHeight` of an inline element that holds blocks.
+          const { height: drawn } = sibling.getBoundingClientRect();
+          const measured = this.domUtils.getElementHeight(sibling, false, true, true);
+          height += sibling === inner ? 0 : Math.max(drawn, measured);
         }
       }
       inner = inner.parentElement;
