@@ -5,15 +5,15 @@ import { removeFileKeys } from '@providers/utils/url/file-address';
 /** What a selection stands in, and what says more of it than the words alone. */
 const AROUND =
   'a, b, code, em, i, s, span, strike, strong, sub, sup, u, ol, ul, table, tbody, thead, tfoot, tr';
-/** What nobody means to take along from between two texts. */
+/** Buttons and icons that stand between selected texts. They are left out of the copy. */
 const CONTROLS = ':is(button, core-icon, ion-button, ion-icon):not(core-format-text *)';
 const EDITOR = '.core-rte-editor';
 const FIELDS = 'input, textarea';
 const FORMULA = '.katex';
 
 /**
- * Lets people take texts along as their authors wrote them. The page shows files by addresses of the device, or by such
- * that hold the key of their reader: whoever pasted them into an answer would give it to everybody.
+ * Copies texts as their authors wrote them. The page shows files by addresses of the device, or by addresses with the
+ * reader's key: pasted into an answer, these would give the key to everybody.
  */
 export function copyTextsAsWritten(): void {
   const take = (event: ClipboardEvent): boolean => {

@@ -14,8 +14,8 @@ export function pressDialogButtonsByKey(): void {
 }
 
 /**
- * The framework gives a dialog the focus once it stands there. Whoever has gone on to one of its choices by then would tick
- * nothing with the next key, and so that one gets it back.
+ * The framework focuses a dialog when its opening has ended. If the user has moved on to one of its choices by then, the next
+ * key would do nothing: this gives the focus back to that choice.
  */
 export function keepFocusOnChoices(): void {
   document.addEventListener('ionAlertDidPresent', ({ target }) => {

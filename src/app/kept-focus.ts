@@ -61,7 +61,7 @@ export function keepFocusOnPage(): void {
       ];
     }
   });
-  // Whoever clicks beside everything has put it nowhere. What a click does comes later.
+  // A click on an empty place removes the focus on purpose. The effects of a click come later.
   document.addEventListener('mouseup', () => {
     if (isFocusLost()) {
       places = [];

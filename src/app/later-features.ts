@@ -54,7 +54,7 @@ import { CoreOfflineWorkModule } from '@core/offlinework/offlinework.module';
 
 /**
  * The features that can come a moment after the first page, in the order in which they register themselves. They only
- * have handlers, tables and periodic work. Whoever has a start-up process stands in `feature-modules.ts`, which also
+ * have handlers, tables and periodic work. Features with a start-up process stand in `feature-modules.ts`, which also
  * gives the place of each.
  */
 export const LATER_FEATURES: readonly Type<unknown>[] = [

@@ -5,8 +5,8 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { loadPage } from './pages';
 
 /**
- * Loads pages, and says so when one can't be had: while offline, a browser may miss the file of a page never opened. Nothing
- * is said once its account was left, or nobody waits for it any more.
+ * Loads pages, and tells the user when that fails: while offline, a browser may lack the file of a page that was never opened.
+ * It says nothing if the user has left the account, or opened another page.
  */
 export function createPageLoader(): CoreLoadPage {
   const domUtils = inject(CoreDomUtilsProvider);

@@ -39,7 +39,7 @@ export class CoreSessionWiring {
     pressDialogButtonsByKey();
     copyTextsAsWritten();
     this.events.on<CoreFormActionData>(CoreEventsProvider.FORM_ACTION, ({ online, siteId }) => {
-      // Nobody has sent anything by logging in or searching. What waits on the device tells so itself.
+      // Logging in or searching sends nothing of the user's own. Offline work announces its outcome itself.
       if (online && siteId) {
         this.announcer.sayOutcome(true);
       }

@@ -9,7 +9,7 @@ export class CoveredWork {
   private running: Promise<unknown> = Promise.resolve();
 
   /**
-   * Gives what went wrong. Whoever calls it looks at `isBusy` before.
+   * Returns the error, if there was one. Check `isBusy` before you call it.
    *
    * @param text Translation key.
    * @param isCovered Whether there is something on the page yet.

@@ -86,7 +86,7 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
       eventsProvider.on(CoreEventsProvider.LOGIN, update);
       eventsProvider.on(CoreEventsProvider.SITE_UPDATED, update);
       eventsProvider.on(CoreEventsProvider.SITE_PLUGINS_LOADED, update);
-      // Whoever makes the registry while a site is open registers its handlers first.
+      // If a site is open already, update once the code that creates the registry has registered its handlers.
       queueMicrotask(() => !this.lastUpdateHandlersStart && sitesProvider.getCurrentSiteId() && update());
     }
   }
@@ -138,7 +138,7 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
     this.lastUpdateHandlersStart = start;
     const siteId = this.sitesProvider.getCurrentSiteId();
     if (!this.isUpdating && this.handlersInitialized) {
-      // Whoever asks from now on waits for this update.
+      // Callers wait for this update from now on.
       this.updateDefer = promiseDefer();
     }
     this.isUpdating = true;
@@ -234,7 +234,7 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
   }
 
   private publish(siteId: string): void {
-    // Nobody may find the entries of a site that was left meanwhile.
+    // The site was left meanwhile: don't publish its handlers.
     if (siteId !== this.sitesProvider.getCurrentSiteId()) {
       return;
     }

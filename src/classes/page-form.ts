@@ -83,7 +83,7 @@ export class CorePageForm {
     this.cancel();
   }
 
-  /** Goes without a question. Whoever has left the page meanwhile stays where they are. */
+  /** Leaves without a question. Does nothing if the user has left the page already. */
   async leave(go: () => Promise<unknown> = () => this.nav.pop()): Promise<void> {
     this.isOver = true;
     this.parts.syncHold?.end();

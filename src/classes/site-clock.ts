@@ -1,4 +1,4 @@
-/** Seconds that a site may take to answer. By less, nobody can tell that a clock is wrong. */
+/** Seconds that a site may take to answer. A smaller difference doesn't prove that a clock is wrong. */
 export const SLOW_ANSWER = 60;
 
 /** Seconds by which two clocks may part without one of them having been set. */
@@ -11,8 +11,8 @@ export interface CoreTimeLimit {
 }
 
 /**
- * The clock of the device, corrected by that of a site. It is watched by another clock that nobody can set, but which may stand
- * still while the device sleeps. What was known before the app was closed is only a guess: the device may have been set since.
+ * The clock of the device, corrected by that of a site. It is compared with `performance.now()`, which can't be set, but may
+ * stand still while the device sleeps. What was known before the app was closed is only a guess: the device may have been set since.
  */
 export class CoreSiteClock {
   private begun = { set: Date.now(), steady: performance.now() };
@@ -36,7 +36,7 @@ export class CoreSiteClock {
     return this.isKnown && this.leap <= SLOW_ANSWER;
   }
 
-  /** What the device will show then. Whoever puts its clock back gets no more time. */
+  /** What the device will show then. Putting the device's clock back gives no more time. */
   toDevice(time: number): number {
     return time + this.ahead + Math.min(this.leap, 0);
   }

@@ -20,7 +20,7 @@ export class CoreSyncStart {
   giveUp(): void {
     this.isAwaited = true;
     if (!this.isOver) {
-      // Whoever has opened that screen needn't be told.
+      // No message: the user has opened a screen that works with the item.
       this.stop.abort({ coreCanceled: true } satisfies CoreCanceledError);
     }
   }

@@ -1,4 +1,4 @@
-/** Lets whoever changes the same thing do so one after the other. */
+/** Runs pieces of work one after the other if they change the same thing. */
 export class Turns {
   private readonly last = new Map<string, Promise<unknown>>();
   /** The end of the last turn that belonged to everything. */
@@ -17,7 +17,7 @@ export class Turns {
     }
   }
 
-  /** Waits until nobody changes anything, and keeps all others waiting. */
+  /** Runs alone: waits for all pieces of work that have begun, and later ones wait for it. */
   takeAll<T>(work: () => Promise<T>): Promise<T> {
     const turn = Promise.all([this.whole, ...this.last.values()]).then(work);
     this.whole = turn.catch(() => undefined);

@@ -121,7 +121,7 @@ export interface AddonCompetencyUserCompetencySummary {
 
 export interface AddonCompetencyEvidence {
   id: number;
-  /** Missing where nobody has done anything for it. */
+  /** Missing where there is no evidence by a person. */
   actionuser?: { id: number; fullname: string; profileimageurl?: string };
   /** Unix seconds. */
   timemodified: number;

@@ -5,7 +5,7 @@ export const MARK_COURSE_SELF_COMPLETED = 'core_completion_mark_course_self_comp
 /** The name of this function, its parameters and what it answers are chosen, and not verified with a site. */
 export const GET_COURSE_COMPLETION = 'core_completion_get_course_completion_status';
 
-/** Refusals of it: the user is no student of the course, or nobody keeps track there. */
+/** Refusals of it: the user is no student of the course, or it doesn't track completion. */
 export const NOT_TRACKED = ['notenroled', 'nocriteriaset', 'completionnotenabled'];
 
 export interface AddonCourseCompletionParams {

@@ -22,7 +22,7 @@ export class SchemaVersions {
     /** What the log calls the database. */
     private readonly label = db.getName(),
   ) {
-    // Whoever applies a schema is told.
+    // Applying a schema reports the failure.
     this.getApplied().catch(() => undefined);
   }
 

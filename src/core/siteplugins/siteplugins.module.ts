@@ -34,7 +34,7 @@ export class CoreSitePluginsModule {
     }
   }
 
-  /** Who has logged in anew gets what the site has now. */
+  /** After a new login, the list of plugins is read from the site again. */
   private async forgetList(siteId: string): Promise<void> {
     const site = await this.sites.getSite(siteId);
     await site.invalidateWsCacheForKey(CoreSitePluginsProvider.LIST_CACHE_KEY);

@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { phoneBridge } from '../shells';
 
-/** Counts how the app is used. Off the phone nobody does, and nothing happens. */
+/** Counts how the app is used. Off the phone it does nothing. */
 @Injectable({ providedIn: 'root', useFactory: () => phoneBridge()?.analytics ?? new CoreDeviceAnalytics() })
 export class CoreDeviceAnalytics {
   async logEvent(_name: string, _parameters: Record<string, string | number | boolean>): Promise<unknown> {

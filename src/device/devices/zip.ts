@@ -7,7 +7,7 @@ import { CoreDeviceFile } from './file';
 export interface CoreUnzipOptions {
   /** The names of files that are of no use. Phones extract them all the same. */
   unwanted?: RegExp;
-  /** Ends the work when nobody needs it any more. Phones finish it. */
+  /** Cancels the work. Phones ignore it and finish. */
   signal?: AbortSignal;
 }
 

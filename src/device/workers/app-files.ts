@@ -28,7 +28,7 @@ const PATIENCE = 400;
 /** How long a slow line isn't asked again. */
 const SLOW_TIME = 10_000;
 const PARALLEL_DOWNLOADS = 6;
-/** Whoever installs something for the player asks for one of its files, which then are all kept. */
+/** The first request for one of the player's files has all of them kept. */
 const PLAYER = 'h5p/';
 
 /** Keeps the app's own files in the browser, so that the app opens and all its pages load without a connection. */
@@ -139,7 +139,7 @@ export class AppFiles {
     if (!answer.ok) {
       throw new Error(`The site of the app answers ${answer.status} for ${url}`);
     }
-    // Everybody who looks into the cache waits while something is put there, so it must have arrived.
+    // Writing blocks all reads of the cache, so download the whole file first.
     await cache.put(url, new Response(await answer.blob(), answer));
   }
 

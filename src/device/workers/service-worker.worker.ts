@@ -93,7 +93,7 @@ async function answer(request: Request, folder: ServedFolder, path: string[]): P
 function isOpenedByApp(referrer: string): boolean {
   const [address] = referrer.split(/[?#]/);
   const [base] = folders.find(([start]) => address.startsWith(start)) ?? [];
-  // The pages of a desktop program may have addresses of its own, of which browsers tell nobody.
+  // Pages of a desktop program may have an address of their own kind, for which browsers send an empty referrer.
   const isKnown = address.startsWith(scope) || (!address && !/^https?:/.test(scope));
 
   return isKnown && (!base || isInPackage(localPath(address.slice(base.length))));

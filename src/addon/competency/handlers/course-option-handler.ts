@@ -62,7 +62,7 @@ export class AddonCompetencyCourseOptionHandler implements CoreCourseOptionsHand
     );
   }
 
-  /** Whoever looks after the competencies of a course does so on the site. */
+  /** Teachers manage the competencies of a course on the site, so they don't get the tab. */
   private async askSite(courseId: number): Promise<boolean> {
     const answer = await this.competencies.isPluginForCourseEnabled(courseId);
 

@@ -66,7 +66,7 @@ it.each([
 
 it.each([
   ['student', CoreCourseProvider.ACCESS_DEFAULT, undefined, true],
-  // Whoever looks after the competencies of a course does so on the site.
+  // Teachers manage them on the site.
   ['teacher', CoreCourseProvider.ACCESS_DEFAULT, undefined, false],
   ['teacher', CoreCourseProvider.ACCESS_DEFAULT, { competencies: true }, true],
   ['student', CoreCourseProvider.ACCESS_DEFAULT, { competencies: false }, false],

@@ -42,7 +42,7 @@ export class AddonCompetencyHelperProvider {
     return { ...user, profileimageurl: user.profileimageurl || true };
   }
 
-  /** A status that nobody knows is shown as its number. */
+  /** An unknown status is shown as its number. */
   getPlanStatusName(status: number): string {
     return this.getName(PLAN_STATUS_NAMES, status);
   }

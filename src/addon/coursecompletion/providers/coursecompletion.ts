@@ -27,7 +27,7 @@ export class AddonCourseCompletionProvider {
   private readonly courses = inject(CoreCoursesProvider);
   private readonly sites = inject(CoreSitesProvider);
 
-  /** Fails when the user may not know, or nobody keeps track. */
+  /** Fails when the user may not see it, or the course doesn't track completion. */
   async getCompletion(
     courseId: number,
     userId?: number,

@@ -191,7 +191,7 @@ export class AddonNotesProvider {
     return (await this.sites.getSite(siteId)).canUseAdvancedFeature('enablenotes');
   }
 
-  /** Whether the user may write notes in a course. Sites can only be asked by trying, with a note about nobody. */
+  /** Whether the user may write notes in a course. The only way to find out is to send a note without a user. */
   async isPluginAddNoteEnabledForCourse(courseId: number, siteId?: string): Promise<boolean> {
     const site = await this.sites.getSite(siteId);
     const params: AddonNotesCreateParams = {

@@ -68,7 +68,7 @@ export class AddonQtypeDdwtosComponent extends CoreQuestionBaseComponent impleme
   }
 }
 
-/** Gives nothing for a gap without a field: nobody can fill it. */
+/** Returns no place for a gap without a field: it can't be filled. */
 function readPlace(gap: Element, fields: HTMLInputElement[]): AddonQtypeDdFixedPlace[] {
   const no = readNumber(gap, 'place');
   const field = fields[no - 1];

@@ -45,7 +45,7 @@ export class AddonQtypeEssayHandler extends AddonQtypeOneAnswerHandler {
     return 0;
   }
 
-  /** Makes paragraphs of what was written as HTML. Plain text goes as it is, and so does an answer that nobody has written. */
+  /** Makes paragraphs of what was written as HTML. Plain text stays as it is, and so does an empty answer. */
   prepareAnswers({ html }: CoreQuestionData, answers: CoreQuestionAnswers): void {
     const field = findEssayField(convertToElement(html));
     const text = field && answers[field.name];

@@ -52,7 +52,7 @@ export class AddonUserProfileFieldDatetimeComponent extends AddonUserProfileFiel
   private readonly timeUtils = inject(CoreTimeUtilsProvider);
   private readonly translate = inject(TranslateService);
 
-  /** In milliseconds. Nothing for a date that nobody has filled in. */
+  /** In milliseconds. 0 or `NaN` for an empty date. */
   protected get time(): number {
     return Number(this.field?.value) * 1000;
   }

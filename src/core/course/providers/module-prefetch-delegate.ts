@@ -267,7 +267,7 @@ export class CoreCourseModulePrefetchDelegate extends CoreCourseModuleUpdatesChe
       const remembered = newer ?? known[index];
       const status = this.determineModuleStatus(module, remembered ?? found[index], canCheck);
       if (status === CoreConstants.DOWNLOADED && !remembered && canCheck && !checkUpdates) {
-        // It may be outdated, and whoever asks next may want to know.
+        // It may be outdated: don't cache it, so that the next call checks again.
         this.storeCourseAndSection(this.getPackageId(handler.component, module.id), courseId, sectionId);
       } else {
         this.updateStatusCache(status, handler.component, module.id, courseId, sectionId, siteId);

@@ -66,7 +66,7 @@ export class CoreCourseSyncProvider extends CoreSyncBaseProvider {
           this.events.trigger(CoreCourseSyncProvider.AUTO_SYNCED, data, siteId);
         }
       }),
-      // Nobody has to hear that views wait on.
+      // Views that couldn't be sent wait on. That is no failure for the user.
       this.logs.sendSiteLogs(siteId).catch(() => undefined),
     ]);
   }

@@ -34,7 +34,7 @@ export class CoreCoursesCourseLinkHandler extends CoreContentLinksHandlerBase {
     return Number(params['id']) !== (await this.sites.getSiteHomeId(siteId));
   }
 
-  /** Whoever isn't in the course sees what it is about, and decides. */
+  /** Users who aren't in the course get its summary, where they can enrol. */
   private async openCourse(
     params: Record<string, string>,
     siteId?: string,

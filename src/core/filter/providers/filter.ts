@@ -16,7 +16,7 @@ import { CoreFilterDelegate } from './delegate';
 
 export type { CoreFilterRecord };
 
-/** Filters by context level and instance. They are shared with the cache: nobody may change them. */
+/** Filters by context level and instance. They are shared with the cache: don't change them. */
 export type CoreFilterClassified = Record<string, Record<number, readonly CoreFilterRecord[]>>;
 
 export interface CoreFilterFormatTextOptions extends CoreTextDisplayOptions {

@@ -35,7 +35,7 @@ export class CorePushNotificationsUnregisterCronHandler implements CoreCronHandl
 
   private readonly push = inject(CorePushNotificationsProvider);
 
-  /** Nobody wants to get messages of a deleted account for long. */
+  /** Short, so that messages for a deleted account soon stop. */
   getInterval(): number {
     return CoreCronDelegate.MIN_INTERVAL;
   }

@@ -37,8 +37,8 @@ export class CorePushCounters {
   }
 
   /**
-   * Counts a message that has come, or one that was opened. Whoever shows the messages of an account puts the site's own
-   * count in the place of this one, but of the other accounts nobody asks their sites.
+   * Counts a message that has come, or one that was opened. For the open account, this is soon replaced by the
+   * site's own count. The sites of other accounts aren't asked.
    */
   async countMessage({ site, notif }: CorePushNotificationData, by: 1 | -1): Promise<void> {
     const counter = isTrueOrOne(notif) ? NOTIFICATIONS_COUNTER : MESSAGES_COUNTER;

@@ -26,7 +26,7 @@ export class CoreUsageEvents {
         await this.analytics.logEvent(name, keepPlainValues(parameters));
       }
     } catch {
-      // Nobody misses it.
+      // A lost usage event doesn't matter.
     }
   }
 

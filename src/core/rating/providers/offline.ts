@@ -11,7 +11,7 @@ export interface CoreRatingItemSet extends Omit<CoreRatingItemName, 'itemid'> {
 /** What a user gives to something. */
 export interface CoreRatingRecord extends CoreRatingAddParams, CoreRatingItemSet {
   courseid: number;
-  /** What the site had of the user when they chose. Missing where nobody asks for that. */
+  /** The user's rating on the site when they chose another one. Missing where it isn't known. */
   seen?: number | null;
 }
 

@@ -67,7 +67,7 @@ export class CoreSitePluginsProvider {
   constructor() {
     const events = inject(CoreEventsProvider);
     events.on(CoreEventsProvider.LOGOUT, () => {
-      // Whoever still waits finds another site, or none.
+      // Ends the wait of callers that began on the site before.
       this.fetchPluginsDeferred.resolve();
       this.fetchPluginsDeferred = promiseDefer();
     });

@@ -91,7 +91,7 @@ export class CoreUserProfileFieldDelegate extends CoreDelegate<CoreUserProfileFi
     }
   }
 
-  /** Fails with nothing when nobody can tell what to send. */
+  /** Fails without a message when no handler knows what to send. */
   async getDataForField(
     field: CoreUserProfileField,
     signup: boolean,

@@ -53,7 +53,7 @@ export interface CoreUserPreferenceChange {
 
 const USERS_TABLE = 'users';
 
-/** The preferences in which the app remembers something by itself. Nobody has to hear that a site has refused one. */
+/** The preferences in which the app remembers something by itself. When a site refuses one, no error is shown. */
 const REMEMBERED_BY_APP = ['forum_discussionlistsortorder'];
 
 const SITE_SCHEMA: CoreSiteSchema = {

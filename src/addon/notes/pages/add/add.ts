@@ -18,7 +18,7 @@ import { AddonNotesProvider, AddonNotesPublishState } from '../../providers/note
 /** How long the result stays on the screen, in milliseconds. */
 const TOAST_TIME = 3000;
 
-/** What the form gives to whoever opened it, once the note is saved, be it only on the device. */
+/** What the form returns to the page that opened it, once the note is saved, if only on the device. */
 export interface AddonNotesAddedData {
   type: AddonNotesPublishState;
 }

@@ -171,7 +171,7 @@ export abstract class CoreCourseSectionDownloads extends CoreCourseModuleDownloa
       real.flatMap(({ modules }) => modules ?? []),
       courseId,
     );
-    // Nobody knows the size of what the summaries show.
+    // The sizes of files in summaries are unknown.
     const hasOtherFiles = real.some(
       ({ summary }) => summary && this.filepool.extractDownloadableFilesFromHtml(summary).length > 0,
     );

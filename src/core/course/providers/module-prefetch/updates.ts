@@ -236,8 +236,8 @@ export abstract class CoreCourseModuleUpdatesChecker extends CoreCourseModulePre
   }
 
   /**
-   * All packages of the current site by their ids. Whoever asks while a read is under way shares it: a page with many rows
-   * costs one.
+   * All packages of the current site by their ids. Calls during a read share it, so that a page with many rows
+   * needs one read.
    */
   protected readPackages(): Promise<Map<string, CoreFilepoolPackageRecord>> {
     const siteId = this.sitesProvider.getCurrentSiteId();

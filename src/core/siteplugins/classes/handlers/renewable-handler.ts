@@ -14,7 +14,7 @@ export abstract class CoreSitePluginsRenewableHandler extends CoreSitePluginsBas
     super(name);
   }
 
-  /** Whoever waits already goes on waiting for the same end. */
+  /** Callers that wait already keep their promise. */
   updatingInit(): void {
     this.updatingDefer ??= promiseDefer();
   }

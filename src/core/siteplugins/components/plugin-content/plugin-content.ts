@@ -25,7 +25,7 @@ import type {
   CoreSitePluginsPluginPageParams,
 } from '../../types';
 
-/** In place of a template: the script runs all the same, and whoever waits for an instance gets one. */
+/** In place of a template: the script runs all the same, and there is an instance for code that waits for it. */
 const EMPTY_TEMPLATE = '<div></div>';
 
 /**
@@ -56,7 +56,7 @@ export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {
   @Input() args?: CoreSitePluginsData;
   /** Of the handler that leads here. */
   @Input() initResult?: CoreSitePluginsInitResult;
-  /** What the template and the script see. Whoever shares the record sees what this content adds to it. */
+  /** What the template and the script see. They may add to this record, which others can share. */
   @Input() data?: CoreSitePluginsData;
   @Input() preSets?: CoreSiteRequestPreSets;
   /** What pages that are opened from here are called, when nothing else is said. */
