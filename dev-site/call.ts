@@ -9,7 +9,7 @@ export interface CallContext {
 }
 
 export interface UserCallContext extends CallContext {
-  /** Whoever holds the token. */
+  /** The user to whom the token belongs. */
   user: SchoolUser;
   session: Session;
 }
@@ -21,7 +21,7 @@ export type Sent<T> = T extends number | boolean
     ? { [Name in keyof T]: Sent<T[Name]> }
     : T;
 
-/** Functions by name. Each gets its parameters, and who asks. */
+/** Functions by name. Each gets its parameters, and the user who calls it. */
 export type UserFunctions = Record<string, (params: any, context: UserCallContext) => unknown>;
 
 /** Functions that need no token. */

@@ -119,7 +119,7 @@ export type ControlRequest = Partial<Controls> & {
 /** What a colleague, a classmate or the same person does in a browser, without the app that is tested. */
 export type Deed =
   | {
-      /** The user name of whoever does it. */
+      /** The user name of the one who does it. */
       by: string;
       /** The site's function that does it, such as `mod_assign_save_submission`. */
       calls: string;

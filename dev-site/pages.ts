@@ -16,7 +16,7 @@ interface Visit {
   /** The page's own address. */
   address: string;
   state: SiteState;
-  /** Whoever is logged in to the site itself. */
+  /** The user who is logged in on the site's own pages. */
   user?: SchoolUser;
 }
 
@@ -26,7 +26,7 @@ interface Page {
   body: string;
   /** Where the browser goes on to at once. */
   redirect?: string;
-  /** Who is logged in from now on. */
+  /** The user who is logged in from now on. */
   login?: SchoolUser;
 }
 

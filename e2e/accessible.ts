@@ -39,7 +39,7 @@ export async function expectAccessible(page: Page, hasRepeats = false): Promise<
     // All but the colours is the same in both. The checker's other mode opens a page of its own each time.
     const checker = new AxeBuilder({ page })
       .setLegacyMode()
-      // What is right would be written down with the same care, and read by nobody.
+      // Passed checks would only fill the report.
       .options({ resultTypes: ['violations'] });
     const { violations } = await (
       colorScheme === 'light' ? checker.withTags(RULES) : checker.withRules('color-contrast')

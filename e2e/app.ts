@@ -130,7 +130,7 @@ export async function openMore(page: Page): Promise<Locator> {
   return page.locator('page-core-mainmenu-more');
 }
 
-/** The last thing that a site asks of whoever wants an account. */
+/** Answers the last question of a sign-up. */
 export async function answerSecurityQuestion(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Open', exact: true }).click();
   await page.frameLocator('iframe').getByRole('button', { name: 'Yes' }).click();

@@ -118,7 +118,7 @@ teacherTest('a teacher finds who needs grading, and grades also offline', async 
     await page.locator('ion-modal').getByRole('button', { name: 'Done' }).click();
     await expect(page.getByText('Well spoken.')).toBeVisible();
     await expectAccessible(page);
-    // What the site refuses stays in the form, also for those who tap twice.
+    // What the site refuses stays in the form, also after a double tap.
     site.control({ refuse: { mod_assign_submit_grading_form: 'nopermission' } });
     await page.getByRole('button', { name: 'Done', exact: true }).last().dblclick();
     await press(page, 'OK');

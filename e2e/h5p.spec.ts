@@ -12,7 +12,7 @@ test('an exercise in a text plays on the site, then on the device, and after a r
   const onSite = await play(page);
   await expect(onSite.getByText('Played by the site')).toBeVisible();
 
-  // Meanwhile the package has come. Whoever opens the text again finds it.
+  // Meanwhile the package has been downloaded: it is there when the text is opened again.
   await page.reload();
   await openCourse(page, 'The library');
   await expect(page.locator('core-h5p-player').getByRole('img', { name: 'Downloaded' })).toBeVisible();

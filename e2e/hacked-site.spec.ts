@@ -3,7 +3,7 @@ import { logIn, openActivity, openCourse, waitForHome, WAITING } from './app';
 import { expect, studentTest as test } from './fixtures';
 import { visitPages } from './roads';
 
-/** Where pictures of the pages are kept, for whoever wants to see them. */
+/** A folder for pictures of the pages. Without it, none are taken. */
 const PICTURES = process.env['ORVANE_PICTURES'];
 
 const MARKUP = `<img src="x" alt="" onerror="hack('picture')"><svg width="0" height="0" onload="hack('drawing')"></svg>

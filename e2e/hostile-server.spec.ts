@@ -25,7 +25,7 @@ test('a server that a link brings passes for nobody else, and runs nothing', asy
   await logIn(page, 'student');
   await expectMore(page, 'Deniz Aydın');
 
-  // Whoever refuses stays where they are.
+  // "Cancel" leaves the user where they are.
   await openAddress(page, `orvanemobile://http://${host}?token=${makeToken(stranger)}`);
   const dialog = page.getByRole('alertdialog');
   await expect(dialog.locator('p').first()).toHaveText(host);
@@ -36,7 +36,7 @@ test('a server that a link brings passes for nobody else, and runs nothing', asy
   await expect(dialog).toBeHidden();
   await expectMore(page, 'Deniz Aydın');
 
-  // Whoever agrees has one more account. It shows its content.
+  // "OK" adds an account, and the link opens in it.
   await openAddress(page, `orvanemobile://http://${host}?token=${makeToken(stranger)}&redirect=/`);
   await dialog.getByRole('button', { name: 'OK' }).click();
   await expect.poll(() => stranger.state.calls).toContain('core_block_get_dashboard_blocks');

@@ -21,7 +21,7 @@ export function getFocused(page: Page): Promise<string> {
   });
 }
 
-/** Goes from stop to stop, as people do who have no pointer, until one has the name or begins with it. */
+/** Presses Tab until the focus is on something whose name is, or begins with, the given one. */
 export async function tabTo(page: Page, name: string, key = 'Tab'): Promise<void> {
   // What is still being drawn moves the stops.
   await expect(async () => {

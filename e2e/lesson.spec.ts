@@ -98,7 +98,7 @@ test('a lesson goes on where the line breaks, and the site has all of it in the 
   const score = await player.getByText(/^Number of correct answers/).textContent();
   await context.setOffline(false);
   await expect.poll(() => page.evaluate(() => navigator.onLine)).toBe(true);
-  // Whoever comes back from a lesson has it sent.
+  // Going back from the lesson sends it.
   await goBack(page);
   await expect(page.getByText('An attempt that you made offline has been sent')).toBeVisible();
   const [retake] = (await readRetakes(page)).slice(-1);

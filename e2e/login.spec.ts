@@ -49,7 +49,7 @@ test('a browser login comes back by its return address, once', async ({ page, si
   await closeWindow(tab);
   await expectUser(page, 'Deniz Aydın');
 
-  // Whoever has seen the address can't use it again, and harms nobody.
+  // The address works only once: a copy of it is useless to others.
   await page.waitForTimeout(3000);
   await comeBackWith(page, address);
   await expect(page.getByRole('alertdialog')).toContainText('This login was not started by the app');
@@ -92,7 +92,7 @@ test('a session that ended in the browser goes on there, or not at all', async (
   const draft = await addField(page);
   await draft.fill('Half an answer');
 
-  // Whoever closes the browser finds the site again, and is asked again.
+  // After the browser was closed, the question comes again.
   site.expireTokens();
   await callSite(page);
   await closeWindow(await openSite(page));
@@ -104,7 +104,7 @@ test('a session that ended in the browser goes on there, or not at all', async (
   await expect(draft).toHaveValue('Half an answer');
   await expect(page.getByRole('alertdialog')).toBeHidden();
 
-  // Whoever looks at the app in the middle is asked again. The question goes once the login comes back.
+  // In the middle of the login, the app shows the question again. It goes when the login comes back.
   site.expireTokens();
   await callSite(page);
   const address = await logInThroughBrowser(page);
@@ -223,7 +223,7 @@ test('a site policy is agreed to, or the site left', async ({ page, site }) => {
   await expectUser(page, 'Deniz Aydın');
   expect(site.calls).toContain('core_user_agree_site_policy');
 
-  // Whoever reads for so long that the session ends logs in again first.
+  // The session ends while the policy is being read: the user logs in again first.
   await (await openMore(page)).getByText('Preferences').click();
   site.control({ refuse: { core_webservice_get_site_info: 'sitepolicynotagreed' } });
   await callSite(page);

@@ -68,7 +68,7 @@ test('two people write to each other, also without a connection and over a line 
   await deniz.getByRole('button', { name: 'OK' }).click();
   await expect(deniz.getByLabel('New message', { exact: true })).toHaveValue('Message six\nand more');
   await expect(getMessages(deniz, 'Message six')).toHaveCount(0);
-  // Nobody has to type it again, even if the app is closed.
+  // The text is still there after the app was closed.
   await deniz.reload();
   await openConversation(deniz, 'Elif Kaya');
   await expect(deniz.getByLabel('New message', { exact: true })).toHaveValue('Message six\nand more');

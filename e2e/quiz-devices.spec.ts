@@ -9,7 +9,7 @@ const MODULE = 121;
 
 type Name = 'phone' | 'laptop';
 
-/** What can happen on a device that shows the same question as another one. Whoever types writes the name of the device. */
+/** What can happen on a device that shows the same question as another one. The answer typed on each is the name of the device. */
 const STEPS = {
   opens: async device => {
     await device.page.evaluate(
@@ -87,7 +87,7 @@ const STEPS = {
 type Step = `${Name} ${keyof typeof STEPS}`;
 
 /**
- * No answer gets lost silently: the first one stays, unless whoever writes another one had it on the screen, or insists. Each
+ * No answer gets lost silently: the first one stays, unless the second device had it on the screen, or its user insists. Each
  * case begins with the name of the device whose answer the site has in the end.
  */
 const ONLINE: [Name, ...Step[]][] = [

@@ -23,7 +23,7 @@ async function fillDownloads(page: Page): Promise<void> {
   }, FILE_SIZE);
 }
 
-/** Stores 14 MB of answers that nobody needs any more, and then 8 MB of newer ones. */
+/** Stores 14 MB of old answers that may go, and then 8 MB of newer ones. */
 async function storeAnswers(page: Page): Promise<void> {
   await page.evaluate(async () => {
     const db = (window as any).appProvider.getDB();

@@ -89,7 +89,7 @@ function piecesOfTexts(sources) {
   ]);
 }
 
-/** A word by itself, or a gap, can't be translated by whoever doesn't know where it stands and what comes there. */
+/** Translators only see the text. For a single word or a gap, they need a note that says where it stands and what it means. */
 async function missingNotes() {
   const problems = [];
   for (const file of await findFiles('src', /\/lang\/en\.json$/)) {

@@ -70,7 +70,7 @@ export function isGrader({ course }: Assignment, { user }: UserCallContext): boo
   return course.teachers.includes(user.id);
 }
 
-/** The group for which a user hands in; missing for who is in none, or in several. */
+/** The group for which a user hands in. Missing if the user is in none, or in several. */
 export function findTeam({ course }: Assignment, userId: number): SchoolCourse['groups'][number] | undefined {
   const groups = course.groups.filter(({ members }) => members.includes(userId));
 

@@ -10,7 +10,7 @@ export function getPages(items: AddonModFeedbackItem[]): AddonModFeedbackItem[][
   return [-1, ...breaks].map((from, page) => items.slice(from + 1, breaks[page]));
 }
 
-/** Whether an item is asked of somebody who has answered this. */
+/** Whether an item is shown after these answers: it may depend on one of them. */
 export function isAsked(
   item: AddonModFeedbackItem,
   items: AddonModFeedbackItem[],

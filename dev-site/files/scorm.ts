@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 
-/** By this, most packages speak to whoever plays them. */
+/** The wrapper through which most packages call their player. */
 const WRAPPER = 'node_modules/pipwerks-scorm-api-wrapper/index.js';
 
 const LESSON = `<p id="place"></p><button id="next">Next page</button><script>

@@ -313,7 +313,7 @@ function describeSubmission(
   };
 }
 
-/** Whoever was graded in a team also has an empty submission, which tells how. */
+/** Members of a graded team also have an empty submission of their own, which holds the grade. */
 function describeGradedMembers(
   assignment: Assignment,
   context: UserCallContext,

@@ -79,7 +79,7 @@ export const LESSON_FUNCTIONS: UserFunctions = {
     list<AddonModLessonRecord>('lesson', ({ cmid }) => {
       const lesson = makeLesson(cmid);
 
-      // Nobody gives a password here.
+      // This function takes no password.
       return isPasswordRight(lesson, {}, context) ? lesson.settings : {};
     })(params, context),
   [VIEW_LESSON]: view('lesson'),
@@ -354,7 +354,7 @@ function findLesson({ lessonid }: Sent<AddonModLessonParams>, { state, user }: U
   return { module, lesson: { ...lesson, settings }, isTeacher: TEACHERS.includes(user.id) };
 }
 
-/** For whatever only those may see who know the password. */
+/** Checks the password, before anything that it protects. */
 function openLesson(params: Sent<AddonModLessonPasswordParams>, context: UserCallContext): Opened {
   const found = findLesson(params, context);
   if (!isPasswordRight(found.lesson, params, context)) {

@@ -82,7 +82,7 @@ export const NOTIFICATION_FUNCTIONS: UserFunctions = {
   }),
 };
 
-/** Tells somebody of something that has just happened. Nobody hears of what they have done themselves. */
+/** Tells somebody of something that has just happened. The user who did it gets none. */
 export function notify(userId: number, told: Told, state: SiteState): void {
   if (userId !== told.from) {
     getList(userId, state).unshift({ ...told, id: state.newId(), created: state.now(), read: 0 });

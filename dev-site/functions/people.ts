@@ -145,7 +145,7 @@ function describeUser(user: SchoolUser, context: UserCallContext): CoreUserProfi
   };
 }
 
-/** Who searches for "irem" finds "İrem" too. */
+/** A search for "irem" finds "İrem" too. */
 export function fold(text: string): string {
   return text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().replaceAll('ı', 'i');
 }

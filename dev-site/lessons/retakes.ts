@@ -137,7 +137,7 @@ export function getGrade(retake: SchoolRetake): number | null {
   return total ? Math.round((1000 * earned) / total) / 10 : null;
 }
 
-/** How much of a lesson was seen, as a percentage. Whoever has seen a page of a cluster has seen the cluster. */
+/** How much of a lesson was seen, as a percentage. One page of a cluster counts for all of them. */
 export function getProgress({ cmid, attempts }: SchoolRetake): number {
   const { pages } = makeLesson(cmid);
   const seen = new Set(

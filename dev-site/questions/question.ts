@@ -16,7 +16,7 @@ export interface SchoolQuestion {
   right?: SchoolAnswers;
   /** What a student has written where a teacher grades it. */
   sample?: string;
-  /** What nobody can grade, with the reason. */
+  /** Answers that can't be graded, and the reason that is shown. */
   invalid?: { answers: SchoolAnswers; error: string };
   feedback?: string;
   /** The call by which the site's own page begins, without its tags. */

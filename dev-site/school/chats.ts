@@ -4,7 +4,7 @@ export interface SchoolChatMessage {
   /** HTML. That of the site itself is "enter" or "exit". */
   text: string;
   isOfSite: boolean;
-  /** Unix seconds. No two in one room have the same, so that nobody misses one or gets it twice. */
+  /** Unix seconds. No two in one room have the same: the app asks for messages by their time, and would miss one or get it twice. */
   time: number;
 }
 

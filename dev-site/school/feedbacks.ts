@@ -17,7 +17,7 @@ export interface SchoolFeedback {
   answers: Map<number, Map<number, string>>;
 }
 
-/** Whoever answers the first question with one of them gets the other page too. */
+/** Answers to the first question, on which later items depend. */
 const YES = 'Yes, every time';
 const NO = 'No';
 

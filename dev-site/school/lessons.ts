@@ -33,7 +33,7 @@ export interface SchoolLessonPage extends AddonModLessonPageRecord {
 export interface SchoolLesson {
   pages: SchoolLessonPage[];
   settings: Settings;
-  /** Whoever knows it gets in. */
+  /** Needed to open it. */
   password?: string;
 }
 

@@ -8,7 +8,7 @@ export interface SchoolUser {
   city: string;
   /** Two letters. */
   country: string;
-  /** What the account is for, for whoever tries it. Accounts without a note are only there to be seen. */
+  /** What the account is for. `npm start` prints it. Accounts without a note are only there to be seen. */
   note?: string;
   /** What stands between the user and the site: a refusal's error code. */
   unfinished?: 'forcepasswordchangenotice' | 'usernotfullysetup' | 'sitepolicynotagreed';

@@ -8,7 +8,7 @@ export interface SchoolQuiz {
   /** The questions of each page, by their names in the bank. */
   pages: string[][];
   settings: Settings;
-  /** Whoever knows it gets in. */
+  /** Needed to open it. */
   password?: string;
   /** What becomes of an attempt whose time has run out. */
   overdue: 'autosubmit' | 'graceperiod' | 'autoabandon';

@@ -117,7 +117,7 @@ export function describeAccess(workshop: Workshop, { user }: UserCallContext): A
     canallocate: isTeacher,
     canoverridegrades: isTeacher,
     canpublishsubmissions: isTeacher,
-    // Also for who has one: it is about the phase and its dates.
+    // Also true for authors who have submitted: it only depends on the phase and its dates.
     creatingsubmissionallowed: isOpen,
     modifyingsubmissionallowed: isOpen && hasWork,
     assessingallowed: phase === 30,

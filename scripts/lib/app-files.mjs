@@ -6,7 +6,7 @@ import { TYPES } from './app-server.mjs';
 import { findFiles } from './files.mjs';
 
 const ICONS = 'assets/icons/';
-/** Texts that the browser keeps only for whoever has chosen their language. Every language needs the English ones. */
+/** Texts that the browser stores only if their language is chosen. The English ones are always stored. */
 const CHOSEN_TEXTS = /^assets\/lang\/(?!en\.json)/;
 /** What every start loads, beside what the front page names. */
 const START = /^(?:index\.html|features-\w+\.js|workers\/(?!folders).*|assets\/lang\/en\.json)$/;

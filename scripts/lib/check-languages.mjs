@@ -10,7 +10,7 @@ const SCRIPTS = {
   Jpan: ['Han', 'Hiragana', 'Katakana'],
   Kore: ['Hangul'],
 };
-/** Their letters look like Latin ones, so nobody sees when a word has some of both. */
+/** Their letters look like Latin ones, so a word with some of both looks right and isn't. */
 const LIKE_LATIN = ['Cyrl', 'Grek'];
 
 /** Signs between other texts. The wide ones of some languages have room enough in them. */
@@ -170,7 +170,7 @@ function findMenus(sources) {
     .map(({ file, places }) => ({ file, places: places.map(place => place.match(KEY) ?? []) }));
 }
 
-/** Nobody can choose between two entries that say the same. */
+/** Finds menus with two entries that say the same in this language. */
 function findEqualEntries(menus, texts, english, exceptions = []) {
   const say = (table, key) => getLongest(table[key] ?? key).toLowerCase();
   const isEqual = (a, b) => say(texts, a) === say(texts, b) && say(english, a) !== say(english, b);

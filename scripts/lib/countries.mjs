@@ -1,4 +1,4 @@
-/** Codes of regions that nobody gives as the country they live in: parts of countries, unions, test codes. */
+/** Codes that aren't countries of residence: parts of countries, unions, test codes. */
 const NO_COUNTRIES = new Set('AC CP CQ DG EA EU EZ IC QO TA UN XA XB ZZ'.split(' '));
 
 const LETTERS = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'];

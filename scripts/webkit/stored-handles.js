@@ -1,7 +1,7 @@
 // Stands in for fast file handles in workers whose files the app reads too: those of WebKit's own storage.
 let stored = Promise.resolve();
 const send = self.postMessage.bind(self);
-// Whoever gets the answer finds the files.
+// Answer only when the files are there.
 self.postMessage = message => void stored.then(() => send(message));
 
 FileSystemFileHandle.prototype.createSyncAccessHandle = async function () {

@@ -4,7 +4,7 @@ import { writeWithPoint } from '@providers/utils/utils/numbers';
 
 /**
  * Makes an `ion-input` take a number as its reader writes it, in their language: the device may have another one. What is no
- * number stays as it was typed, for whoever tells what is wrong with it.
+ * number stays as it was typed, so that the form can say what is wrong with it.
  */
 @Directive({
   selector: 'ion-input[coreNumber]',

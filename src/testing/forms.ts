@@ -31,7 +31,7 @@ export interface FormKind<Page = any> {
   /** "teacher" when absent. */
   user?: string;
   page: Type<Page>;
-  /** Whether nobody can have two of them. */
+  /** Whether a user can have only one of them. */
   isOnlyOne?: boolean;
   /** Makes a record, and gives its id. Where forms know only a part of what it can hold, it holds the rest too. */
   make(site: CoreSite, record: FormRecord): Promise<number>;

@@ -28,7 +28,7 @@ export interface OfflineWorkKind {
   users?: [author: string, other: string];
   /** The site's function that takes it. */
   sentWith: string;
-  /** Whether it is only sent by synchronising, and nobody waits for that. */
+  /** Whether it is only sent by synchronising, and never while its form waits. */
   isSentLater?: boolean;
   /** Whether nothing takes the place of what was done before. */
   isNewEachTime?: boolean;

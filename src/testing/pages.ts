@@ -39,7 +39,7 @@ export class TestPages {
     const domUtils = TestBed.inject(CoreDomUtilsProvider);
     vi.spyOn(domUtils, 'showModalLoading').mockReturnValue({ dismiss: async () => undefined } as never);
     vi.spyOn(domUtils, 'showErrorModalDefault').mockResolvedValue(undefined as never);
-    // Whoever is asked agrees.
+    // All questions are answered with yes.
     vi.spyOn(domUtils, 'showConfirm').mockResolvedValue(undefined as never);
     // Views look for what only stands around them in the app.
     vi.spyOn(domUtils, 'waitElementToExist').mockRejectedValue(new Error('Not in a test'));

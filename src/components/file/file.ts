@@ -165,7 +165,7 @@ export class CoreFileComponent implements OnChanges, OnDestroy {
       : '';
   }
 
-  /** Keeps the state up to date, whoever downloads or deletes the file. */
+  /** Follows downloads and deletions of the file from anywhere in the app. */
   private async followState(): Promise<void> {
     const { file } = this;
     const url = file && !isStored(file) && this.getPoolUrl(file);

@@ -207,7 +207,7 @@ export class CoreNavComponent extends CoreNavStack implements AfterViewInit, OnC
       this.pendingChanges--;
       this.host.classList.toggle('core-nav-busy', this.pendingChanges > 0);
     });
-    // Nobody may be waiting for the result, and a page that can't be drawn leaves an empty screen.
+    // Log it here, since the caller may ignore the failure: a page that can't be drawn leaves an empty screen.
     this.lastChange = result.catch(error => this.logger.error('The pages could not be changed', error));
 
     return result;
@@ -244,7 +244,7 @@ export class CoreNavComponent extends CoreNavStack implements AfterViewInit, OnC
   }
 
   private async createView(name: string, params: CorePageParams = {}): Promise<PageView> {
-    // Whoever has gone on meanwhile has given it up.
+    // Whether the page is still wanted: the user may have opened another one while it loads.
     const isAwaited = (): boolean => !this.destroyed && this.pendingChanges === 1;
     const { component, segment } = await this.loadPage(name, isAwaited);
 

@@ -140,7 +140,7 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
       }
       this.chosen = item;
       if (this.isEnabled && this.isChosenByUser) {
-        // What was chosen stands far away from its row for those who go from stop to stop.
+        // By keyboard, the chosen page would be many stops away from its row.
         this.detailNav!.getActive()?.focus();
       }
 

@@ -21,7 +21,7 @@ import { CoreAnnouncer } from '@providers/announcer';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { toNumber } from '@providers/utils/utils/flags';
 
-/** Seconds that are left when readers hear of it, since nobody reads a clock to them. */
+/** The remaining seconds at which screen readers are told the time. */
 const TOLD = [600, 300, 60, 10];
 
 /** Counts down to a point in time. */

@@ -82,7 +82,7 @@ class InAppBrowserObjectMock implements CoreInAppBrowserObject {
     this.window.hide();
   }
 
-  /** With the cookies of whoever came before, a site would take the user for them. */
+  /** With the cookies of an earlier user, a site would take this one for them. */
   private async load(cookiesCleared?: Promise<void>): Promise<void> {
     await cookiesCleared?.catch(() => undefined);
     this.window.load(this.url);

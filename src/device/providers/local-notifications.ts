@@ -287,11 +287,11 @@ export class LocalNotificationsMock implements CoreDeviceLocalNotifications {
       await Notification.requestPermission();
       new Notification(title, { body: text }).onclick = clicked;
     } catch {
-      // Phone browsers have no notifications of this kind; whoever listens still hears of it.
+      // Phone browsers have no notifications of this kind. Listeners are called all the same.
     }
   }
 
-  /** Forgets a notification, but leaves its row. Without an event's name, nobody hears of it. */
+  /** Forgets a notification, but leaves its row. Without an event's name, no listener is called. */
   private cancelNotification(id: number, eventName?: CoreLocalNotificationEventName): void {
     const notification = this.scheduled.get(id) ?? this.triggered.get(id);
     this.scheduled.delete(id);

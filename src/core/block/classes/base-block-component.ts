@@ -90,7 +90,7 @@ export class CoreBlockBaseComponent implements OnInit {
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = true;
-      // What was still loading when its user left the account concerns nobody.
+      // The user has left the account: show no error.
       if (this.currentSites.getCurrentSiteId() === siteId) {
         this.tellLoadFailure(error, this.fetchContentDefaultError);
       }

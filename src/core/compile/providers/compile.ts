@@ -63,7 +63,7 @@ export class CoreCompileProvider {
    * Runs a script with an object as its `this`, and gives the value of its last statement. A script that fails is logged,
    * and gives nothing.
    *
-   * @param onError For who shows something that the script belongs to, and has to say that it isn't complete.
+   * @param onError Called when the script fails, for views that have to say that they aren't complete.
    */
   executeJavascript(instance: object, javascript: string, onError?: () => void): any {
     try {

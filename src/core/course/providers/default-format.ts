@@ -56,7 +56,7 @@ export class CoreCourseFormatDefaultHandler implements CoreCourseFormatHandler {
     await this.courses.invalidateCoursesByField('id', id);
   }
 
-  /** On a given stack it doesn't wait for the page: whoever asked shows a sign of waiting until then. */
+  /** On a given stack it doesn't wait for the page: the caller shows a spinner until then. */
   async openCourse(
     navCtrl: CoreNavStack | undefined,
     course: CoreCoursesCourseData,

@@ -49,7 +49,7 @@ export class CoreTextDrafts {
     document.addEventListener('visibilitychange', save);
   }
 
-  /** Everybody who asks for the same field gets the same draft. */
+  /** Returns the same draft for the same field. */
   open(siteId: string, field: EditorField): Promise<CoreTextDraft> {
     const name = JSON.stringify([siteId, field]);
     let draft = this.drafts.get(name);

@@ -13,7 +13,7 @@ export class CoreFileUploaderHelperProvider extends CoreFileUploads {
   private readonly actionSheets = inject(ActionSheetController);
   private readonly sources = inject(CoreFileUploaderDelegate);
 
-  /** Whoever waits for the open picker. */
+  /** The promise of the caller that has opened the picker. */
   private filePickerDeferred?: CorePromiseDefer<any>;
   private actionSheet?: HTMLIonActionSheetElement;
   /** The pickers with a source at work: a second tap must not start it again. */
@@ -24,7 +24,7 @@ export class CoreFileUploaderHelperProvider extends CoreFileUploads {
     return this.selectFileWithPicker(maxSize, false, title, mimetypes, true);
   }
 
-  /** Gives a copy of the file that the user picks, in the temporary folder. Whoever asks for it removes it. */
+  /** Returns a copy of the file that the user picks, in the temporary folder. The caller has to remove it. */
   selectFile(
     maxSize?: number,
     allowOffline?: boolean,
@@ -92,7 +92,7 @@ export class CoreFileUploaderHelperProvider extends CoreFileUploads {
     return deferred.promise;
   }
 
-  /** Gives whoever waits for the picker what came of it, and closes the picker. */
+  /** Settles the promise of the picker with its outcome, and closes it. */
   fileUploaded(result: unknown): void {
     const deferred = this.filePickerDeferred;
     this.filePickerDeferred = undefined;

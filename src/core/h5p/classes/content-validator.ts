@@ -158,7 +158,7 @@ export class CoreH5PContentValidator {
     return this.getStep(field)(value);
   }
 
-  /** Fails for a type that nobody knows, also where there is no value of it. */
+  /** Fails for an unknown type, also if there is no value of it. */
   private getStep(field: CoreH5PField): (value: any) => unknown {
     switch (field.type) {
       case 'text':

@@ -16,7 +16,7 @@ import { CONTENT_TABLE } from './h5p/tables';
 export class CoreH5PProvider extends CoreH5PInstallation {
   static readonly ROOT_CACHE_KEY = 'CoreH5P:';
 
-  /** Whoever installs, repairs or deletes something for a site does so alone. */
+  /** Runs installations, repairs and deletions of one site one after the other. */
   private readonly turns = new Turns();
   private readonly zone = inject(NgZone);
 
@@ -135,7 +135,7 @@ export class CoreH5PProvider extends CoreH5PInstallation {
   }
 }
 
-/** The address of a file as it stands in texts. It tells nobody a key, and is the same for everybody. */
+/** The address of a file as it stands in texts. It holds no key, and is the same for all users. */
 function toPlainAddress(url: string): string {
   return removeCredentials(url).replace('/webservice/pluginfile.php', '/pluginfile.php').split('?')[0];
 }

@@ -239,7 +239,7 @@ export class CoreLoginBrowserProvider {
 
     // The desktop shell knows a login by "launch.php?service=", followed later by "&passport=".
     const launch = launchUrl || address + LAUNCH_PAGE;
-    // A site behind a proxy may name an address without encryption, and nobody was asked about that.
+    // A site behind a proxy may name its address with "http:". The user hasn't agreed to a login without encryption.
     const url = address.startsWith('https:') ? launch.replace(/^http:/i, 'https:') : launch;
     const [page, ownParams] = url.split('?');
     const params = new URLSearchParams({

@@ -122,7 +122,7 @@ export class CoreLoginFormsProvider extends CoreLoginBrowserProvider {
     }
   }
 
-  /** A request without data finds nobody, but tells whether the site takes such requests. */
+  /** An empty request finds no user, but shows whether the site takes such requests. */
   async canRequestPasswordReset(siteUrl: string): Promise<boolean> {
     return this.requestPasswordReset(siteUrl).then(
       () => true,

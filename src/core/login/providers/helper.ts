@@ -241,7 +241,7 @@ export class CoreLoginHelperProvider extends CoreLoginFormsProvider {
   }
 
   /**
-   * Enters the account of whoever has just logged in through a browser. That need not be the user whose pages are open:
+   * Opens the account of a login in a browser. It may be another one than the account whose pages are open:
    * those pages are asked first.
    */
   async enterAccount(siteId: string, page?: string, params?: CorePageParams, url?: string): Promise<void> {
@@ -309,7 +309,7 @@ export class CoreLoginHelperProvider extends CoreLoginFormsProvider {
     }
 
     if (siteId && siteId !== CoreConstants.NO_SITE_ID) {
-      // One that is no longer stored takes nobody out of the open one.
+      // If the account is no longer stored, the open one stays.
       await this.sites.getSite(siteId);
     }
     const isFree = !this.sites.getCurrentSite() && !this.isOtherMenuOpen(siteId);

@@ -208,7 +208,7 @@ export class CoreLoginSessionProvider {
   }
 
   /**
-   * Asks the user to log in through the browser. Whoever doesn't want to is logged out. When a login in an earlier window
+   * Asks the user to log in through the browser. With "Cancel", the user is logged out. When a login in an earlier window
    * comes back meanwhile, the question goes: its answer would end the new session.
    *
    * @param mustAsk Whether to ask also where the login will be encrypted.

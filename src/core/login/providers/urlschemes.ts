@@ -170,8 +170,8 @@ export class CoreCustomURLSchemesProvider {
   }
 
   /**
-   * Enters the site that a browser login was for. A return that nobody asked for changes nothing, and a login that fails
-   * takes nobody out of a site that was open before.
+   * Enters the site that a browser login was for. Ignores returns from logins that the app hasn't started. If the login
+   * fails, the site that was open before stays open.
    */
   private async finishBrowserLogin(url: string): Promise<void> {
     let data: CoreLoginSSOData;

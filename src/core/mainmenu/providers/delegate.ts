@@ -23,7 +23,7 @@ export interface CoreMainMenuHandlerData {
   class?: string;
   showBadge?: boolean;
   badge?: string;
-  /** Translation key of what it counts, for who hears it. */
+  /** Translation key of what it counts, for screen readers. */
   badgeLabel?: string;
   /** Whether the badge is still being counted. */
   loading?: boolean;

@@ -265,7 +265,7 @@ export class CoreSettingsHelper {
       throw { message: this.translate.instant('core.lostconnection'), errorcode: 'invalidtoken' };
     }
     const failure = await this.sites.updateSiteInfo(site.getId()!);
-    // For the current site the page that settles it has opened. For any other nobody else tells.
+    // For the current site, a page has opened that settles it. For another one, this is the only message.
     if (failure && !(isLoginProblem(failure) && this.sites.isCurrentSite(site.getId()))) {
       throw failure;
     }

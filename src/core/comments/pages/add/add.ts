@@ -14,7 +14,7 @@ import { CoreCommentsCommentData, CoreCommentsProvider } from '../../providers/c
 /** How long the result stays on the screen, in milliseconds. */
 const TOAST_TIME = 3000;
 
-/** What the form gives to whoever opened it, once the comment is saved. */
+/** What the form returns to the page that opened it, once the comment is saved. */
 export interface CoreCommentsAddedData {
   /** Missing when the comment waits on the device. */
   comments?: CoreCommentsCommentData[];

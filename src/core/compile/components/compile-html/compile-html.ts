@@ -116,7 +116,7 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
     }
   }
 
-  /** Keeps the instance in step with the host's values, and draws it: nobody else does. */
+  /** Copies the host's values to the instance, and draws it. Angular doesn't do so by itself here. */
   ngDoCheck(): void {
     if (!this.componentInstance || this.creatingComponent) {
       return;
@@ -284,7 +284,7 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
     return typeof componentInstance?.[name] === 'function' ? componentInstance[name](...params) : undefined;
   }
 
-  /** Whoever waits, such as a page that is to be left, goes on also when there is no instance. */
+  /** Completes also without an instance, so that a page that waits for it can be left. */
   private settlePendingCalls(): void {
     const calls = [...this.pendingCalls];
     this.pendingCalls.clear();

@@ -145,7 +145,7 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
   get image(): string | undefined {
     const { imageThumb, courseImage, overviewfiles } = this.course;
 
-    // The record of whoever comes by a link isn't made ready for a card.
+    // A course that was opened by a link hasn't been prepared for its card.
     return imageThumb || courseImage || overviewfiles?.[0]?.fileurl;
   }
 

@@ -155,7 +155,7 @@ export class CoreCourseModuleCompletionComponent implements OnChanges {
   }
 }
 
-/** Names the picture and the text for a state; nothing where nobody keeps track. */
+/** Names the picture and the text for a state; nothing where completion isn't tracked. */
 function getLook({ tracking, state }: CoreCourseModuleCompletionData): string | undefined {
   if (tracking === CoreCourseProvider.COMPLETION_TRACKING_MANUAL) {
     return state <= CoreCourseProvider.COMPLETION_COMPLETE ? `manual-${AUTOMATIC_STATES[state]}` : undefined;

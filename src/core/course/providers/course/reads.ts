@@ -78,7 +78,7 @@ export abstract class CoreCourseReads {
     const sections = await this.readContents(
       site,
       course,
-      // Without the section: whoever knows it finds the answer that a download has stored.
+      // Without the section, so that the request is the same as that of a download, and its stored answer is found.
       [modName ? { name: 'modname', value: modName } : { name: 'cmid', value: moduleId }],
       {
         cacheKey: modName ? this.getModuleByModNameCacheKey(modName) : this.getModuleCacheKey(moduleId),

@@ -23,7 +23,7 @@ const SHOWN = 'audio, embed, hr, iframe, img, math, object, svg, video';
 type PictureLoader = (picture: Element) => void;
 
 /**
- * Shows a text in the editor. Whoever wrote it, nothing in it acts.
+ * Shows a text in the editor. Its scripts, forms and frames don't work there.
  *
  * @param loadPicture Gives a picture an address from which it can be shown.
  */

@@ -68,7 +68,7 @@ export class EditorDraft {
         await this.store.deleteDraft(...this.name, this.siteId);
       }
     } catch {
-      // Nobody is told that it was saved. The next change tries again, and so does whoever leaves.
+      // Don't say "Draft saved". The next change tries again, and so does leaving the page.
       this.unsaved ??= text;
     }
   }

@@ -85,8 +85,8 @@ function findItems(editor: HTMLElement, range: Range): Element[] {
 }
 
 /**
- * A heading that has become a list lies around it: its items take it over. A paragraph around a list stays: who undoes the
- * list gets the text back in it.
+ * A heading that has become a list lies around it: its items take it over. A paragraph around a list stays: when the
+ * list is undone, the text is in it again.
  */
 function freeList(heading: Element): void {
   heading.querySelectorAll('li').forEach(item => giveLine(item, heading.localName));

@@ -33,7 +33,7 @@ export interface CoreH5PInstallingData {
 type Statement = [sql: string, params: unknown[]];
 
 /**
- * Turns the file of a package into a content that can be played. Whoever calls this does so alone: packages share their
+ * Turns the file of a package into a content that can be played. Call it for one package at a time: they share their
  * libraries.
  */
 @Injectable()

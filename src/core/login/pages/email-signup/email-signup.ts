@@ -307,7 +307,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
     this.settings = settings;
   }
 
-  /** Sites that don't know the question don't ask it. Without an answer nobody gets past it. */
+  /** Whether the site asks for the user's age. Sites without this function don't. Fails if the site can't be reached. */
   private mustVerifyAge(): Promise<boolean> {
     return this.ws
       .callAjax<AgeVerificationAnswer>(

@@ -11,7 +11,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreLoginHelperProvider } from '../../providers/helper';
 import { PasswordResetAnswer } from '../../site-functions';
 
-/** Asks a site to send a mail to whoever has forgotten the password. */
+/** Asks a site for a mail with which the user can set a new password. */
 @Component({
   selector: 'page-core-login-forgotten-password',
   templateUrl: 'forgotten-password.html',

@@ -14,7 +14,7 @@ import { CoreWSProvider, CoreWSServerError } from '@providers/ws';
 import { CoreLoginHelperProvider } from '../../providers/helper';
 import { AgreePolicyAnswer } from '../../site-functions';
 
-/** Nobody uses a site before agreeing to its policy. */
+/** Shows the policy of a site, which can't be used before the user agrees. */
 @Component({
   selector: 'page-core-login-site-policy',
   templateUrl: 'site-policy.html',
@@ -34,7 +34,7 @@ export class CoreLoginSitePolicyPage implements OnInit {
   sitePolicy?: string;
   policyLoaded = false;
   showInline = false;
-  /** Whether the site could not be asked for its policy: nobody agrees to what they can't read. */
+  /** Whether the policy couldn't be loaded. Then it can't be agreed to. */
   isUnknown = false;
 
   ngOnInit(): void {

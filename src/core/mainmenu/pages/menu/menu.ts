@@ -138,7 +138,7 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
       this.redirect(this.pendingRedirect);
       this.pendingRedirect = undefined;
     }
-    // Whoever hears that the menu is open may send it a page at once.
+    // Listeners of this event may open a page in the menu at once.
     this.app.setMainMenuOpen(this.mainMenuId, true);
     if (this.urlToOpen) {
       void this.openUrl(this.urlToOpen);

@@ -93,7 +93,7 @@ export class CoreSitePreferencesPage implements OnInit, OnDestroy {
   }
 
   async refreshData(refresher?: IonRefresher): Promise<void> {
-    // Whoever pulls sees what was there before when the load fails.
+    // If the load fails after the page was pulled down, the old contents stay.
     await this.fetchData().catch(() => undefined);
     await refresher?.complete();
   }

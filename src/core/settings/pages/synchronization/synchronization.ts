@@ -53,7 +53,7 @@ export class CoreSettingsSynchronizationPage implements OnInit, OnDestroy {
     void this.settings.setSyncOnlyOnWifi(this.syncOnlyOnWifi);
   }
 
-  /** Whoever asks for it here gets it, on mobile data too. */
+  /** Asked for by the user, so it runs on mobile data too. */
   async synchronize(siteId: string): Promise<void> {
     try {
       await this.settings.synchronizeSite(false, siteId);
@@ -68,7 +68,7 @@ export class CoreSettingsSynchronizationPage implements OnInit, OnDestroy {
     }
   }
 
-  /** The words for a session that has ended mean that of whoever reads them. */
+  /** The usual message about an ended session speaks of the open account. This one is about another. */
   private explain(error: any, siteId: string): unknown {
     const account = this.sites.find(site => site.id === siteId);
     const isOther = siteId !== this.currentSiteId && error?.errorcode === 'invalidtoken';
