@@ -10,6 +10,8 @@ import { AddonModDataProvider } from '../../providers/data';
 @Component({
   selector: 'addon-mod-data-field-textarea',
   templateUrl: './textarea.html',
+  // As far from the words of the template as all other fields.
+  styles: 'core-rich-text-editor { margin-block: 0.75rem; }',
   imports: [AddonModDataFieldLineComponent, CoreEditorRichTextEditorComponent, CoreFormatTextDirective],
 })
 export class AddonModDataFieldTextareaComponent extends AddonModDataFieldPluginComponent {
