@@ -44,7 +44,6 @@ newcomerTest('a student goes through the day by keyboard alone', async ({ page }
     await press(page, 'Options');
     await press(page, 'Show download buttons', 'ArrowDown');
     await press(page, 'Download: Announcements');
-    await press(page, 'OK');
     await expect.poll(getTold).toContain('Downloaded: Announcements');
     await expect.poll(() => getFocused(page)).not.toBe('nothing');
   });
