@@ -63,12 +63,6 @@ export class CoreSentWork {
     return row && JSON.parse(row.data);
   }
 
-  async getAll<Row>(table: string, siteId: string): Promise<CoreSentWorkRecord<Row>[]> {
-    const db = await this.sites.getSiteDb(siteId);
-
-    return (await db.getRecords(TABLE, { source: table })).map(({ data }) => JSON.parse(data));
-  }
-
   async save<Row>(table: string, record: CoreSentWorkRecord<Row>, siteId: string): Promise<void> {
     const db = await this.sites.getSiteDb(siteId);
     await db.insertRecord(TABLE, { ...getPlace(table, record.key), data: JSON.stringify(record) });
