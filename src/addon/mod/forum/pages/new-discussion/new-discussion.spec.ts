@@ -3,14 +3,31 @@ import { TestPages } from '@testing/pages';
 import { logIn } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { AddonModForumModule } from '../../forum.module';
+import { AddonModForumProvider } from '../../providers/forum';
 import { AddonModForumNewDiscussionPage } from './new-discussion';
 
 const [MORNING, EVENING] = [11, 12];
 
+const QUESTION = 'Who has the key?';
+const MOVE = { moves: 'student', to: EVENING };
+
 it.each([
-  ['goes to the new group of its author when nothing is written yet', '', EVENING],
-  ['never gets to another group than the one for which it was begun', 'Who has the key?', MORNING],
-])('a discussion %s', async (_name, subject, expected) => {
+  ['goes to the new group of its author when nothing is written yet', '', MOVE, EVENING, [EVENING]],
+  [
+    'that is begun never goes to another group unless its author chooses it',
+    QUESTION,
+    MOVE,
+    MORNING,
+    [EVENING],
+  ],
+  [
+    'that was begun for a group can go to all where the forum has none any more',
+    QUESTION,
+    { module: 104, gets: { groupmode: 0 } },
+    MORNING,
+    [AddonModForumProvider.ALL_PARTICIPANTS],
+  ],
+])('a discussion %s', async (_name, subject, deed, expected, offered) => {
   const pages = new TestPages();
   TestBed.inject(AddonModForumModule);
   const server = new TestServer();
@@ -34,10 +51,10 @@ it.each([
     return { page, first };
   };
   await open();
-  await server.control({ delay: 500, meanwhile: [{ moves: 'student', to: EVENING }] });
+  await server.control({ delay: 500, meanwhile: [deed] });
   const { page, first } = await open();
   expect(first).toBe(MORNING);
-  await vi.waitUntil(() => page.groups.some(({ id }) => id === EVENING), 10_000);
+  await vi.waitUntil(() => !page.groups.some(({ id }) => id === MORNING), 10_000);
   expect(page.newDiscussion.groupId).toBe(expected);
-  expect(page.groups.some(({ id }) => id === expected)).toBe(true);
+  expect([page.showGroups, page.groups.map(({ id }) => id)]).toEqual([true, offered]);
 });

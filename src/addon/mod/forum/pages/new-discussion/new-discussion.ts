@@ -224,7 +224,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
       // What was typed must survive a refresh.
       this.originalData = { ...this.newDiscussion, files: [...this.newDiscussion.files] };
     }
-    Object.assign(this, { forum, accessInfo, ...choice, groups: this.chooseGroup(choice) });
+    Object.assign(this, { forum, accessInfo, ...choice, ...this.chooseGroup(choice) });
     this.showForm = true;
   }
 
@@ -262,23 +262,31 @@ export class AddonModForumNewDiscussionPage implements OnInit {
   }
 
   /**
-   * The group that was chosen before may be gone. What was written for it never gets to another one unseen: the site says why it
-   * doesn't take it.
-   *
-   * @returns Those to choose from.
+   * The group that was chosen before may be gone. What was written for it never gets to another one unseen: its author chooses from
+   * what the forum has now, which may only be all participants.
    */
-  private chooseGroup({ groups, defaultGroupId }: AddonModForumGroupChoice): CoreGroup[] {
+  private chooseGroup({
+    showGroups,
+    groups,
+    defaultGroupId,
+  }: AddonModForumGroupChoice): Pick<this, 'groups' | 'showGroups'> {
     const { newDiscussion, originalData } = this;
-    const isChosen = ({ id }: CoreGroup): boolean => id === newDiscussion.groupId;
-    if (groups.some(isChosen)) {
-      return groups;
+    const offered = showGroups
+      ? groups
+      : [{ id: defaultGroupId, name: this.translate.instant('core.allparticipants') }];
+    const isGone = !offered.some(({ id }) => id === newDiscussion.groupId);
+    if (isGone && !this.timeCreated && !this.hasChanged()) {
+      newDiscussion.groupId = originalData!.groupId = offered[0]?.id ?? defaultGroupId;
     }
-    if (this.timeCreated || this.hasChanged()) {
-      return [...groups, ...this.groups.filter(isChosen)];
-    }
-    newDiscussion.groupId = originalData!.groupId = groups[0]?.id ?? defaultGroupId;
 
-    return groups;
+    return { groups: offered, showGroups: showGroups || this.lacksGroup(offered) };
+  }
+
+  /** Whether the discussion was begun for a group that can't be chosen any more. */
+  protected lacksGroup(groups = this.groups): boolean {
+    const { postToAllGroups, groupId } = this.newDiscussion;
+
+    return !postToAllGroups && groups.length > 0 && !groups.some(({ id }) => id === groupId);
   }
 
   private hasChanged(): boolean {
