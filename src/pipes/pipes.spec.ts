@@ -82,6 +82,7 @@ describe('display pipes', () => {
     ['coreSecondsToHMS', 3723.9, '01:02:03'],
     ['coreSecondsToHMS', null, '00:00:00'],
     ['coreTimeAgo', new Date(2026, 11, 23, 8, 0).getTime() / 1000, '2 hours ago'],
+    ['coreTimeAgo', new Date(2026, 11, 23, 10, 3).getTime() / 1000, 'a few seconds ago'],
     ['coreToLocaleString', march / 1000, '5/03/26, 08:30'],
   ])('%s shows %s as "%s"', (pipe, value, expected) => {
     expect(show(value, pipe).nativeElement.textContent).toBe(expected);

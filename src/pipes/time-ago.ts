@@ -13,6 +13,7 @@ export class CoreTimeAgoPipe
   protected write(timestamp: number | string | null | undefined): string {
     const seconds = readNumber(timestamp);
 
-    return seconds === undefined ? '' : dayjs(seconds * 1000).fromNow();
+    // By a clock that is behind, a new post would come "in 3 minutes".
+    return seconds === undefined ? '' : dayjs(Math.min(seconds * 1000, Date.now())).fromNow();
   }
 }

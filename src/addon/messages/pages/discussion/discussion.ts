@@ -1,6 +1,7 @@
 import { Component, OnDestroy, OnInit, ViewChild, inject } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
+import { Platform } from '@ionic/angular/platform';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
@@ -106,6 +107,10 @@ export class AddonMessagesDiscussionPage
     this.siteId,
   );
 
+  private readonly resumed = inject(Platform).resume.subscribe(
+    () => this.isActive && this.fetchMessages().catch(() => undefined),
+  );
+
   private readonly syncObserver = this.events.on(
     AddonMessagesSyncProvider.AUTO_SYNCED,
     (data: AddonMessagesAutoSyncedData) => this.synchronized(data),
@@ -157,6 +162,7 @@ export class AddonMessagesDiscussionPage
     this.unsetPolling();
     this.memberObserver.off();
     this.syncObserver.off();
+    this.resumed.unsubscribe();
   }
 
   async fetchData(): Promise<void> {
@@ -338,7 +344,8 @@ export class AddonMessagesDiscussionPage
       return;
     }
     this.polling ??= setInterval(() => {
-      if (!this.isFetching) {
+      // Nobody reads it in a tab that is out of sight. `resumed` reads it when that is opened again.
+      if (!this.isFetching && !document.hidden) {
         this.fetchMessages().catch(() => undefined);
       }
     }, AddonMessagesProvider.POLL_INTERVAL);

@@ -101,7 +101,6 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
     this.isCurrentView = true;
     if (this.pendingRefresh) {
       this.pendingRefresh = false;
-      this.notificationsLoaded = false;
       void this.refreshNotifications();
     }
   }
