@@ -16,6 +16,8 @@ export class CoreEventsProvider {
   static readonly SESSION_BACK = 'session_back';
   /** What is shown has turned out to be old: a slow site has answered after all, or the databases have opened. */
   static readonly LATE_ANSWERS = 'late_answers';
+  /** A site that had been silent has said something. */
+  static readonly SITE_HEARD = 'site_heard';
   static readonly PASSWORD_CHANGE_FORCED = 'password_change_forced';
   static readonly USER_NOT_FULLY_SETUP = 'user_not_fully_setup';
   static readonly SITE_POLICY_NOT_AGREED = 'site_policy_not_agreed';

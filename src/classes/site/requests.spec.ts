@@ -1,6 +1,7 @@
 import { DROPPED, TestSite } from '@testing/site';
 import { CoreSite } from '../site';
 import { CoreSiteRequestPreSets, FRESH } from './presets';
+import { waitForSite } from './reading';
 
 const INVALID_TOKEN = { exception: 'moodle', errorcode: 'invalidtoken', message: 'Invalid token' };
 
@@ -109,7 +110,10 @@ describe('reading', () => {
     /** Gives the answer once it has been waited for, or nothing if it takes longer. */
     async function readFor(time: number, preSets?: CoreSiteRequestPreSets): Promise<unknown> {
       let answer: unknown;
-      void site.read('get_thing', {}, { cacheKey: 'thing', ...preSets }).then(given => (answer = given));
+      site.read('get_thing', {}, { cacheKey: 'thing', ...preSets }).then(
+        given => (answer = given),
+        () => (answer = 'failure'),
+      );
       await vi.waitUntil(() => server.exchanges.length > 1);
       for (let passed = 0; passed <= time; passed += 1000) {
         // The database needs real time.
@@ -153,8 +157,22 @@ describe('reading', () => {
       expect(await readFor(1000)).toEqual(old);
     });
 
-    it('waits for who needs what the site says now', async () => {
-      expect(await readFor(20_000, FRESH)).toBeUndefined();
+    it('fails for who needs what it says now: after 10 seconds, then after one', async () => {
+      expect(await readFor(8000, FRESH)).toBeUndefined();
+      expect(await readFor(2000, FRESH)).toBe('failure');
+      expect(await readFor(1000, FRESH)).toBe('failure');
+    });
+
+    it('is waited for by what only its form holds', async () => {
+      expect(await waitForSite(() => readFor(20_000, FRESH))).toBeUndefined();
+    });
+
+    it('has everybody else wait as before when only one call was lost', async () => {
+      expect(await readFor(2000, FRESH)).toBeUndefined();
+      await site.write('save_thing');
+      server.functions['get_thing'] = () => new Promise(resolve => (speak = resolve));
+      await vi.advanceTimersByTimeAsync(12_000);
+      expect(await readFor(3000, { ...FRESH, cacheKey: 'other' })).toBeUndefined();
     });
   });
 

@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { waitForSite } from '@classes/site/reading';
 import { CoreQuestionHelperProvider } from '@core/question/providers/helper';
 import { getStateOrUnknown } from '@core/question/providers/states';
 import type { CoreQuestionAnswers } from '@core/question/types';
@@ -279,7 +280,7 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
     const name = nameAttempt(attempt.id, siteId);
     await this.findShown(page, false);
     const own = this.shown.findNew(name, answers, isStep);
-    const { ready, error } = await this.meet(page, own, insists);
+    const { ready, error } = await waitForSite(() => this.meet(page, own, insists));
     if (error && isStep) {
       throw error;
     }
