@@ -1,5 +1,5 @@
 import { expectAccessible } from './accessible';
-import { goBack, goOffline, logIn, openCourse, openMore, openSection, tapInList } from './app';
+import { goBack, goOffline, logIn, openCourse, openSection, tapInList } from './app';
 import { expect, studentTest as test } from './fixtures';
 
 const SENT_WITH = 'core_completion_update_activity_completion_status_manually';
@@ -30,9 +30,6 @@ test('tick activities off, also without a connection @firefox', async ({ page, c
 
   site.calls = [];
   await context.setOffline(false);
-  await goBack(page);
-  await (await openMore(page)).getByText('Preferences').click();
-  await page.getByRole('button', { name: 'Synchronise now' }).click();
   await expect.poll(() => site.calls.filter(name => name === SENT_WITH)).toHaveLength(1);
 });
 

@@ -1,5 +1,5 @@
 import { expectAccessible } from './accessible';
-import { chooseInMenu, goOffline, logIn, openActivity, openCourse } from './app';
+import { goOffline, logIn, openActivity, openCourse } from './app';
 import { expect, test as newcomerTest, studentTest as test, teacherTest } from './fixtures';
 
 const BIOLOGY = 'Biology: the living cell';
@@ -62,7 +62,6 @@ test('a student answers a feedback page by page without a connection, and it is 
     await expect(view.getByText('They will be sent when you are online again')).toBeVisible();
     await expect(view.getByRole('button', { name: 'questions' })).toHaveCount(0);
     await context.setOffline(false);
-    await chooseInMenu(page, 'Synchronise now');
     await expect(view.getByText("haven't been sent yet")).toHaveCount(0);
     await expect(view.getByText('You have submitted your answers.')).toBeVisible();
   });

@@ -1,6 +1,6 @@
 import type { Locator } from '@playwright/test';
 import { expectAccessible } from './accessible';
-import { chooseInMenu, goBack, goOffline, logIn, openCourse } from './app';
+import { goBack, goOffline, logIn, openCourse } from './app';
 import { expect, teacherTest as test } from './fixtures';
 
 test.use({ viewport: { width: 390, height: 844 } });
@@ -29,7 +29,6 @@ test('a teacher writes and deletes notes about a student without a connection', 
   await expectAccessible(page);
 
   await context.setOffline(false);
-  await chooseInMenu(page, 'Synchronise now');
   await expect(getNote('microscope')).toHaveCount(0);
   await expect(getNote('Counts < 10 cells.')).not.toContainText('Not sent');
   await goBack(page);

@@ -87,7 +87,7 @@ describe('an entry of the open menu', () => {
           (onClosed)="log.push('closed')"
         />
         <core-context-menu-item content="link" href="#/x" />
-        <core-context-menu-item content="text" />
+        <core-context-menu-item content="text" [hidden]="isSent" />
       </core-context-menu>
     `,
     imports: [CoreContextMenuComponent, CoreContextMenuItemComponent],
@@ -95,6 +95,7 @@ describe('an entry of the open menu', () => {
   class Page {
     log: string[] = [];
     done?: () => void;
+    isSent = false;
   }
 
   beforeEach(() => vi.useRealTimers());
@@ -111,7 +112,7 @@ describe('an entry of the open menu', () => {
     });
     const isOpen = () => !!document.querySelector('ion-popover');
 
-    return { page: fixture.componentInstance, entries, isOpen, button };
+    return { fixture, page: fixture.componentInstance, entries, isOpen, button };
   }
 
   it('runs its action and closes the menu', async () => {
@@ -131,6 +132,14 @@ describe('an entry of the open menu', () => {
     page.done!();
     await vi.waitUntil(() => !isOpen());
     expect(page.log).toEqual(['run', 'closed']);
+  });
+
+  it('closes the menu when it goes', async () => {
+    const { fixture, page, isOpen } = await open();
+    page.isSent = true;
+    fixture.changeDetectorRef.markForCheck();
+    fixture.detectChanges();
+    await vi.waitUntil(() => !isOpen());
   });
 
   it('closes the menu when it is a link, and does nothing when it is only a text', async () => {

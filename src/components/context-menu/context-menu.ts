@@ -4,7 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { Subject, auditTime } from 'rxjs';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CORE_TAB } from '@components/tokens';
-import { CoreNavigator } from '@providers/navigator';
+import { CoreModalRef, CoreNavigator } from '@providers/navigator';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreContextMenuItemComponent } from './context-menu-item';
@@ -42,6 +42,9 @@ export class CoreContextMenuComponent implements OnInit, OnDestroy {
   private readonly instanceId = this.domUtils.storeInstanceByElement(this.element, this);
   private readonly itemsMovedToParent: CoreContextMenuItemComponent[] = [];
   private parentContextMenu?: CoreContextMenuComponent;
+  private popover?: CoreModalRef<CoreContextMenuItemComponent>;
+  /** What the open list began with. While a page loads, it can't be refreshed: that entry comes and goes. */
+  private offered: CoreContextMenuItemComponent[] = [];
   /** Whether the other menu goes without the entries of this one for now. */
   private areItemsHidden = false;
   private readonly changes = new Subject<void>();
@@ -121,18 +124,22 @@ export class CoreContextMenuComponent implements OnInit, OnDestroy {
     }
 
     this.expanded = true;
+    this.offered = this.items.filter(({ hidden, refreshes }) => !hidden && !refreshes);
     const refresher = this.findRefreshers().find(item => !item.disabled && item.checkVisibility());
     try {
       const { CoreContextMenuPopoverComponent } = await import('./context-menu-popover');
-      const popover = await this.navigator.openPopover<CoreContextMenuItemComponent>(
+      this.popover = await this.navigator.openPopover<CoreContextMenuItemComponent>(
         CoreContextMenuPopoverComponent,
         { title: this.title, items: this.items, id: this.uniqueId, refresher },
         { event },
       );
-      const { data: item } = await popover.dismissed;
+      this.closeWhenOutdated();
+      const { data: item } = await this.popover.dismissed;
       item?.onClosed.emit();
     } finally {
       this.expanded = false;
+      this.popover = undefined;
+      this.offered = [];
     }
   }
 
@@ -149,6 +156,14 @@ export class CoreContextMenuComponent implements OnInit, OnDestroy {
   private update(): void {
     this.hideMenu = this.items.every(item => item.hidden) && !this.findRefreshers().length;
     this.items.sort((a, b) => b.priority - a.priority);
+    this.closeWhenOutdated();
+  }
+
+  /** The user may have opened the list for an entry that has gone since: to send what the app has just sent by itself. */
+  private closeWhenOutdated(): void {
+    if (this.offered.some(item => item.hidden || !this.items.includes(item))) {
+      void this.popover?.dismiss();
+    }
   }
 }
 
