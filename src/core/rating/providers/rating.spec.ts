@@ -107,6 +107,7 @@ describe('a rating that waits', () => {
   ])('is sent also when the line broke before the device knew that %s', async (_case, lost) => {
     await server.control({ loseAnswerOf: [lost] });
     await rate({ ...POST, rating: 0, seen: UNSET_RATING });
+    await vi.waitUntil(async () => (await server.control()).calls.includes(lost));
     await server.control({ loseAnswerOf: [] });
     await rateOffline({ ...POST, rating: 8, seen: UNSET_RATING });
 

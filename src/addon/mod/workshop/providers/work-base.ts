@@ -106,10 +106,8 @@ export abstract class AddonModWorkshopWorkBase extends AddonModWorkshopReads {
     siteId: string,
     read: () => Promise<unknown>,
   ): Promise<void> {
-    await readTakenWork(await this.sites.getSite(siteId), getUnreadName(row, id), row, async () => {
-      await this.invalidateWorkshopWSData(row.workshopid, siteId);
-      await read();
-    });
+    await this.invalidateWorkshopWSData(row.workshopid, siteId);
+    await readTakenWork(await this.sites.getSite(siteId), getUnreadName(row, id), row, read);
   }
 
   /** As people see it, and as a form begins with it. */
