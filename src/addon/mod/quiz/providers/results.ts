@@ -154,10 +154,10 @@ export class AddonModQuizResults {
   }
 
   /** Nothing where the user may not see it. */
-  private async readGradebook({
+  async readGradebook({
     course,
     coursemodule,
-  }: AddonModQuizQuizData): Promise<CoreGradesModuleItem | undefined> {
+  }: Pick<AddonModQuizQuizData, 'course' | 'coursemodule'>): Promise<CoreGradesModuleItem | undefined> {
     const items = await this.grades.getGradeModuleItems(course, coursemodule).catch(() => []);
 
     // The others are outcomes.

@@ -133,6 +133,10 @@ export class AddonModAssignIndexComponent
     }
   }
 
+  protected override readAhead(id: number): readonly Promise<unknown>[] {
+    return [this.service.getSubmissionStatus(id)];
+  }
+
   protected override async fetchContent(
     _refresh: boolean,
     sync: boolean,

@@ -96,11 +96,10 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
   }
 
   protected override async fetchContent(refresh: boolean): Promise<void> {
-    await this.loadModuleContents(refresh);
+    await Promise.all([this.loadModuleContents(refresh), this.loadBook().catch(() => undefined)]);
     const { contents } = this.module!;
     this.chapters = this.books.getTocList(contents);
     this.contentsMap = this.books.getChapterContentsMap(contents);
-    await this.loadBook().catch(() => undefined);
 
     const wanted = [this.currentChapter, this.initialChapterId].find(
       chapterId => chapterId && this.contentsMap[chapterId],

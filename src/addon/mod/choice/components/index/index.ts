@@ -124,6 +124,10 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     );
   }
 
+  protected override readAhead(id: number): readonly Promise<unknown>[] {
+    return [this.service.getOptions(id), this.service.getResults(id)];
+  }
+
   protected override async fetchContent(
     _refresh: boolean,
     sync: boolean,

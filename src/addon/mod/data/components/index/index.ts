@@ -179,6 +179,10 @@ export class AddonModDataIndexComponent
     void this.navCtrl?.push('AddonModDataEntryPage', { module, courseId, entryId, group, offset });
   }
 
+  protected override readAhead(id: number): readonly Promise<unknown>[] {
+    return [this.service.getFields(id), this.groups.getActivityGroupMode(this.module!.id)];
+  }
+
   protected override async fetchContent(
     _refresh: boolean,
     sync: boolean,

@@ -131,6 +131,10 @@ export class AddonModFeedbackIndexComponent
     await this.navCtrl!.push('AddonModFeedbackFormPage', { module, moduleId: module!.id, courseId, preview });
   }
 
+  protected override readAhead(id: number): readonly Promise<unknown>[] {
+    return [this.service.getFeedbackAccessInformation(id)];
+  }
+
   protected override async fetchContent(
     _refresh: boolean,
     sync: boolean,

@@ -61,8 +61,10 @@ export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceCo
     const module = this.module!;
     const courseId = this.courseId!;
     if (this.canGetFolder) {
-      const folder = await this.service.getFolder(courseId, module.id);
-      await this.loadModuleContents(refresh);
+      const [folder] = await Promise.all([
+        this.service.getFolder(courseId, module.id),
+        this.loadModuleContents(refresh),
+      ]);
       this.showModuleData(folder, module);
     } else {
       const current = await this.courseProvider.getModule(module.id, courseId);

@@ -265,6 +265,14 @@ export class AddonModForumIndexComponent
     }
   }
 
+  protected override readAhead(id: number): readonly Promise<unknown>[] {
+    return [
+      this.users.getUserPreference(AddonModForumProvider.PREFERENCE_SORTORDER),
+      this.groups.getActivityGroupMode(this.module!.id),
+      this.service.canAddDiscussionToAll(id),
+    ];
+  }
+
   protected override async fetchContent(refresh: boolean, sync: boolean, showErrors: boolean): Promise<void> {
     const count = this.countPages(refresh, sync);
     const load = count ? ++this.lastLoad : this.lastLoad;
@@ -281,11 +289,12 @@ export class AddonModForumIndexComponent
 
     this.selectedSortOrder = await this.chooseSortOrder();
     const { value: order } = this.selectedSortOrder;
+    // The list doesn't wait for the button below it.
+    void this.loadRights(forum);
     const [pages] = await Promise.all([
       Promise.all(
         Array.from({ length: count }, (_, page) => this.service.getDiscussions(forum.id, order, page)),
       ),
-      this.loadRights(forum),
       this.loadGroupNames(),
     ]);
     await this.loadOfflineWork(forum.id);

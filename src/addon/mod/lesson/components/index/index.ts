@@ -155,6 +155,10 @@ export class AddonModLessonIndexComponent
     }
   }
 
+  protected override readAhead(id: number): readonly Promise<unknown>[] {
+    return [this.lessons.getAccessInformation(id)];
+  }
+
   protected override async fetchContent(
     _refresh: boolean,
     sync: boolean,

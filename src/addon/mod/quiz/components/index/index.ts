@@ -159,6 +159,18 @@ export class AddonModQuizIndexComponent
     await this.navCtrl?.push('AddonModQuizAttemptPage', params);
   }
 
+  protected override readAhead(id: number): readonly Promise<unknown>[] {
+    return [
+      this.quizzes.getQuizAccessInformation(id),
+      this.quizzes.getAttemptAccessInformation(id, 0),
+      this.quizzes.getUserAttempts(id),
+      this.quizzes.getUserBestGrade(id),
+      this.quizzes.getCombinedReviewOptions(id),
+      this.quizzes.getQuizRequiredQtypes(id),
+      this.results.readGradebook({ course: this.courseId!, coursemodule: this.module!.id }),
+    ];
+  }
+
   protected override async fetchContent(
     _refresh: boolean,
     sync: boolean,

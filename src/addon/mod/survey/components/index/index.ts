@@ -115,6 +115,10 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
     );
   }
 
+  protected override readAhead(id: number): readonly Promise<unknown>[] {
+    return [this.service.getQuestions(id)];
+  }
+
   protected override async fetchContent(
     _refresh: boolean,
     sync: boolean,

@@ -214,6 +214,10 @@ export class AddonModWikiIndexComponent
     }
   }
 
+  protected override readAhead(id: number): readonly Promise<unknown>[] {
+    return [this.service.getSubwikis(id), this.groups.getActivityGroupMode(this.module!.id)];
+  }
+
   protected override async fetchContent(
     _refresh: boolean,
     sync: boolean,

@@ -145,6 +145,10 @@ export class AddonModWorkshopIndexComponent
     await this.showReport(this.reports.choice);
   }
 
+  protected override readAhead(id: number): readonly Promise<unknown>[] {
+    return [this.service.getWorkshopAccessInformation(id), this.service.getUserPlanPhases(id)];
+  }
+
   protected override async fetchContent(
     _refresh: boolean,
     sync: boolean,
