@@ -134,8 +134,8 @@ export type Deed =
       for?: string;
     }
   | {
-      /** The course module that is no more. */
-      deletes: number;
+      /** The course module that is no more, or those of all courses. */
+      deletes: number | 'all';
     }
   | {
       /** The user name of somebody who leaves the groups of a course for another one. */

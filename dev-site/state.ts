@@ -155,6 +155,15 @@ export function featureState<T>(create: (state: SiteState) => T): (state: SiteSt
   };
 }
 
+/** The same for the activities of one kind. What was in one that has been deleted since is gone too. */
+export function activityState<T extends { cmid: number }>(
+  create: (state: SiteState) => T[],
+): (state: SiteState) => T[] {
+  const getAll = featureState(create);
+
+  return state => getAll(state).filter(({ cmid }) => state.findModule(cmid));
+}
+
 function newKey(): string {
   return randomBytes(16).toString('hex');
 }

@@ -13,7 +13,7 @@ import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
 import { escape } from '../escape';
 import { SchoolComment, makeComments } from '../school/comments';
 import { TEACHERS } from '../school/people';
-import { featureState } from '../state';
+import { SiteState, featureState } from '../state';
 import { fullName, pictureUrl } from './site';
 
 const PER_PAGE = 10;
@@ -32,6 +32,7 @@ export const COMMENT_FUNCTIONS: UserFunctions = {
   }),
   [ADD_COMMENTS]: ({ comments }: Sent<CoreCommentsAddParams>, context): CoreCommentsCommentData[] =>
     comments.map(({ content, ...list }) => {
+      refuseMissing(list, context.state);
       const comment: SchoolComment = {
         id: context.state.newId(),
         list: nameList(list),
@@ -77,6 +78,16 @@ function describeComment(comment: SchoolComment, context: UserCallContext): Core
 
 function canDelete({ userId }: SchoolComment, { user }: UserCallContext): boolean {
   return userId === user.id || TEACHERS.includes(user.id);
+}
+
+/** What belongs to an activity goes with it. */
+export function refuseMissing(
+  { contextlevel, instanceid }: Sent<Pick<CoreCommentsList, 'contextlevel' | 'instanceid'>>,
+  state: SiteState,
+): void {
+  if (contextlevel === 'module' && !state.findModule(Number(instanceid))) {
+    throw new Refusal('invalidrecord', 'This activity does not exist.');
+  }
 }
 
 function nameList({ contextlevel, instanceid, component, itemid, area }: Sent<CoreCommentsList>): string {

@@ -37,7 +37,7 @@ import { escape } from '../escape';
 import { Answers, getPages, isAccepted, isAsked, print } from '../feedbacks/form';
 import { SchoolFeedback, makeFeedback } from '../school/feedbacks';
 import { TEACHERS } from '../school/people';
-import { featureState } from '../state';
+import { activityState } from '../state';
 import { list, view } from './activities';
 import { completeModule } from './completion';
 import { fullName, pictureUrl } from './site';
@@ -62,7 +62,7 @@ const PAGE_LENGTH = 5;
 /** From fewer people, an anonymous form shows nothing of a group. */
 const SMALLEST_GROUP = 2;
 
-const getFeedbacks = featureState((state): RunningFeedback[] =>
+const getFeedbacks = activityState((state): RunningFeedback[] =>
   state.courses
     .flatMap(({ sections }) => sections.flatMap(({ modules }) => modules))
     .filter(({ modname }) => modname === 'feedback')

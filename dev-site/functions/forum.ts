@@ -42,17 +42,17 @@ import { SITE_ADDRESS, SchoolDiscussion, SchoolForum, SchoolPost, makeForum } fr
 import { tellPost } from '../school/notifications';
 import { TEACHERS } from '../school/people';
 import { TAGS } from '../school/tags';
-import { SiteState, featureState } from '../state';
+import { SiteState, activityState } from '../state';
 import { notify } from './notifications';
 import { RatingSettings, describeRatings } from './ratings';
 import { fullName, pictureUrl } from './site';
 
-const getForums = featureState(({ courses }) =>
+const getForums = activityState(({ courses }) =>
   courses.flatMap(course =>
     course.sections.flatMap(({ modules }) =>
       modules
         .filter(({ modname }) => modname === 'forum')
-        .map(module => ({ course, module, forum: makeForum(module, course) })),
+        .map(module => ({ cmid: module.cmid, course, module, forum: makeForum(module, course) })),
     ),
   ),
 );

@@ -33,7 +33,7 @@ import { SchoolGlossary, SchoolGlossaryEntry, makeGlossaries } from '../school/g
 import { makeLargeGlossary } from '../school/large';
 import { TEACHERS } from '../school/people';
 import { TAGS } from '../school/tags';
-import { featureState } from '../state';
+import { activityState } from '../state';
 import { list, view } from './activities';
 import { completeModule } from './completion';
 import { describeRatings } from './ratings';
@@ -41,7 +41,7 @@ import { fullName, pictureUrl } from './site';
 import { describeTag } from './tags';
 import { noteUpdate } from './updates';
 
-const getGlossaries = featureState(({ controls }) => {
+const getGlossaries = activityState(({ controls }) => {
   const glossaries = makeGlossaries();
 
   return controls.isLarge ? [...glossaries, makeLargeGlossary(glossaries[0])] : glossaries;

@@ -192,7 +192,7 @@ export const QUIZ_FUNCTIONS: UserFunctions = {
     return {
       attempt: describeAttempt(attempt),
       nextpage: page + 1 < quiz.pages.length ? page + 1 : -1,
-      questions: drawQuestions(attempt, context.root, page),
+      questions: drawQuestions(context.state, attempt, context.root, page),
       messages: [],
     };
   },
@@ -200,7 +200,7 @@ export const QUIZ_FUNCTIONS: UserFunctions = {
     params: Sent<AddonModQuizSummaryParams>,
     context: UserCallContext,
   ): AddonModQuizSummaryAnswer => ({
-    questions: drawQuestions(findOpenAttempt(params, context).attempt, context.root),
+    questions: drawQuestions(context.state, findOpenAttempt(params, context).attempt, context.root),
   }),
   [SAVE_ATTEMPT]: (params: Sent<AddonModQuizSaveParams>, context: UserCallContext): object => {
     takeAnswers(findOpenAttempt(params, context).attempt, params.data ?? [], true);
@@ -242,7 +242,12 @@ export const QUIZ_FUNCTIONS: UserFunctions = {
     return {
       attempt: describeAttempt(attempt),
       ...(grade !== null && { grade }),
-      questions: drawQuestions(attempt, context.root, page === '-1' ? undefined : Number(page)),
+      questions: drawQuestions(
+        context.state,
+        attempt,
+        context.root,
+        page === '-1' ? undefined : Number(page),
+      ),
       additionaldata:
         grade === null ? [] : [{ id: 'feedback', title: 'Feedback', content: getFeedback(grade) }],
     };
@@ -287,7 +292,7 @@ function findOwnAttempts(
 }
 
 function findAttempt(id: string, { state, user }: UserCallContext): SchoolAttempt {
-  const attempt = getAttempts(state).find(one => one.id === Number(id));
+  const attempt = getAttempts(state).find(one => one.id === Number(id) && state.findModule(one.cmid));
   if (!attempt || (attempt.userId !== user.id && !TEACHERS.includes(user.id))) {
     throw new Refusal('notyourattempt', 'This is not your attempt.');
   }

@@ -10,6 +10,7 @@ import {
 } from '../../src/core/rating/site-functions';
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
 import { SiteState, featureState } from '../state';
+import { refuseMissing } from './comments';
 import { fullName, pictureUrl } from './site';
 
 /** How an activity is rated. */
@@ -61,6 +62,7 @@ export const RATING_FUNCTIONS: UserFunctions = {
   [ADD_RATING]: (params: Sent<CoreRatingAddParams>, context): CoreRatingAddAnswer => {
     const item = nameItem(params.component, params.ratingarea, params.itemid);
     const userId = context.user.id;
+    refuseMissing(params, context.state);
     if (Number(params.rateduserid) === userId) {
       throw new Refusal('rateownnotallowed', 'Nobody can rate what they have written themselves.');
     }

@@ -162,15 +162,20 @@ export function getGrade(attempt: SchoolAttempt): number | null {
 }
 
 /** @param page All when absent. */
-export function drawQuestions(attempt: SchoolAttempt, root: string, page?: number): AddonModQuizQuestion[] {
-  const { preferredbehaviour } = makeQuiz(attempt.cmid).settings;
+export function drawQuestions(
+  state: SiteState,
+  attempt: SchoolAttempt,
+  root: string,
+  page?: number,
+): AddonModQuizQuestion[] {
+  const { preferredbehaviour } = getQuiz(state, attempt.cmid, attempt.userId).settings;
 
   return attempt.questions.flatMap((question, index) => {
     if (page !== undefined && question.page !== page) {
       return [];
     }
     const { name, number, sequence, answers, saved, isChecked } = question;
-    const state = getState(question, ['finished', 'abandoned'].includes(attempt.state));
+    const reached = getState(question, ['finished', 'abandoned'].includes(attempt.state));
     const drawn = drawQuestion(QUESTIONS[name], {
       root,
       usageId: attempt.usageId,
@@ -178,10 +183,10 @@ export function drawQuestions(attempt: SchoolAttempt, root: string, page?: numbe
       ...(number && { number }),
       sequence,
       behaviour: preferredbehaviour,
-      state,
+      state: reached,
       answers: saved ?? answers,
       isChecked,
-      ...(state === 'invalid' && { error: QUESTIONS[name].invalid?.error }),
+      ...(reached === 'invalid' && { error: QUESTIONS[name].invalid?.error }),
     });
 
     return [{ ...drawn, page: question.page }];

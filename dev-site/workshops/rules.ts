@@ -13,9 +13,9 @@ import {
   WORKSHOP_SCALE,
   makeWorkshops,
 } from '../school/workshops';
-import { featureState } from '../state';
+import { activityState } from '../state';
 
-const getWorkshops = featureState(({ controls }) => {
+const getWorkshops = activityState(({ controls }) => {
   const workshops = makeWorkshops();
   const closed = workshops.find(({ phase }) => phase === 50)!;
 

@@ -111,8 +111,9 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopSubmissionWor
     },
     findChange: async (row, sent, siteId) => {
       const { workshopid, submissionid, courseid } = row;
-      const { grade } = await this.getWorkshopById(courseid, workshopid, siteId);
+      // First, since it is refused where the workshop is gone: the evaluation then goes back to its author.
       const found = await this.getSubmissionToEdit(workshopid, submissionid, siteId, true);
+      const { grade } = await this.getWorkshopById(courseid, workshopid, siteId);
       const time = getTimeOfChange(row, getSeenSubmission(found));
       const isSame = (one: AddonModWorkshopEvaluateSubmissionRow): boolean =>
         isSubmissionJudged(parseEvaluateSubmissionRecord(one), found, grade);
@@ -153,8 +154,9 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopSubmissionWor
     },
     findChange: async (row, sent, siteId) => {
       const { workshopid, assessmentid, courseid } = row;
-      const { gradinggrade } = await this.getWorkshopById(courseid, workshopid, siteId);
+      // First, as with a submission.
       const found = await this.getAssessmentToEdit(workshopid, assessmentid, siteId, true);
+      const { gradinggrade } = await this.getWorkshopById(courseid, workshopid, siteId);
       const time = getTimeOfChange(row, getSeenAssessment(found));
       const isSame = (one: AddonModWorkshopEvaluateAssessmentRow): boolean =>
         isAssessmentJudged(parseEvaluateAssessmentRecord(one), found, gradinggrade);
