@@ -1,16 +1,21 @@
 import { Component, Input, OnInit } from '@angular/core';
 import { FormControl, FormGroup } from '@angular/forms';
 import { PAGE_PARTS } from '@components/page-parts';
-import type { AddonModQuizQuizData } from '../site-functions';
+import type { AddonModQuizAttemptRecord, AddonModQuizQuizData } from '../site-functions';
 
-/** Tells when the quiz was last synchronised. Whoever goes on agrees. */
+/** Tells when the quiz was last synchronised, and what may get lost of an attempt that goes on. Whoever goes on agrees. */
 @Component({
   selector: 'addon-mod-quiz-access-offline-attempts',
   template: `
     <ion-item class="ion-text-wrap">
       <ion-label>
-        <h2>{{ 'core.settings.synchronization' | translate }}</h2>
-        <p>{{ 'addon.mod_quiz.confirmcontinueoffline' | translate: { $a: quiz?.syncTimeReadable } }}</p>
+        @if (attempt) {
+          <h2>{{ 'core.settings.synchronization' | translate }}</h2>
+          <p>{{ 'addon.mod_quiz.confirmcontinueoffline' | translate: { $a: quiz?.syncTimeReadable } }}</p>
+        } @else {
+          <h2>{{ 'core.lastsync' | translate }}</h2>
+          <p>{{ quiz?.syncTimeReadable }}</p>
+        }
       </ion-label>
     </ion-item>
   `,
@@ -18,6 +23,8 @@ import type { AddonModQuizQuizData } from '../site-functions';
 })
 export class AddonModQuizAccessOfflineAttemptsComponent implements OnInit {
   @Input() quiz?: AddonModQuizQuizData;
+  /** Absent for a new one. */
+  @Input() attempt?: AddonModQuizAttemptRecord;
   @Input() form?: FormGroup;
 
   ngOnInit(): void {
