@@ -147,7 +147,7 @@ test('time runs out in the background: the site has what was on the page', async
     return state === 'inprogress' && (water as { answer?: string }).answer === '1';
   });
 
-  await expect(page.getByText('It was submitted with the answers')).toBeVisible({ timeout: 60_000 });
+  await expect(page.getByText('Your answers were sent')).toBeVisible({ timeout: 60_000 });
   await page.getByRole('button', { name: 'OK' }).click();
   await expect(page.getByText('No more attempts are allowed')).toBeVisible();
   expect(await readAnswers(page)).toMatchObject(['finished', { answer: '1' }, {}, {}, {}]);
@@ -158,7 +158,7 @@ test('time runs out while the next page is on its way', async ({ page, site }) =
   await beginExam(page, site, 35);
   site.control({ delay: 11_000 });
   await page.getByRole('button', { name: 'Next' }).last().click();
-  await expect(page.getByText('It was submitted with the answers')).toBeVisible({ timeout: 120_000 });
+  await expect(page.getByText('Your answers were sent')).toBeVisible({ timeout: 120_000 });
   expect(await readAnswers(page)).toMatchObject(['finished', { answer: '1' }, {}, {}, {}]);
 });
 
@@ -172,7 +172,7 @@ test('time runs out while the line is broken, and the site gets the answers when
   await context.setOffline(true);
   await expect(page.getByText('There is no network')).toBeVisible({ timeout: 60_000 });
   await context.setOffline(false);
-  await expect(page.getByText('It was submitted with the answers')).toBeVisible();
+  await expect(page.getByText('Your answers were sent')).toBeVisible();
   expect(await readAnswers(page)).toMatchObject(['finished', { answer: '1' }, {}, {}, {}]);
 });
 

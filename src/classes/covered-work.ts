@@ -14,7 +14,11 @@ export class CoveredWork {
    * @param text Translation key.
    * @param isCovered Whether there is something on the page yet.
    */
-  run(work: () => Promise<void>, text?: string, isCovered = true): Promise<{ error: unknown } | undefined> {
+  run(
+    work: () => Promise<unknown>,
+    text?: string,
+    isCovered = true,
+  ): Promise<{ error: unknown } | undefined> {
     const running = this.cover(work, text, isCovered);
     this.running = running;
 
@@ -27,7 +31,7 @@ export class CoveredWork {
   }
 
   private async cover(
-    work: () => Promise<void>,
+    work: () => Promise<unknown>,
     text: string | undefined,
     isCovered: boolean,
   ): Promise<{ error: unknown } | undefined> {

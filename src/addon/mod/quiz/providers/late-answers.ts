@@ -78,22 +78,26 @@ export class AddonModQuizLateAnswers {
       Object.entries(own).filter(([slot, { prefix, answers }]) => {
         const question = questions?.find(one => one.slot === Number(slot));
         const given = this.offline.extractAnswersFromQuestions({ [slot]: { prefix, answers } });
-        const isShown =
-          question && showsAnswers(question.html, withoutReplaced(given), readReplaced(given));
+        const isShown = question && showsAnswers(question.html, withoutReplaced(given), readReplaced(given));
 
         return hasBasicAnswers(answers) && !isShown;
       }),
     );
   }
 
-  /** Gives answers back to their author, unless the site has them. @param answers What was new when they were sent. */
+  /**
+   * Gives answers back to their author, unless the site has them.
+   *
+   * @param answers What was new when they were sent.
+   * @returns Whether the site has all of them.
+   */
   async giveBackDropped(
     quiz: AddonModQuizQuizData,
     attempt: AddonModQuizAttemptRecord,
     answers: CoreQuestionAnswers,
     preflightData: AddonModQuizPreflightData,
     siteId: string,
-  ): Promise<void> {
+  ): Promise<boolean> {
     const own = this.offline.classifyAnswersInQuestions(answers);
     let dropped = own;
     try {
@@ -102,10 +106,13 @@ export class AddonModQuizLateAnswers {
     } catch {
       // Nobody can say that they have arrived.
     }
-    if (Object.values(dropped).some(({ answers }) => hasBasicAnswers(answers))) {
-      const { id } = attempt;
-      const lost = this.offline.extractAnswersFromQuestions(dropped);
-      await this.texts.giveBack({ id, quizid: quiz.id, courseid: quiz.course }, lost, siteId, 'core.timesup');
+    if (!Object.values(dropped).some(({ answers }) => hasBasicAnswers(answers))) {
+      return true;
     }
+    const { id } = attempt;
+    const lost = this.offline.extractAnswersFromQuestions(dropped);
+    await this.texts.giveBack({ id, quizid: quiz.id, courseid: quiz.course }, lost, siteId, 'core.timesup');
+
+    return false;
   }
 }

@@ -235,10 +235,13 @@ export class AddonModQuizIndexComponent
   }
 
   protected override showStatus(status: CoreDownloadStatus, previousStatus?: CoreDownloadStatus): void {
-    this.showStatusSpinner = status === 'downloading';
+    const wasSpinning = this.showStatusSpinner;
+    // A copy is also renewed after each synchronisation. The button stays there, since somebody may be about to press it.
+    const isRenewed = previousStatus === 'downloaded' || previousStatus === 'outdated';
+    this.showStatusSpinner = status === 'downloading' && !isRenewed;
     if (status === 'downloaded' && previousStatus === 'downloading') {
       // The download may have begun an attempt.
-      void this.showLoadingAndFetch();
+      void (wasSpinning ? this.showLoadingAndFetch() : this.loadContent());
     }
   }
 
@@ -298,7 +301,8 @@ export class AddonModQuizIndexComponent
     if (review?.synced) {
       await this.goToAutoReview(review).catch(() => undefined);
     }
-    await this.refreshContent();
+    // The player has begun to send what waits on the device.
+    await this.refreshContent(true);
   }
 
   /** Fails when the site doesn't let its user see the review. */

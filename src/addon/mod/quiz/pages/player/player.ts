@@ -160,6 +160,8 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
   private forceLeave = false;
   /** The site wants to know of pages in the order in which they were seen. */
   private views = Promise.resolve();
+  /** The synchronisation that begins as the page goes. Gives whether the site has taken all that it got. */
+  private lastSync?: Promise<boolean>;
 
   /** Whether there are questions on the screen, and not the summary. */
   get isPageShown(): boolean {
@@ -231,9 +233,12 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     this.stopAutoSave();
     this.autoSaveErrorSubscription.unsubscribe();
     this.sync.unblockOperation(AddonModQuizProvider.COMPONENT, this.quizId, BLOCK, this.siteId);
-    if (this.app.isOnline()) {
-      // What is on the device would wait for the next periodic run.
-      void this.quizSync.syncAllQuizzes(this.siteId, true).catch(() => undefined);
+    if (this.play && this.app.isOnline()) {
+      // What is on the device would wait for the next periodic run. The page below waits for the same synchronisation.
+      this.lastSync = this.quizSync.syncQuiz(this.play.quiz, false, this.siteId).then(
+        ({ warnings }) => !warnings.length,
+        () => false,
+      );
     }
   }
 
@@ -327,11 +332,12 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     if (this.covered.isBusy || this.forceLeave) {
       return;
     }
+    let isTaken = false;
     const failure = await this.run(async () => {
       if (timeUp && !this.offline && !this.hasNewAnswers()) {
         await new Promise(resolve => setTimeout(resolve, TIME_FOR_OTHERS));
       }
-      await this.sendLast(userFinish, timeUp);
+      isTaken = await this.sendLast(userFinish, timeUp);
     }, 'core.sending');
     if (failure) {
       await this.tellFailure(failure);
@@ -343,8 +349,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     this.events.trigger(AddonModQuizProvider.ATTEMPT_FINISHED_EVENT, data, this.siteId);
     await this.leave();
     if (timeUp) {
-      const state = offline ? undefined : await this.readState();
-      await this.teller.tellEnd(offline, state, 'core.timesup');
+      await this.tellEnd(isTaken, 'core.timesup');
     }
   }
 
@@ -462,17 +467,25 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
   }
 
   /** From then on the page has nothing to keep. */
-  private async sendLast(finish?: boolean, timeUp?: boolean): Promise<void> {
-    await this.sendPage({}, finish, timeUp);
+  private async sendLast(finish?: boolean, timeUp?: boolean): Promise<boolean> {
+    const isTaken = await this.sendPage({}, finish, timeUp);
     this.forceLeave = true;
+
+    return isTaken;
   }
 
-  /** Sends what stands on the page, or keeps it on the device. @param more What else belongs to it. */
-  private async sendPage(more: CoreQuestionAnswers = {}, finish = false, timeUp = false): Promise<void> {
+  /**
+   * Sends what stands on the page, or keeps it on the device.
+   *
+   * @param more What else belongs to it.
+   * @returns Whether all of it was taken. Otherwise its author has got the rest back.
+   */
+  private async sendPage(more: CoreQuestionAnswers = {}, finish = false, timeUp = false): Promise<boolean> {
     const { quiz, attempt, preflightData, offline, siteId } = this;
     if (!this.isPageShown && !finish && !timeUp) {
-      return;
+      return true;
     }
+    let isTaken = true;
     // Nothing older may come after it.
     this.stopAutoSave();
     const answers = { ...this.autoSave.getAnswers(), ...more };
@@ -497,6 +510,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
         throw error;
       }
       // Nobody can insist any more.
+      isTaken = false;
       await this.texts.giveBack(
         { ...attempt!, quizid: quiz!.id, courseid: quiz!.course },
         error.rivals,
@@ -506,14 +520,17 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
       await send();
     });
     if (!offline && (timeUp || this.countdown?.hasCome())) {
-      await this.late.giveBackDropped(this.play!.quiz, attempt!, newAnswers, preflightData, siteId);
+      const { quiz: timed } = this.play!;
+      isTaken &&= await this.late.giveBackDropped(timed, attempt!, newAnswers, preflightData, siteId);
     }
     // Also where another page or tab is shown.
     await this.unsentAnswers.forget(quiz!.id, siteId);
+
+    return isTaken;
   }
 
   /** Gives what went wrong. */
-  private async run(work: () => Promise<void>, text?: string): Promise<{ error: unknown } | undefined> {
+  private async run(work: () => Promise<unknown>, text?: string): Promise<{ error: unknown } | undefined> {
     const failure = await this.covered.run(work, text, this.loaded);
     if (this.isPageShown && this.isOnTop && !this.forceLeave && !this.listeners.signal.aborted) {
       this.autoSave.startCheckChangesProcess(...this.played);
@@ -605,12 +622,11 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
 
   /** Saves what is new, and has the site say whether the attempt goes on. Nothing where it can't be asked. */
   private async askSite(): Promise<boolean | undefined> {
-    const { offline } = this;
-    await this.saveNew();
+    const isSaved = await this.saveNew();
     const state = await this.readState();
     if (state && state !== AddonModQuizProvider.ATTEMPT_IN_PROGRESS) {
       await this.leave();
-      void this.teller.tellEnd(offline, state, 'core.timesup');
+      void this.tellEnd(isSaved, 'core.timesup', state);
     }
 
     return state === undefined ? undefined : state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS;
@@ -663,10 +679,24 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     const state = isWebServiceError(error) && !this.offline ? await this.readState() : undefined;
     if (state && state !== this.attempt!.state) {
       await this.leave();
-      await this.teller.tellEnd(this.offline, state);
+      await this.tellEnd(false, undefined, state);
     } else {
       this.teller.tellFailure(error);
     }
+  }
+
+  /**
+   * Tells what has become of the attempt when its page has gone. What was answered on the device is sent first.
+   *
+   * @param isTaken Whether all that stood on the page was taken.
+   * @param title Translation key.
+   * @param known The state that the site has told before.
+   */
+  private async tellEnd(isTaken: boolean, title?: string, known?: string): Promise<void> {
+    const isSent = !this.offline || (await this.lastSync);
+    const isWaiting = this.offline && (await this.quizSync.hasDataToSync(this.quizId, this.siteId));
+    const state = isWaiting ? undefined : ((await this.readState()) ?? known);
+    await this.teller.tellEnd(isWaiting, isTaken && !!isSent, state, title);
   }
 
   private readState(): Promise<string | undefined> {

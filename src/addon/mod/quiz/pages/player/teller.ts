@@ -8,9 +8,8 @@ import { isRivalError } from '../../providers/attempts';
 import { AddonModQuizProvider } from '../../providers/quiz';
 import type { AddonModQuizQuestion } from '../../site-functions';
 
-/** What the site makes of attempts whose time has run out, as translation keys by their states. */
+/** What the site makes of attempts that weren't submitted in time, as translation keys by their states. */
 const ENDS: Record<string, string | undefined> = {
-  [AddonModQuizProvider.ATTEMPT_FINISHED]: 'addon.mod_quiz.endedfinished',
   [AddonModQuizProvider.ATTEMPT_OVERDUE]: 'addon.mod_quiz.endedoverdue',
   [AddonModQuizProvider.ATTEMPT_ABANDONED]: 'addon.mod_quiz.endedabandoned',
 };
@@ -31,13 +30,17 @@ export class AddonModQuizPlayerTeller {
   }
 
   /**
-   * @param offline Whether the attempt was answered on the device.
+   * Tells that an attempt has ended.
+   *
+   * @param isWaiting Whether some of its answers are still on the device.
+   * @param isSent Whether the site has taken the last ones.
    * @param state The one on the site, if it is known.
    * @param title Translation key.
    */
-  async tellEnd(offline: boolean, state?: string, title?: string): Promise<void> {
-    const text = offline ? 'addon.mod_quiz.endedoffline' : ENDS[state ?? ''];
-    await this.domUtils.showAlertTranslated(title, text ?? 'addon.mod_quiz.endedsent');
+  async tellEnd(isWaiting: boolean, isSent: boolean, state?: string, title?: string): Promise<void> {
+    const submitted = isSent ? 'addon.mod_quiz.endedsent' : 'addon.mod_quiz.endedfinished';
+    const text = isWaiting ? 'addon.mod_quiz.endedoffline' : (ENDS[state ?? ''] ?? submitted);
+    await this.domUtils.showAlertTranslated(title, text);
   }
 
   /** Tells why answers haven't got where they belong. They are still on the page. */
