@@ -29,6 +29,7 @@ it('texts and style classes follow the current site and the connection', () => {
           getCurrentSite: () => site,
           getCurrentSiteId: () => 'a',
           getReleaseNumber: () => '3.9.1',
+          getSite: async () => undefined,
         },
       },
     ],

@@ -15,15 +15,19 @@ import { DomSanitizer, SafeResourceUrl } from '@angular/platform-browser';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 import { Subscription } from 'rxjs';
+import { injectLater } from '@classes/inject-later';
 import { injectPageStack } from '@components/split-view/page-stack';
 import { CoreDeviceNetwork } from '@device/devices/network';
 import { CoreLinkDirective } from '@directives/link';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { isOnlineUrl } from '@providers/utils/iframe/frame';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { isScriptUrl } from '@providers/utils/url/kinds';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
+import { PackageWindow, preparePagesOf, replaceStorage } from './package-pages';
+import { PackageStorage, getAccountStorage } from './package-storage';
 
 /** Shows a page of the web, or of a downloaded package, inside a screen of the app. */
 @Component({
@@ -42,6 +46,12 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
   @Input() iframeHeight?: string | number;
   /** Whether the page may fill the screen. */
   @Input({ transform: isTrueOrOne }) allowFullscreen = false;
+  /**
+   * What is done to a page of a package before its first script. Without it, what the page stores is kept for the account, until
+   * that is logged out.
+   */
+  @Input() preparePage = (page: PackageWindow): void =>
+    replaceStorage(page, getAccountStorage(this.sites().getCurrentSiteId()), this.sessionStorage);
   /** The frame of a page from the web, each time it has loaded one. */
   @Output() readonly loaded = new EventEmitter<HTMLIFrameElement>();
 
@@ -52,6 +62,8 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
   private readonly nav = injectPageStack();
   private readonly network = inject(CoreDeviceNetwork);
   private readonly sanitizer = inject(DomSanitizer);
+  private readonly sessionStorage = new PackageStorage();
+  private readonly sites = injectLater(() => CoreSitesProvider);
   private readonly urlUtils = inject(CoreUrlUtilsProvider);
 
   loading = false;
@@ -84,6 +96,7 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
       // Templates can't say so: it has to stand before the address.
       frame.setAttribute('allowfullscreen', 'allowfullscreen');
     }
+    preparePagesOf(frame, page => this.preparePage(page));
     // Pages on the device are there at once.
     this.loading = !this.src || (!this.link && isOnlineUrl(this.src));
     this.iframeUtils.treatFrame(frame, false, this.nav);

@@ -11,11 +11,12 @@ import {
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreIframeComponent } from '@components/iframe/iframe';
+import type { PackageWindow } from '@components/iframe/package-pages';
+import { PackageStorage } from '@components/iframe/package-storage';
 import { injectPageStack } from '@components/split-view/page-stack';
 import { isPackageUrl } from '@providers/file/local-url';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
-import { PackagePageHost, PackageWindow, preparePage } from '../../classes/package-page';
-import { PackageStorage } from '../../classes/package-storage';
+import { PackagePageHost, preparePage } from '../../classes/package-page';
 
 export interface AddonModScormStagePage {
   url: string;
@@ -65,17 +66,12 @@ export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
   private readonly zone = inject(NgZone);
 
   constructor() {
-    window.preparePackagePage = this.prepare;
     getNavigation()?.addEventListener('navigate', this.keepApp);
   }
 
   ngOnDestroy(): void {
     this.removeFrames();
     getNavigation()?.removeEventListener('navigate', this.keepApp);
-    // The next player may be there already.
-    if (window.preparePackagePage === this.prepare) {
-      delete window.preparePackagePage;
-    }
   }
 
   get hasPopup(): boolean {
@@ -138,7 +134,7 @@ export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
     return this.findPopup(page)?.opener;
   }
 
-  private readonly prepare = (page: PackageWindow): void => {
+  protected readonly prepare = (page: PackageWindow): void => {
     this.iframeUtils.playedPages.add(page.document);
     preparePage(page, this);
     if (page.parent === window && !this.findPopup(page)) {
@@ -150,7 +146,7 @@ export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
   private readonly keepApp = (event: Event): void => {
     const { navigationType, destination, downloadRequest } = event as NavigateEvent;
     const isOtherPage = !destination.sameDocument && ['push', 'replace'].includes(navigationType);
-    const frame = [...this.element.querySelectorAll('iframe')].at(-1);
+    const frame = this.getFrames().at(-1);
     if (!frame || !isOtherPage || typeof downloadRequest === 'string') {
       return;
     }
@@ -193,15 +189,18 @@ export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
       case '_top':
         return isOutermost ? page : this.findWindow(page.parent, target);
       default:
-        return [...this.element.querySelectorAll('iframe')]
+        return this.getFrames()
           .flatMap(({ contentWindow }) => listWindows(contentWindow!))
           .find(other => getName(other) === target);
     }
   }
 
   private removeFrames(): void {
-    const frames = [...this.element.querySelectorAll('iframe')];
-    frames.toReversed().forEach(removeFrame);
+    this.getFrames().toReversed().forEach(removeFrame);
+  }
+
+  private getFrames(): HTMLIFrameElement[] {
+    return [...this.element.querySelectorAll('iframe')];
   }
 }
 
