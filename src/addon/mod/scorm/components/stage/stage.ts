@@ -17,6 +17,7 @@ import { injectPageStack } from '@components/split-view/page-stack';
 import { isPackageUrl } from '@providers/file/local-url';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { PackagePageHost, preparePage } from '../../classes/package-page';
+import { keepFitting, resetFit } from '../../classes/page-fit';
 
 export interface AddonModScormStagePage {
   url: string;
@@ -64,13 +65,17 @@ export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
   private readonly iframeUtils = inject(CoreIframeUtilsProvider);
   private readonly nav = injectPageStack();
   private readonly zone = inject(NgZone);
+  private width = 0;
+  private readonly resizing = new ResizeObserver(() => this.noticeWidth());
 
   constructor() {
     getNavigation()?.addEventListener('navigate', this.keepApp);
+    this.resizing.observe(this.element);
   }
 
   ngOnDestroy(): void {
     this.removeFrames();
+    this.resizing.disconnect();
     getNavigation()?.removeEventListener('navigate', this.keepApp);
   }
 
@@ -137,6 +142,10 @@ export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
   protected readonly prepare = (page: PackageWindow): void => {
     this.iframeUtils.playedPages.add(page.document);
     preparePage(page, this);
+    const frame = this.getFrames().find(({ contentWindow }) => listWindows(contentWindow!).includes(page));
+    if (frame) {
+      keepFitting(frame, page);
+    }
     if (page.parent === window && !this.findPopup(page)) {
       this.pageTurning.emit();
     }
@@ -158,6 +167,15 @@ export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
       void this.zone.run(() => this.iframeUtils.openWindow(frame, url, '_top', this.nav));
     }
   };
+
+  /** A phone may have been turned. The height also changes with its keyboard. */
+  private noticeWidth(): void {
+    const { clientWidth } = this.element;
+    if (clientWidth !== this.width) {
+      this.width = clientWidth;
+      this.getFrames().forEach(resetFit);
+    }
+  }
 
   private openPopup(opener: PackageWindow, url: string, name: string): Window {
     const popup: Popup = { url, opener };
