@@ -86,6 +86,35 @@ const PACKAGES: Record<string, Record<string, string>> = {
 </script>`,
     ),
   },
+  'knots.zip': {
+    'index.html': page(
+      'Knots for sailors',
+      `<script>
+  const scorm = pipwerks.SCORM;
+  scorm.version = '1.2';
+  scorm.init();
+  scorm.set('cmi.core.lesson_status', 'completed');
+  scorm.set('cmi.core.exit', 'suspend');
+  let slide = Number(scorm.get('cmi.core.lesson_location')) || 1;
+  addEventListener('load', () => {
+    const stage = document.createElement('div');
+    stage.style.cssText = 'display: flex; justify-content: space-between; width: 940px; height: 500px; background: #cde';
+    stage.innerHTML = '<p></p><button>Next slide</button>';
+    document.body.append(stage);
+    const show = () => {
+      stage.firstChild.textContent = 'Slide ' + slide + ' of 9';
+      scorm.set('cmi.core.lesson_location', String(slide));
+      scorm.save();
+    };
+    stage.lastChild.onclick = () => {
+      slide = Math.min(9, slide + 1);
+      show();
+    };
+    show();
+  });
+</script>`,
+    ),
+  },
   'museum.zip': {
     'index.html': page(
       'Through the museum',

@@ -365,6 +365,7 @@ export const COURSES: SchoolCourse[] = [
         module(252, 'scorm', 'Tides'),
         module(253, 'scorm', 'Through the museum'),
         module(254, 'scorm', 'All that a package asks'),
+        module(255, 'scorm', 'Knots for sailors'),
         module(255, 'quiz', 'Questions from elsewhere'),
       ]),
     ],

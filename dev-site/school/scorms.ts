@@ -62,6 +62,8 @@ const SCORMS: Record<number, { file: string; settings?: object; items: Record<st
       },
     },
   },
+  // Like many courses of the big authoring programs, it has a fixed width, and says at its first page that it is completed.
+  255: { file: 'knots.zip', items: { KNOTS: { title: 'Knots for sailors', launch: 'index.html' } } },
 };
 
 export function makeScorm(cmid: number): SchoolScorm {

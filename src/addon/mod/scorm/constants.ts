@@ -36,8 +36,6 @@ export const SKIPVIEW_ALWAYS = 2;
 export const LAUNCH_NEXT_SCO_EVENT = 'addon_mod_scorm_launch_next_sco';
 export const LAUNCH_PREV_SCO_EVENT = 'addon_mod_scorm_launch_prev_sco';
 export const UPDATE_TOC_EVENT = 'addon_mod_scorm_update_toc';
-/** The site couldn't be reached: from here on, the attempt goes on on the device. */
-export const GO_OFFLINE_EVENT = 'addon_mod_scorm_go_offline';
 /** The site has taken something that was tracked. */
 export const DATA_SENT_EVENT = 'addon_mod_scorm_data_sent';
 

@@ -29,10 +29,8 @@ testOfflineWork({
         const siteId = TestBed.inject(CoreSitesProvider).getCurrentSiteId();
         const userData = await scorms.getScormUserData(FIRE.id, 1, undefined, false, false, siteId);
         const session = await scorms.startSession(scorm, 1, userData, false, siteId);
-        // Nobody has sent it yet.
-        session.isHeld = true;
         const tracks = [{ element: ELEMENT, value: `Version ${version}` }];
-        scorms.saveTracksSync(FIRE.sco, 1, tracks, scorm, false, {}, session);
+        scorms.saveTracksSync(FIRE.sco, 1, tracks, scorm, true, {}, session);
         if (TestBed.inject(CoreAppProvider).isOnline()) {
           await sync.syncScorm(scorm, siteId).catch(() => undefined);
         }

@@ -26,9 +26,8 @@ const DEFAULTS = {
 };
 
 describe('the runtime of packages', () => {
-  let saved: [sco: number, place: string, Record<string, unknown>][];
+  let saved: [sco: number, Record<string, unknown>][];
   let events: string[];
-  let canSend: boolean;
   let canStore: boolean;
   let runtime: AddonModScormDataModel12;
   let api: AddonModScormApi;
@@ -48,7 +47,6 @@ describe('the runtime of packages', () => {
   } = {}) => {
     saved = [];
     events = [];
-    canSend = true;
     canStore = true;
     const data = { userdata, defaultdata: { ...DEFAULTS, ...defaults } };
     const userData: AddonModScormUserData = { 1: data, 2: { userdata: {}, defaultdata: DEFAULTS } };
@@ -57,11 +55,11 @@ describe('the runtime of packages', () => {
         trigger: (name: string) => void events.push(name.replace('addon_mod_scorm_', '')),
       } as CoreEventsProvider,
       {
-        saveTracksSync: (scoId, _attempt, tracks, _scorm, offline) => {
+        saveTracksSync: (scoId, _attempt, tracks) => {
           const values = tracks.map(({ element, value }) => [element, value]);
-          saved.push([scoId, offline ? 'device' : 'site', Object.fromEntries(values)]);
+          saved.push([scoId, Object.fromEntries(values)]);
 
-          return offline ? canStore : canSend;
+          return canStore;
         },
       },
       'site',
@@ -133,11 +131,10 @@ describe('the runtime of packages', () => {
     expect(errors).toEqual([ours, theirs]);
   });
 
-  it('sends what has changed, again until it is stored, and goes on without the site', () => {
+  it('saves what has changed, again until it is stored', () => {
     set({ 'cmi.core.lesson_location': 'p2', 'cmi.core.score.raw': 85, 'cmi.comments': 'a' });
     api.LMSCommit('');
     set({ 'cmi.comments': 'b', 'cmi.core.score.raw': '' });
-    canSend = false;
     canStore = false;
     expect([api.LMSCommit(''), api.LMSGetLastError()]).toEqual(['false', '101']);
     canStore = true;
@@ -147,12 +144,10 @@ describe('the runtime of packages', () => {
     const first = { 'cmi.core.lesson_status': 'not attempted', 'cmi.core.lesson_location': 'p2' };
     const changes = { 'cmi.core.score.raw': '', 'cmi.comments': 'ab' };
     expect(saved).toEqual([
-      [1, 'site', { ...first, 'cmi.core.score.raw': 85, 'cmi.comments': 'a' }],
-      [1, 'site', changes],
-      [1, 'device', changes],
-      [1, 'device', changes],
+      [1, { ...first, 'cmi.core.score.raw': 85, 'cmi.comments': 'a' }],
+      [1, changes],
+      [1, changes],
     ]);
-    expect(events).toEqual(['update_toc', 'go_offline', 'update_toc', 'update_toc', 'update_toc']);
   });
 
   it.each<[{ mastery?: string; mode?: string }, { raw?: string; status?: string }, string]>([
@@ -171,7 +166,7 @@ describe('the runtime of packages', () => {
     }
     api.LMSFinish('');
 
-    expect(saved[0][2]['cmi.core.lesson_status']).toBe(result);
+    expect(saved[0][1]['cmi.core.lesson_status']).toBe(result);
   });
 
   it('adds up the time of all sessions, and follows each wish to go on once', () => {
@@ -180,7 +175,7 @@ describe('the runtime of packages', () => {
       api.LMSFinish('');
       api.LMSInitialize('');
 
-      return saved.at(-1)?.[2]['cmi.core.total_time'];
+      return saved.at(-1)?.[1]['cmi.core.total_time'];
     };
 
     expect(play('00:10:00.5', 'continue')).toBe('00:10:00.50');
@@ -219,7 +214,7 @@ describe('the runtime of packages', () => {
     set({ 'cmi.objectives.0.status': 'passed', 'cmi.objectives.3.id': 'd' });
     expect(api.LMSGetValue('cmi.objectives.0.score.raw')).toBe('70');
     api.LMSCommit('');
-    expect(saved[0][2]).toEqual({
+    expect(saved[0][1]).toEqual({
       'cmi.core.lesson_status': 'not attempted',
       'cmi.objectives_0.status': 'passed',
       'cmi.objectives_3.id': 'd',
@@ -236,7 +231,6 @@ describe('the runtime of packages', () => {
     expect(api.LMSInitialize('')).toBe('true');
     expect(saved[0]).toEqual([
       1,
-      'site',
       {
         'cmi.core.lesson_location': 'p2',
         'cmi.core.lesson_status': 'not attempted',
@@ -253,7 +247,7 @@ describe('the runtime of packages', () => {
     expect(api.LMSSetValue('cmi.core.lesson_status', 'incomplete')).toBe('true');
 
     expect(begin()).toEqual(['true', '0']);
-    expect(saved[0][2]).toMatchObject({
+    expect(saved[0][1]).toMatchObject({
       'cmi.core.lesson_location': 'p2',
       'cmi.core.lesson_status': 'incomplete',
     });
@@ -270,7 +264,7 @@ describe('the runtime of packages', () => {
       set({ ...values, 'cmi.core.lesson_location': place });
       api.LMSCommit('');
 
-      return saved.at(-1)?.[2];
+      return saved.at(-1)?.[1];
     };
 
     expect(store('20', 'failed', 'p1')).toEqual({ 'cmi.core.lesson_location': 'p1' });
@@ -288,7 +282,7 @@ describe('the runtime of packages', () => {
     set({ 'cmi.core.score.raw': '20', 'cmi.core.lesson_status': 'incomplete', 'cmi.suspend_data': 'a' });
     api.LMSCommit('');
 
-    expect(saved.at(-1)?.[2]).toEqual({ 'cmi.suspend_data': 'a' });
+    expect(saved.at(-1)?.[1]).toEqual({ 'cmi.suspend_data': 'a' });
   });
 
   it('changes nothing of a finished attempt in which its user only looks around', () => {

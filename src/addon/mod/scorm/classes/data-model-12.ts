@@ -1,7 +1,6 @@
 import type { CoreEventsProvider } from '@providers/events';
 import {
   EXIT,
-  GO_OFFLINE_EVENT,
   LAUNCH_NEXT_SCO_EVENT,
   LAUNCH_PREV_SCO_EVENT,
   MODEBROWSE,
@@ -53,7 +52,7 @@ export class AddonModScormDataModel12 {
     private readonly attempt: number,
     userData: AddonModScormUserData,
     private readonly mode = 'normal',
-    public offline = false,
+    private readonly offline = false,
     private readonly session?: AddonModScormSession,
     /** Whether the attempt was finished before: only what makes its result better takes the place of that. */
     private readonly isFinished = false,
@@ -75,13 +74,11 @@ export class AddonModScormDataModel12 {
     }
   }
 
-  /** Has a part begin with something else than was known of it. */
+  /** Has a part go on from what another device has made of it. */
   renew(scoId: number, data: AddonModScormScoData): void {
-    this.scos.set(scoId, new AddonModScormScoValues(data, this.mode, this.isFinished));
-  }
-
-  setOffline(offline: boolean): void {
-    this.offline = offline;
+    const sco = new AddonModScormScoValues(data, this.mode, this.isFinished);
+    sco.keepBetter(data.userdata);
+    this.scos.set(scoId, sco);
   }
 
   /** Saves what there is, with the time until now: the app may be ended without another word. */
@@ -91,10 +88,10 @@ export class AddonModScormDataModel12 {
     }
   }
 
-  /** Saves all that the current part holds, whatever was saved before. */
-  sayAgain(): void {
-    this.sco.forgetStored();
-    this.storeData();
+  /** Has a part take the place of what another device has made of it. */
+  replace(scoId: number, { userdata }: AddonModScormScoData): void {
+    this.getSco(scoId).replace(userdata);
+    this.storeData(undefined, scoId);
   }
 
   /**
@@ -188,8 +185,12 @@ export class AddonModScormDataModel12 {
   }
 
   private get sco(): AddonModScormScoValues {
-    const sco = this.scos.get(this.scoId) ?? new AddonModScormScoValues({}, this.mode);
-    this.scos.set(this.scoId, sco);
+    return this.getSco(this.scoId);
+  }
+
+  private getSco(scoId: number): AddonModScormScoValues {
+    const sco = this.scos.get(scoId) ?? new AddonModScormScoValues({}, this.mode);
+    this.scos.set(scoId, sco);
 
     return sco;
   }
@@ -249,8 +250,9 @@ export class AddonModScormDataModel12 {
     return isStored;
   }
 
-  private storeData(totalTime?: string): boolean {
-    const changes = this.sco.findChanges();
+  private storeData(totalTime?: string, scoId = this.scoId): boolean {
+    const sco = this.getSco(scoId);
+    const changes = sco.findChanges();
     const tracks = Object.entries(changes).map(([name, value]) => ({
       element: getStoredName(name),
       value: value ?? '',
@@ -260,32 +262,19 @@ export class AddonModScormDataModel12 {
     }
     // Who only looks around changes nothing of what is finished.
     const isReadOnly = this.isFinished && this.mode === MODEBROWSE;
-    const isStored = isReadOnly || !tracks.length || this.save(tracks);
+    const isStored = isReadOnly || !tracks.length || this.save(scoId, tracks);
     if (isStored) {
-      this.sco.markAsStored(changes);
+      sco.markAsStored(changes);
     }
 
     return isStored;
   }
 
-  private save(tracks: AddonModScormDataEntry[]): boolean {
-    if (this.saveTracks(tracks)) {
-      return true;
-    }
-    if (this.offline) {
-      return false;
-    }
-    this.offline = true;
-    this.triggerEvent(GO_OFFLINE_EVENT);
-
-    return this.saveTracks(tracks);
-  }
-
-  private saveTracks(tracks: AddonModScormDataEntry[]): boolean {
-    const userData = Object.fromEntries([...this.scos].map(([scoId, sco]) => [scoId, sco.getStanding()]));
+  private save(scoId: number, tracks: AddonModScormDataEntry[]): boolean {
+    const userData = Object.fromEntries([...this.scos].map(([id, sco]) => [id, sco.getStanding()]));
 
     return this.scormProvider.saveTracksSync(
-      this.scoId,
+      scoId,
       this.attempt,
       tracks,
       this.scorm,

@@ -12,7 +12,7 @@ const NEW_ENTRIES: Record<string, AddonModScormValues> = {
 const UNSENT = ['cmi.core.session_time', 'nav.event'];
 
 /** The statuses of what is finished, from the lowest on. */
-export const RESULTS = ['failed', 'completed', 'passed'];
+const RESULTS = ['failed', 'completed', 'passed'];
 
 /** What the runtime knows of one part of a package (a SCO). Calls for packages answer with an error code, "0" for none. */
 export class AddonModScormScoValues {
@@ -134,9 +134,23 @@ export class AddonModScormScoValues {
     }
   }
 
-  /** Has all of it count as written since. */
-  forgetStored(): void {
+  /**
+   * Has everything count as written since that differs from what the site has: one half from here, and the other from another
+   * device, would make no whole. A better result stays.
+   */
+  replace(userdata: AddonModScormValues): void {
     Object.keys(this.committed).forEach(name => delete this.committed[name]);
+    for (const [storedName, value] of Object.entries(userdata)) {
+      this.committed[storedName.replace(CMI_INDEX, '.$1.')] = value;
+    }
+    this.keepBetter(userdata);
+  }
+
+  /** Has only something better take the place of a result from another device. */
+  keepBetter(userdata: AddonModScormValues): void {
+    for (const [name, value] of Object.entries(pickResults(userdata))) {
+      this.result[name] = isWorse(name, value, this.result) ? this.result[name] : value;
+    }
   }
 
   private restoreLists(stored: AddonModScormValues): void {
@@ -168,6 +182,16 @@ export class AddonModScormScoValues {
 
     return isNext;
   }
+}
+
+/** The status of what is finished, and the score. */
+export function pickResults(values: AddonModScormValues = {}): AddonModScormValues {
+  return Object.fromEntries(
+    Object.entries(values).filter(
+      ([name, value]) =>
+        (name === STATUS && RESULTS.includes(String(value))) || (name === SCORE && (value ?? '') !== ''),
+    ),
+  );
 }
 
 /** Whether a value would take the place of a better result. Only the status and the score are one. */

@@ -9,15 +9,17 @@ import { AddonModScormProvider } from './scorm';
 export class AddonModScormAttemptGrades {
   private readonly scorms = inject(AddonModScormProvider);
 
+  /** @param onDevice The numbers of those that are read from the device. */
   read(
     scorm: AddonModScormRecord,
-    attempts: number[],
-    offline: boolean,
+    attempts: readonly number[],
+    onDevice: readonly number[],
     siteId: string,
   ): Promise<AddonModScormAttemptGrade[]> {
     return Promise.all(
       attempts.map(async number => {
-        const userData = this.scorms.getScormUserData(scorm.id, number, undefined, offline, false, siteId);
+        const isOnDevice = onDevice.includes(number);
+        const userData = this.scorms.getScormUserData(scorm.id, number, undefined, isOnDevice, false, siteId);
         const grade = userData.then(data => calculateGrade(scorm.grademethod, data));
 
         return { number, grade: await grade.catch(() => -1) };

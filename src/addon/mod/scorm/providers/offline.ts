@@ -27,6 +27,7 @@ import {
   addTrackRow,
   changeAttemptNumber,
   deleteAttempt,
+  deleteTracks,
   insertTrackRow,
   keepAttemptRow,
 } from './tables';
@@ -113,6 +114,15 @@ export class AddonModScormOfflineProvider {
     );
   }
 
+  /** The numbers of the attempts at a package of which the site doesn't have everything yet. */
+  async getUnsentAttempts(scormid: number, siteId?: string): Promise<number[]> {
+    const site = await this.sites.getSite(siteId);
+    const where = { scormid, userid: site.getUserId(), synced: 0 };
+    const tracks = await site.getDb().getRecords<AddonModScormOfflineTrack>(TRACKS_TABLE, where, 'attempt');
+
+    return [...new Set(tracks.map(({ attempt }) => attempt))];
+  }
+
   /** What the site doesn't have yet of an attempt, by the ids of the SCOs. */
   async getUnsentValues(
     { scormid, userid, attempt }: AddonModScormAttemptKey,
@@ -141,6 +151,19 @@ export class AddonModScormOfflineProvider {
         Object.entries(userdata).map(([element, value]) =>
           addTrackRow({ ...makeTrack(key, Number(scoid), element, value, now), synced: 1 }),
         ),
+      ),
+    ]);
+  }
+
+  /** Has the copy of a SCO say what the site has of it. */
+  replaceSco({ site, scorm, attempt, known }: AddonModScormSession, scoId: number): Promise<void> {
+    const key = makeKey(site, scorm.id, attempt);
+    const now = this.timeUtils.timestamp();
+
+    return this.writes.write(site.getDb(), [
+      deleteTracks({ ...key, scoid: scoId }),
+      ...Object.entries(known?.[scoId]?.userdata ?? {}).map(([element, value]) =>
+        insertTrackRow({ ...makeTrack(key, scoId, element, value, now), synced: 1 }),
       ),
     ]);
   }

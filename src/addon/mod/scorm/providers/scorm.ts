@@ -65,7 +65,6 @@ export class AddonModScormProvider extends AddonModScormReads {
   static readonly LAUNCH_NEXT_SCO_EVENT = constants.LAUNCH_NEXT_SCO_EVENT;
   static readonly LAUNCH_PREV_SCO_EVENT = constants.LAUNCH_PREV_SCO_EVENT;
   static readonly UPDATE_TOC_EVENT = constants.UPDATE_TOC_EVENT;
-  static readonly GO_OFFLINE_EVENT = constants.GO_OFFLINE_EVENT;
   static readonly DATA_SENT_EVENT = constants.DATA_SENT_EVENT;
 
   static readonly STATUS_TO_ICON = STATUS_TO_ICON;

@@ -1,4 +1,4 @@
-import { isWorse } from '../classes/sco-values';
+import { isWorse, pickResults } from '../classes/sco-values';
 import { EXIT, START_TIME, STATUS, TOTAL_TIME } from '../constants';
 import type {
   AddonModScormSnapshot,
@@ -81,6 +81,17 @@ export function leaveOutLooks(
   };
 
   return Object.fromEntries(Object.entries(values).filter(([id, sco]) => !isLook(Number(id), sco)));
+}
+
+/** Whether this device has another status or score than the site. Without one, only the places in the package differ. */
+export function hasOwnResult(
+  values: Record<number, AddonModScormValues>,
+  userData: AddonModScormSnapshot,
+  snapshot: AddonModScormSnapshot,
+): boolean {
+  const results = Object.entries(values).map(([id, sco]) => [id, pickResults(sco)]);
+
+  return Object.keys(leaveOutLooks(Object.fromEntries(results), userData, snapshot)).length > 0;
 }
 
 /** Packages write numbers, and sites have them as texts. */

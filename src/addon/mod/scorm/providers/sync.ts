@@ -8,9 +8,13 @@ import { ignoreRefusal, isWebServiceError } from '@providers/utils/utils/errors'
 import { AddonModScormPrefetchHandler } from '../handlers/prefetch-handler';
 import type { AddonModScormSnapshot, AddonModScormUserData } from '../records';
 import type { AddonModScormRecord } from '../site-functions';
-import { AddonModScormOfflineAttempt, AddonModScormOfflineProvider } from './offline';
+import {
+  AddonModScormAttemptKey,
+  AddonModScormOfflineAttempt,
+  AddonModScormOfflineProvider,
+} from './offline';
 import { AddonModScormProvider } from './scorm';
-import { isUntouched, leaveOutLooks, snapshotEquals } from './snapshots';
+import { hasOwnResult, isUntouched, leaveOutLooks, snapshotEquals } from './snapshots';
 import { deleteTracks } from './tables';
 
 export type AddonModScormSyncResult = CoreWorkSyncResult;
@@ -30,6 +34,8 @@ interface ComparedAttempt {
   userData?: AddonModScormSnapshot;
   /** What to send, by the ids of the SCOs, where others went on elsewhere. All that waits when absent. */
   work?: object;
+  /** Whether its user has yet to choose from where it goes on, there or here. The player asks. */
+  isUndecided?: boolean;
 }
 
 /** Sends the attempts that were played on the device. Without a site id, it means the current site. */
@@ -38,6 +44,8 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
   static readonly AUTO_SYNCED = 'addon_mod_scorm_autom_synced';
 
   readonly snapshotEquals = snapshotEquals;
+  /** The attempts whose user has yet to choose from where they go on, there or here: their numbers, by packages and sites. */
+  readonly undecided = new Map<string, number>();
 
   private readonly played = new CoreWaitingWork<AddonModScormOfflineAttempt, void>({
     table: AddonModScormOfflineProvider.ATTEMPTS_TABLE,
@@ -116,11 +124,14 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
     if (!waiting.length) {
       return result;
     }
-    const attempts = await start.unlessGivenUp(() => this.compare(waiting, siteId));
+    const compared = await start.unlessGivenUp(() => this.compare(scorm, waiting, siteId));
     start.end();
-    for (const row of waiting.filter(looked => !attempts.some(attempt => attempt.row === looked))) {
+    for (const row of waiting.filter(looked => !compared.some(attempt => attempt.row === looked))) {
       await this.offline.removeAttempt(scorm.id, row.attempt, await this.sitesProvider.getSite(siteId));
     }
+    const attempts = compared.filter(({ isUndecided }) => !isUndecided);
+    const undecided = compared.find(({ isUndecided }) => isUndecided);
+    this.undecided.set(`${siteId} ${scorm.id}`, undecided?.number ?? 0);
     const isLower = ({ row, number }: ComparedAttempt): boolean => number < row.attempt;
     const rising = attempts.filter(attempt => !isLower(attempt));
     // No two may have the same number at any time.
@@ -178,19 +189,22 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
 
   /**
    * Finds out which attempts still have their numbers on the site for themselves. A part that was changed elsewhere stays as it is
-   * there: where it was worked at here too, the attempt on the device becomes one of its own. Those only looked at are left out.
+   * there: where this device has another result of it, the attempt on the device becomes one of its own. Those only looked at are
+   * left out.
    */
   private async compare(
+    scorm: AddonModScormRecord,
     waiting: readonly AddonModScormOfflineAttempt[],
     siteId: string,
   ): Promise<ComparedAttempt[]> {
-    const [{ scormid }] = waiting;
     const attempts: ComparedAttempt[] = [];
     const read = (attempt: number): Promise<AddonModScormUserData> =>
-      this.scorms.getScormUserData(scormid, attempt, undefined, false, true, siteId);
+      this.scorms.getScormUserData(scorm.id, attempt, undefined, false, true, siteId);
     try {
-      const count = await this.scorms.getAttemptCountOnline(scormid, false, true, siteId);
+      const count = await this.scorms.getAttemptCountOnline(scorm.id, false, true, siteId);
       let free = count + 1;
+      const canBeOpened = ({ attempt }: AddonModScormAttemptKey): boolean =>
+        attempt === count && !scorm.forcenewattempt;
       for (const row of waiting) {
         const snapshot = readSnapshot(row);
         let userData = row.attempt <= count ? await read(row.attempt) : undefined;
@@ -211,6 +225,8 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
           // The device still has the other parts as they were.
           const own = Object.fromEntries(Object.keys(work).map(id => [id, userData[Number(id)]]));
           attempts.push({ row, number: row.attempt, userData: { ...snapshot, ...own }, work });
+        } else if (canBeOpened(row) && userData && !hasOwnResult(work, userData, snapshot)) {
+          attempts.push({ row, number: row.attempt, isUndecided: true });
         } else {
           while (!(await read(free).then(data => snapshotEquals({}, data), acceptRefusal))) {
             free++;

@@ -96,8 +96,14 @@ export function addTrackRow(row: AddonModScormOfflineTrack): SQLiteDBStatement {
   return insertUnlessThere(TRACKS_TABLE, row);
 }
 
-export function deleteTracks({ scormid, userid, attempt }: AddonModScormAttemptKey): SQLiteDBStatement {
-  return deleteFrom(TRACKS_TABLE, { scormid, userid, attempt });
+/** @param key With the id of a SCO, only its tracks. */
+export function deleteTracks({
+  scormid,
+  userid,
+  attempt,
+  scoid,
+}: AddonModScormAttemptKey & { scoid?: number }): SQLiteDBStatement {
+  return deleteFrom(TRACKS_TABLE, { scormid, userid, attempt, ...(scoid && { scoid }) });
 }
 
 export function deleteAttempt(key: AddonModScormAttemptKey): SQLiteDBStatement[] {

@@ -4,7 +4,7 @@ import { CoreNavStack, CoreNavigator } from '@providers/navigator';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
-import { STATUS } from '../../constants';
+import { SCORE, STATUS } from '../../constants';
 import { AddonModScormPrefetchHandler } from '../../handlers/prefetch-handler';
 import { AddonModScormProvider } from '../../providers/scorm';
 import { AddonModScormIndexComponent } from './index';
@@ -48,3 +48,26 @@ it.each([
     expect(view.isLocked).toBe(isLocked);
   },
 );
+
+it('an attempt that waits on the device is listed once, and one that was sent from there does not wait', async () => {
+  useSchool([provideTranslateService(), { provide: CoreNavigator, useValue: {} }]);
+  const siteId = (await logIn('student', new TestServer())).getId();
+  const scorms = TestBed.inject(AddonModScormProvider);
+  const scorm = await scorms.getScormById(12, 4250);
+  const view = TestBed.runInInjectionContext(() => new AddonModScormIndexComponent());
+  Object.assign(view, { siteId, record: scorm });
+  const list = async () => {
+    await view['readAttempts'](scorm);
+    const grades = [view.onlineAttempts, view.offlineAttempts].map(all => all.map(({ grade }) => grade));
+
+    return [...grades, view.hasOffline];
+  };
+  const session = await scorms.startSession(scorm, 1, {}, false, siteId);
+  const save = (value: string, offline: boolean) =>
+    scorms.saveTracksSync(25001, 1, [{ element: SCORE, value }], scorm, offline, {}, session);
+  save('20', false);
+  await scorms.sendOn(session);
+  expect(await list()).toEqual([[20], [], false]);
+  save('40', true);
+  expect(await list()).toEqual([[], [40], true]);
+});

@@ -18,6 +18,7 @@ import { DATA_SENT_EVENT, MODENORMAL, SKIPVIEW_ALWAYS, SKIPVIEW_FIRST } from '..
 import { AddonModScormPrefetchHandler, AddonModScormProgressEvent } from '../../handlers/prefetch-handler';
 import { AddonModScormAttemptGrades } from '../../providers/attempt-grades';
 import { AddonModScormHelperProvider } from '../../providers/helper';
+import { AddonModScormOfflineProvider } from '../../providers/offline';
 import { AddonModScormProvider } from '../../providers/scorm';
 import {
   AddonModScormAutoSyncData,
@@ -42,6 +43,12 @@ import { AddonModScormTocListComponent } from '../toc-list/toc-list';
 interface ShownAttempt extends AddonModScormAttemptGrade {
   /** Empty where the grade isn't known. */
   readableGrade: string;
+}
+
+/** An attempt of which the site doesn't have everything yet. */
+interface WaitingAttempt extends ShownAttempt {
+  /** Translation key: when that will change. */
+  note: string;
 }
 
 /** Milliseconds in which the player says its last words. */
@@ -76,7 +83,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
   numAttempts = 0;
   attemptsLeft = 0;
   onlineAttempts: ShownAttempt[] = [];
-  offlineAttempts: ShownAttempt[] = [];
+  offlineAttempts: WaitingAttempt[] = [];
   gradeMethodReadable = '';
   readableGrade = '';
   /** Whether the current attempt isn't finished. */
@@ -111,6 +118,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
   protected override readonly syncProvider = inject(AddonModScormSyncProvider);
   private readonly grades = inject(AddonModScormAttemptGrades);
   private readonly helper = inject(AddonModScormHelperProvider);
+  private readonly offline = inject(AddonModScormOfflineProvider);
   private readonly prefetchHandler = inject(AddonModScormPrefetchHandler);
   private readonly scorms = inject(AddonModScormProvider);
   private readonly tocs = inject(AddonModScormTocReader);
@@ -232,7 +240,14 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
   }
 
   protected override async sync(): Promise<AddonModScormSyncResult> {
+    const { name } = this.record!;
     const result = await this.syncProvider.syncScorm(this.record!, this.siteId);
+    const moved = this.translate.instant('addon.mod_scorm.warningattemptmoved', { name });
+    if (result.warnings.includes(moved)) {
+      // That is no error.
+      void this.domUtils.showAlert('', { key: 'addon.mod_scorm.warningattemptmoved', values: { name } });
+      result.warnings = result.warnings.filter(warning => warning !== moved);
+    }
     if (!result.updated && this.dataSent) {
       await this.syncProvider.prefetchAfterUpdate(this.module!, this.courseId!).catch(() => undefined);
     }
@@ -262,9 +277,13 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
       this.syncProvider.getReadableSyncTime(scorm.id, siteId),
     ]);
     const current = this.helper.getLastBeforeMax(scorm, attempts);
+    const waiting = await this.offline.getUnsentAttempts(scorm.id, siteId);
+    // The others have just been sent: the device knows more of them than the answers of the site that it has stored.
+    const copies = attempts.offline.filter(number => !waiting.includes(number));
+    const sent = [...new Set([...attempts.online, ...copies])];
     const [online, offline, incomplete] = await Promise.all([
-      this.grades.read(scorm, attempts.online, false, siteId),
-      this.grades.read(scorm, attempts.offline, true, siteId),
+      this.grades.read(scorm, sent, copies, siteId),
+      this.grades.read(scorm, waiting, waiting, siteId),
       current.number > 0 &&
         scorms.isAttemptIncomplete(scorm.id, current.number, current.offline, false, siteId),
     ]);
@@ -276,8 +295,11 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
     this.accessInfo = accessInfo;
     this.numAttempts = attempts.total;
     this.attemptsLeft = scorms.countAttemptsLeft(scorm, attempts.lastAttempt.number);
-    this.onlineAttempts = online.map(show);
-    this.offlineAttempts = offline.map(show);
+    this.onlineAttempts = online.filter(({ number }) => !waiting.includes(number)).map(show);
+    this.offlineAttempts = offline.map(attempt => ({
+      ...show(attempt),
+      note: this.findNote(scorm, attempt.number),
+    }));
     this.hasOffline = offline.length > 0;
     this.gradeMethodReadable = scorms.getScormGradeMethod(scorm);
     const grades = Object.fromEntries(online.map(attempt => [attempt.number, attempt]));
@@ -291,6 +313,16 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
     const isThere = organizations.some(({ identifier }) => identifier === this.currentOrganization);
     this.currentOrganization = isThere ? this.currentOrganization : organizations[0]?.identifier;
     await this.readToc();
+  }
+
+  private findNote({ id, maxattempt }: AddonModScormRecord, attempt: number): string {
+    if (maxattempt && attempt > maxattempt) {
+      return 'addon.mod_scorm.offlineattemptovermax';
+    }
+
+    return this.syncProvider.undecided.get(`${this.siteId} ${id}`) === attempt
+      ? 'addon.mod_scorm.otherdevice'
+      : 'addon.mod_scorm.offlineattemptnote';
   }
 
   private async readToc(): Promise<void> {

@@ -32,7 +32,7 @@ describe('the start of a package', () => {
     scorms.saveTracks(FIRE.sco, attempt, [{ element: STATUS, value }], scorm);
 
   it('knows of an attempt that was finished elsewhere a moment ago', async () => {
-    expect(await start()).toMatchObject({ attempt: 1, isNew: true, offline: false });
+    expect(await start()).toMatchObject({ attempt: 1, isNew: true });
     await save('completed');
     expect(await start()).toMatchObject({ attempt: 1, isNew: false, isFinished: true, canBeginAnew: true });
   });
@@ -49,7 +49,7 @@ describe('the start of a package', () => {
     await save('incomplete');
     await TestBed.inject(AddonModScormHelperProvider).convertAttemptToOffline(scorm, 1);
     await save('completed');
-    expect(await start()).toMatchObject({ attempt: 1, offline: false, isFinished: true });
+    expect(await start()).toMatchObject({ attempt: 1, isFinished: true });
   });
 
   it('puts nothing on the device that was only looked at without a connection', async () => {
@@ -58,7 +58,7 @@ describe('the start of a package', () => {
     await Promise.all([scorms.getAttemptCount(scorm.id), scorms.getScormUserData(scorm.id, 1)]);
     isOnline.mockReturnValue(false);
     const { userData, session, ...play } = await start();
-    expect(play).toMatchObject({ attempt: 1, isNew: false, offline: true });
+    expect(play).toMatchObject({ attempt: 1, isNew: false });
     expect(userData[FIRE.sco].userdata).toEqual({ [STATUS]: 'incomplete' });
     expect((await scorms.getAttemptCount(scorm.id)).offline).toEqual([]);
 

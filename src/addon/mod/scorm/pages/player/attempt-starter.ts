@@ -27,8 +27,6 @@ export interface AddonModScormPlay {
   mode: string;
   attempt: number;
   isNew: boolean;
-  /** Whether what is done in it is kept on the device, and sent later. */
-  offline: boolean;
   /** Whether it was finished before: only what makes its result better takes the place of that. */
   isFinished: boolean;
   /** Whether its user could begin another one. */
@@ -39,10 +37,12 @@ export interface AddonModScormPlay {
   session: AddonModScormSession;
 }
 
-/** How an attempt stands, and where that is known from. */
-interface Standing extends Pick<AddonModScormPlay, 'offline' | 'userData'> {
-  /** Whether the device has it, with what the site doesn't have yet. */
+/** How an attempt stands. */
+interface Standing extends Pick<AddonModScormPlay, 'userData'> {
+  /** Whether that is known from the device. */
   isOnDevice: boolean;
+  /** Whether the site has just told it. */
+  isFresh: boolean;
   isIncomplete: boolean;
 }
 
@@ -88,16 +88,21 @@ export class AddonModScormAttemptStarter {
       choice = isNew ? { ...choice, attempt: current } : decide();
     }
 
-    const { userData, offline, isOnDevice, isIncomplete } = standing!;
+    const { userData, isOnDevice, isFresh, isIncomplete } = standing!;
     const isFinished = !isNew && !isIncomplete;
     const lastNumber = Math.max(current, attempts.lastAttempt.number);
-    const session = await this.scorms.startSession(scorm, current, userData, isOnDevice, siteId);
+    const isShared = isOnDevice && attempts.online.includes(current);
+    const session = isShared
+      ? await this.scorms.resumeSession(scorm, current, siteId)
+      : await this.scorms.startSession(scorm, current, userData, isOnDevice, siteId);
+    if (!isFresh) {
+      session.heardAt = 0;
+    }
 
     return {
       mode: choice.mode,
       attempt: current,
       isNew,
-      offline,
       isFinished,
       canBeginAnew: isFinished && this.scorms.countAttemptsLeft(scorm, lastNumber) > 0,
       attemptToContinue: current === lastNumber ? undefined : current,
@@ -154,7 +159,7 @@ export class AddonModScormAttemptStarter {
     siteId: string,
   ): Promise<Standing> {
     const scos = await this.scorms.getScos(scormId, undefined, false, siteId);
-    const read = async (offline: boolean): Promise<Omit<Standing, 'offline'>> => {
+    const read = async (offline: boolean): Promise<Omit<Standing, 'isFresh'>> => {
       const userData = await this.scorms.getScormUserData(scormId, attempt, scos, offline, false, siteId);
 
       return { userData, isOnDevice: offline, isIncomplete: isIncomplete(addTracking(scos, userData)) };
@@ -162,7 +167,7 @@ export class AddonModScormAttemptStarter {
     if (!isOnDevice && isCurrent) {
       try {
         // What is stored may be older than what was done since, and would take its place.
-        return { ...(await readNow(() => read(false), CURRENT)), offline: false };
+        return { ...(await readNow(() => read(false), CURRENT)), isFresh: true };
       } catch (error) {
         if (isWebServiceError(error)) {
           throw error;
@@ -170,6 +175,6 @@ export class AddonModScormAttemptStarter {
       }
     }
 
-    return { ...(await read(isOnDevice || isNew)), offline: true };
+    return { ...(await read(isOnDevice || isNew)), isFresh: false };
   }
 }
