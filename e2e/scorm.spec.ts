@@ -196,6 +196,7 @@ test('a package that says at its first page that it is done goes on on a second 
   const activity = await openActivity(page, 'Knots for sailors');
   await expect(activity.getByText('You have gone on with this on another device.')).toBeVisible();
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  await expect(activity.getByRole('checkbox', { name: 'Begin a new attempt' })).toHaveCount(0);
   await open(page);
   await choose('Go on from here');
   await expect(getSlide(page, 7)).toBeVisible();

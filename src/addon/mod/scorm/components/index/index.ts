@@ -51,6 +51,9 @@ interface WaitingAttempt extends ShownAttempt {
   note: string;
 }
 
+/** Translation key: the attempt has gone on there too. */
+const OTHER_DEVICE = 'addon.mod_scorm.otherdevice';
+
 /** Milliseconds in which the player says its last words. */
 const PLAYER_END = 500;
 
@@ -88,6 +91,8 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
   readableGrade = '';
   /** Whether the current attempt isn't finished. */
   incomplete = false;
+  /** Whether its user has yet to choose from where the current attempt goes on. */
+  isUndecided = false;
   /** Whether nobody can enter any more: all attempts are finished, and the teacher wants it so. */
   isLocked = false;
   /** The number of the current attempt, where it isn't the last one made. */
@@ -300,6 +305,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
       ...show(attempt),
       note: this.findNote(scorm, attempt.number),
     }));
+    this.isUndecided = this.offlineAttempts.some(({ note }) => note === OTHER_DEVICE);
     this.hasOffline = offline.length > 0;
     this.gradeMethodReadable = scorms.getScormGradeMethod(scorm);
     const grades = Object.fromEntries(online.map(attempt => [attempt.number, attempt]));
@@ -321,7 +327,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
     }
 
     return this.syncProvider.undecided.get(`${this.siteId} ${id}`) === attempt
-      ? 'addon.mod_scorm.otherdevice'
+      ? OTHER_DEVICE
       : 'addon.mod_scorm.offlineattemptnote';
   }
 
