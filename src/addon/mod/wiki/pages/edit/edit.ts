@@ -226,36 +226,9 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
     this.knownTexts.push(formatHtmlLines(content));
     this.sentText = content;
     const section = whole === undefined ? this.section : undefined;
-    await this.form.cover(() =>
-      this.wikis.editPageOnline(pageId, whole ?? content, section, this.siteId).catch(async error => {
-        // Browsers send again what has lost its answer, and a section that has another heading by then is refused.
-        if (!(await this.isTaken(pageId, whole ?? content, section))) {
-          throw error;
-        }
-      }),
-    );
+    await this.form.cover(() => this.wikis.editPageOnline(pageId, whole ?? content, section, this.siteId));
     this.form.saved(true);
     await this.leave({ pageId, pageTitle: this.pageTitle });
-  }
-
-  /** Whether the site has a text though its answer got lost. What is new there may also be somebody else's. */
-  private async isTaken(pageId: number, text: string, section?: string): Promise<boolean> {
-    const read = (part?: string): Promise<AddonModWikiPageForEditing> =>
-      this.wikis.getPageForEditing(pageId, part, false, this.siteId);
-    let isTaken: boolean;
-    try {
-      const { content = '', version } = await read(section);
-      isTaken = version !== this.version && formatHtmlLines(content) === formatHtmlLines(text);
-    } catch (error) {
-      // With another heading, the section is only found in the page.
-      const page = section && isWebServiceError(error) ? await read().catch(() => undefined) : undefined;
-      isTaken = !!text && !!page?.content?.includes(text);
-    }
-    if (isTaken) {
-      await this.wikis.invalidatePage(pageId, this.siteId);
-    }
-
-    return isTaken;
   }
 
   /**
