@@ -1,5 +1,4 @@
 import { fromFieldText, toFieldText } from '@providers/utils/text/fields';
-import { decodeHTMLEntities, getWords } from '@providers/utils/text/html';
 import { replacePluginfileUrls } from '@providers/utils/text/pluginfile';
 import { findEmbeddedFile } from './embedded-files';
 import type { AddonCalendarOfflineEvent } from './providers/offline';
