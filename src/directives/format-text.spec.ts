@@ -13,6 +13,7 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { settle } from '@testing/settle';
 import { CoreFormatTextDirective } from './format-text';
+import { unloadForPassword } from './format-text/foreign-pages';
 
 const SITE = 'https://site.example';
 const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
@@ -24,6 +25,7 @@ const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAI
       [maxHeight]="maxHeight"
       [fullOnClick]="fullOnClick"
       [contextLevel]="contextLevel"
+      [byStudents]="byStudents"
       [clean]="clean"
       [singleLine]="clean"
       [highlight]="highlight"
@@ -37,6 +39,7 @@ class Host {
   maxHeight = 0;
   fullOnClick = false;
   contextLevel?: string;
+  byStudents?: boolean;
   clean = false;
   highlight = '';
   renders = 0;
@@ -271,6 +274,7 @@ describe('a formatted text', () => {
 
   it('leaves no page from elsewhere a way to take the place of the app', async () => {
     await show({
+      byStudents: false,
       text: `<embed src="https://a.invalid/1" height="90">
         <iframe src="https://a.invalid/2" sandbox="allow-scripts allow-top-navigation"></iframe>
         <object data="https://a.invalid/Week 1.pdf#page=2"></object>
@@ -291,6 +295,44 @@ describe('a formatted text', () => {
     expect([own, film, fake].map(frame => frame.allowFullscreen)).toEqual([true, false, false]);
     expect([own, fake].map(frame => frame.sandbox.contains('allow-modals'))).toEqual([true, false]);
     expect([film, fake].map(frame => frame.allow)).toEqual(['fullscreen', 'autoplay']);
+  });
+
+  it.each([
+    ['its reader types in the app', () => document.querySelector('input')!.focus()],
+    ['a dialog opens', () => document.body.dispatchEvent(new CustomEvent('willPresent', { bubbles: true }))],
+    ['its page is covered', () => (element.parentElement!.style.display = 'none')],
+  ])('loads the foreign page of a student only on a tap, and until %s', async (_when, cover) => {
+    const field = document.createElement('input');
+    element.parentElement!.before(field);
+    await show({ text: '<iframe src="https://a.invalid/film" title="A film"></iframe>' });
+    const frame = element.querySelector('iframe')!;
+    const button = element.querySelector('button')!;
+    expect(frame.hasAttribute('src')).toBe(false);
+    expect(button.parentElement!.textContent).toContain('https://a.invalid/film');
+
+    button.click();
+    expect(frame.src).toBe('https://a.invalid/film');
+    expect(button.offsetHeight).toBe(0);
+    cover();
+    await vi.waitFor(() => expect(frame.hasAttribute('src')).toBe(false));
+    expect(frame.nextElementSibling).toBe(button.parentElement);
+  });
+
+  it('unloads foreign pages of teachers while a password is asked for', async () => {
+    const text = '<iframe src="https://a.invalid/film"></iframe>';
+    await show({ text, byStudents: false });
+    const film = element.querySelector('iframe')!;
+    expect(film.src).toBe('https://a.invalid/film');
+
+    const login = document.createElement('input');
+    element.parentElement!.before(login);
+    unloadForPassword(login);
+    await vi.waitFor(() => expect(film.hasAttribute('src')).toBe(false));
+    await show({ text: `${text}<p>new</p>` });
+    const newFilm = element.querySelector('iframe')!;
+    expect(newFilm.hasAttribute('src')).toBe(false);
+    login.remove();
+    await vi.waitFor(() => expect(newFilm.src).toBe('https://a.invalid/film'));
   });
 
   it('shows PDF files of its site from the device, which is the only way that browsers know', async () => {
@@ -331,6 +373,7 @@ describe('a formatted text', () => {
 
   it('shows the copies of its pictures on the device', async () => {
     await show({
+      byStudents: false,
       text: `<img src="${SITE}/pluginfile.php/1/a.png" srcset="${SITE}/b.png 2x" width="50%"
           class="kelm_image_button_left kelm_image_button_right">
         <img src="https://other.example/pluginfile.php/1/a.png">`,
@@ -346,6 +389,19 @@ describe('a formatted text', () => {
     expect(getSrcByUrl).toHaveBeenCalledOnce();
   });
 
+  it('has a link in the place of a picture that would take the memory of the device', async () => {
+    // 16,000 × 16,000 points.
+    const large = PIXEL.replace('AQABAAAA', 'gD6APgAA');
+    getSrcByUrl.mockResolvedValue(large);
+    const text = `<img src="${SITE}/pluginfile.php/1/a.gif" alt="An onion"><img src="${large}">`;
+    await show({ text });
+    await vi.waitFor(() => expect(element.querySelector('img')).toBeNull());
+    expect(element.querySelector('a')).toMatchObject({
+      href: `${SITE}/pluginfile.php/1/a.gif`,
+      textContent: 'An onion',
+    });
+  });
+
   it('offers a picture at full size where it is shown smaller, once it is on screen', async () => {
     const drawing = (size: string) => `data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' ${size}/>`;
     const wide = drawing(`width='400' height='100'`);
@@ -356,14 +412,11 @@ describe('a formatted text', () => {
         <img src="${drawing(`viewBox='0 0 10 10'`)}">`,
     });
     around.style.display = '';
-    await settle();
 
-    expect([...element.querySelectorAll('button')].map(button => button.hidden)).toEqual([
-      false,
-      true,
-      true,
-      true,
-    ]);
+    await vi.waitFor(() => {
+      const areHidden = [...element.querySelectorAll('button')].map(button => button.hidden);
+      expect(areHidden).toEqual([false, true, true, true]);
+    });
     expect(element.querySelector<HTMLElement>('span:last-child > img')!.offsetWidth).toBeGreaterThan(0);
   });
 

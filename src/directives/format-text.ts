@@ -122,8 +122,8 @@ export class CoreFormatTextDirective implements OnChanges, DoCheck, OnDestroy {
     this.element.addEventListener('load', () => this.calculateHeight(), true);
   }
 
-  ngOnChanges({ text, filter, contextLevel, contextInstanceId }: SimpleChanges): void {
-    if (text || filter || contextLevel || contextInstanceId) {
+  ngOnChanges({ text, filter, contextLevel, contextInstanceId, byStudents }: SimpleChanges): void {
+    if (text || filter || contextLevel || contextInstanceId || byStudents) {
       this.hideShowMore();
       void this.formatAndRenderContents();
     }

@@ -2,6 +2,7 @@ import { AfterViewInit, Component, ElementRef, Input, OnInit, inject } from '@an
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreIconComponent } from '@components/icon/icon';
+import { unloadForPassword } from '@directives/format-text/foreign-pages';
 import { CoreSupressEventsDirective } from '@directives/suppress-events';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 
@@ -26,6 +27,7 @@ export class CoreShowPasswordComponent implements OnInit, AfterViewInit {
   }
 
   ngAfterViewInit(): void {
+    unloadForPassword(this.element);
     this.setInputType();
   }
 

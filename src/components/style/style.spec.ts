@@ -1,3 +1,4 @@
+import { keepKnownStyles } from './kept-styles';
 import { scopeStyles } from './scope-styles';
 
 describe('a style sheet of a site', () => {
@@ -43,7 +44,7 @@ describe('a style sheet of a site', () => {
 
   it.each([
     '@property --ink { syntax: "<color>"; inherits: false; initial-value: red }',
-    '@media all { @keyframes ink { from, to { color: red } } }',
+    '@keyframes ink { from, to { color: red } }',
     '@media all { @font-face { font-family: Ink; src: local(x) } }',
   ])('gives nothing a name that holds for the whole page: %s', css => {
     page.querySelector('style')!.textContent = scopeStyles(css, '', '.part');
@@ -88,6 +89,20 @@ describe('a style sheet of a site', () => {
     expect(color('inside') === RED).toBe(applies);
   });
 
+  it.each([
+    'color: red; background-color: #ffffcc; font: italic 700 1.2em / 1.5 Georgia, serif; text-align: center',
+    'width: 50%; max-width: 20em; height: 3px; margin: 0 auto; padding: 1em; border: 1px solid red; float: left',
+    'border-collapse: collapse; border-spacing: 2px; vertical-align: top; text-decoration: underline; border-radius: 5px',
+    'display: flex; flex-wrap: wrap; gap: 1em; justify-content: center; list-style-type: circle; text-indent: 2em',
+  ])('keeps what teachers use: %s', style => {
+    const inside = page.querySelector<HTMLElement>('#inside')!;
+    inside.style.cssText = style;
+    const written = inside.style.cssText;
+    keepKnownStyles(page);
+
+    expect(inside.style.cssText).toBe(written);
+  });
+
   it.each(['a {', '@media all {', 'a { --x: "}" url(}) (}) /*}*/;'])(
     'does not break the browser down with thousands of these: %s',
     start => {
@@ -97,7 +112,10 @@ describe('a style sheet of a site', () => {
     },
   );
 
-  it.each(['.part', undefined])('can have animations and fonts: %s', selector => {
+  it.each([
+    ['.part', 1],
+    [undefined, 0],
+  ])('can have fonts, but animations only in the style sheet of an activity: %s', (selector, animations) => {
     page.querySelector('style')!.textContent = scopeStyles(
       `@keyframes turn { to { rotate: 1turn } } @font-face { font-family: My Font; src: local(x) }
         @media all { #inside { animation: fade, turn 1s; font: 12px 'My Font', serif } }`,
@@ -106,7 +124,7 @@ describe('a style sheet of a site', () => {
     );
     const inside = page.querySelector('#inside')!;
 
-    expect(inside.getAnimations()).toHaveLength(1);
+    expect(inside.getAnimations()).toHaveLength(animations);
     expect(
       [...document.fonts].some(({ family }) => getComputedStyle(inside).fontFamily.includes(family)),
     ).toBe(true);

@@ -22,12 +22,13 @@ export function replaceByFrame(element: Element, url: string): HTMLIFrameElement
   return frame;
 }
 
-/** A link in the place of a frame that would stay empty. */
+/** A link in the place of a frame or a picture that isn't shown. */
 export function replaceByLink(element: Element, url: string): HTMLElement {
   const link = document.createElement('a');
   link.href = url;
   const name = url.split(/[?#]/)[0].split('/').at(-1);
-  link.textContent = element.getAttribute('title') || decodeURIComponentSafely(name ?? url);
+  link.textContent =
+    element.getAttribute('title') || element.getAttribute('alt') || decodeURIComponentSafely(name ?? url);
   element.replaceWith(link);
 
   return link;

@@ -1,21 +1,24 @@
 import { ElementRef, Injector, Type, runInInjectionContext } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 import type { CoreSite } from '@classes/site';
 import { injectPageStack } from '@components/split-view/page-stack';
-import { boundElements } from '@components/style/bounded-styles';
+import { keepKnownStyles } from '@components/style/kept-styles';
 import { scopeStyles } from '@components/style/scope-styles';
 import { isLocalFileUrl } from '@providers/file/local-url';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { loadIconFont } from '@providers/utils/dom/icon-font';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
+import { getOriginal } from '@providers/utils/text/as-written';
 import { isVideoSite } from '@providers/utils/url/video';
 import { CoreExternalContentDirective } from '../external-content';
 import { CoreLinkDirective } from '../link';
 import type { CoreTextPlace } from '../text-context';
 import { adaptColors, boxWideElements, fitPlayer } from './appearance';
+import { loadOnTap, loadWithoutPasswords } from './foreign-pages';
 import { treatForms } from './forms';
 import { keepInText, narrowRights, replaceByFrame, replaceByLink } from './frames';
-import { createAllowance, limitRequests } from './requests';
+import { createAllowance, dropUnmeasured, limitRequests } from './requests';
 
 /** In a formula, every part can be one. */
 const LINKS = 'a[*|href], area[href], math[*|href], math [*|href]';
@@ -23,7 +26,7 @@ const LINKS = 'a[*|href], area[href], math[*|href], math [*|href]';
 interface TextOwner {
   readonly siteId?: string;
   readonly adaptImg: boolean;
-  addExternalContent(element: Element): void;
+  addExternalContent(element: Element): CoreExternalContentDirective;
   addMediaAdaptClass(element: Element): void;
   adaptImage(image: Element): void;
 }
@@ -42,15 +45,25 @@ export class ContentTreatment {
     this.allowance = createAllowance();
     // These before the links, which some of them are too.
     this.injector.get(CoreDomUtilsProvider).treatTooltips(container);
-    this.treatFrames(container, place, this.getSite(owner));
+    const foreignFrames = this.treatFrames(container, place, this.getSite(owner));
     limitRequests(container);
+    if (place.byStudents) {
+      dropUnmeasured(container);
+    }
+    for (const frame of foreignFrames.filter(frame => container.contains(frame))) {
+      if (place.byStudents) {
+        loadOnTap(frame, this.injector.get(TranslateService));
+      } else {
+        loadWithoutPasswords(frame);
+      }
+    }
 
     container.querySelectorAll(LINKS).forEach(link => this.treatLink(link));
 
     for (const element of container.querySelectorAll(
       'a, img, audio, video, source, track, [style*="url("]',
     )) {
-      owner.addExternalContent(element);
+      owner.addExternalContent(element).onTooLarge.subscribe(() => this.replaceTooLarge(element));
     }
 
     if (owner.adaptImg) {
@@ -65,25 +78,26 @@ export class ContentTreatment {
     }
     boxWideElements(container);
     adaptColors(container);
-    boundElements(container);
+    keepKnownStyles(container, !place.byStudents);
 
     if (container.querySelector('.fa')) {
       loadIconFont();
     }
 
     treatForms(container, this.getSite(owner));
-    scopeStyleSheets(container);
+    scopeStyleSheets(container, !place.byStudents);
   }
 
   addExternalContent(
     element: Element,
-    place: Pick<CoreTextPlace, 'component' | 'componentId'> & { siteId?: string },
+    place: Pick<CoreTextPlace, 'byStudents' | 'component' | 'componentId'> & { siteId?: string },
   ): CoreExternalContentDirective {
     const address = (name: string): string | undefined => element.getAttribute(name) ?? undefined;
     const directive = this.createOn(CoreExternalContentDirective, element);
     directive.component = place.component;
     directive.componentId = place.componentId;
     directive.siteId = place.siteId;
+    directive.byStudents = place.byStudents ?? true;
     directive.src = address('src');
     directive.href = address('href');
     directive.targetSrc = address('target-src');
@@ -94,7 +108,13 @@ export class ContentTreatment {
     return directive;
   }
 
-  private treatFrames(container: HTMLElement, place: CoreTextPlace, site?: CoreSite): void {
+  /** Returns the frames of pages that are neither the site's nor films. */
+  private treatFrames(
+    container: HTMLElement,
+    place: CoreTextPlace,
+    site: CoreSite | undefined,
+  ): HTMLIFrameElement[] {
+    const foreignFrames: HTMLIFrameElement[] = [];
     const nav = runInInjectionContext(this.injector, injectPageStack);
     const frames = this.injector.get(CoreIframeUtilsProvider);
 
@@ -113,6 +133,7 @@ export class ContentTreatment {
         narrowRights(frame, wantedRights);
         if (!site?.containsUrl(url) && !isVideoSite(url)) {
           keepInText(frame);
+          foreignFrames.push(frame);
         }
         if (frames.needsCopy(url)) {
           void this.showCopy(frame, url, place);
@@ -120,6 +141,8 @@ export class ContentTreatment {
         frames.treatFrame(frame, false, nav);
       }
     }
+
+    return foreignFrames;
   }
 
   /** Shows the device's copy of a file that no frame can show from the site. */
@@ -130,6 +153,16 @@ export class ContentTreatment {
       frames.load(frame, await frames.getCopy(url, place.component, place.componentId));
     } catch {
       this.treatLink(replaceByLink(frame, url));
+    }
+  }
+
+  private replaceTooLarge(picture: Element): void {
+    const address = getOriginal(picture, 'src')!;
+    if (/^\s*data:/i.test(address)) {
+      // No browser opens such a link.
+      picture.remove();
+    } else {
+      this.treatLink(replaceByLink(picture, address));
     }
   }
 
@@ -169,13 +202,15 @@ export class ContentTreatment {
 let lastStyled = 0;
 
 /** The style sheets of a text are for what is in it, and not for the box that keeps it from covering the app. */
-function scopeStyleSheets(container: HTMLElement): void {
+function scopeStyleSheets(container: HTMLElement, withPictures: boolean): void {
   const styles = [...container.querySelectorAll('style')];
   if (styles.length) {
     const styled = document.createElement('div');
     const name = `core-text-${++lastStyled}`;
     styled.classList.add('core-text-styled', name);
-    styles.forEach(style => (style.textContent = scopeStyles(style.textContent ?? '', '', `.${name}`)));
+    for (const style of styles) {
+      style.textContent = scopeStyles(style.textContent ?? '', '', `.${name}`, withPictures);
+    }
     // One after the other: Safari loses what follows a node that is named twice.
     styled.append(...styles);
     styled.append(...container.childNodes);

@@ -7,14 +7,10 @@ export const OWN_TEXT = '<meta name="generator" content="core-rich-text-editor">
 
 /** Stands before the name of an attribute that was changed, and keeps what it said. */
 const KEPT = 'data-original-';
-const CHANGED = [
-  ...['allow', 'allowfullscreen', 'data', 'fill', 'media', 'poster', 'src', 'srcset', 'stroke', 'style'],
-];
-const ANY_CHANGED = CHANGED.map(name => `[${KEPT}${name}]`).join();
 
 /** What the app puts around elements of a text, and what it adds to them. */
 const WRAPPERS = '.core-adapted-img-container, .core-table-box, .core-text-styled';
-const ADDITIONS = '.core-image-viewer-icon, .core-show-more';
+const ADDITIONS = '.core-foreign-page, .core-image-viewer-icon, .core-show-more';
 
 /**
  * Changes an attribute of a text for the screen only. When the text is copied or edited, it has what its author wrote.
@@ -65,7 +61,7 @@ export function asWritten(page: Element | DocumentFragment, tidy?: (copy: HTMLEl
   restoreFormulas(copy);
   copy.querySelectorAll(ADDITIONS).forEach(element => element.remove());
   copy.querySelectorAll(WRAPPERS).forEach(wrapper => wrapper.replaceWith(...wrapper.childNodes));
-  copy.querySelectorAll(ANY_CHANGED).forEach(restoreAttributes);
+  copy.querySelectorAll('*').forEach(restoreAttributes);
   tidy?.(copy);
 
   return removeFileKeys(restoreNames(copy.innerHTML));
@@ -81,12 +77,14 @@ export function restoreFormulas(copy: ParentNode): void {
 }
 
 function restoreAttributes(element: Element): void {
-  for (const name of CHANGED) {
-    const original = element.getAttribute(KEPT + name);
-    element.removeAttribute(KEPT + name);
+  for (const { name: kept, value: original } of [...element.attributes].filter(({ name }) =>
+    isKeptOriginal(name),
+  )) {
+    const name = kept.slice(KEPT.length);
+    element.removeAttribute(kept);
     if (original) {
       element.setAttribute(name, original);
-    } else if (original === '') {
+    } else {
       element.removeAttribute(name);
     }
   }

@@ -1,4 +1,4 @@
-import { boundElements } from '@components/style/bounded-styles';
+import { keepKnownStyles } from '@components/style/kept-styles';
 import { asWritten, changeForScreen, getOriginal } from '@providers/utils/text/as-written';
 import { cleanToElement } from '@providers/utils/text/clean';
 import { parseInert } from '@providers/utils/text/html';
@@ -88,7 +88,7 @@ function calm(html: string): HTMLElement {
       changeForScreen(element, attribute, name === 'style' ? 'not all' : null);
     }
   }
-  boundElements(content);
+  keepKnownStyles(content);
 
   return content;
 }
