@@ -1,4 +1,5 @@
 import { fromFieldText, toFieldText } from '@providers/utils/text/fields';
+import { getWords } from '@providers/utils/text/html';
 import { replacePluginfileUrls } from '@providers/utils/text/pluginfile';
 import { findEmbeddedFile } from './embedded-files';
 import type { AddonCalendarOfflineEvent } from './providers/offline';
