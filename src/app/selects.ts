@@ -62,6 +62,11 @@ function openBesideFields(select: SelectElement): void {
     };
     this.addEventListener('ionDismiss', closed, { once: true });
     const popover = await open.call(this, event);
+    // The framework leaves the focus on the popover itself, where the arrow keys choose nothing.
+    const choice =
+      popover.querySelector<HTMLElement>('.item-radio-checked ion-radio') ??
+      popover.querySelector<HTMLElement>('ion-radio:not(.radio-disabled)');
+    choice?.focus();
     // The field has moved when a tablet was turned.
     addEventListener('resize', () => void popover.dismiss(), listeners);
 
