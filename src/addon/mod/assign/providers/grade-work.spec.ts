@@ -259,10 +259,16 @@ it('who has written feedback that the site hides goes on with it, until a collea
   const comments = { assignfeedbackcomments_editor: { text, format: 1 } };
   const words = [WITHOUT_NAMES, DENIZ, BIOLOGY, 8, 0, false, 'inmarking', false, {}, comments, true] as const;
   await assigns.submitGradingForm(...words);
+  const readComment = async (): Promise<string | undefined> => {
+    const { feedback, isFeedbackHidden } = (await open(136)).grading;
+    const comment = feedback?.plugins?.find(({ type }) => type === 'comments');
+
+    return isFeedbackHidden ? undefined : comment?.editorfields?.[0].text;
+  };
+  await expect.poll(readComment).toBe(text);
+  await server.control({ clockAhead: 30 });
   await give(WITHOUT_NAMES, DENIZ, 9, { attempt: 0 });
-  const { feedback, isFeedbackHidden } = (await open(136)).grading;
-  const comment = feedback?.plugins?.find(({ type }) => type === 'comments');
-  expect([comment?.editorfields?.[0].text, isFeedbackHidden]).toEqual([text, false]);
+  await expect.poll(readComment).toBe(text);
 
   await server.control({ clockAhead: 60 });
   await give(WITHOUT_NAMES, DENIZ, 9, { attempt: 0, site: colleague });
@@ -454,6 +460,8 @@ describe('a grade for a whole team', () => {
     await open(GROUP_REPORT.cmid, userId);
     isOnline.mockReturnValue(isSent);
     await giveTeam(...given);
+    // The list is read again, and not what is known of each student.
+    await assigns.getAssignmentGrades(GROUP_REPORT.id);
     isOnline.mockReturnValue(!isSent);
     const graded = await open(GROUP_REPORT.cmid, userId);
     const word = { text: '<p>Well drawn.</p>', format: 1 };

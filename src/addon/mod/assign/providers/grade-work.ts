@@ -283,17 +283,9 @@ export class AddonModAssignGradeWork {
       this.assigns.invalidateListParticipantsData(row.assignid, siteId),
     ]);
     const site = await this.sites.getSite(siteId);
-    let reading: Promise<void> | undefined;
-    await readTakenWork(
-      site,
-      getUnreadName(row),
-      row,
-      () => (reading = readNow(() => this.readTaken(row, siteId), CURRENT)),
+    await readTakenWork(site, getUnreadName(row), row, () =>
+      readNow(() => this.readTaken(row, siteId), CURRENT),
     );
-    if ((await this.findAssignment(row, siteId)).teamsubmission) {
-      // If the line breaks before that, the next grade in the team is refused: this one would count as a colleague's.
-      await reading;
-    }
   }
 
   /** Reads what the form shows of a grade, also without a connection. */
