@@ -4,6 +4,11 @@ import { CoreDisplayableError, CoreDomUtilsProvider } from './utils/dom';
 /** What covers a screen part, or stands in its place. */
 const OUT_OF_SIGHT = '.ion-page-hidden, core-ion-tab:not(.core-tab-selected), core-tab:not(.selected)';
 
+/** Whether the user has left the page or tab in which an element stands. */
+export function isLeft(element: Element): boolean {
+  return !!element.closest(OUT_OF_SIGHT);
+}
+
 /** @param text Translation key, for a failure that says nothing itself. */
 export type CoreLoadFailureTeller = (error: CoreDisplayableError, text: string) => void;
 
@@ -17,7 +22,7 @@ export function injectLoadFailureTeller(): CoreLoadFailureTeller {
   const element: HTMLElement = inject(ElementRef).nativeElement;
 
   return (error, text) => {
-    if (!destroyRef.destroyed && !element.closest(OUT_OF_SIGHT)) {
+    if (!destroyRef.destroyed && !isLeft(element)) {
       void domUtils.showErrorModalDefault(error, text, true);
     }
   };

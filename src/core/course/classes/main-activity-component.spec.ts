@@ -14,10 +14,6 @@ class TestView extends CoreCourseModuleMainActivityComponent {
   shown?: string;
   finish!: () => void;
 
-  load(isAsked: boolean): Promise<void> {
-    return this.loadContent(false, true, isAsked);
-  }
-
   protected override async fetchContent(_: boolean, sync: boolean, isAsked: boolean): Promise<void> {
     if (sync) {
       await this.syncFirst(isAsked);
@@ -54,8 +50,8 @@ it('a view waits for a slow line only when its user has asked for that, and show
   const asked = TestBed.runInInjectionContext(() => new TestView());
   const opened = TestBed.runInInjectionContext(() => new TestView());
   vi.useFakeTimers();
-  void asked.load(true);
-  void opened.load(false);
+  void asked.load({ fromStore: true, sync: true, showErrors: true });
+  void opened.load({ fromStore: true, sync: true });
   await vi.advanceTimersByTimeAsync(60_000);
   expect([asked.shown, opened.shown]).toEqual([undefined, 'waiting']);
 
@@ -81,13 +77,13 @@ it('what has come late never stays in place of what was loaded since', async () 
     }
   }
   const view = TestBed.runInInjectionContext(() => new SlowView());
-  const loading = view.load(false);
+  const loading = view.load({ fromStore: true, sync: true });
   onSite = 'changed';
   await loading;
   await settle();
   // Its user has sent something meanwhile.
   onSite = 'sent';
-  await view.load(false);
+  await view.load({ fromStore: true, sync: true });
   expect(shown).toEqual(['stored', 'sent']);
 
   answer();

@@ -1,9 +1,9 @@
 import { Directive, OnInit, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
-import { readToShow } from '@classes/site/reading';
 import { CoreGroupInfo, CoreGroupsProvider } from '@providers/groups';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
+import { CoreOthersNews } from '@providers/others-news';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { AddonModFeedbackProvider } from '../providers/feedback';
@@ -32,6 +32,10 @@ export abstract class AddonModFeedbackPeoplePage<Answer> implements OnInit {
   private page = 0;
   /** Only what was asked for last is shown. */
   private lastRequest = 0;
+  /** Whoever has gone on in the list stays there. */
+  private readonly news = new CoreOthersNews(async () =>
+    this.page ? undefined : this.loadAttempts(this.selectedGroup),
+  );
 
   constructor() {
     reloadWhenSessionIsBack(() => this.refreshFeedback());
@@ -64,7 +68,7 @@ export abstract class AddonModFeedbackPeoplePage<Answer> implements OnInit {
       }
     };
     try {
-      await readToShow(load, async () => (request === this.lastRequest ? load() : undefined));
+      await this.news.show(load, async () => (request === this.lastRequest ? load() : undefined));
     } catch (error: any) {
       if (request === this.lastRequest) {
         this.hasFailed = !this.feedbackLoaded;

@@ -1,6 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, Input, OnInit, QueryList, ViewChild, ViewChildren, inject } from '@angular/core';
-import { readToShow } from '@classes/site/reading';
 import { CoreSyncHold } from '@classes/sync-hold';
 import { CoreFactComponent } from '@components/fact/fact';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
@@ -20,6 +19,7 @@ import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreTimeLeftPipe } from '@pipes/time-left';
 import { CoreEventsProvider } from '@providers/events';
 import { injectLoadFailureTeller } from '@providers/load-failures';
+import { CoreOthersNews } from '@providers/others-news';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -106,6 +106,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
   private readonly syncHold = new CoreSyncHold(AddonModAssignProvider.COMPONENT, this.sync);
   private readonly uploader = inject(CoreFileUploaderHelperProvider);
   private readonly userId = inject(CoreSitesProvider).getCurrentSiteUserId();
+  private readonly news = new CoreOthersNews(() => this.loadData());
   private isWorking = false;
   /** Only what was loaded last is shown. */
   private lastLoad = 0;
@@ -143,6 +144,9 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
   }
 
   ionViewDidEnter(): void {
+    if (this.loaded) {
+      void this.news.look();
+    }
     this.tabs?.ionViewDidEnter();
   }
 
@@ -152,7 +156,8 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
 
   /** Has everything asked anew. What a grader has changed stays in the form. */
   async invalidateAndRefresh(): Promise<void> {
-    this.loaded = false;
+    // Nobody grades what is about to change.
+    this.loaded &&= !this.view?.isGrading;
     const { courseId, moduleId, submitId, blindId, siteId } = this;
     const id = this.view?.assign.id;
     await Promise.allSettled([
@@ -176,7 +181,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
     const load = ++this.lastLoad;
     const isLatest = (): boolean => load === this.lastLoad;
     try {
-      await readToShow(() => this.readData(isLatest));
+      await this.news.show(() => this.readData(isLatest));
     } catch (error) {
       if (isLatest()) {
         this.hasFailed = !this.view;

@@ -61,7 +61,7 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
   override ngOnInit(): void {
     super.ngOnInit();
     this.tagsEnabled = this.tags.areTagsAvailableInSite();
-    void this.loadContent();
+    void this.load({ fromStore: true });
   }
 
   async showToc(): Promise<void> {

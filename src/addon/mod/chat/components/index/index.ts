@@ -26,7 +26,7 @@ export class AddonModChatIndexComponent extends CoreCourseModuleMainActivityComp
 
   override ngOnInit(): void {
     super.ngOnInit();
-    void this.loadContent();
+    void this.load({ fromStore: true });
   }
 
   enterChat(): void {

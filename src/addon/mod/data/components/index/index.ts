@@ -86,6 +86,7 @@ export class AddonModDataIndexComponent
   timeAvailableFromReadable = '';
   timeAvailableToReadable = '';
 
+  protected override readonly showsOthers = true;
   protected override readonly service = inject(AddonModDataProvider);
   protected override readonly syncEventName = AddonModDataSyncProvider.AUTO_SYNCED;
   protected override readonly syncProvider = inject(AddonModDataSyncProvider);
@@ -120,7 +121,7 @@ export class AddonModDataIndexComponent
       this.eventsProvider.on(CoreRatingProvider.RATING_SAVED_EVENT, lookForRatings, this.siteId),
       this.eventsProvider.on(CoreRatingSyncProvider.SYNCED_EVENT, lookForRatings, this.siteId),
     ];
-    void this.loadContent(false, true);
+    void this.load({ fromStore: true, sync: true });
   }
 
   override ngOnDestroy(): void {
@@ -258,10 +259,10 @@ export class AddonModDataIndexComponent
 
   /** The list stays meanwhile: whoever judges one entry after the other goes on where they were. */
   private async showChange(): Promise<void> {
-    await this.refreshContent();
+    await this.load();
     if (this.hasOffline && this.isOnline) {
       // What has got no answer may be there already. Whoever sees it twice deletes one, and both would go.
-      await this.refreshContent(true);
+      await this.load({ sync: true });
     }
   }
 

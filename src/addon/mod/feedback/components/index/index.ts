@@ -63,6 +63,7 @@ export class AddonModFeedbackIndexComponent
   /** The page with which the user goes on. */
   goPage = 0;
 
+  protected override readonly showsOthers = true;
   protected override readonly service = inject(AddonModFeedbackProvider);
   protected override readonly syncEventName = AddonModFeedbackSyncProvider.AUTO_SYNCED;
   protected override readonly syncProvider = inject(AddonModFeedbackSyncProvider);
@@ -80,7 +81,7 @@ export class AddonModFeedbackIndexComponent
 
   override ngOnInit(): void {
     super.ngOnInit();
-    void this.loadContent(false, true);
+    void this.load({ fromStore: true, sync: true });
   }
 
   override ngOnDestroy(): void {
@@ -193,12 +194,7 @@ export class AddonModFeedbackIndexComponent
   }
 
   protected override isRefreshSyncNeeded({ feedbackId }: AddonModFeedbackSyncedData): boolean {
-    const isShown = Number(feedbackId) === this.feedback?.id;
-    if (isShown) {
-      this.scrollToTop();
-    }
-
-    return isShown;
+    return Number(feedbackId) === this.feedback?.id;
   }
 
   private async showSubmitted({
@@ -215,6 +211,6 @@ export class AddonModFeedbackIndexComponent
     if (!offline) {
       void this.courseProvider.checkModuleCompletion(this.courseId!, this.module!.completiondata);
     }
-    await this.showLoadingAndRefresh();
+    await this.load({ cover: true });
   }
 }

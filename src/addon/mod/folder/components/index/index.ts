@@ -43,7 +43,7 @@ export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceCo
       this.loaded = true;
       this.refreshIcon = 'refresh';
     } else {
-      void this.loadContent();
+      void this.load({ fromStore: true });
     }
   }
 

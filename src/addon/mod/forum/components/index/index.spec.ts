@@ -13,6 +13,8 @@ import { AddonModForumIndexComponent } from './index';
 const BIOLOGY = 2;
 const QUESTIONS = { id: 104, instance: 4104, modname: 'forum', name: 'Questions' };
 
+afterEach(() => vi.restoreAllMocks());
+
 it('whoever has gone on in the list stays there when the forum is closed meanwhile', async () => {
   const pages = new TestPages();
   TestBed.inject(AddonModForumModule);
@@ -42,6 +44,35 @@ it('whoever has gone on in the list stays there when the forum is closed meanwhi
   await vi.waitUntil(() => !view.canAddDiscussion, 10_000);
   await settle(200);
   expect(view.discussions).toHaveLength(length);
+});
+
+it('whoever comes back to the list sees what others have written, and stays where they were', async () => {
+  const pages = new TestPages();
+  TestBed.inject(AddonModForumModule);
+  const server = new TestServer();
+  await logIn('student', server);
+  const params = { module: QUESTIONS, courseId: BIOLOGY };
+  const { componentInstance: view } = await pages.open(
+    AddonModForumIndexComponent,
+    params,
+    ({ loaded }) => loaded,
+  );
+  await view.fetchMoreDiscussions();
+  const { length } = view.discussions;
+  const subject = 'Who has my coat?';
+  const discussion = {
+    forumid: QUESTIONS.instance,
+    groupid: 11,
+    subject,
+    message: 'It is red.',
+    options: [],
+  };
+  await server.control({ meanwhile: [{ by: 'teacher', calls: ADD_DISCUSSION, with: discussion }] });
+  const { now } = performance;
+  vi.spyOn(performance, 'now').mockImplementation(() => now.call(performance) + 60_000);
+  view.ionViewDidEnter();
+  await vi.waitUntil(() => view.discussions.some(one => one.subject === subject), 10_000);
+  expect([view.loaded, view.discussions.length >= length]).toEqual([true, true]);
 });
 
 it.each([

@@ -4,7 +4,6 @@ import { IonContent } from '@ionic/angular/ion-content';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { TranslateService } from '@ngx-translate/core';
 import { CoreGradualList } from '@classes/gradual-list';
-import { readToShow } from '@classes/site/reading';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
@@ -25,6 +24,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { CoreOthersNews } from '@providers/others-news';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -166,6 +166,7 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
       ),
     ),
   ];
+  private readonly news = new CoreOthersNews(() => this.load());
   private isViewLogged = false;
   private lastLoad = 0;
 
@@ -200,6 +201,9 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
   }
 
   ionViewDidEnter(): void {
+    if (this.discussionLoaded) {
+      void this.news.look();
+    }
     this.events.trigger(AddonModForumProvider.VIEW_DISCUSSION_EVENT, this.describePlace(), this.siteId);
   }
 
@@ -295,7 +299,7 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
     const load = ++this.lastLoad;
     const isLatest = (): boolean => load === this.lastLoad;
     try {
-      await readToShow(() => this.readAndShow(isRefresh, isLatest));
+      await this.news.show(() => this.readAndShow(isRefresh, isLatest));
     } catch (error) {
       if (isLatest()) {
         this.hasFailed = !this.startingPost;

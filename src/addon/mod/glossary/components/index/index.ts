@@ -49,6 +49,8 @@ interface EntryList {
 
 /** An entry in its place. */
 interface EntryRow {
+  /** An entry stands in each of its categories. */
+  key: string;
   entry: AddonModGlossaryEntry;
   /** HTML: what stands above it. */
   divider?: string;
@@ -92,6 +94,7 @@ export class AddonModGlossaryIndexComponent
   loadMoreError = false;
   loadingMessage?: string;
 
+  protected override readonly showsOthers = true;
   protected override readonly service = inject(AddonModGlossaryProvider);
   protected override readonly syncEventName = AddonModGlossarySyncProvider.AUTO_SYNCED;
   protected override readonly syncProvider = inject(AddonModGlossarySyncProvider);
@@ -137,7 +140,7 @@ export class AddonModGlossaryIndexComponent
         }),
       ),
     ];
-    void this.loadContent(false, true);
+    void this.load({ fromStore: true, sync: true });
   }
 
   override ngOnDestroy(): void {
@@ -205,10 +208,10 @@ export class AddonModGlossaryIndexComponent
     if (!this.glossary || glossaryId !== this.glossary.id) {
       return;
     }
-    await this.showLoadingAndRefresh(false);
+    await this.load();
     if (this.hasOffline && this.isOnline) {
       // What has got no answer may be there already. Whoever changed it here would add another one.
-      await this.refreshContent(true);
+      await this.load({ sync: true });
     }
     await this.courseProvider
       .checkModuleCompletion(this.courseId!, this.module?.completiondata)
@@ -216,7 +219,7 @@ export class AddonModGlossaryIndexComponent
   }
 
   protected override async fetchContent(refresh: boolean, sync: boolean, showErrors: boolean): Promise<void> {
-    const count = this.countParts(refresh, sync);
+    const count = this.countParts(refresh);
     const load = count ? ++this.lastLoad : this.lastLoad;
     const glossary = await readBeforeNo(
       () => this.service.getGlossary(this.courseId!, this.module!.id),
@@ -252,8 +255,8 @@ export class AddonModGlossaryIndexComponent
   }
 
   /** How much of the list is loaded: nobody who reads further down must find themselves at its beginning. */
-  private countParts(refresh: boolean, sync: boolean): number {
-    if (!this.loaded || sync) {
+  private countParts(refresh: boolean): number {
+    if (!this.loaded) {
       return 1;
     }
 
@@ -284,7 +287,7 @@ export class AddonModGlossaryIndexComponent
     this.list = list;
     this.loadingMessage = this.translate.instant(loadingMessage);
     void this.domUtils.scrollToTop(this.content?.nativeElement);
-    await this.showLoadingAndFetch();
+    await this.load({ fromStore: true, cover: true });
   }
 
   private readPart({ mode, query }: EntryList, from: number): Promise<AddonModGlossaryEntriesAnswer> {
@@ -321,11 +324,12 @@ export class AddonModGlossaryIndexComponent
   private addPart(entries: AddonModGlossaryEntry[], count: number): void {
     const { mode, query } = this.list!;
     const getKey = ({ id, categoryname }: AddonModGlossaryEntry): string => `${id}:${categoryname}`;
-    const known = new Set(this.entries.map(({ entry }) => getKey(entry)));
+    const known = new Set(this.entries.map(({ key }) => key));
     // New entries move others from one part to the next.
     for (const entry of entries.filter(one => !known.has(getKey(one)))) {
       const previous = this.entries.at(-1)?.entry;
       this.entries.push({
+        key: getKey(entry),
         entry,
         divider: query ? undefined : this.dividers.getDivider(mode, entry, previous),
       });

@@ -47,7 +47,7 @@ export class AddonModImscpIndexComponent extends CoreCourseDownloadedResourceCom
 
   override ngOnInit(): void {
     super.ngOnInit();
-    void this.loadContent();
+    void this.load({ fromStore: true });
   }
 
   async showToc(): Promise<void> {

@@ -97,7 +97,7 @@ export class AddonModLessonIndexComponent
   override ngOnInit(): void {
     super.ngOnInit();
     this.selectedTab = this.action === 'report' ? 1 : 0;
-    void this.loadContent(false, true);
+    void this.load({ fromStore: true, sync: true });
   }
 
   override ngOnDestroy(): void {
@@ -110,7 +110,7 @@ export class AddonModLessonIndexComponent
     this.tabs?.ionViewDidEnter();
     if (this.hasPlayed) {
       this.hasPlayed = false;
-      void this.showLoadingAndRefresh(true);
+      void this.load({ cover: true, sync: true });
     }
   }
 
@@ -147,7 +147,7 @@ export class AddonModLessonIndexComponent
       await this.lessons.storePassword(lesson!.id, typedPassword, siteId);
       this.typedPassword = '';
       // What was done on the device may have waited for it.
-      await this.showLoadingAndFetch(false, true);
+      await this.load({ fromStore: true, cover: true, sync: true });
     } catch (error) {
       void this.domUtils.showErrorModalDefault(error, 'addon.mod_lesson.errorgetlesson', true);
     } finally {
@@ -219,7 +219,7 @@ export class AddonModLessonIndexComponent
     this.showSpinner = status === 'downloading';
     if (hasEnded && this.askPassword) {
       // It was typed for the download.
-      void this.showLoadingAndFetch();
+      void this.load({ fromStore: true, cover: true });
     }
   }
 

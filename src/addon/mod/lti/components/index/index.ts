@@ -21,7 +21,7 @@ export class AddonModLtiIndexComponent extends CoreCourseModuleMainActivityCompo
 
   override ngOnInit(): void {
     super.ngOnInit();
-    void this.loadContent();
+    void this.load({ fromStore: true });
   }
 
   async launch(): Promise<void> {

@@ -35,7 +35,7 @@ export class AddonModPageIndexComponent extends CoreCourseDownloadedResourceComp
   override ngOnInit(): void {
     super.ngOnInit();
     this.canGetPage = this.service.isGetPageWSAvailable();
-    void this.loadContent();
+    void this.load({ fromStore: true });
   }
 
   protected override fetchContent(refresh: boolean): Promise<void> {

@@ -40,7 +40,7 @@ export class AddonModResourceIndexComponent extends CoreCourseDownloadedResource
   override ngOnInit(): void {
     super.ngOnInit();
     this.canGetResource = this.service.isGetResourceWSAvailable();
-    void this.loadContent();
+    void this.load({ fromStore: true });
   }
 
   async open(): Promise<void> {

@@ -139,7 +139,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
 
   override async ngOnInit(): Promise<void> {
     super.ngOnInit();
-    await this.loadContent(false, true);
+    await this.load({ fromStore: true, sync: true });
     this.canSkip = false;
     if (this.skip) {
       await this.open();
@@ -160,7 +160,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
       setTimeout(() => {
         this.dataSentObserver?.off();
         if (!this.isDestroyed) {
-          void this.showLoadingAndRefresh(true, false);
+          void this.load({ cover: true, sync: true });
         }
       }, PLAYER_END);
     }

@@ -41,7 +41,7 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
   override ngOnInit(): void {
     super.ngOnInit();
     this.canGetUrl = this.service.isGetUrlWSAvailable();
-    void this.loadContent();
+    void this.load({ fromStore: true });
   }
 
   async go(): Promise<void> {

@@ -85,6 +85,7 @@ export class AddonModWikiIndexComponent
   pageWarning = '';
   tagsEnabled = false;
 
+  protected override readonly showsOthers = true;
   protected override readonly service = inject(AddonModWikiProvider);
   protected override readonly syncEventName = AddonModWikiSyncProvider.AUTO_SYNCED;
   protected override readonly syncProvider = inject(AddonModWikiSyncProvider);
@@ -132,7 +133,7 @@ export class AddonModWikiIndexComponent
         this.siteId,
       ),
     ];
-    await this.loadContent(false, true);
+    await this.load({ fromStore: true, sync: true });
     if (this.action === 'map' && this.currentPage) {
       await this.openMap();
     }
@@ -147,7 +148,7 @@ export class AddonModWikiIndexComponent
     super.ionViewDidEnter();
     if (this.hasEdited) {
       this.hasEdited = false;
-      void this.showLoadingAndRefresh(true, false);
+      void this.load({ sync: true });
     }
   }
 
@@ -298,7 +299,7 @@ export class AddonModWikiIndexComponent
 
   private changedElsewhere(isHere: boolean): void {
     if (isHere) {
-      void this.showLoadingAndRefresh(false);
+      void this.load();
     }
   }
 

@@ -4,7 +4,6 @@ import { FormsModule } from '@angular/forms';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { CorePageForm } from '@classes/page-form';
-import { readToShow } from '@classes/site/reading';
 import { CoreSyncHold } from '@classes/sync-hold';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
@@ -13,6 +12,7 @@ import { CoreTextContextDirective } from '@directives/text-context';
 import { CoreEventsProvider } from '@providers/events';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { CoreOthersNews } from '@providers/others-news';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { promiseFails } from '@providers/utils/async';
@@ -118,6 +118,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
   private isViewLogged = false;
   /** Only what was asked for last is shown. */
   private lastLoad = 0;
+  private readonly news = new CoreOthersNews(() => this.fetchSubmissionData());
 
   constructor() {
     reloadWhenSessionIsBack(() => this.refreshAllData());
@@ -164,7 +165,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
     const load = ++this.lastLoad;
     const isLatest = (): boolean => load === this.lastLoad;
     try {
-      await readToShow(() => this.readSubmissionData(isLatest));
+      await this.news.show(() => this.readSubmissionData(isLatest));
     } catch (error) {
       if (isLatest() && !this.form.isOver) {
         this.tellLoadFailure(error, 'addon.mod_workshop.errorloadsubmission');

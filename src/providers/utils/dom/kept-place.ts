@@ -1,0 +1,24 @@
+/** Frames until new rows have their height: their texts are filtered first. */
+const FRAMES = 20;
+
+/**
+ * Changes a list while somebody reads it: what they look at stays where it is, and new rows above come in out of sight. At the top
+ * of the list they see those. Most browsers do so by themselves, but not Safari.
+ *
+ * @param element The list, or something around it.
+ */
+export async function keepPlace(element: HTMLElement, change: () => Promise<unknown>): Promise<void> {
+  const content = element.closest('ion-content') ?? element.querySelector('ion-content');
+  const scroller = CSS.supports('overflow-anchor', 'auto') ? undefined : await content?.getScrollElement();
+  const { left = 0, top = 0, width = 0 } = scroller?.getBoundingClientRect() ?? {};
+  const row = scroller?.scrollTop ? document.elementFromPoint(left + width / 2, top + 1) : undefined;
+  const getPlace = (): number => row!.getBoundingClientRect().top + scroller!.scrollTop;
+  let place = row ? getPlace() : 0;
+  await change();
+  for (let frame = 0; row?.isConnected && frame < FRAMES; frame++) {
+    await new Promise(requestAnimationFrame);
+    const moved = getPlace() - place;
+    scroller!.scrollTop += moved;
+    place += moved;
+  }
+}
