@@ -32,7 +32,7 @@ export interface AddonModAssignAssignmentRecord extends CoreCourseActivityRecord
   introattachments?: CoreWSFile[];
   allowsubmissionsfromdate: number;
   duedate: number;
-  /** Nobody can submit after it. */
+  /** Submissions aren't accepted after it. */
   cutoffdate: number;
   /** Whether a submission is a draft until its author submits it for grading. */
   submissiondrafts: Flag;
@@ -146,7 +146,7 @@ export interface AddonModAssignGradeRecord {
   attemptnumber: number;
   timecreated: number;
   timemodified: number;
-  /** Whoever gave it; 0 or absent where the site doesn't tell. */
+  /** The id of the grader; 0 or absent where the site doesn't tell. */
   grader?: number;
   /** A number with decimals; -1 or empty for none. The place in the scale, from 1, where there is one. */
   grade: string | null;
@@ -172,7 +172,7 @@ export interface AddonModAssignGradingSummaryRecord {
 
 /** What a site tells of one user's submission. */
 export interface AddonModAssignSubmissionStatusRecord {
-  /** Absent for who can't submit. */
+  /** Absent for users who can't submit. */
   lastattempt?: AddonModAssignAttemptRecord;
   /** That to the last attempt. Absent until it is graded, and the student may see it. */
   feedback?: AddonModAssignFeedbackRecord;

@@ -42,9 +42,9 @@ export interface AddonModScormRecord extends CoreCourseActivityRecord {
   maxgrade?: number;
   /** One of the `SCORM_FORCEATTEMPT_…` values. */
   forcenewattempt?: number;
-  /** Whether nobody can browse it without a grade. */
+  /** Whether it can't be browsed without a grade. */
   hidebrowse?: number | boolean;
-  /** Whether nobody can enter it any more after the last attempt. */
+  /** Whether it can't be opened any more after the last attempt. */
   lastattemptlock?: number | boolean;
   displayattemptstatus?: number;
   displaycoursestructure?: number | boolean;

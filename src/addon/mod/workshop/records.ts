@@ -109,7 +109,7 @@ export interface AddonModWorkshopFieldValues {
 export interface AddonModWorkshopAssessmentInput {
   /** HTML. */
   feedbackauthor: string;
-  /** Only from those who can allocate submissions. */
+  /** Only sent by users who can allocate submissions. */
   weight?: number;
   /** The values of the strategy, by their names and the indexes of the dimensions. */
   [name: `${string}__idx_${number}`]: string | number;

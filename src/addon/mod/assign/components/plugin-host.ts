@@ -16,7 +16,7 @@ import type {
 } from '../site-functions';
 import { AddonModAssignPluginTextComponent } from './plugin-text/plugin-text';
 
-/** How long whoever saves waits for a part that still loads, in milliseconds. */
+/** How long saving waits for a part that still loads, in milliseconds. */
 const PATIENCE = 10_000;
 /** How often it is looked at meanwhile, in milliseconds. */
 const PACE = 50;
@@ -84,7 +84,7 @@ export abstract class AddonModAssignPluginHost implements OnInit, CoreTextContex
     void this.load();
   }
 
-  /** For whoever saves a form that still loads. Fails with what there is to say when this part can't be read. */
+  /** Call it before saving a form that may still load. Fails with a message for the user when this part can't be read. */
   async whenReady(): Promise<void> {
     for (let waited = 0; !this.isReady; waited += PACE) {
       if (this.hasFailed || this.dynamicComponent?.instance?.hasFailed || waited >= PATIENCE) {

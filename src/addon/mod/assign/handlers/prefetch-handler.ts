@@ -104,7 +104,7 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityPrefetchHan
     const [participants] = await Promise.all([
       this.helper.getParticipants(assign, 0, true, siteId),
       this.assigns.getSubmissions(id, true, siteId),
-      // Only who was graded without having handed in is known from there.
+      // Without it, the copy only lacks participants who were graded without having handed in.
       this.assigns.getAssignmentGrades(id, true, siteId).catch(() => undefined),
       isBlind(assign)
         ? this.assigns.getAssignmentUserMappings(id, true, siteId).catch(ignoreRefusal)
@@ -154,13 +154,13 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityPrefetchHan
     const graded = this.helper.completeSubmission(assign, submission, userId ?? 0);
     await allPromises([
       this.addFiles(await this.getStatusFiles(assign, status, siteId), cmid, siteId),
-      // Whoever grades may not see the gradebook.
+      // Some graders may not see the gradebook.
       this.grades.getGradeItems(course, userId, undefined, siteId, true).catch(ignoreRefusal),
       assign.teamsubmission && this.groups.getActivityAllowedGroups(cmid, userId, siteId, true),
       ...(submission?.plugins ?? []).map(plugin =>
         this.submissionPlugins.prefetch(assign, submission!, plugin, siteId),
       ),
-      // Who has handed in on paper gets feedback too.
+      // There can be feedback without a submission, for work on paper.
       ...(status.feedback?.plugins ?? []).map(plugin =>
         this.feedbackPlugins.prefetch(assign, graded, plugin, siteId),
       ),

@@ -50,7 +50,7 @@ export function getWrittenText(pluginData: AddonModAssignSavePluginData): string
 
 /**
  * Whether a submission on the site is what was sent from here. Where only what the site has was submitted for grading, its
- * state tells. Of what plugins of a site hold, nobody knows.
+ * state tells. The contents of the site's own plugins can't be compared.
  *
  * @param isExact Whether the text has to have the same markup too. Sites may tidy that up.
  */

@@ -321,7 +321,7 @@ export class AddonModAssignGradeWork {
         ? this.assigns.getSubmissionStatusToEdit(assignid, userid, siteId)
         : this.assigns.getSubmissionStatus(assignid, userid, 0, false, false, siteId),
       this.course.getModuleBasicGradeInfo(cmid, siteId).catch(ignoreRefusal),
-      // Whoever grades may not see the gradebook.
+      // Some graders may not see the gradebook.
       this.gradebook.getGradeItems(courseid, userid, undefined, siteId).catch(ignoreRefusal),
       markingworkflow || applytoall
         ? this.assigns.getAssignmentGrades(assignid, false, siteId).catch(ignoreRefusal)

@@ -201,7 +201,7 @@ export class AddonModAssignGradingReader {
     return points;
   }
 
-  /** Whoever grades may not see the gradebook. */
+  /** Some graders may not see the gradebook. */
   private getItems(
     courseId: number,
     moduleId: number,
@@ -212,7 +212,7 @@ export class AddonModAssignGradingReader {
     const read = (): Promise<CoreGradesModuleItem[]> =>
       this.gradebook.getGradeModuleItems(courseId, moduleId, userId, undefined, siteId);
 
-    // Whoever grades sees beside the form what a colleague has given since.
+    // Graders have to see beside the form what a colleague has given since.
     return readBeforeNo(read, () => !isGrading).catch((error): CoreGradesModuleItem[] => {
       if (isWebServiceError(error)) {
         return [];

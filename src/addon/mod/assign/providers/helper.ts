@@ -222,7 +222,7 @@ export class AddonModAssignHelperProvider {
   ): AddonModAssignSubmissionRecord & { plugins: AddonModAssignPluginData[] } {
     return {
       ...(submission ?? this.createEmptySubmission()),
-      // That of a team belongs to nobody, but its files on the device do.
+      // The submission of a team has no user, but its files on the device need one.
       userid: submission?.userid || userId,
       plugins: submission?.plugins ?? this.getPluginsEnabled(assign, 'assignsubmission'),
     };

@@ -23,7 +23,7 @@ export async function keepHiddenFeedback(
   await site.setLocalSiteConfig(getName(place), JSON.stringify({ time, plugindata: all }));
 }
 
-/** @param time When the site got its last grade. After somebody else's, nobody knows what feedback there is. */
+/** @param time When the site got its last grade. If somebody else gave it, the feedback isn't known. */
 export async function getHiddenFeedback(
   site: CoreSite,
   place: AddonModAssignWorkPlace,

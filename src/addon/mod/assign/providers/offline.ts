@@ -253,7 +253,7 @@ export class AddonModAssignOfflineProvider {
     }));
   }
 
-  /** What the site has by now counts as known to who gives it. */
+  /** The grader counts as knowing what the site has now. */
   async submitGradingForm(
     assignId: number,
     userId: number,

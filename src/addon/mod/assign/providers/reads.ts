@@ -140,7 +140,7 @@ export abstract class AddonModAssignReads {
     return this.readStatus(assignId, userId, groupId, isBlind, ignoreCache ? FRESH : {}, siteId);
   }
 
-  /** The same for whoever changes the texts: as they were written, and as the site has them now. In `readNow`, it is asked once. */
+  /** The same for a form that changes the texts: as they were written, and as the site has them now. In `readNow`, it is asked once. */
   getSubmissionStatusToEdit(
     assignId: number,
     userId?: number,

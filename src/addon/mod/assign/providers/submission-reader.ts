@@ -200,7 +200,7 @@ export class AddonModAssignSubmissionReader {
     const hasEdits = !!waiting && Object.keys(waiting.plugindata).length > 0;
     const submission = getSubmissionObjectFromAttempt(assign, lastattempt);
     const whole = this.helper.completeSubmission(assign, submission, userId);
-    // Whoever has begun with a connection can also end without one.
+    // Text that was read with a connection stays editable without one.
     const plugins = whole.plugins.map(plugin => ({ ...plugin, isAsWritten }));
     const userSubmission = { ...whole, plugins };
 

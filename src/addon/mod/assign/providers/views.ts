@@ -154,7 +154,7 @@ export interface AddonModAssignGradingView {
 }
 
 export interface AddonModAssignGradeForm {
-  /** "simple" for points or a scale. Empty for who doesn't grade. */
+  /** "simple" for points or a scale. Empty for users who don't grade. */
   method: string;
   /** Each item stands at the place of its value. The first one is for no grade. */
   scale?: CoreGradesMenuItem[];
@@ -241,6 +241,6 @@ export interface AddonModAssignSubmissionList {
   groupId: number;
   /** One for each participant, by name; those without by their numbers. */
   submissions: AddonModAssignSubmissionRow[];
-  /** Whether nobody is missing: some may be in no group that the grader sees. */
+  /** Whether the list is complete. Some participants may be in no group that the grader sees. */
   haveAllParticipants: boolean;
 }

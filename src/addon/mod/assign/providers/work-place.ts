@@ -17,7 +17,7 @@ import {
 export interface AddonModAssignWorkPlace {
   assignid: number;
   courseid: number;
-  /** Whoever hands in, or is graded. */
+  /** The user who hands in, or is graded. */
   userid: number;
 }
 

@@ -236,7 +236,7 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityPrefetchHand
       this.scorms.getScos(id, undefined, true, siteId),
       this.scorms.getAccessInformation(id, false, siteId),
     ]);
-    // Who hasn't begun sees the items as of attempt 0.
+    // Before the first attempt, the items are those of attempt 0.
     const attempts = online.length ? online : [0];
     await Promise.all(
       attempts.map(attempt => this.scorms.getScormUserData(id, attempt, scos, false, true, siteId)),

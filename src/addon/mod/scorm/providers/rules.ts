@@ -97,7 +97,7 @@ export function determineAttemptAndMode(
   return { mode: incomplete ? MODENORMAL : MODEREVIEW, attempt, newAttempt: isWanted };
 }
 
-/** -1 where nobody knows how many were made. */
+/** -1 where the number of attempts isn't known. */
 export function countAttemptsLeft({ maxattempt }: AddonModScormRecord, made: number | string): number {
   if (!maxattempt) {
     return Number.MAX_VALUE;

@@ -103,7 +103,7 @@ export class AddonModScormProvider extends AddonModScormReads {
     return timeclose > 0 && timeclose < this.timeUtils.timestamp();
   }
 
-  /** Bytes; -1 where nobody knows. */
+  /** Bytes; -1 where it isn't known. */
   async calculateScormSize(scorm: AddonModScormRecord): Promise<number> {
     return scorm.packagesize || this.ws.getRemoteFileSize(getPackageUrl(scorm));
   }
@@ -203,7 +203,7 @@ export class AddonModScormProvider extends AddonModScormReads {
       : translate('core.percentagenumber', { $a: writeNumber(roundToDecimals(percentage, 2), translate) });
   }
 
-  /** Where the grade comes from. Empty where nobody knows. */
+  /** Which attempts or parts the grade comes from. Empty for an unknown method. */
   getScormGradeMethod(scorm: AddonModScormRecord): string {
     const key = getGradeMethodKey(scorm);
 

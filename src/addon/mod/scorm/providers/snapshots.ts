@@ -7,12 +7,12 @@ import type {
   AddonModScormValues,
 } from '../records';
 
-/** What whoever only looks at an attempt leaves in it. */
+/** The elements that change when an attempt is only opened. */
 const TRACES = [START_TIME, TOTAL_TIME, EXIT];
 
 /**
- * Whether two records of an attempt say the same. Only elements with a dot in their names count: nobody else tracks any. Nor
- * does a SCO of which nothing was tracked.
+ * Whether two records of an attempt say the same. Only elements with a dot in their names count: others aren't tracked. Nor
+ * does a SCO of which nothing was tracked count.
  */
 export function snapshotEquals(snapshot: AddonModScormSnapshot, userData: AddonModScormSnapshot): boolean {
   const isIn = (one: AddonModScormSnapshot, other: AddonModScormSnapshot): boolean =>
@@ -26,8 +26,8 @@ export function snapshotEquals(snapshot: AddonModScormSnapshot, userData: AddonM
 }
 
 /**
- * Whether nobody else has changed an attempt on the site. What this device has sent may be there or not, and who has only looked
- * at it elsewhere has left nothing but traces.
+ * Whether nobody else has changed an attempt on the site. What this device has sent may be there or not, and elements that
+ * change when it is only opened don't count.
  *
  * @param work What matters of it, by the ids of the SCOs. The others may have gone on. All of it when absent.
  * @param unsent What the device has yet to send. It takes nothing away where the site has the same, or a lower status.

@@ -239,7 +239,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         throw error;
       }
 
-      // Whoever may no longer see the package hears so when the attempts are sent.
+      // If the user may no longer see the package, sending the attempts will say so.
       return waiting.map(row => ({ row, number: row.attempt, userData: readSnapshot(row) }));
     }
 

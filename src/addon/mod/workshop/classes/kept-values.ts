@@ -19,7 +19,7 @@ export class AddonModWorkshopKeptValues {
     );
   }
 
-  /** Puts in again what was changed before. What nobody had touched follows the site. */
+  /** Puts in again what was changed before. Untouched values follow the site. */
   restore(values: AddonModWorkshopFieldValues[]): void {
     const { changes } = this;
     values.forEach((value, index) => {

@@ -149,7 +149,7 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityPrefetchH
   ): Promise<AddonModWorkshopAssessmentRecord[]> {
     const received = await inParts(ids, async id => {
       const [assessments] = await Promise.all([
-        // Whoever assesses a submission may not see what others say of it.
+        // A reviewer may not see the assessments by others.
         this.workshops.getSubmissionAssessments(workshopId, id, false, true, siteId).catch(ignoreRefusal),
         // Nor perhaps the submission, after a change of groups.
         this.workshops.getSubmission(workshopId, id, false, true, siteId).catch(ignoreRefusal),
@@ -187,7 +187,7 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityPrefetchH
     );
   }
 
-  /** Whoever changes something begins with the texts as they were written. */
+  /** Forms need the texts as they were written. */
   private async prefetchForms(
     workshopId: number,
     submissions: AddonModWorkshopSubmissionRecord[],

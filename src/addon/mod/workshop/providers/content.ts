@@ -59,7 +59,7 @@ export function isSubmissionJudged(
   );
 }
 
-/** What a teacher sees of a submission who is about to judge it. */
+/** What a teacher has seen of a submission before grading it. If it differs later, somebody has changed it. */
 export function getSeenSubmission({
   timemodified = 0,
   feedbackauthor = '',
@@ -107,7 +107,7 @@ export function isAssessmentJudged(
   );
 }
 
-/** What a teacher sees of an assessment who is about to judge it. */
+/** What a teacher has seen of an assessment before grading it. If it differs later, somebody has changed it. */
 export function getSeenAssessment({
   timemodified = 0,
   feedbackreviewer = '',

@@ -187,7 +187,7 @@ export class AddonModWorkshopHelperProvider {
       title: await this.textUtils.treatMultilangTags(fromFieldText(edit.title)),
       content: replacePluginfileUrls(edit.content, submission?.contentfiles),
       attachmentfiles: await this.getSubmissionFilesFromOfflineFilesObject(edit, siteId),
-      // What somebody else has changed since hasn't been seen by whoever edits this again.
+      // The time of the version that the user knows: later changes by others haven't been seen.
       timemodified: edit.onlinetimemodified || undefined,
       offline: true,
       deleted,

@@ -54,7 +54,7 @@ const FOR_FORM: CoreSiteRequestPreSets = { ...AS_WRITTEN, getFromCache: false };
  * `ignoreCache`, only what the site says now will do. Without a site id, it means the current site.
  */
 export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswers {
-  /** The rows of a page of the report. What was downloaded only serves who asks for as many. */
+  /** The rows of a page of the report. Downloaded pages are only found with the same number. */
   static readonly PER_PAGE = 10;
 
   readonly records = new CoreCourseActivityRecords<AddonModWorkshopData>(
@@ -358,7 +358,7 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
     }
   }
 
-  /** @param mode "assessment", or "preview" for a form that nobody fills in. */
+  /** @param mode "assessment", or "preview" for a form that can't be filled in. */
   getAssessmentForm(
     workshopId: number,
     assessmentId: number,

@@ -66,7 +66,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
     );
   }
 
-  /** Who sees everybody's work has a large copy. What they have judged was read anew when the site took that. */
+  /** Teachers have a large copy with everybody's work: don't download it again. What they have graded was read again when it was sent. */
   protected override async renewCopy(
     module: CoreCourseModuleData,
     courseId: number,

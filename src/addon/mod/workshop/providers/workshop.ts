@@ -110,7 +110,7 @@ export class AddonModWorkshopProvider extends AddonModWorkshopWork {
       content: formatTyped(content),
       attachmentsid: '',
     };
-    // Whoever changes what was to be deleted wants to keep it.
+    // A change replaces a waiting deletion: its author wants to keep the submission.
     const { isKept } = await this.submissions.add(row, siteId, attachments, {
       replaced: { ...row, action: 'delete' },
     });

@@ -24,7 +24,7 @@ const REOPEN_METHODS: Readonly<Record<string, string>> = {
   untilpass: 'addon.mod_assign.attemptreopenmethod_untilpass',
 };
 
-/** The grade of a submission with its feedback. Who grades it finds the form for them. */
+/** The grade of a submission with its feedback. Graders get the form to change them. */
 @Component({
   selector: 'addon-mod-assign-grade',
   templateUrl: './grade.html',

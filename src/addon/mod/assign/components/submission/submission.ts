@@ -156,7 +156,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
 
   /** Has everything asked anew. What a grader has changed stays in the form. */
   async invalidateAndRefresh(): Promise<void> {
-    // Nobody grades what is about to change.
+    // Hide the form of a grader until the new state is there.
     this.loaded &&= !this.view?.isGrading;
     const { courseId, moduleId, submitId, blindId, siteId } = this;
     const id = this.view?.assign.id;
@@ -196,7 +196,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
     // Its dates may have been changed.
     void this.assigns.records.renew(courseId, moduleId);
     if (submitId && submitId !== this.userId) {
-      // Whoever grades must not see a grade go that they are about to change.
+      // A synchronisation must not send a waiting grade while it is being changed here.
       await this.syncHold.begin((await this.assigns.getAssignment(courseId, moduleId, false, siteId)).id);
     }
     const view = await this.reader.getSubmission(courseId, moduleId, submitId, blindId, siteId);
@@ -343,7 +343,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
 
   private show(view: AddonModAssignSubmissionView, grading?: AddonModAssignGradingView): void {
     if (!this.view) {
-      // Who can't change it any more comes for the grade.
+      // Authors who can't change their submission any more want to see the grade.
       const isOver = !view.isGrading && !!grading && !view.canEdit;
       this.selectedTab = this.showGrade || isOver ? 1 : 0;
     }

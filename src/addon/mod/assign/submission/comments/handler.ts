@@ -20,7 +20,7 @@ export class AddonModAssignSubmissionCommentsHandler implements AddonModAssignSu
     return true;
   }
 
-  /** There is nothing to edit, which keeps nobody from editing the rest. */
+  /** There is nothing to edit here. `false` would block editing the whole submission. */
   isEnabledForEdit(): boolean {
     return true;
   }

@@ -93,7 +93,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
   incomplete = false;
   /** Whether its user has yet to choose from where the current attempt goes on. */
   isUndecided = false;
-  /** Whether nobody can enter any more: all attempts are finished, and the teacher wants it so. */
+  /** Whether the package can't be opened any more: all attempts are finished, and the teacher has set this. */
   isLocked = false;
   /** The number of the current attempt, where it isn't the last one made. */
   attemptToContinue?: number;
@@ -131,7 +131,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
   /** Whether what was done in the player has reached the site. */
   private dataSent = false;
   private dataSentObserver?: CoreEventObserver;
-  /** Whether the player may open by itself. That happens only with the page: whoever comes back finds the way in. */
+  /** Whether the player may open by itself. Only when the page opens: after a return from the player, the page has to stay. */
   private canSkip = true;
   /** What the site has told last. The page shows it once all is read. */
   private record?: AddonModScormRecord;

@@ -212,7 +212,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
     );
   }
 
-  /** Whether nobody has assessed yet, and this is the form for it. */
+  /** Whether this is the form for a first assessment. */
   get isNew(): boolean {
     return this.canEdit && !!this.filled?.isNew;
   }

@@ -204,7 +204,7 @@ export class AddonModWorkshopIndexComponent
     this.reports.hasFailed = false;
   }
 
-  /** Where somebody who may brings the workshop into another phase. */
+  /** The site's page for switching the phase. Undefined for users who can't. */
   private getSwitchUrl(phase: number): string | undefined {
     const { workshop, access } = this.overview!;
     if (!access.canswitchphase || phase === workshop.phase || !this.externalUrl) {

@@ -88,7 +88,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
 
   readonly module: CoreCourseModuleData = this.params.get('module');
   readonly courseId: number = this.params.get('courseId');
-  /** As whoever opened the page knows it. */
+  /** As the page that opened this one knows it. */
   readonly workshop: AddonModWorkshopData = this.params.get('workshop');
   /** The id of the user's own assessment, when they have come for that. */
   readonly assessmentId = this.getAssessment()?.id;
@@ -205,7 +205,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
       if (assessmentStrategy?.assessmentStrategyLoaded === false) {
         return;
       }
-      // Whoever saves an empty form learns what is missing.
+      // An empty form is sent too, so that its user learns what is missing.
       const isAssessed =
         !!assessmentStrategy &&
         (assessmentStrategy.hasDataChanged() || (!hasChanged && assessmentStrategy.isNew));
