@@ -17,7 +17,7 @@ export interface CoreQuestionData extends CoreQuestionModel {
   type: string;
   /** As shown to the user. Information has none. */
   number?: number;
-  /** As the site shows it, with inputs. Whoever takes it apart works on a copy of the record. */
+  /** As the site shows it, with inputs. Copy the record before you change it. */
   html: string;
   /** Counts the steps that the site has recorded. */
   sequencecheck?: number | string;

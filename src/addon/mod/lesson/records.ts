@@ -39,7 +39,7 @@ export interface AddonModLessonJudgement {
   correctanswer: boolean;
   /** A jump code, or the id of a page. */
   newpageid: number;
-  /** HTML: what is said to whoever gives this answer. */
+  /** HTML: the feedback for this answer. */
   response: string;
   /** HTML: the answer as it is shown to the user. */
   studentanswer: string;
@@ -49,7 +49,7 @@ export interface AddonModLessonJudgement {
   useranswer?: number;
 }
 
-/** What has become of an answer, whoever has judged it. */
+/** The result of an answer, judged by the site or the device. */
 export interface AddonModLessonProcessPageResult {
   /** Where it leads: the id of a page, or `LESSON_EOL`. */
   newpageid: number;

@@ -71,7 +71,7 @@ export interface AddonModLessonPreventReason {
 }
 
 export interface AddonModLessonAccessInfo {
-  /** Empty for whoever may play. */
+  /** Empty if the user may play. */
   preventaccessreasons: AddonModLessonPreventReason[];
   /** Whether the user is one of its teachers. */
   canmanage: boolean;
@@ -120,7 +120,7 @@ export interface AddonModLessonAnswerRecord {
   answer: string;
   /** One of the jump codes, or the id of a page. */
   jumpto: number;
-  /** HTML. What belongs to the answer in a pair; otherwise what is said to whoever gives it. */
+  /** HTML. What belongs to the answer in a pair; otherwise the feedback for it. */
   response: string;
   score: number;
 }
@@ -263,7 +263,7 @@ export interface AddonModLessonParams {
   lessonid: number;
 }
 
-/** For whatever the site only tells those who know the password. */
+/** The parameters of functions that the password protects. */
 export interface AddonModLessonPasswordParams extends AddonModLessonParams {
   password?: string;
 }

@@ -52,7 +52,7 @@ export interface AddonModQuizQuizData extends CoreCourseActivityRecord {
   timeclose?: number;
   /** Seconds after the end in which an attempt can still be handed in. */
   graceperiod?: number;
-  /** "sequential" where nobody can go back. */
+  /** "sequential" where there is no way back. */
   navmethod: string;
   /** How questions treat answers. */
   preferredbehaviour: string;
@@ -61,7 +61,7 @@ export interface AddonModQuizQuizData extends CoreCourseActivityRecord {
   hasquestions?: number;
   allowofflineattempts?: boolean | number;
 
-  // Set before the access rules are asked, by whoever asks them.
+  // Not from the site: set before the access rules are asked.
   /** Milliseconds: when it was last synchronised. */
   syncTime?: number;
   syncTimeReadable?: string;
@@ -107,7 +107,7 @@ export interface AddonModQuizAccessInfo {
   canattempt?: boolean;
   canpreview?: boolean;
   canreviewmyattempts?: boolean;
-  /** Why nobody gets in at the moment. */
+  /** Why the quiz is closed at the moment. */
   preventaccessreasons?: string[];
 
   // Of an attempt.

@@ -46,7 +46,7 @@ export class CoreQuestionOfflineAnswers {
   async save(work: CoreQuestionOfflineWork, siteId = this.sites.getCurrentSiteId()): Promise<void> {
     const slots = Object.keys(work.answers).map(getQuestionSlotFromName);
     const questions = work.questions.filter(({ slot }) => slots.includes(slot));
-    // Whoever calls goes on with the form's answers.
+    // Works on a copy, since the caller still needs the form's answers.
     const answers = withoutButtons(work.answers, questions);
     await this.turns.take(getKey(work.component, work.attemptid, siteId), async () => {
       await this.helper.prepareAnswers(questions, answers, true, siteId);

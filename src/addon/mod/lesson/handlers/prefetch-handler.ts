@@ -150,8 +150,8 @@ export class AddonModLessonPrefetchHandler extends CoreCourseActivityPrefetchHan
   }
 
   /**
-   * Nothing for a lesson of a whole course that the user can't get into: it holds up no others, and nobody is asked for its
-   * password.
+   * Returns undefined for a lesson that the user can't get into, when a whole course is downloaded. The others are downloaded
+   * all the same, without a question for its password.
    */
   private async findEntry(
     lessonId: number,

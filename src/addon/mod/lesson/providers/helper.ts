@@ -104,7 +104,7 @@ export class AddonModLessonHelperProvider {
     return data;
   }
 
-  /** Whoever has just answered a question needn't read it again. */
+  /** The site repeats the question above its feedback. The user has just read it. */
   removeQuestionFromFeedback(html: string): string {
     const element = convertToElement(html);
     removeElement(element, '.generalbox:not(.feedback, .correctanswer)');

@@ -105,7 +105,7 @@ export abstract class AddonModLessonReads extends AddonModLessonStoredAnswers {
   }
 
   /**
-   * Gives a lesson with what only those are told who know its password.
+   * Returns a lesson with the fields that its password protects.
    *
    * @param validatePassword Whether a wrong password is a failure. Otherwise the lesson comes without the rest.
    */
@@ -243,7 +243,7 @@ export abstract class AddonModLessonReads extends AddonModLessonStoredAnswers {
   }
 
   /**
-   * Gives a page as it is played. Whoever shows it of a retake that is played online needs `ignoreCache`: a stored page has an
+   * Gives a page as it is played. Pass `ignoreCache` for a retake that is played online: a stored page has an
    * older score and progress.
    */
   getPageData(

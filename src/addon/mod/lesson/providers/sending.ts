@@ -235,7 +235,7 @@ export abstract class AddonModLessonSending extends AddonModLessonReads {
       : this.translate.instant('addon.mod_lesson.warningretakefinished');
   }
 
-  /** Nobody has written anything on pages without a question. */
+  /** Returns undefined for pages without a question: there is nothing of the user's in them. */
   private async describeAttempt(
     row: AddonModLessonPageAttemptRow,
     siteId: string,

@@ -188,7 +188,7 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
    * asked to.
    *
    * @param waiting The numbers of the retakes of which something waits.
-   * @returns Why it doesn't. Nobody has judged what waits, and so that waits on.
+   * @returns Why it doesn't. The answers weren't refused, so they wait on.
    */
   private async enter(
     accessInfo: AddonModLessonAccessInfo,

@@ -3,7 +3,7 @@ import { FormControl, FormGroup } from '@angular/forms';
 import { PAGE_PARTS } from '@components/page-parts';
 import type { AddonModQuizAttemptRecord, AddonModQuizQuizData } from '../site-functions';
 
-/** Tells when the quiz was last synchronised, and what may get lost of an attempt that goes on. Whoever goes on agrees. */
+/** Tells when the quiz was last synchronised, and what may get lost of an attempt that goes on. Going on means to agree. */
 @Component({
   selector: 'addon-mod-quiz-access-offline-attempts',
   template: `

@@ -80,7 +80,7 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityPrefetchHandl
     };
     await this.prefetchPackage(module, courseId, single, download, siteId);
     if (!hasAttempt) {
-      // What nobody could begin without a connection doesn't count as downloaded.
+      // A quiz that can't be begun without a connection doesn't count as downloaded.
       const status = CoreConstants.NOT_DOWNLOADED;
       await this.filepoolProvider.storePackageStatus(siteId, status, this.component, module.id);
     }
@@ -201,8 +201,8 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityPrefetchHandl
   }
 
   /**
-   * Whether the download gets into an attempt. One that asks nobody begins only the first attempt of a quiz, and none whose
-   * time would run.
+   * Whether the download gets into an attempt. Without questions to the user, it only begins a first attempt, and none with
+   * a time limit.
    */
   private async mayEnter(
     quiz: AddonModQuizQuizData,

@@ -73,7 +73,7 @@ export class AddonModQuizAnswerTexts {
     const attempts = await this.quizzes.getUserAttempts(quiz.id, 'all', true, true, false, siteId);
     const attempt = attempts.find(({ id }) => id === attemptId)!;
     const pages = getPagesOfSlots(attempt.layout, slots);
-    // The device has the pages that its user has seen, also where nobody can go back.
+    // The device has all pages that its user has seen, also in a quiz without a way back.
     const start = { ...attempt, currentpage: 0 };
 
     return this.quizzes.getAllQuestionsData(quiz, start, {}, pages, true, false, siteId);

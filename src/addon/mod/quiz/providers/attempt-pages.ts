@@ -34,7 +34,7 @@ export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
   protected readonly shown = new AddonModQuizShownQuestions();
 
   /**
-   * Gives a page of an attempt. Whoever shows it of an attempt that is played online needs `ignoreCache`: a stored page has
+   * Gives a page of an attempt. Pass `ignoreCache` for an attempt that is played online: a stored page has
    * older answers, which would be sent again.
    */
   async getAttemptData(
@@ -58,7 +58,7 @@ export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
     return data;
   }
 
-  /** The same for whoever answers it. */
+  /** The same for the player, which sends the answers. */
   getPlayedPage(
     attemptId: number,
     page: number,
@@ -115,7 +115,7 @@ export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
     this.shown.giveUpRivals(nameAttempt(attemptId, siteId));
   }
 
-  /** Questions as the site has them now, also those to which nobody can go back. */
+  /** Questions as the site has them now, also on pages that are closed to the user. */
   async readQuestions(
     quiz: AddonModQuizQuizData,
     attempt: AddonModQuizAttemptRecord,
@@ -134,7 +134,7 @@ export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
     return this.getAllQuestionsData(quiz, attempt, preflightData, pages, false, true, siteId);
   }
 
-  /** The same for whoever doesn't show it: what is new on the page that is shown stays new. */
+  /** Reads a page without showing it: unsent answers on the page on the screen still count as new. */
   async readPage(
     attemptId: number,
     page: number,

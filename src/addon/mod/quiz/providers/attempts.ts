@@ -126,7 +126,7 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
 
   /**
    * Takes what is new among the answers of a page that is left, checked or handed in. Fails with `AddonModQuizRivalError`
-   * when somebody has answered the same questions elsewhere; whoever sends them once more insists.
+   * when the same questions were answered on another device. Sending the answers once more replaces those.
    *
    * @param data The answers as the form has them, offline and online, and the button that was pressed.
    * @param finish Whether the user hands the attempt in.
@@ -147,7 +147,7 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
       if (offline) {
         return this.processAttemptOffline(page, true, finish || timeUp);
       }
-      // What the end of time sends is nobody's decision.
+      // At the end of time, the user hasn't decided to replace another device's answer.
       await this.send(page, true, !timeUp, async ready => {
         if (!finish && !timeUp && !Object.keys(ready).length) {
           return;
@@ -304,7 +304,7 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
       const shown = this.shown.find(name, slot);
       if (shown) {
         const held = given.get(slot)!;
-        // Whoever presses one again means it.
+        // A button that is pressed again has to be sent again.
         findButtons(shown.question).forEach(button => delete held[button]);
         shown.noteSent(held, sentAnswers, isStep);
       }
@@ -364,13 +364,13 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
       }
       again ??= read();
       if (!isUnchanged((await again)[slot]?.html ?? html, getAnswersFromHtml(html))) {
-        // Something in it is another each time, whoever answers.
+        // The question differs at every read, so the difference doesn't come from another device.
         continue;
       }
       Object.keys(given).forEach(field => delete ready[field]);
       const isOnlySaved = shown && !getSlots(this.shown.findNew(name, withoutReplaced(given))).length;
       if (isOnlySaved) {
-        // Whoever has answered it since had this answer on the screen.
+        // The other device had this saved answer on its screen, so its answer replaces it.
         shown.saved = undefined;
       } else {
         Object.assign(rivals, given);

@@ -70,7 +70,7 @@ export class AddonModQuizLateAnswers {
       }
     });
     if (!questions && delay <= LEEWAY) {
-      // Nobody may look at it, but it was on its way.
+      // The site doesn't show the attempt. The answers were sent in time, so assume that they arrived.
       return {};
     }
 
@@ -104,7 +104,7 @@ export class AddonModQuizLateAnswers {
       const late = await this.find(quiz, attempt, siteId);
       dropped = late ? await this.findDropped(late, own, preflightData, siteId) : {};
     } catch {
-      // Nobody can say that they have arrived.
+      // The site can't be asked: give them back.
     }
     if (!Object.values(dropped).some(({ answers }) => hasBasicAnswers(answers))) {
       return true;

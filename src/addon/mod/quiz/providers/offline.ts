@@ -177,8 +177,8 @@ export class AddonModQuizOfflineProvider {
   }
 
   /**
-   * Stores answers, the new states of their questions, and that there is something to send: all of it, or nothing. Whoever
-   * calls it does so once at a time for each attempt.
+   * Stores answers, the new states of their questions, and that there is something to send: all of it, or nothing. Don't
+   * call it twice at a time for one attempt.
    *
    * @param questions By slot; at least those that are answered.
    * @param answers As the form has them.

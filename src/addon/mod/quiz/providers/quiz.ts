@@ -61,7 +61,7 @@ const ATTEMPT_STATES: Readonly<Record<string, string>> = {
 };
 
 /**
- * Quizzes, and the attempts at them. Whoever plays an attempt asks `isPlayedOffline` once, and passes the answer on to every
+ * Quizzes, and the attempts at them. The player of an attempt asks `isPlayedOffline` once, and passes the answer on to every
  * call: offline, what is answered goes to the device, and `AddonModQuizSyncProvider` sends it. Without a site id, it means
  * the current site.
  */

@@ -57,7 +57,7 @@ export function quizHasGrades({ grade, sumgrades }: AddonModQuizQuizData): boole
   return grade >= SMALLEST_GRADE && (sumgrades ?? 0) >= SMALLEST_GRADE;
 }
 
-/** Whether nobody can go back to earlier pages. */
+/** Whether there is no way back to earlier pages. */
 export function isNavigationSequential({ navmethod }: AddonModQuizQuizData): boolean {
   return navmethod === 'sequential';
 }

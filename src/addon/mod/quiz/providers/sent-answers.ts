@@ -12,8 +12,8 @@ export interface AddonModQuizSentAnswer {
 const SOURCE = 'addon_mod_quiz_answers';
 
 /**
- * Remembers what the app has sent to questions since their page was read. When the site's word on that gets lost, nobody may
- * take it for an answer of somebody else, also when the app was closed meanwhile. What the device can't note is sent all the
+ * Remembers what the app has sent to questions since their page was read. When the site's reply gets lost, it must not
+ * be taken for another device's answer, also when the app was closed meanwhile. What the device can't note is sent all the
  * same: nothing here fails.
  */
 export class AddonModQuizSentAnswers {

@@ -155,7 +155,7 @@ export function groupAnswers(answers: CoreQuestionAnswers): Map<number, CoreQues
   return groups;
 }
 
-/** What the site had when the writer of some answers to a question began. Nothing where nobody knows. */
+/** What the site had when the writer of some answers to a question began. Undefined where that isn't known. */
 export function readReplaced(own: CoreQuestionAnswers): CoreQuestionAnswers | undefined {
   const replaced = Object.entries(own).find(([name]) => removeQuestionPrefix(name) === REPLACED)?.[1];
 

@@ -166,7 +166,7 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
     }));
   }
 
-  /** Nobody has asked for another attempt. */
+  /** The last parameter: don't begin a new attempt for the download. */
   protected override async downloadAgain(module: CoreCourseModuleData, courseId: number): Promise<void> {
     await this.quizPrefetch.download(module, courseId, undefined, false, false);
   }

@@ -30,7 +30,7 @@ export function getAnswersFromForm(form: HTMLFormElement): Record<string, string
 }
 
 /**
- * What the site's own page would send of a question that nobody touches. Flags are left out: the app doesn't show them, and
+ * What the site's own page would send of an untouched question. Flags are left out: the app doesn't show them, and
  * they may change elsewhere.
  */
 export function getAnswersFromHtml(html: string): Record<string, string> {

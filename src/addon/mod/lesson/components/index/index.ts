@@ -60,7 +60,7 @@ export class AddonModLessonIndexComponent
   lesson?: AddonModLessonRecord;
   /** Why the user can't play. The messages are HTML. */
   preventMessages: AddonModLessonPreventReason[] = [];
-  /** Whether the site wants a password that nobody has given yet. */
+  /** Whether the site wants a password that hasn't been given yet. */
   askPassword = false;
   typedPassword = '';
   canManage = false;

@@ -17,7 +17,7 @@ interface GroupOverview {
   groupInfo: CoreGroupInfo;
   /** 0 for all participants. */
   group: number;
-  /** Absent where nobody has begun. */
+  /** Absent while there are no retakes. */
   overview?: AddonModLessonShownOverview;
 }
 

@@ -255,7 +255,7 @@ export class AddonModLessonPlayerPage implements CoreTextContext, OnInit {
     return limit && clock.toDevice(limit.end);
   }
 
-  /** Whether the time is over. Where nobody knows, the user decides, and the site judges each answer by its own clock. */
+  /** Whether the time is over. Where that isn't known, the user decides, and the site judges each answer by its own clock. */
   private async isOver(): Promise<boolean> {
     const [title, text] = ['core.timesup', 'addon.mod_lesson.gotoendoflesson'].map(key =>
       this.translate.instant(key),
@@ -280,7 +280,7 @@ export class AddonModLessonPlayerPage implements CoreTextContext, OnInit {
     return isOver;
   }
 
-  /** Of the whole time, since the player was opened. Nobody can set this clock, and it never runs too fast. */
+  /** Of the whole time, since the player was opened. Uses `performance.now()`, which can't be set and never runs too fast. */
   private countSecondsLeft(): number {
     const { start, end } = this.begun!.limit!;
 

@@ -131,7 +131,7 @@ export class AddonModLessonUserRetakePage implements OnInit, CoreTextContext {
     try {
       this.lesson = await this.lessons.getLessonById(courseId, lessonId, false, false, siteId);
       const student = await this.reports.getStudent(lessonId, userId, courseId, siteId);
-      // The newest, where nobody has chosen one.
+      // The newest, unless one was chosen.
       const known = student?.attempts.find(attempt => attempt.try === this.retakes.choice);
       const retake = (known ?? student?.attempts.at(-1))?.try;
       if (retake !== undefined) {

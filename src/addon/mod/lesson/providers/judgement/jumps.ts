@@ -25,7 +25,7 @@ const CORRECT_JUMPS = [
   LESSON_EOL,
 ];
 
-/** Nobody sees them: they only lead on. */
+/** These pages aren't shown: they only lead to another one. */
 const PASSED_PAGES = [LESSON_PAGE_ENDOFBRANCH, LESSON_PAGE_CLUSTER, LESSON_PAGE_ENDOFCLUSTER];
 
 export function createPagesIndex(pageList: readonly AddonModLessonPageItem[]): AddonModLessonPagesIndex {
@@ -50,8 +50,8 @@ export function getNewPageId(pageId: number, jumpTo: number, jumps: AddonModLess
 }
 
 /**
- * The page that is shown after a jump. Clusters and the ends of branches only lead on. Whoever gets to a page that isn't there
- * goes on with the next one: no fault in a lesson keeps its learners in it.
+ * The page that is shown after a jump. Clusters and the ends of branches only lead on. If the jump leads to a missing page,
+ * the next one is shown, so that a faulty lesson can be finished.
  */
 export function findShownPage(
   pageId: number,

@@ -17,7 +17,7 @@ export function checkAnswerMatching(
   _pageIndex: AddonModLessonPagesIndex,
   result: AddonModLessonJudgement,
 ): void {
-  // Nobody is asked for a response to one that the teacher has left empty.
+  // Pairs that the teacher has left empty aren't part of the question.
   const items = others.filter(({ answer }) => answer !== '');
   const given = getUserResponseMatching(data);
   const responses = items.map(({ id }) => given[id] ?? '');

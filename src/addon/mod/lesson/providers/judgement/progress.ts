@@ -26,7 +26,7 @@ function findFirstPage(pages: AddonModLessonPagesIndex): AddonModLessonPageRecor
   return all.find(({ id }) => !later.includes(id)) ?? all[0];
 }
 
-/** Counts a page, and gives the id of the next one. Whoever has seen a page of a cluster has seen the cluster. */
+/** Counts a page, and gives the id of the next one. One page of a cluster counts for all of them. */
 export function validPageAndView(
   pages: AddonModLessonPagesIndex,
   { id, qtype, nextpageid }: AddonModLessonPageRecord,

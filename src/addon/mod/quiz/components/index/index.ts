@@ -136,7 +136,7 @@ export class AddonModQuizIndexComponent
       }
     }
     if (wasHandedInHere()) {
-      // Until the site has it, it lets nobody begin another one.
+      // A new attempt can't begin until the site has this one.
       await this.load({ cover: true, sync: true, showErrors: true });
     }
     if (!wasHandedInHere()) {

@@ -120,7 +120,7 @@ export class AddonModQuizAttemptStarter {
     return play;
   }
 
-  /** Whether nobody has taken up the same attempt since. */
+  /** Whether no other player has taken up the same attempt since. */
   isNewest(play: AddonModQuizPlay, siteId: string): boolean {
     return this.newest.get(nameAttempt(play.attempt.id, siteId)) === play;
   }
@@ -134,7 +134,7 @@ export class AddonModQuizAttemptStarter {
   ): Promise<void> {
     await readNow(() => this.quizzes.getUserAttempts(quiz.id, 'all', true, false, false, siteId));
     const questions = await this.prefetchHandler.readAttemptPages(quiz, attempt, preflightData, siteId);
-    // Nobody waits for their files, and one that can't be had keeps nobody from the others.
+    // Their files come in the background, and a missing one doesn't matter.
     void this.prefetchHandler
       .addQuestionFiles(questions, attempt.uniqueid, quiz.coursemodule, siteId)
       .catch(() => undefined);

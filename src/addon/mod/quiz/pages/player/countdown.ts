@@ -85,11 +85,11 @@ export class AddonModQuizCountdown {
     const ask = async (): Promise<boolean | undefined> => (goesOn = await askSite());
     const isOver = !!limit && this.hasCome() && (await clock.isOver(limit, ask, askUser));
     if (!isOver && this.hasCome()) {
-      // The site ends it, or goes on with it. Until it is asked again, nobody knows.
+      // The site ends the attempt, or lets it go on. Don't ask again until then.
       this.quietUntil = performance.now() + (goesOn ? TIME_TO_END : TIME_BETWEEN_QUESTIONS);
     }
     if (!isOver) {
-      // A timer that has ended says nothing any more, also where the end is the same as before: the next look begins another one.
+      // `core-timer` fires once. Clear the end time, so that the next tick starts a new timer.
       this.changed(undefined);
     }
 

@@ -218,7 +218,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     if (this.covered.isBusy) {
       return false;
     }
-    // Whoever has been told of another answer, and goes, doesn't insist on their own.
+    // Leaving after the notice about another device's answer must not overwrite that answer.
     const isTold = this.told?.page === this.questions && isRivalError(this.told.error);
     if (await this.run(() => (isTold ? this.save() : this.sendLast()), 'core.sending')) {
       await this.domUtils.showConfirm(this.translate.instant('addon.mod_quiz.confirmleavequizonerror'));
@@ -247,7 +247,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     if (this.covered.isBusy) {
       return;
     }
-    // A notice would cover the window in which its user is asked for a password. What was shown before is nobody's answer.
+    // A notice would cover the window that asks for a password. Forget the old page, so that it isn't sent again.
     this.loaded = false;
     this.questions = new AddonModQuizPageQuestions();
     const failure = await this.run(async () => {
@@ -400,7 +400,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     this.autoSave.showAutoSaveError(event);
   }
 
-  /** The attempt went on above this page. Where it was handed in there, nobody has asked for another one. */
+  /** The attempt went on in a page above this one. If it was handed in there, leaves: `start` would begin another attempt. */
   private async goOn(): Promise<void> {
     let state: string | undefined;
     await this.run(async () => void (state = await this.readState()));
@@ -409,7 +409,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     await (state && this.quizzes.isAttemptFinished(state) ? this.leave() : this.start());
   }
 
-  /** Where nobody can go back, another device may be further on. */
+  /** In a quiz without a way back, the page may be closed already, because another device is further on. */
   private async loadPageOrLater(page: number): Promise<void> {
     try {
       await this.loadPage(page);
@@ -509,7 +509,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
       if (!isRivalError(error) || !(timeUp || error.isFinal)) {
         throw error;
       }
-      // Nobody can insist any more.
+      // The time is over, so the user can't send them again.
       isTaken = false;
       await this.texts.giveBack(
         { ...attempt!, quizid: quiz!.id, courseid: quiz!.course },
@@ -588,7 +588,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
       return;
     }
     const show = (end?: number): void => {
-      // Whoever saves answers has the same record.
+      // Change the record in place: the automatic saving has the same one.
       Object.assign(this.quiz!, { timelimit: 0, timeclose: end ?? 0, graceperiod: 0 });
       const isShown = end && this.quizzes.shouldShowTimeLeft(rules, attempt, end);
       if (this.endTime !== (isShown ? end : undefined)) {
@@ -659,7 +659,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
 
         return false;
       }
-      // Whoever goes on without a word would insist.
+      // Tell the user: sending again would replace the other device's answer.
       await this.tellRefusal(error);
     }
 

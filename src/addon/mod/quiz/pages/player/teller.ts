@@ -66,7 +66,8 @@ export class AddonModQuizPlayerTeller {
   }
 
   /**
-   * Whoever can't answer a question here hands the attempt in where they can. Gives a translation key, a text, or nothing.
+   * Returns why the attempt shouldn't be handed in here: a question that can't be answered in the app. Returns a translation key, a
+   * text, or nothing.
    *
    * @param unshown Slots of questions that couldn't be shown.
    */
