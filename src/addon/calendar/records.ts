@@ -34,15 +34,18 @@ export type AddonCalendarMonth = AddonCalendarMonthAnswer<AddonCalendarEvent>;
 export type AddonCalendarWeek = AddonCalendarSiteWeek<AddonCalendarEvent>;
 
 /**
- * What of an event on the site can stay as it is while the rest changes. "time" is when it begins and how long it takes, "type" for
- * whom it is.
+ * What of an event on the site can stay as it is while the rest changes. "time" is when it begins and how long it takes, "type"
+ * for whom it is.
  */
 export type AddonCalendarKeptPart = 'name' | 'description' | 'location' | 'time' | 'type';
 
 /** What an event has in each of these parts, as the table for those that wait on the device has it. */
 export type AddonCalendarParts = Record<string, object>;
 
-/** What the form of an event holds. Times are Unix seconds. An event of the site keeps a description and a place that are missing. */
+/**
+ * What the form of an event holds. Times are Unix seconds. An event of the site keeps a description and a place that are
+ * missing.
+ */
 export interface AddonCalendarFormData {
   name: string;
   timestart: number;
@@ -66,7 +69,7 @@ export interface AddonCalendarFormData {
   repeatid?: number | null;
   /** Whether the whole series changes. */
   repeateditall?: boolean | number | null;
-  /** What nobody has changed: the site's own stays, whatever that is by the time when the rest gets there. */
+  /** The parts that the user hasn't changed. They keep the value that they have on the site when the rest is sent. */
   kept?: readonly AddonCalendarKeptPart[];
   /** What its author has seen of the site's event. Where somebody has changed the same since, it is refused. */
   seen?: AddonCalendarParts;

@@ -1,6 +1,6 @@
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 
-/** What messaging tells on the event bus, always for one site. The comments say who raises it. */
+/** The events of messaging, each for one site. The comments say what triggers them. */
 export const MESSAGES_EVENTS = {
   /** The data service, when a site has taken a message, and the open conversation, when it finds new ones. */
   newMessage: 'addon_messages_new_message_event',

@@ -23,7 +23,7 @@ export type {
 
 /** A conversation as it is shown. One that waits for its first message has no id, and little else from the site. */
 export interface AddonMessagesConversation extends Partial<AddonMessagesConversationData> {
-  /** HTML. Null where nobody has written yet. */
+  /** HTML. Null if there are no messages yet. */
   lastmessage?: string | null;
   lastmessagedate?: number | null;
   sentfromcurrentuser?: boolean | null;

@@ -26,7 +26,7 @@ export interface AddonNotificationsGetAnswer {
 
 export interface AddonNotificationsSiteNotification {
   id: number;
-  /** Nobody where it isn't above 0. */
+  /** 0 or less if it doesn't come from a person. */
   useridfrom: number;
   subject: string;
   /** Plain text. Some notifications only have a text for mails. */

@@ -137,8 +137,8 @@ export class AddonCalendarReader {
   }
 
   /**
-   * The types that the user may make events of. Without a connection, those of the site stand for a course that nobody has
-   * asked about.
+   * The types that the user may make events of. Without a connection, those of the site are used for a course whose types
+   * aren't stored.
    */
   async getAllowedTypes(courseId: number | undefined, siteId: string): Promise<Record<string, true>> {
     const common = this.calendar.getAllowedEventTypes(undefined, siteId);

@@ -25,7 +25,7 @@ export const REMINDERS_TABLE = 'addon_calendar_reminders';
 /** The time of a reminder that follows the default time. */
 export const DEFAULT_REMINDER = -1;
 
-/** Seconds after which nobody looks for an event any longer. */
+/** Seconds after which a past event is deleted from the device. */
 const KEPT_FOR = 90 * 86400;
 
 const SITE_SCHEMA: CoreSiteSchema = {
@@ -89,7 +89,7 @@ export abstract class AddonCalendarStoredEvents {
       const rows = read.filter(({ id, data }) => known.get(id) !== data);
       await db.executeBatch(
         rows.flatMap((row): SQLiteDBStatement[] => [
-          // Whoever has deleted it wouldn't like to see it again.
+          // A known event keeps its reminders: the user may have deleted the default one.
           ...(known.has(row.id) ? [] : [insertDefaultReminder(row.id)]),
           db.getSqlInsertQuery(EVENTS_TABLE, { ...row }),
         ]),

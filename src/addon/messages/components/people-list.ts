@@ -48,7 +48,7 @@ export abstract class AddonMessagesPeopleList<T extends AddonMessagesConversatio
     limitFrom => this.readPage(limitFrom),
     error => this.tellLoadFailure(error, 'addon.messages.errorwhileretrievingcontacts'),
   );
-  /** Stands where there is nobody. Translation key. */
+  /** Translation key of what an empty list says. */
   protected abstract readonly emptyMessage: string;
   loaded = false;
   selectedUserId?: number;

@@ -45,7 +45,7 @@ export class AddonMessagesPeoplePages<T extends AddonMessagesConversationMember>
     const fetch = ++this.lastFetch;
     const page = await this.readPage(known.length);
     if (fetch === this.lastFetch) {
-      // Somebody who has come in front moves the others to the next page.
+      // A new person at the top moves others to the next page, where they would come a second time.
       const ids = new Set(known.map(({ id }) => id));
       this.people = [...known, ...(page.members as T[]).filter(({ id }) => !ids.has(id))];
       this.canLoadMore = page.canLoadMore;

@@ -127,7 +127,7 @@ export class AddonMessagesMainMenuHandler implements CoreMainMenuHandler, CoreCr
     }
   }
 
-  // The periodic work. It never fails, and holds nobody up.
+  // The periodic work. It never fails, and doesn't wait for its requests.
 
   async execute(siteId?: string): Promise<void> {
     if (!siteId || this.sites.isCurrentSite(siteId)) {

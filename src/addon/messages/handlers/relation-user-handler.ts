@@ -86,7 +86,7 @@ export abstract class AddonMessagesRelationUserHandler implements CoreUserProfil
   async checkButton(userId: number, data?: CoreUserProfileHandlerData): Promise<void> {
     const update = await this.messages.getStanding(userId).then(
       standing => ({ ...this.describe(standing), hidden: false, spinner: false }),
-      // What nobody knows can't be changed either.
+      // Without the current state, there is nothing to switch.
       () => ({ hidden: true, spinner: false }),
     );
     Object.assign(data ?? {}, update);

@@ -12,7 +12,7 @@ export abstract class AddonMessagesDeletions extends AddonMessagesDiscussions {
    * Deletes a message for one user.
    *
    * @param read Whether it has been read, as 0 or 1, for sites that keep the two apart.
-   * @param userId Who loses it.
+   * @param userId The user for whom it is deleted.
    * @param place Where it stands.
    */
   deleteMessageOnline(

@@ -232,8 +232,8 @@ export abstract class AddonMessagesDiscussions extends AddonMessagesConversation
   }
 
   /**
-   * Reads one list of the messages with anybody until it shows more than a long talk with one. All that is unread is read:
-   * nobody who has written may be missing. Where it ends too early, what was read until then is better than nothing.
+   * Reads one list of the messages with anybody until it shows more than a long talk with one. It goes on until all unread
+   * messages are there, so that no writer is missing. Where it ends too early, what was read until then is better than nothing.
    */
   private async readForAll(
     direction: Direction,

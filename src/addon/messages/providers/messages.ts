@@ -263,7 +263,7 @@ export class AddonMessagesProvider extends AddonMessagesSearch {
     }
     await this.forgetStored(siteId);
     tellMessagesEvent(this.events, 'readChanged', { ...place }, siteId);
-    // Whoever shows the number hears of it.
+    // Updates all places that show the number.
     this.refreshUnreadConversationCounts(siteId).catch(() => undefined);
   }
 

@@ -40,7 +40,7 @@ export abstract class AddonMessagesPeople extends AddonMessagesSending {
 
   // Contacts of sites without conversations.
 
-  /** Who is blocked stands in no other group. */
+  /** Blocked people are in no other group. */
   async getAllContacts(siteId?: string): Promise<AddonMessagesContacts> {
     const site = await this.sites.getSite(siteId);
     const [{ online, offline, strangers }, blocked] = await Promise.all([

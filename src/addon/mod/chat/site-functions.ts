@@ -85,7 +85,7 @@ export interface AddonModChatSessionsParams {
   chatid: number;
   /** 0 for the group of the user. */
   groupid: number;
-  /** Whether also those are wanted in which nobody has answered. */
+  /** Whether to include those in which only one person has written. */
   showall: boolean;
 }
 

@@ -4,7 +4,7 @@ export const LINE_SEP = '|';
 export const MULTICHOICE_TYPE_SEP = '>>>>>';
 /** Before the letter that says how choices stand beside each other. */
 export const MULTICHOICE_ADJUST_SEP = '<<<<<';
-/** Among the options of an item: nobody can choose nothing. */
+/** An option of an item: there is no choice for no answer. */
 export const MULTICHOICE_HIDENOSELECT = 'h';
 /** Between what a choice counts and its text. */
 export const MULTICHOICERATED_VALUE_SEP = '####';

@@ -46,7 +46,7 @@ export interface AddonModForumData {
   maxbytes: number;
   /** Unix seconds; 0 for none. */
   duedate?: number;
-  /** Unix seconds after which nobody can post; 0 for none. */
+  /** Unix seconds after which posts aren't accepted; 0 for none. */
   cutoffdate?: number;
   /** Whether it is told which posts the user has read. */
   istracked?: boolean;

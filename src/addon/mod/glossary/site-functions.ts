@@ -107,7 +107,7 @@ export interface AddonModGlossaryEntry {
   attachment?: boolean | number;
   attachments?: CoreWSFile[];
   tags?: CoreTagItem[];
-  /** 1 once somebody has approved it, or where nobody has to. */
+  /** 1 if it is approved, or needs no approval. */
   approved: boolean | number;
   /** HTML. Only in lists by category, where an entry comes once for each that it is in. */
   categoryname?: string;

@@ -11,7 +11,7 @@ export const VIEW_SURVEY = 'mod_survey_view_survey';
 export const SUBMIT_ANSWERS = 'mod_survey_submit_answers';
 
 export interface AddonModSurveyRecord extends CoreCourseActivityRecord {
-  /** Whether the user has answered it. Nobody can do so twice. */
+  /** Whether the user has answered it. That is only possible once. */
   surveydone: boolean | number;
 }
 

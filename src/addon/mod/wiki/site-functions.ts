@@ -104,7 +104,7 @@ export interface AddonModWikiPageForEditingParams extends AddonModWikiPageParams
   lockonly: 0 | 1;
 }
 
-/** What somebody who changes a page has to know. The site keeps the page from others for some time. */
+/** What the editor of a page needs. The site locks the page for others for some time. */
 export interface AddonModWikiPageForEditing {
   /** HTML, as it was written. Missing where the page is only held. */
   content?: string;

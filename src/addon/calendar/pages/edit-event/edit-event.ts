@@ -281,7 +281,7 @@ export class AddonCalendarEditEventPage implements OnInit {
       this.original ||= this.describe();
       this.error = false;
       if (isFirst) {
-        // Nobody waits for what has changed since.
+        // Update the choices in the background.
         void readNow(() => this.loadChoices()).catch(() => undefined);
       }
     } catch (error) {

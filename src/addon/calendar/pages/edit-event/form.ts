@@ -130,7 +130,7 @@ export function readForm(
   event?: AddonCalendarEvent,
 ): AddonCalendarFormData {
   const { eventtype, duration } = form;
-  // When clocks are set back, an hour comes twice: a time that nobody has changed stays in its own.
+  // When clocks are set back, an hour comes twice. An unchanged time keeps its exact value.
   const readTime = (text: string, known = 0): number =>
     formatDate(known * 1000, FORMAT) === text ? known : dayjs(text).unix();
   const onlyFor = <T>(type: string, value: T | undefined): T | null =>
@@ -157,7 +157,7 @@ export function readForm(
 }
 
 /**
- * What of an event of the site nobody has changed.
+ * Finds the parts of an event that the user hasn't changed.
  *
  * @param original The event as it is there.
  */

@@ -24,7 +24,7 @@ export class AddonMessagesRowComponent {
   /** HTML. */
   @Input() subname?: string | null;
   @Input() unreadCount?: number | null;
-  /** Whether there is something unread, where nobody has counted it. */
+  /** Whether there is something unread, if the number isn't known. */
   @Input({ transform: booleanAttribute }) isUnread = false;
 
   /** HTML. */

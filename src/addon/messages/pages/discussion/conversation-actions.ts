@@ -38,7 +38,7 @@ export abstract class AddonMessagesConversationActions {
   readonly currentUserId = this.sites.getCurrentSiteUserId();
   readonly groupMessagingEnabled = this.messagesProvider.isGroupMessagingEnabled();
   readonly muteEnabled = this.messagesProvider.isMuteConversationEnabled();
-  /** Whether there is a way to who it is with. None leads back to where the user comes from. */
+  /** Whether to offer the other person's profile. Not if the user has come from there. */
   readonly showInfo = this.nav.getActive()?.name !== 'CoreUserProfilePage';
   readonly thread = new AddonMessagesThread(
     this.messagesProvider,

@@ -140,8 +140,8 @@ export class AddonModChatProvider {
   }
 
   /**
-   * Gives each message the name and the picture of its writer. Whoever the site doesn't know any more is called so; without an
-   * answer from it, the name stays away. Never fails.
+   * Gives each message the name and the picture of its writer. Users who are gone from the site are called unknown; if the site
+   * can't be asked, the name is missing. Never fails.
    */
   async getMessagesUserData<Message extends AddonModChatByUser>(
     messages: Message[],
@@ -190,7 +190,7 @@ export class AddonModChatProvider {
 
   /**
    * @param groupId 0 for the group of the user.
-   * @param showAll Whether also those are wanted in which nobody has answered.
+   * @param showAll Whether to include those in which only one person has written.
    */
   async getSessions(
     chatId: number,

@@ -26,8 +26,8 @@ export class AddonModChatMessageList {
   ) {}
 
   /**
-   * Each message may come only once: it changes in place. Nobody waits for the names of the writers. Those that couldn't be had
-   * are asked for again, also when nothing new is added.
+   * Each message may come only once: it changes in place. The names of the writers come later. If they couldn't be loaded, the
+   * next call tries again, also with an empty list.
    */
   add(messages: AddonModChatMessage[]): void {
     for (const message of messages) {

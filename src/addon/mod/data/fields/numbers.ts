@@ -6,7 +6,7 @@ export function readNumber(text?: string | null): number | undefined {
 }
 
 /**
- * Whether a control holds something else than the entry. One that nobody has touched holds the number that was read from
+ * Whether a control holds something else than the entry. An untouched one holds the number that was read from
  * the stored text, which may be written in another way: 3.5 for "3.50".
  */
 export function isNumberChanged(value: number | string | null | undefined, stored?: string | null): boolean {

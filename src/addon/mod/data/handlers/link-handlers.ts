@@ -120,7 +120,7 @@ export class AddonModDataApproveLinkHandler extends AddonModDataEntryLinkHandler
   ): Promise<void> {
     const isApproval = !!readId(approve);
     const entryId = readId(approve) ?? readId(disapprove);
-    // Whoever has written the entry may have written the link too.
+    // Ask first: the author of the entry may have written this link to have it approved.
     const key = isApproval ? 'addon.mod_data.confirmapprove' : 'addon.mod_data.confirmdisapprove';
     if (entryId && (await promiseWorks(this.domUtils.showConfirm({ key })))) {
       await this.helper.approveOrDisapproveEntry(parseInt(d, 10), entryId, isApproval, courseId, siteId);

@@ -30,7 +30,7 @@ export function getActions(
   { canapprove }: AddonModDataAccessInformation,
   { id, canmanageentry, approved, deleted }: AddonModDataEntry,
 ): AddonModDataActions {
-  // Nobody can judge or comment what the site doesn't have.
+  // An entry that isn't on the site yet can't be approved or commented.
   const isOnSite = id > 0;
   const canJudge = !!approval && canapprove && isOnSite && !deleted;
 

@@ -28,7 +28,7 @@ export interface AddonModDataSavedEntry {
   groupId: number;
   /** When a new one was begun, in milliseconds. However often it is saved, it is the same entry. */
   created: number;
-  /** The last change on the site that its author has seen, in seconds. Without it, nobody looks for later ones. */
+  /** The last change on the site that its author has seen, in seconds. Without it, later ones aren't looked for. */
   timeSeen?: number;
 }
 

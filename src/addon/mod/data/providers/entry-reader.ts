@@ -132,7 +132,7 @@ export class AddonModDataEntryReader {
   }
 
   /**
-   * Finds an entry by its place or by its id, and who stands around it.
+   * Finds an entry by its place or by its id, and the ones before and after it.
    *
    * @param offset Where it stood when it was last seen. Without an id, it is whatever stands there.
    */

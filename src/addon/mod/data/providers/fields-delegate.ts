@@ -62,7 +62,7 @@ export interface AddonModDataFieldHandler extends CoreDelegateHandler {
     values: AddonModDataFormValues,
     content?: AddonModDataContent,
   ): AddonModDataEditItem[] | false;
-  /** Whoever has this has files. */
+  /** Only for fields with files. */
   getFieldEditFiles?(
     field: AddonModDataField,
     values: AddonModDataFormValues,

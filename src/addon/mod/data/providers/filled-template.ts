@@ -19,7 +19,7 @@ export interface AddonModDataTemplatePart {
 
 /** A template in which all tags have got their meaning. */
 export interface AddonModDataFilledTemplate {
-  /** With an empty element for each part. It isn't clean: whoever shows it does that, as with any text of a site. */
+  /** With an empty element for each part. It isn't sanitised: do that when it is shown, as with any text of a site. */
   html: string;
   parts: readonly AddonModDataTemplatePart[];
 }

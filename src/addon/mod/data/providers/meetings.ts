@@ -8,7 +8,7 @@ const MEETINGS: Record<
   AddonModDataAction,
   Partial<Record<AddonModDataAction, 'replaces it' | 'joins it'>>
 > = {
-  // Whoever saves an entry wants it to be there.
+  // Saving an entry takes its waiting deletion back.
   add: { delete: 'replaces it' },
   edit: { add: 'joins it', delete: 'replaces it' },
   // The others stay, since a deletion can be taken back. A new entry that is deleted never leaves the device.

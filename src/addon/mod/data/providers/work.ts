@@ -57,7 +57,7 @@ export abstract class AddonModDataWork extends AddonModDataReads {
     steps: {
       thing: ['dataid'],
       order: CHANGES_ORDER,
-      // Who deletes a new entry while it is being sent still knows it by its id on the device.
+      // A new entry that is deleted while it is being sent still has its id of the device.
       needs: (later, earlier) =>
         later.entryid === earlier.entryid ||
         (later.action !== 'add' && later.entryid < 0 && earlier.entryid > 0),

@@ -32,7 +32,7 @@ export abstract class AddonModFeedbackPeoplePage<Answer> implements OnInit {
   private page = 0;
   /** Only what was asked for last is shown. */
   private lastRequest = 0;
-  /** Whoever has gone on in the list stays there. */
+  /** Not after the first page: the list would lose its place. */
   private readonly news = new CoreOthersNews(async () =>
     this.page ? undefined : this.loadAttempts(this.selectedGroup),
   );
@@ -105,7 +105,7 @@ export abstract class AddonModFeedbackPeoplePage<Answer> implements OnInit {
   private async loadGroups(): Promise<void> {
     const info = await this.groups.getActivityGroupInfo(this.module.id, true, undefined, this.siteId);
     this.groupInfo = info;
-    // Whoever may not see all of them begins with the first group.
+    // Users who may not see all groups begin with the first.
     const group = info.groups.find(({ id }) => id === this.selectedGroup) ?? info.groups[0];
     this.selectedGroup = group?.id ?? 0;
   }

@@ -51,7 +51,7 @@ export class AddonModFeedbackPrefetchHandler extends CoreCourseActivityPrefetchH
       const { items } = await this.feedbacks.getItems(feedback.id);
       files.push(...items.flatMap(({ itemfiles = [] }) => itemfiles));
     } catch {
-      // Whoever downloads it hears of it then.
+      // The download itself will report the failure.
     }
 
     return files;
@@ -102,7 +102,7 @@ export class AddonModFeedbackPrefetchHandler extends CoreCourseActivityPrefetchH
       (groups.length ? groups : [{ id: 0 }]).flatMap(({ id }) => [
         this.feedbacks.getAnalysis(feedbackId, id, true, siteId),
         canviewreports && this.feedbacks.getResponsesAnalysis(feedbackId, id, 0, true, siteId),
-        // Of a form without names, nobody may know who hasn't answered.
+        // For an anonymous form, the site doesn't tell who hasn't answered.
         canviewreports && !isanonymous && this.feedbacks.getNonRespondents(feedbackId, id, 0, true, siteId),
       ]),
     );

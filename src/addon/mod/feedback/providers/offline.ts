@@ -11,7 +11,7 @@ export interface AddonModFeedbackAnsweredPage {
   responses: AddonModFeedbackResponses;
   /** What the site had for the same questions when they were answered, as far as the device knew. */
   siteresponses: AddonModFeedbackResponses;
-  /** The page that its author has gone on to. Null for whoever has handed in the form with it. */
+  /** The page that its author has gone on to. Null if the form was handed in with it. */
   jumpto: number | null;
   /** Unix seconds. */
   timemodified: number;

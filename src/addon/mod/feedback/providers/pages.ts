@@ -8,7 +8,7 @@ export function getFieldName({ typ, id }: Pick<AddonModFeedbackItem, 'typ' | 'id
   return `${typ}_${id}`;
 }
 
-/** The pages of a form, and which of them somebody gets to see who has answered this or that. */
+/** The pages of a form, and which of them are shown after given answers. */
 export class AddonModFeedbackPages {
   private readonly pages: AddonModFeedbackItem[][] = [[]];
 

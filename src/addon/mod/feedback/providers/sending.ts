@@ -36,7 +36,7 @@ interface SentPage {
   responses?: AddonModFeedbackResponses;
 }
 
-/** What the site has taken, and nobody has read there yet. */
+/** What the site has accepted and the app hasn't read back yet. */
 export interface AddonModFeedbackTakenPages {
   responses: AddonModFeedbackResponses;
   /** Whether the form is handed in with them. */
@@ -48,7 +48,9 @@ export const ANSWERS_NOT_ACCEPTED = 'answersnotaccepted';
 
 /** Brings the answers to feedback forms to their sites. */
 export abstract class AddonModFeedbackSending extends AddonModFeedbackReads {
-  /** The answered pages, in the order in which their author has left them. So that with which a form was handed in goes last. */
+  /**
+   * The answered pages, in the order in which their author has left them. So that with which a form was handed in goes last.
+   */
   readonly answered = new CoreWaitingWork<AddonModFeedbackPageRow, SentPage>({
     table: AddonModFeedbackOfflineProvider.FEEDBACK_TABLE,
     key: ['feedbackid', 'page'],
@@ -152,7 +154,7 @@ export abstract class AddonModFeedbackSending extends AddonModFeedbackReads {
   private async readFromSite(feedbackId: number, siteId: string): Promise<void> {
     await allPromises([
       this.getCurrentValues(feedbackId, true, siteId),
-      // Whoever has handed it in can't go on.
+      // After handing in, there is no page to go on with, and the site refuses this.
       this.getResumePage(feedbackId, false, true, siteId).catch(ignoreRefusal),
       this.getFeedbackAccessInformation(feedbackId, false, true, siteId),
     ]);
@@ -182,7 +184,7 @@ export abstract class AddonModFeedbackSending extends AddonModFeedbackReads {
     return this.translate.instant('addon.mod_feedback.warningchanged');
   }
 
-  /** Tells somebody who thinks that they have handed in a form that the site asks more by now. */
+  /** Tells the user that the form isn't handed in after all, since it has got new questions. */
   private async tellOfMore(page: AddonModFeedbackAnsweredPage, siteId: string): Promise<void> {
     if (!this.answered.isLeaving({ feedbackid: page.feedbackid, page: page.page }, siteId)) {
       const message = this.translate.instant('addon.mod_feedback.warningmorequestions');
@@ -255,7 +257,7 @@ function hasSameAnswers(
   others: AddonModFeedbackResponses = page,
 ): boolean {
   const toText = (name: string, value: string | number = ''): string =>
-    // Who chooses none has answered nothing.
+    // 0 is no choice, and counts as no answer.
     name.startsWith('multichoice') && Number(value) === 0 ? '' : String(value).trim();
 
   return Object.keys(page)

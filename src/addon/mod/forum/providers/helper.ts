@@ -77,7 +77,7 @@ export class AddonModForumHelperProvider {
     timeCreated: number,
     siteId = this.sites.getCurrentSiteId(),
   ): Promise<number[] | undefined> {
-    // Whoever changes the account during an upload doesn't send it from there.
+    // Get the site now: the account may be changed during the upload.
     const site = await this.sites.getSite(siteId);
     const { discussionsubscribe, discussionpinned } = options;
     const rows = groupIds.map((groupid, index) => ({

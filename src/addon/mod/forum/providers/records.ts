@@ -6,7 +6,7 @@ export interface AddonModForumPostOptions {
   /** Whether the author of a new discussion hears of its posts. */
   discussionsubscribe?: boolean;
   discussionpinned?: boolean;
-  /** Whether only the person who is answered reads the reply. */
+  /** Whether only the author of the post above can read the reply. */
   private?: boolean;
   /** The draft area with the attachments or, on the device, what has to be uploaded to one. */
   attachmentsid?: number | CoreOfflineFilesObject;

@@ -52,7 +52,9 @@ export class AddonModChatRoom {
     this.list.add(messages);
   }
 
-  /** The site forgets who was silent for long, such as behind another page: they enter again. */
+  /**
+   * The site ends the session of a user who was silent for long, such as behind another page. Then this enters the room again.
+   */
   private async inSession<T>(work: (sessionId: string) => Promise<T>): Promise<T> {
     try {
       return await work(this.sessionId!);

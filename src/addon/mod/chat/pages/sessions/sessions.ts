@@ -33,7 +33,7 @@ interface Session extends AddonModChatSessionRecord {
 /** Which sessions are shown. */
 interface Choice {
   groupId: number;
-  /** Whether also those in which nobody has answered. */
+  /** Whether to include those in which only one person has written. */
   showAll: boolean;
 }
 
@@ -148,7 +148,7 @@ export class AddonModChatSessionsPage implements OnInit {
       allsessionusers: record.sessionusers,
       sessionusers: record.sessionusers.slice(0, USERS_AT_FIRST),
     }));
-    // Nobody waits for the names.
+    // The list is shown before the names are there.
     void provider
       .getMessagesUserData(
         sessions.flatMap(({ allsessionusers }) => allsessionusers),

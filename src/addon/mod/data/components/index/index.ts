@@ -257,11 +257,11 @@ export class AddonModDataIndexComponent
     }
   }
 
-  /** The list stays meanwhile: whoever judges one entry after the other goes on where they were. */
+  /** The list stays in its place meanwhile, for those who approve one entry after the other. */
   private async showChange(): Promise<void> {
     await this.load();
     if (this.hasOffline && this.isOnline) {
-      // What has got no answer may be there already. Whoever sees it twice deletes one, and both would go.
+      // Work without an answer may be on the site already, and be shown twice. The synchronisation finds out.
       await this.load({ sync: true });
     }
   }
@@ -296,7 +296,7 @@ export class AddonModDataIndexComponent
         ),
       ),
     );
-    // Nobody can tell where in another order they would stand.
+    // Their place in another order isn't known.
     const newEntries =
       page === 0 && !searching
         ? (await this.helper.getNewEntries(waiting, { database, fields }, siteId)).filter(

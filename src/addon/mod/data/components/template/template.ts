@@ -77,7 +77,7 @@ export class AddonModDataTemplateComponent implements AfterViewInit, OnChanges {
     this.placeParts();
   }
 
-  /** Until other parts are in their places: whoever reads a long list stays where they are. */
+  /** Keeps the height until the new parts are drawn, so that a long list doesn't jump. */
   private async keepRoom(): Promise<void> {
     const room = this.room.nativeElement;
     room.style.minHeight = `${room.offsetHeight}px`;

@@ -267,7 +267,10 @@ export class AddonModDataEditPage implements OnInit {
     update();
   }
 
-  /** Links lead here without a look at what their reader may do. Nobody is to write what the site won't take. */
+  /**
+   * Links open this page without checking what the user may do. Without this look, an entry could be written that the site
+   * refuses.
+   */
   private async isAllowed(dataId: number, { groups }: CoreGroupInfo): Promise<boolean> {
     if (this.entry) {
       return this.entry.canmanageentry;

@@ -169,7 +169,7 @@ export class AddonModFeedbackIndexComponent
         siteId,
       );
       this.groupInfo = { groups, ...info };
-      // Whoever may not see all of them begins with the first group.
+      // Users who may not see all groups begin with the first.
       await this.setGroup((groups.find(one => one.id === this.group) ?? groups[0])?.id ?? 0);
     }
   }

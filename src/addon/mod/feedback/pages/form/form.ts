@@ -300,7 +300,7 @@ export class AddonModFeedbackFormPage implements CoreTextContext, OnDestroy, OnI
     this.completedOffline = result.offline;
     this.completionPageContents = result.completionpagecontents;
     this.siteAfterSubmit = result.siteaftersubmit;
-    // What was typed on pages that nobody has asked for in the end belongs to this form too.
+    // Forget also what was typed on pages that later answers have left out.
     this.typed = {};
     await this.saveDraft();
     await this.fetchAccessData();

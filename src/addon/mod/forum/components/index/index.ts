@@ -244,7 +244,7 @@ export class AddonModForumIndexComponent
     if (isBeside) {
       this.splitviewCtrl.emptyDetails();
     }
-    // What has got no answer may be there already. Whoever sees it twice discards one, and both would go.
+    // A discussion without an answer may be on the site already, and be shown twice. The synchronisation finds out.
     const reload = this.load({ sync: !!data.discTimecreated }).catch(() => undefined);
     this.courseProvider
       .checkModuleCompletion(this.courseId!, this.module?.completiondata)
@@ -303,7 +303,7 @@ export class AddonModForumIndexComponent
     }
   }
 
-  /** How much of the list is loaded: nobody who reads further down must find themselves at its beginning. */
+  /** How many pages to load: as many as before, or the list would jump to its beginning. */
   private countPages(refresh: boolean): number {
     if (!this.loaded) {
       return 1;

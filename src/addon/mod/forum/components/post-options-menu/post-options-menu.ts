@@ -11,7 +11,7 @@ export interface AddonModForumPostAction {
   action: 'edit' | 'editoffline' | 'delete' | 'deleteoffline';
 }
 
-/** What can be done with a post. It closes with the choice; whoever opened it does the work. */
+/** What can be done with a post. It closes with the choice, and the page that opened it carries it out. */
 @Component({
   selector: 'addon-forum-post-options-menu',
   templateUrl: './post-options-menu.html',

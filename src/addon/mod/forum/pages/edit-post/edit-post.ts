@@ -11,7 +11,7 @@ import type { AddonModForumData, AddonModForumPost } from '../../providers/forum
 import { AddonModForumHelperProvider } from '../../providers/helper';
 import type { AddonModForumEditedPost } from '../../providers/post-editor';
 
-/** The form for a post of the site, in a modal. Whoever opened it sends what was typed; then it closes with that. */
+/** The form for a post of the site, in a modal. The page that opened it sends what was typed; then it closes. */
 @Component({
   selector: 'addon-mod-forum-edit-post',
   templateUrl: './edit-post.html',

@@ -228,7 +228,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     this.showForm = true;
   }
 
-  /** There is no form for whoever may write for nobody, and so that is asked first. */
+  /** Read first: there is no form for users who may write for no group. */
   private readChoice(): Promise<AddonModForumGroupChoice> {
     const read = (): Promise<AddonModForumGroupChoice> =>
       this.groupRules.getChoice(this.forumId, this.cmId, this.courseId);
@@ -262,8 +262,8 @@ export class AddonModForumNewDiscussionPage implements OnInit {
   }
 
   /**
-   * The group that was chosen before may be gone. What was written for it never gets to another one unseen: its author chooses from
-   * what the forum has now, which may only be all participants.
+   * The group that was chosen before may be gone. What was written for it never gets to another one unseen: its author chooses
+   * from what the forum has now, which may only be all participants.
    */
   private chooseGroup({
     showGroups,

@@ -210,7 +210,8 @@ export class AddonModGlossaryIndexComponent
     }
     await this.load();
     if (this.hasOffline && this.isOnline) {
-      // What has got no answer may be there already. Whoever changed it here would add another one.
+      // An entry without an answer may be on the site already. Changed here, it would be added again. The synchronisation finds
+      // out.
       await this.load({ sync: true });
     }
     await this.courseProvider
@@ -254,7 +255,7 @@ export class AddonModGlossaryIndexComponent
     }
   }
 
-  /** How much of the list is loaded: nobody who reads further down must find themselves at its beginning. */
+  /** How many parts to load: as many as before, or the list would jump to its beginning. */
   private countParts(refresh: boolean): number {
     if (!this.loaded) {
       return 1;

@@ -125,7 +125,7 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
     sync: boolean,
     showErrors: boolean,
   ): Promise<void> {
-    // Nobody should answer again what they have answered elsewhere.
+    // The survey may have been answered on another device: don't ask again.
     const read = (): Promise<AddonModSurveyRecord> =>
       readBeforeNo(
         () => this.service.getSurvey(this.courseId!, this.module!.id),

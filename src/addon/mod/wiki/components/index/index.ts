@@ -235,7 +235,7 @@ export class AddonModWikiIndexComponent
 
     const subwikis = await readBeforeNo(
       () => this.service.getSubwikis(wiki.id),
-      // Whoever writes in one may have come into another group since.
+      // The user may have joined another group since.
       () => false,
     );
     const { id: wikiid } = wiki;
@@ -292,7 +292,7 @@ export class AddonModWikiIndexComponent
     return result.updated;
   }
 
-  /** Whatever was sent may be linked here. But nobody has read a warning yet that has just come. */
+  /** The page may have links to what was sent. But a reload would remove a warning that the user hasn't read yet. */
   protected override isRefreshSyncNeeded(): boolean {
     return !this.pageWarning;
   }

@@ -25,7 +25,7 @@ export class AddonModWikiSubwikiPickerComponent {
     return !!this.currentSubwiki && isSameSubwiki(entry, this.currentSubwiki);
   }
 
-  /** Nobody can open one that has no page yet, but those who may write there. */
+  /** A subwiki without pages only opens for users who may write there. */
   canOpen({ id, canedit }: AddonModWikiSubwikiEntry): boolean {
     return id > 0 || !!canedit;
   }
