@@ -57,11 +57,12 @@ export class CoreUnsentWork {
     on(CoreEventsProvider.SITE_HEARD, 0);
     on(CoreEventsProvider.SITE_ADDED, LOGIN_PAUSE);
     on(CoreEventsProvider.SESSION_BACK, LOGIN_PAUSE);
-    this.network.onConnect().subscribe(() => this.zone.run(() => this.planAll(0)));
-    void this.planAll(FIRST_PAUSE);
+    this.network.onConnect().subscribe(() => this.zone.run(() => this.sendAll()));
+    void this.sendAll(FIRST_PAUSE);
   }
 
-  private async planAll(delay: number): Promise<void> {
+  /** Sends what waits in all accounts. @param delay Milliseconds. */
+  async sendAll(delay = 0): Promise<void> {
     (await this.sites.getLoggedInSitesIds()).forEach(siteId => this.plan(siteId, delay));
   }
 
