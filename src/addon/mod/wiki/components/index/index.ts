@@ -238,6 +238,10 @@ export class AddonModWikiIndexComponent
       // The user may have joined another group since.
       () => false,
     );
+    if (subwikis.length === 1) {
+      // Its pages don't wait for its name.
+      void this.reader.getPages(subwikis[0]).catch(() => undefined);
+    }
     const { id: wikiid } = wiki;
     const list = await this.lists.getList(
       wiki,
