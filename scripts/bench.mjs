@@ -1,8 +1,15 @@
 // Measures how fast the built app starts and how fast it works with its stored data. An empty page made with the same
-// frameworks, measured in the same run, tells what of it is the machine's share.
+// frameworks, measured in the same run, tells what of it is the machine's share. With "taps", it measures only how long people wait
+// on slow lines: `npm run bench -- taps`, or `npm run bench -- taps wiki choice` for some of them.
 import { ensurePackages } from './lib/packages.mjs';
 
 ensurePackages();
+
+if (process.argv[2] === 'taps') {
+  const { showTaps } = await import('./lib/measure-taps.mjs');
+  await showTaps(process.argv.slice(3));
+  process.exit();
+}
 
 // These lean on the packages.
 const { mkdtemp, rm } = await import('node:fs/promises');
