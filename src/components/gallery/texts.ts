@@ -45,6 +45,11 @@ const RIGHT_TO_LEFT = `<div dir="rtl" lang="ar">
 
     <h2>A picture that can't be had</h2>
     <core-format-text text="<img src='https://example.invalid/a.png' alt='A beaker of salt water'>" />
+
+    <h2>A foreign page in a text of a student</h2>
+    <core-format-text
+      text="<iframe src='https://example.invalid/map' title='A map of the harbour'></iframe>"
+    />
   `,
   styles: `
     core-format-text {
