@@ -1,10 +1,10 @@
 import { expectAccessible } from './accessible';
-import { goBack, goOffline, logIn, openCourse, openSection, tapInList } from './app';
+import { goBack, goOffline, goOnline, logIn, openCourse, openSection, tapInList } from './app';
 import { expect, studentTest as test } from './fixtures';
 
 const SENT_WITH = 'core_completion_update_activity_completion_status_manually';
 
-test('tick activities off, also without a connection @firefox', async ({ page, context, site }) => {
+test('tick activities off, also without a connection @firefox', async ({ page, site }) => {
   await page.setViewportSize({ width: 390, height: 844 });
   await logIn(page, 'student');
   await openSection(page, 'Biology: the living cell', 'Membranes');
@@ -29,7 +29,7 @@ test('tick activities off, also without a connection @firefox', async ({ page, c
   await expectAccessible(page);
 
   site.calls = [];
-  await context.setOffline(false);
+  await goOnline(page);
   await expect.poll(() => site.calls.filter(name => name === SENT_WITH)).toHaveLength(1);
 });
 
