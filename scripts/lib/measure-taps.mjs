@@ -107,7 +107,7 @@ const TAPS = {
       openCourse(BIOLOGY),
       openActivity('Questions & answers'),
       press('addon-mod-forum-index ion-item', 'What is the difference between osmosis'),
-      pressButton('Reply'),
+      pressButton(/^Reply/),
       write('I have it.'),
     ],
     tap: pressButton('Post'),
@@ -164,7 +164,7 @@ const TAPS = {
     before: [
       openCourse(SOURCES),
       openActivity('Our collection of sources'),
-      press('addon-mod-data-index a', 'Add yours'),
+      pressButton('Add yours', 'link'),
       fill('Title', 'A vase'),
     ],
     tap: pressButton('Save'),
@@ -178,8 +178,8 @@ const TAPS = {
   },
   'tick an activity off': {
     aim: 'sending',
-    before: [openCourse(BIOLOGY)],
-    tap: press('core-course-module-completion ion-button, core-course-module-completion button', /^/),
+    before: [openCourse(MEMBRANES)],
+    tap: tick('How osmosis works'),
   },
 };
 
@@ -446,9 +446,18 @@ function press(selector, text) {
   return page => page.locator(selector).filter({ hasText: text, visible: true }).first().click(PATIENCE);
 }
 
-function pressButton(name) {
+function pressButton(name, role = 'button') {
+  return page => page.getByRole(role, { name, exact: true }).filter({ visible: true }).last().click(PATIENCE);
+}
+
+function tick(name) {
   return page =>
-    page.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click(PATIENCE);
+    page
+      .locator('core-course-module')
+      .filter({ hasText: name, visible: true })
+      .getByRole('checkbox')
+      .last()
+      .click(PATIENCE);
 }
 
 function write(text) {
