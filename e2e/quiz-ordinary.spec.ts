@@ -45,10 +45,12 @@ test('answers are checked with a connection, also where a quiz may be taken with
 
   await test.step('without one, the attempt goes on on the device', async () => {
     await goOffline(page);
+    await question(page, 2).getByRole('textbox').fill('chlorophyll');
     await goBack(page);
+    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
     await openOnDevice(page, 'Continue the last attempt');
     await expect(question(page, 1).getByText('Correct')).toBeVisible();
-    await question(page, 2).getByRole('textbox').fill('chlorophyll');
+    await expect(question(page, 2).getByRole('textbox')).toHaveValue('chlorophyll');
     await page.getByRole('button', { name: 'Next' }).last().click();
     await expect(question(page, 3)).toBeVisible();
     await context.setOffline(false);

@@ -87,9 +87,13 @@ export class AddonModQuizUnsentAnswers {
     await (await this.sites.getSiteDb(siteId)).deleteRecords(TABLE, { quizid });
   }
 
-  /** Puts those of an attempt that is answered on the device among its other answers there. */
-  async saveOnDevice(quiz: AddonModQuizQuizData, siteId: string): Promise<void> {
-    const record = (await this.getAll(siteId, quiz.id)).find(({ offline }) => offline);
+  /**
+   * Puts those of an attempt that is answered on the device among its other answers there.
+   *
+   * @param goesOn Whether it goes on there now. Then they may be from before the line broke, when it was played online.
+   */
+  async saveOnDevice(quiz: AddonModQuizQuizData, siteId: string, goesOn = false): Promise<void> {
+    const record = (await this.getAll(siteId, quiz.id)).find(({ offline }) => offline || goesOn);
     const attempts = record
       ? await this.quizzes.getUserAttempts(quiz.id, 'all', true, true, false, siteId)
       : [];

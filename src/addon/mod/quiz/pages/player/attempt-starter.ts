@@ -101,7 +101,7 @@ export class AddonModQuizAttemptStarter {
     }
     // The pages come with what was on the screen when the app was closed, or the line broke.
     await (offline
-      ? this.unsentAnswers.saveOnDevice(quiz, siteId)
+      ? this.unsentAnswers.saveOnDevice(quiz, siteId, true)
       : this.quizSync.sendUnsentAnswers(quiz, preflightData, siteId));
     const attempt = await this.findCurrentPage(begun, siteId);
     const limit = await readTimeLimit(this.quizzes, quiz, attempt, siteId);
