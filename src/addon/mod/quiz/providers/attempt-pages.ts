@@ -1,4 +1,9 @@
+import { inject } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 import { WHOEVER_ASKS, getCachePreSets } from '@classes/site/presets';
+import { hasBasicAnswers } from '@core/question/providers/answer-names';
+import { fillFields, getQuestionSequenceCheckFromHtml } from '@core/question/providers/helper/fields';
+import { STATES, STATUS_TEXTS } from '@core/question/providers/states';
 import type { CoreQuestionAnswers } from '@core/question/types';
 import {
   AddonModQuizAttemptData,
@@ -11,7 +16,7 @@ import {
 } from '../site-functions';
 import { AddonModQuizReads, toNamedValues } from './reads';
 import { ATTEMPT_OVERDUE, getPagesFromLayout, getPagesOfSlots, isNavigationSequential } from './rules';
-import { AddonModQuizSentAnswers } from './sent-answers';
+import { AddonModQuizSentAnswer, AddonModQuizSentAnswers } from './sent-answers';
 import {
   AddonModQuizShownQuestion,
   AddonModQuizShownQuestions,
@@ -32,6 +37,7 @@ export interface AddonModQuizAnsweredPage {
 export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
   protected readonly sent = new AddonModQuizSentAnswers();
   protected readonly shown = new AddonModQuizShownQuestions();
+  protected readonly translate = inject(TranslateService);
 
   /**
    * Gives a page of an attempt. Pass `ignoreCache` for an attempt that is played online: a stored page has
@@ -47,7 +53,7 @@ export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
   ): Promise<AddonModQuizAttemptData> {
     const data = await this.readPage(attemptId, page, preflightData, offline, ignoreCache, siteId);
     if (offline) {
-      await this.offlineStore.loadQuestionsLocalStates(attemptId, data.questions, siteId);
+      await this.putBackAnswers(attemptId, data.questions, siteId);
     }
     await this.noteShown(attemptId, data.questions, offline, siteId);
     if (ignoreCache && !offline) {
@@ -56,6 +62,11 @@ export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
     }
 
     return data;
+  }
+
+  /** What was sent from this device since the pages of an attempt were read, the newest last. */
+  readSentAnswers(attemptId: number, siteId: string): Promise<AddonModQuizSentAnswer[]> {
+    return this.sent.read(attemptId, siteId);
   }
 
   /** The same for the player, which sends the answers. */
@@ -70,13 +81,25 @@ export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
   }
 
   /** All questions with the states that they have reached by now, on the site or on the device. */
-  getPlayedSummary(
+  async getPlayedSummary(
     attemptId: number,
     preflightData: AddonModQuizPreflightData,
     offline: boolean,
     siteId: string,
   ): Promise<AddonModQuizQuestion[]> {
-    return this.getAttemptSummary(attemptId, preflightData, offline, !offline, true, siteId);
+    const questions = await this.getAttemptSummary(
+      attemptId,
+      preflightData,
+      offline,
+      !offline,
+      false,
+      siteId,
+    );
+    if (offline) {
+      await this.putBackAnswers(attemptId, questions, siteId);
+    }
+
+    return questions;
   }
 
   /**
@@ -170,6 +193,30 @@ export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
       const questions = Object.values(stored).filter(({ slot }) => missing.includes(slot));
       await this.noteShown(attempt.id, questions, offline, siteId);
     }
+  }
+
+  /**
+   * Brings stored questions up to date, in place: with the answers that were sent from here since, while there was a connection,
+   * and with the states that they have reached on the device.
+   */
+  private async putBackAnswers(
+    attemptId: number,
+    questions: AddonModQuizQuestion[],
+    siteId: string,
+  ): Promise<void> {
+    const sent = await this.readSentAnswers(attemptId, siteId);
+    for (const question of questions) {
+      const own = sent.findLast(({ slot }) => slot === question.slot)?.answers;
+      const check = getQuestionSequenceCheckFromHtml(question.html);
+      if (own && check && String(own[check.name]) === check.value) {
+        question.html = fillFields(question.html, own);
+        if (question.state === STATES['todo'].name && hasBasicAnswers(own)) {
+          const { name, status } = STATES['complete'];
+          Object.assign(question, { state: name, status: this.translate.instant(STATUS_TEXTS[status]) });
+        }
+      }
+    }
+    await this.offlineStore.loadQuestionsLocalStates(attemptId, questions, siteId);
   }
 
   private async noteShown(

@@ -1,5 +1,4 @@
 import { inject } from '@angular/core';
-import { TranslateService } from '@ngx-translate/core';
 import { waitForSite } from '@classes/site/reading';
 import { CoreQuestionHelperProvider } from '@core/question/providers/helper';
 import { getStateOrUnknown } from '@core/question/providers/states';
@@ -54,7 +53,6 @@ export function isRivalError(error: unknown): error is AddonModQuizRivalError {
 
 /** The attempts of users, and what is answered. */
 export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
-  protected readonly translate = inject(TranslateService);
   private readonly clocks = inject(CoreSiteClocks);
   private readonly questionHelper = inject(CoreQuestionHelperProvider);
   private readonly writes = new AddonModQuizAttemptWrites();

@@ -129,6 +129,21 @@ describe('an attempt that was answered on the device', () => {
     expect(shown[`q${attempt.uniqueid}:9_answer`]).toBe('starch');
   });
 
+  it.each(['processAttempt', 'saveAttempt'] as const)(
+    'goes on from what was sent from here before the line broke, by %s',
+    async send => {
+      const sent = await fillPage(attempt, 1, { '9_answer': 'starch' }, CONFIRMED);
+      await quizzes[send](quiz, attempt, sent, CONFIRMED);
+      const shown = await fillPage(attempt, 1, {}, CONFIRMED, true);
+      expect(shown[`q${attempt.uniqueid}:9_answer`]).toBe('starch');
+      const summary = await quizzes.getPlayedSummary(attempt.id, CONFIRMED, true, site.getId()!);
+      expect(summary.slice(7, 9).map(({ state }) => state)).toEqual(['todo', 'complete']);
+      await answer(1, { '9_answer': 'chlorophyll' });
+      expect((await sync.syncQuiz(quiz)).warnings).toEqual([]);
+      expect((await readAttempt()).questions[8].answers).toEqual({ answer: 'chlorophyll' });
+    },
+  );
+
   it('leaves alone what was answered elsewhere meanwhile, and gives its author the answers to that', async () => {
     await answer(1, { '9_answer': 'here', '10_answer': 'starch' });
     const elsewhere = await fillPage(attempt, 1, { '9_answer': 'there' }, CONFIRMED);

@@ -31,6 +31,7 @@ import {
 } from './offline';
 import { AddonModQuizProvider } from './quiz';
 import { ATTEMPT_OVERDUE, getEndOfTime } from './rules';
+import type { AddonModQuizSentAnswer } from './sent-answers';
 import { REPLACED, withoutReplaced } from './shown-questions';
 import { AddonModQuizUnsentAnswers, AddonModQuizUnsentAnswersRecord } from './unsent-answers';
 
@@ -257,7 +258,8 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
       );
       const slots = Object.keys(own).map(Number);
       const { preflightData, questions } = await this.enter(run, attempt, slots, siteId);
-      const [current, outdated] = this.sortOut(own, questions, run.tries);
+      const sent = await this.quizzes.readSentAnswers(row.id, siteId);
+      const [current, outdated] = this.sortOut(own, questions, run.tries, sent);
       const answers = withoutReplaced(this.offline.extractAnswersFromQuestions(current));
       try {
         await this.quizzes.processAttemptOnline(
@@ -368,13 +370,19 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
     own: Record<number, AddonModQuizQuestionWithAnswers>,
     questions: Record<number, AddonModQuizQuestion>,
     tries: number,
+    sent: readonly AddonModQuizSentAnswer[],
   ): [current: typeof own, outdated: typeof own] {
     const current: typeof own = {};
     const outdated: typeof own = {};
     for (const [slot, { prefix, answers }] of Object.entries(own)) {
       const { [REPLACED]: replaced, ...given } = answers;
       const question: AddonModQuizQuestion | undefined = questions[Number(slot)];
-      const fits = question && this.fits(question, { prefix, answers: given }, replaced, tries);
+      // What the site has may be from this device, from before the line broke.
+      const isFromHere = sent.some(
+        one => one.slot === question?.slot && hasAnswers(question.html, one.answers),
+      );
+      const fits =
+        question && (isFromHere || this.fits(question, { prefix, answers: given }, replaced, tries));
       if (fits) {
         current[Number(slot)] = { prefix, answers: { ...answers, [SEQUENCE_CHECK]: question.sequencecheck } };
       } else if (hasBasicAnswers(given)) {
