@@ -28,8 +28,10 @@ export interface AddonModScormSession {
   readonly known?: AddonModScormSnapshot;
   /** Whether the device has a copy of what the site has. */
   isOnDevice: boolean;
-  /** When the site has last told of the attempt, or taken something of it, in milliseconds. */
+  /** When the site was last asked about the attempt, or to take something of it, and has answered. In milliseconds. */
   heardAt: number;
+  /** Until when nobody can have gone on elsewhere: the site has said so, or its user has used this device ever since. */
+  aloneAt: number;
   /** Completes when the site has been asked to take what it doesn't have yet. */
   sending?: Promise<void>;
 }

@@ -225,7 +225,12 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
           // The device still has the other parts as they were.
           const own = Object.fromEntries(Object.keys(work).map(id => [id, userData[Number(id)]]));
           attempts.push({ row, number: row.attempt, userData: { ...snapshot, ...own }, work });
-        } else if (canBeOpened(row) && userData && !hasOwnResult(work, userData, snapshot)) {
+        } else if (
+          canBeOpened(row) &&
+          userData &&
+          // The site would take no new attempt. Whatever its user chooses in the player, the better result stays.
+          (count === scorm.maxattempt || !hasOwnResult(work, userData, snapshot))
+        ) {
           attempts.push({ row, number: row.attempt, isUndecided: true });
         } else {
           while (!(await read(free).then(data => snapshotEquals({}, data), acceptRefusal))) {

@@ -311,7 +311,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
     const grades = Object.fromEntries(online.map(attempt => [attempt.number, attempt]));
     this.readableGrade = describe(scorms.calculateScormGrade(scorm, grades));
     this.incomplete = incomplete;
-    this.isLocked = !!scorm.lastattemptlock && this.attemptsLeft <= 0 && !incomplete;
+    this.isLocked = !!scorm.lastattemptlock && this.attemptsLeft <= 0 && !incomplete && !this.isUndecided;
     this.current = current;
     this.attemptToContinue = current.number !== attempts.lastAttempt.number ? current.number : undefined;
     this.syncTime = syncTime;
