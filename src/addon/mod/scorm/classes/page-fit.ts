@@ -3,6 +3,9 @@ const SMALLEST = 0.25;
 /** Milliseconds for which changes of a page are collected: many packages build their pages by scripts. */
 const PAUSE = 300;
 
+/** How many pixels pages lacked when their frames were last widened. */
+const widened = new WeakMap<HTMLIFrameElement, number>();
+
 /**
  * Has a page that was made for a wider screen fit into its frame, as the browsers of phones do: it is laid out as wide as it
  * needs, and drawn smaller.
@@ -24,16 +27,22 @@ export function keepFitting(frame: HTMLIFrameElement, page: Window & typeof glob
 }
 
 /** Has a page begin again at the size that its frame has by now. */
-export function resetFit({ style }: HTMLIFrameElement): void {
-  Object.assign(style, { minWidth: '', minHeight: '', transform: '' });
+export function resetFit(frame: HTMLIFrameElement): void {
+  widened.delete(frame);
+  Object.assign(frame.style, { minWidth: '', minHeight: '', transform: '' });
 }
 
 function fit(frame: HTMLIFrameElement): void {
   const width = frame.contentWindow ? getNeededWidth(frame.contentWindow) : 0;
-  if (!frame.isConnected || width <= frame.clientWidth) {
+  const missing = width - frame.clientWidth;
+  const before = widened.get(frame) ?? 0;
+  // With "width: 100%" and a padding, a page is always wider than its frame. It would get smaller and smaller.
+  const growsAlong = missing >= before && missing < before * 1.25;
+  if (!frame.isConnected || missing <= 0 || growsAlong) {
     return;
   }
   resetFit(frame);
+  widened.set(frame, missing);
   const { clientWidth, clientHeight, style } = frame;
   const scale = Math.max(SMALLEST, clientWidth / width);
   Object.assign(style, {

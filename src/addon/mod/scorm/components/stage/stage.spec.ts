@@ -101,4 +101,21 @@ describe('the stage of a package', () => {
     expect(localStorage.getItem('work')).toBe('unsaved');
     expect(localStorage.getItem('place')).toBeNull();
   });
+
+  it('draws a page smaller that was made for a wider screen, but not ever smaller one that is always too wide', async () => {
+    fixture.nativeElement.style.cssText = 'inline-size: 360px; block-size: 600px';
+    await write('wide.html', `<body style="margin: 0" onload="say('wide')"><p style="width: 720px">Begin`);
+    await write(
+      'padded.html',
+      `<body style="margin: 0" onload="say('padded')"><p style="width: 100%; padding: 10px">Begin`,
+    );
+    const getScale = (): number => new DOMMatrix(document.querySelector('iframe')!.style.transform).a;
+
+    await show('wide.html', 'wide');
+    await vi.waitFor(() => expect(getScale()).toBe(0.5), 3000);
+    await show('padded.html', 'padded');
+    // Each step would take 300 milliseconds.
+    await new Promise(resolve => setTimeout(resolve, 2000));
+    expect(getScale()).toBeGreaterThan(0.9);
+  });
 });
