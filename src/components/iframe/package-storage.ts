@@ -56,8 +56,8 @@ export function forgetAccountStorage(siteId: string): void {
 function openStorage(siteId: string): PackageStorage {
   const stored = parseJSON(localStorage.getItem(KEY + siteId), {});
   const items: PackageStorage = Object.assign(new PackageStorage(), stored);
-  const keep = (): boolean => {
-    const text = JSON.stringify(items);
+  const keep = (changed: object): boolean => {
+    const text = JSON.stringify(changed);
     if (text.length > ROOM) {
       throw new DOMException('The storage of web pages is full.', 'QuotaExceededError');
     }
@@ -69,8 +69,10 @@ function openStorage(siteId: string): PackageStorage {
     return true;
   };
   const storage = new Proxy(items, {
-    set: (target, name, value) => Reflect.set(target, name, String(value)) && keep(),
-    deleteProperty: (target, name) => Reflect.deleteProperty(target, name) && keep(),
+    // What is too large is refused before it is there: otherwise nothing else could be stored any more.
+    set: (target, name, value) =>
+      keep({ ...target, [name]: String(value) }) && Reflect.set(target, name, String(value)),
+    deleteProperty: (target, name) => Reflect.deleteProperty(target, name) && keep(target),
   });
 
   return storage;
