@@ -67,8 +67,9 @@ function openBesideFields(select: SelectElement): void {
       popover.querySelector<HTMLElement>('.item-radio-checked ion-radio') ??
       popover.querySelector<HTMLElement>('ion-radio:not(.radio-disabled)');
     choice?.focus();
-    // The field has moved when a tablet was turned.
-    addEventListener('resize', () => void popover.dismiss(), listeners);
+    // The field has moved when a tablet was turned. Only the height changes when its keyboard goes, as it does by this very tap.
+    const { innerWidth } = window;
+    addEventListener('resize', () => innerWidth !== window.innerWidth && void popover.dismiss(), listeners);
 
     return popover;
   };
