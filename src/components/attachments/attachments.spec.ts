@@ -9,18 +9,20 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreAttachmentsComponent } from './attachments';
 
 describe('core-attachments', () => {
+  const find = vi.fn();
   const selectFile = vi.fn();
   const showDeleteConfirm = vi.fn();
   const showErrorModal = vi.fn();
 
+  beforeEach(() => void vi.resetAllMocks());
+
   function create(inputs: Record<string, unknown>) {
-    vi.resetAllMocks();
     TestBed.configureTestingModule({
       providers: [
         provideTranslateService(),
         { provide: CoreAppProvider, useValue: { isOnline: () => false } },
         { provide: CoreDomUtilsProvider, useValue: { showDeleteConfirm, showErrorModal } },
-        { provide: CoreDraftFiles, useValue: {} },
+        { provide: CoreDraftFiles, useValue: { find } },
         { provide: CoreFileUploaderProvider, useValue: {} },
         { provide: CoreSitesProvider, useValue: { getCurrentSiteId: () => 'site' } },
         { provide: CoreFileUploaderHelperProvider, useValue: { selectFile } },
@@ -71,5 +73,14 @@ describe('core-attachments', () => {
     await create({ files: [] }).add();
     expect(selectFile).not.toHaveBeenCalled();
     expect(showErrorModal).toHaveBeenCalledWith('core.fileuploader.errormustbeonlinetoupload', true);
+  });
+
+  it('a file that was chosen in place of another one takes that place again', async () => {
+    const picture = { name: 'new.jpg', fullPath: '/drafts/new.jpg' };
+    const files: unknown[] = [{ filename: 'old.jpg' }];
+    find.mockResolvedValue([picture]);
+    create({ files, maxSubmissions: 1, draft: ['module', 1, 'files'] });
+    await vi.waitUntil(() => files.includes(picture));
+    expect(files).toEqual([picture]);
   });
 });

@@ -160,7 +160,10 @@ export class CoreAttachmentsComponent implements OnChanges {
     const found = await this.draftFiles.find(draft, this.siteId).catch(() => []);
     if (files === this.files) {
       const known = new Set(files.map(({ fullPath }) => fullPath));
-      files.push(...found.filter(({ fullPath }) => !known.has(fullPath)));
+      const chosen = found.filter(({ fullPath }) => !known.has(fullPath));
+      // Where there is room for one file only, it was chosen in place of the one that the form begins with.
+      const start = chosen.length && this.maxSubmissions === 1 ? 0 : files.length;
+      files.splice(start, files.length, ...chosen);
     }
   }
 }
