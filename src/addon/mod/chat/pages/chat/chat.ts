@@ -22,7 +22,7 @@ import { AddonModChatProvider } from '../../providers/chat';
 import { AddonModChatHelperProvider } from '../../providers/helper';
 import { AddonModChatMessageList } from '../../providers/message-list';
 import type { AddonModChatUsersResult } from '../users/users';
-import { AddonModChatRoom } from './room';
+import { AddonModChatLostMessage, AddonModChatRoom } from './room';
 
 /** A room in which people talk at the same time. */
 @Component({
@@ -72,7 +72,16 @@ export class AddonModChatChatPage implements OnInit, OnDestroy {
     this.siteId,
   );
 
-  private readonly room = new AddonModChatRoom(this.provider, this.list, this.chatId, this.siteId);
+  private readonly room = new AddonModChatRoom(
+    this.provider,
+    this.list,
+    this.chatId,
+    this.currentUserId,
+    this.siteId,
+  );
+
+  /** What is back in the message box, and may have reached the site all the same. */
+  private lost?: { message: AddonModChatLostMessage; text: string };
 
   constructor() {
     const zone = inject(NgZone);
@@ -134,10 +143,15 @@ export class AddonModChatChatPage implements OnInit, OnDestroy {
 
   /** @param text HTML. */
   async sendMessage(text: string): Promise<void> {
-    if (!(await this.send(text))) {
-      // Its author may be writing the next one.
-      this.draft!.text = [toPlainText(text), this.draft!.text].filter(Boolean).join('\n');
+    const message = this.room.note(text);
+    if (await this.send(text)) {
+      void this.draft!.save();
+
+      return;
     }
+    // Its author may be writing the next one.
+    this.draft!.text = [toPlainText(text), this.draft!.text].filter(Boolean).join('\n');
+    this.lost = { message, text: this.draft!.text };
     void this.draft!.save();
   }
 
@@ -174,6 +188,7 @@ export class AddonModChatChatPage implements OnInit, OnDestroy {
     }
     try {
       await this.room.fetchMessages();
+      this.forgetArrived();
     } catch (error) {
       // A line that breaks may be there again the next time. A site that refuses says the same again.
       if (isWebServiceError(error)) {
@@ -195,6 +210,16 @@ export class AddonModChatChatPage implements OnInit, OnDestroy {
       return false;
     } finally {
       this.sending = false;
+    }
+  }
+
+  /** Nobody should send again what has come back from the site meanwhile. */
+  private forgetArrived(): void {
+    if (this.lost && this.room.hasArrived(this.lost.message)) {
+      if (this.draft!.text === this.lost.text) {
+        this.draft!.text = '';
+      }
+      this.lost = undefined;
     }
   }
 }

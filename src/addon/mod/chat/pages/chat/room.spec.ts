@@ -5,7 +5,7 @@ import { TestServer } from '@testing/server';
 import { AddonModChatProvider } from '../../providers/chat';
 import { AddonModChatHelperProvider } from '../../providers/helper';
 import { AddonModChatMessageList } from '../../providers/message-list';
-import { SEND_MESSAGE } from '../../site-functions';
+import { GET_LATEST_MESSAGES, SEND_MESSAGE } from '../../site-functions';
 import { AddonModChatRoom } from './room';
 
 const HISTORY = 3;
@@ -27,7 +27,7 @@ describe('the room of a chat', () => {
     const helper = TestBed.inject(AddonModChatHelperProvider);
     const place = [site.getUserId()!, HISTORY, site.getId()!] as const;
     const own = new AddonModChatMessageList(provider, helper, ...place);
-    const entered = new AddonModChatRoom(provider, own, OFFICE_HOUR, site.getId()!);
+    const entered = new AddonModChatRoom(provider, own, OFFICE_HOUR, site.getUserId()!, site.getId()!);
     await entered.loginUser();
     await entered.fetchMessages();
 
@@ -43,6 +43,22 @@ describe('the room of a chat', () => {
     await Promise.all([room.fetchMessages(), room.fetchMessages(), room.sendMessage('Two')]);
     await room.fetchMessages();
     expect(getSaid()).toEqual(['One', 'Two']);
+  });
+
+  it('counts a message as sent when only the answer of the site got lost', async () => {
+    await server.control({ loseAnswerOf: [SEND_MESSAGE] });
+    await room.sendMessage('One<br>and more');
+    expect(getSaid()).toEqual(['One<br>and more']);
+  });
+
+  it('says later whether a message has arrived, when the line is gone for longer', async () => {
+    const message = room.note('One');
+    await server.control({ loseAnswerOf: [SEND_MESSAGE, GET_LATEST_MESSAGES] });
+    await expect(room.sendMessage('One')).rejects.toBeTruthy();
+    expect(room.hasArrived(message)).toBe(false);
+    await room.fetchMessages();
+    expect(room.hasArrived(message)).toBe(true);
+    expect(room.hasArrived(room.note('One'))).toBe(false);
   });
 
   it('takes back those whom the site has forgotten, and those alone', async () => {
