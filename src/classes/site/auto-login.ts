@@ -101,7 +101,7 @@ export class CoreSiteAutoLogin {
     );
   }
 
-  /** Nobody acts in another person's name without knowing. */
+  /** Asks first if the browser is logged in to the site as another user: the page would open in that user's name. */
   private async mayOpenAsOther(): Promise<boolean> {
     const other = this.getOtherUser();
     if (!other) {

@@ -203,7 +203,7 @@ export class CoreSiteCache {
     }
   }
 
-  /** For answers that nobody may find again, not even without a connection. */
+  /** Deletes stored answers, so that they aren't used even without a connection. */
   async deleteWsCacheForKey(key: string): Promise<void> {
     for (const [cacheId, { call }] of this.ongoing) {
       if (call.preSets.cacheKey === key) {

@@ -3,7 +3,7 @@ const GATHERING = 1000;
 /** Milliseconds between two notices: a slow site would get slower if all screens asked it again and again. */
 const PAUSE = 60_000;
 
-/** Tells when a site has answered after all, and otherwise than those who had to do with an older answer believe. */
+/** Triggers an event when a site has answered after all, and the screens show an older answer that was different. */
 export class CoreLateAnswers {
   private lastNotice = -PAUSE;
   private notice?: ReturnType<typeof setTimeout>;
@@ -15,7 +15,7 @@ export class CoreLateAnswers {
     const shown = JSON.stringify(older);
     outcome.then(
       answer => JSON.stringify(answer) !== shown && this.plan(),
-      // Whoever asks next hears of it.
+      // The next request will report the failure.
       () => undefined,
     );
   }

@@ -11,7 +11,7 @@ export function readForPackage<T>(packageId: string, download: () => T): T {
   return Zone.current.fork({ name: PACKAGE, properties: { [PACKAGE]: packageId } }).run(download);
 }
 
-/** The package for which whoever asks this is reading. */
+/** The package for which the calling code is reading, if it runs in a download. */
 export function getReadingPackage(): string | undefined {
   return Zone.current.get(PACKAGE);
 }

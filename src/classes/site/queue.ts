@@ -62,7 +62,7 @@ export class CoreSiteRequestQueue {
     const waiting =
       call.preSets.reusePending && this.requestQueue.find(({ cacheId }) => cacheId === call.cacheId);
     if (waiting) {
-      // Copied here and now, before whoever asked first gets the answer and may change it.
+      // Copy it at once: the first caller gets the same object, and may change it.
       return clone(await waiting.deferred.promise);
     }
 

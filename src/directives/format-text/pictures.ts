@@ -13,7 +13,7 @@ export async function isTooLarge(url: string): Promise<boolean> {
     try {
       return await isTooLargeDrawing(await (await fetch(url)).text());
     } catch {
-      // Its server lets nobody look into it.
+      // Its server doesn't let the app read it.
       return true;
     }
   }

@@ -2,7 +2,7 @@ import type { CoreFilepoolAllowance } from '@providers/filepool/transfers';
 import { extractUrlsFromCSS } from '@providers/utils/dom/html';
 import { replaceByLink } from './frames';
 
-/** How many different files a text may load by itself. The others are there for whoever wants them. */
+/** How many different files a text may load by itself. The others load on a tap. */
 const MOST_FILES = 300;
 /** How many pages it may show in frames. */
 const MOST_FRAMES = 30;

@@ -21,7 +21,7 @@ export interface CoreAlertResult {
 
 export interface CoreAlert {
   dismiss(data?: any, role?: string): Promise<boolean>;
-  /** Each tells once, with the result, also those who ask late. */
+  /** Each emits once, with the result, also for late subscribers. */
   didDismiss: Observable<CoreAlertResult>;
   willDismiss: Observable<CoreAlertResult>;
 }
