@@ -107,8 +107,8 @@ export class AddonModAssignGradingReader {
     // One for the whole team is sent before anything else that its members get.
     const last = waiting ?? waitingInTeam.find(({ applytoall }) => applytoall);
     const points = last?.grade ?? readPoints(feedback?.grade);
-    // Once somebody in the team has a grade, a word to one must not give that person's points to all.
-    const teamPoints = [points, ...team.map(readPoints), ...waitingInTeam.map(one => one.grade)];
+    // Once somebody in the team has got points or words, what one of them gets must not take their place.
+    const isTeamGraded = !!given || team.length > 0 || waitingInTeam.length > 0;
     const grade: AddonModAssignGradeForm = {
       method,
       scale: scale
@@ -127,7 +127,7 @@ export class AddonModAssignGradingReader {
       gradebookGrade: getGradebookGrade(own, scale),
       applyToAll: waiting
         ? !!waiting.applytoall
-        : !!assign.teamsubmission && !!grades && !!others && teamPoints.every(one => one === NO_GRADE),
+        : !!assign.teamsubmission && !!grades && !!others && !isTeamGraded,
       addAttempt: !!waiting?.addattempt,
     };
     const outcomes = await this.getOutcomes(
