@@ -276,6 +276,17 @@ it('who has written feedback that the site hides goes on with it, until a collea
   expect((await open(136)).grading.isFeedbackHidden).toBe(true);
 });
 
+it('what a colleague has written to somebody in a team isn’t forgotten where only their points are known', async () => {
+  const colleague = await logIn('kemal', server);
+  await logIn('teacher', server);
+  await open(GROUP_REPORT.cmid);
+  await give(GROUP_REPORT.id, DENIZ, 4, { site: colleague });
+  await assigns.getAssignmentGrades(GROUP_REPORT.id, true);
+  isOnline.mockReturnValue(false);
+  const { grade, isFeedbackHidden } = (await open(GROUP_REPORT.cmid)).grading;
+  expect([grade.grade, isFeedbackHidden]).toEqual(['4', true]);
+});
+
 it('feedback that a site hides isn’t forgotten because other points wait for the same work', async () => {
   await logIn('teacher', server);
   await give(WITHOUT_NAMES, DENIZ, 8, { attempt: 0, state: 'inmarking' });

@@ -86,7 +86,9 @@ export class AddonModAssignGradingReader {
     );
     const team = grades?.filter(({ userid }) => others?.includes(userid)) ?? [];
     const waitingInTeam = allWaiting.filter(({ userid }) => others?.includes(userid));
-    const isHidden = isGrading && !!assign.markingworkflow && !!given && !given.plugins;
+    // Of a colleague's grade that only the list has so far, the feedback isn't known.
+    const isNews = given !== status.feedback && given?.grade?.grader !== site.getUserId();
+    const isHidden = isGrading && !!given && (isNews || (!!assign.markingworkflow && !given.plugins));
     const place = { assignid: id, courseid: courseId, userid: userId };
     const sent = isHidden ? await getHiddenFeedback(site, place, given.gradeddate) : undefined;
     const comment: string | undefined = sent?.[FEEDBACK_COMMENT]?.text;
