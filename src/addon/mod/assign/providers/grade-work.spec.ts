@@ -447,6 +447,7 @@ describe('a grade for a whole team', () => {
 
   it.each<[string, Grade, Grade, number[]]>([
     ['after it', [DENIZ, 7, true], [IREM, 9, false], [7, 9]],
+    ['after it, from the same form', [DENIZ, 7, true], [DENIZ, 9, false], [9, 7]],
     ['before it', [IREM, 9, false], [DENIZ, 7, true], [7, 7]],
   ])('never waits together with one that a member gets %s', async (_case, first, second, grades) => {
     const teacher = await logIn('teacher', server);

@@ -179,7 +179,12 @@ export class AddonModAssignGradeWork {
       : [];
 
     return [
-      ...waiting.filter(one => one.userid === userid && !isSameAttempt(one.attemptnumber, attemptnumber)),
+      ...waiting.filter(
+        one =>
+          one.userid === userid &&
+          // In place of one for the whole team, the others in it would get nothing.
+          (!isSameAttempt(one.attemptnumber, attemptnumber) || (one.applytoall && !applytoall)),
+      ),
       ...forTeam.filter(one => team.includes(one.userid)),
     ];
   }

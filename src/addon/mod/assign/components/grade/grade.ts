@@ -60,11 +60,14 @@ export class AddonModAssignGradeComponent {
     return this.grading.grade.method === 'simple';
   }
 
-  /** Whether another grade that waits for somebody in the team has to be sent first. */
+  /** Whether another grade that waits for the team, or for somebody in it, has to be sent first. */
   protected get needsConnection(): boolean {
-    const { waitingInTeam, grade, canSaveGrades } = this.grading;
+    const { waitingInTeam, grade, originalGrades, hasOffline, canSaveGrades } = this.grading;
+    const isForOneNow = hasOffline && originalGrades.applyToAll && !grade.applyToAll;
 
-    return canSaveGrades && waitingInTeam.some(({ applytoall }) => applytoall || grade.applyToAll);
+    return (
+      canSaveGrades && (isForOneNow || waitingInTeam.some(({ applytoall }) => applytoall || grade.applyToAll))
+    );
   }
 
   protected get gradebookGrade(): string | number {
