@@ -157,7 +157,11 @@ export class AddonModAssignGradeWork {
       return {};
     }
     for (const { userid } of earlier) {
-      await this.grades.synchronize({ assignid, userid }, siteId);
+      const { warnings } = await this.grades.synchronize({ assignid, userid }, siteId);
+      if (warnings.length) {
+        // A colleague may have graded them since. The author of this grade hasn't seen that either.
+        throw warnings[0];
+      }
     }
     if ((await this.findEarlier(given, siteId)).length) {
       throw this.translate.instant('core.errorsync');
