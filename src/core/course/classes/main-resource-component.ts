@@ -120,7 +120,8 @@ export abstract class CoreCourseModuleMainResourceComponent
   private readonly logger = inject(CoreLoggerProvider).getInstance('CoreCourseModuleMainResourceComponent');
   private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
   private readonly tellLoadFailure = injectLoadFailureTeller();
-  private readonly news = new CoreOthersNews(
+  /** What is read in its `load` is asked for again when the user comes back, such as the entries of another group. */
+  protected readonly news = new CoreOthersNews(
     () => this.fetch(true),
     () => this.showsOthers && this.hasContent,
   );

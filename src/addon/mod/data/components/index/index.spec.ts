@@ -11,6 +11,8 @@ const HISTORY = 3;
 const SOURCES = { id: 206, instance: 4206, modname: 'data', name: 'Sources' };
 const DEBATE = { id: 21, name: 'Debate & speech' };
 
+afterEach(() => vi.restoreAllMocks());
+
 it('whoever comes into a group finds it in the database', async () => {
   const pages = new TestPages();
   TestBed.inject(AddonModDataModule);
@@ -48,4 +50,32 @@ it('an entry whose answer got lost stands there once, so that nobody deletes it 
   const countEntries = (): number => view['lists'].contents!.entries.length;
   await vi.waitUntil(() => countEntries() > length, 10_000);
   await vi.waitUntil(() => !view.hasOffline && countEntries() === length + 1, 10_000);
+});
+
+it('whoever comes back to the entries of a group sees what others have added there', async () => {
+  const pages = new TestPages();
+  TestBed.inject(AddonModDataModule);
+  const server = new TestServer();
+  await server.control({ meanwhile: [{ module: SOURCES.id, gets: { groupmode: 1 } }] });
+  await logIn('teacher', server);
+  const params = { module: SOURCES, courseId: HISTORY };
+  const { componentInstance: view } = await pages.open(
+    AddonModDataIndexComponent,
+    params,
+    ({ loaded }) => loaded,
+  );
+  await view.setGroup(DEBATE.id);
+  const countEntries = (): number => view['lists'].contents!.entries.length;
+  const before = countEntries();
+
+  const entry = {
+    databaseid: SOURCES.instance,
+    groupid: DEBATE.id,
+    data: [{ fieldid: 601, subfield: '', value: '"A vase"' }],
+  };
+  await server.control({ meanwhile: [{ by: 'teacher', calls: ADD_ENTRY, with: entry }] });
+  const { now } = performance;
+  vi.spyOn(performance, 'now').mockImplementation(() => now.call(performance) + 60_000);
+  view.ionViewDidEnter();
+  await vi.waitUntil(() => countEntries() > before, 10_000);
 });

@@ -242,7 +242,7 @@ export class AddonModDataIndexComponent
     this.showLoading();
     this.wanted = wanted;
     try {
-      await this.lists.choose(group);
+      await this.news.load(() => this.lists.choose(group));
       this.scrollToTop();
 
       return true;

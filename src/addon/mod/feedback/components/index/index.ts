@@ -106,20 +106,7 @@ export class AddonModFeedbackIndexComponent
   }
 
   async setGroup(groupId: number): Promise<void> {
-    const request = ++this.lastRequest;
-    if (groupId !== this.group) {
-      // What belongs to another group must not stay when this one can't be had.
-      this.analysis = undefined;
-    }
-    this.group = groupId;
-    this.hasAnalysisFailed = false;
-    const analysis = await this.service
-      .getAnalysis(this.feedback!.id, groupId, false, this.siteId)
-      .catch(() => undefined);
-    if (request === this.lastRequest) {
-      this.analysis = analysis ?? this.analysis;
-      this.hasAnalysisFailed = !this.analysis;
-    }
+    await this.news.load(() => this.showAnalysis(groupId));
   }
 
   async openFeature(feature: 'NonRespondents' | 'Respondents'): Promise<void> {
@@ -170,7 +157,7 @@ export class AddonModFeedbackIndexComponent
       );
       this.groupInfo = { groups, ...info };
       // Users who may not see all groups begin with the first.
-      await this.setGroup((groups.find(one => one.id === this.group) ?? groups[0])?.id ?? 0);
+      await this.showAnalysis((groups.find(one => one.id === this.group) ?? groups[0])?.id ?? 0);
     }
   }
 
@@ -195,6 +182,23 @@ export class AddonModFeedbackIndexComponent
 
   protected override isRefreshSyncNeeded({ feedbackId }: AddonModFeedbackSyncedData): boolean {
     return Number(feedbackId) === this.feedback?.id;
+  }
+
+  private async showAnalysis(groupId: number): Promise<void> {
+    const request = ++this.lastRequest;
+    if (groupId !== this.group) {
+      // What belongs to another group must not stay when this one can't be had.
+      this.analysis = undefined;
+    }
+    this.group = groupId;
+    this.hasAnalysisFailed = false;
+    const analysis = await this.service
+      .getAnalysis(this.feedback!.id, groupId, false, this.siteId)
+      .catch(() => undefined);
+    if (request === this.lastRequest) {
+      this.analysis = analysis ?? this.analysis;
+      this.hasAnalysisFailed = !this.analysis;
+    }
   }
 
   private async showSubmitted({

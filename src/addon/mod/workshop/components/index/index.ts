@@ -192,7 +192,7 @@ export class AddonModWorkshopIndexComponent
 
   private async showReport(group: number): Promise<void> {
     try {
-      await this.reports.choose(group);
+      await this.news.load(() => this.reports.choose(group));
     } catch (error) {
       this.showLoadError(error);
     }
