@@ -393,7 +393,8 @@ describe('a formatted text', () => {
     // 16,000 × 16,000 points.
     const large = PIXEL.replace('AQABAAAA', 'gD6APgAA');
     getSrcByUrl.mockResolvedValue(large);
-    const text = `<img src="${SITE}/pluginfile.php/1/a.gif" alt="An onion"><img src="${large}">`;
+    const text = `<img src="${SITE}/pluginfile.php/1/a.gif" alt="An onion"><img src="${large}">
+      <img src="${large.replace(';', ';name=a.svg;')}">`;
     await show({ text });
     await vi.waitFor(() => expect(element.querySelector('img')).toBeNull());
     expect(element.querySelector('a')).toMatchObject({
@@ -416,8 +417,8 @@ describe('a formatted text', () => {
     await vi.waitFor(() => {
       const areHidden = [...element.querySelectorAll('button')].map(button => button.hidden);
       expect(areHidden).toEqual([false, true, true, true]);
+      expect(element.querySelector<HTMLElement>('span:last-child > img')!.offsetWidth).toBeGreaterThan(0);
     });
-    expect(element.querySelector<HTMLElement>('span:last-child > img')!.offsetWidth).toBeGreaterThan(0);
   });
 
   describe('that is long', () => {
