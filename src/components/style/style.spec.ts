@@ -103,6 +103,23 @@ describe('a style sheet of a site', () => {
     expect(inside.style.cssText).toBe(written);
   });
 
+  it('keeps colors with names, numbers before headings and the arrows of drawings in texts of teachers', () => {
+    page.querySelector('#inside')!.innerHTML = '<svg><line marker-end="url(#arrow)"/></svg>';
+    page.querySelector('style')!.textContent = scopeStyles(
+      `:root { --main: red } .x { color: white; background: var(--main); rotate: 1turn; counter-increment: a }`,
+      '',
+      '.part',
+    );
+    keepKnownStyles(page, true);
+
+    expect(getComputedStyle(page.querySelector('#inside')!)).toMatchObject({
+      backgroundColor: RED,
+      counterIncrement: 'a 1',
+      rotate: 'none',
+    });
+    expect(page.querySelector('line')!.hasAttribute('marker-end')).toBe(true);
+  });
+
   it.each(['a {', '@media all {', 'a { --x: "}" url(}) (}) /*}*/;'])(
     'does not break the browser down with thousands of these: %s',
     start => {
