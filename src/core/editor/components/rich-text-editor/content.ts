@@ -1,5 +1,5 @@
 import { keepKnownStyles } from '@components/style/kept-styles';
-import { asWritten, changeForScreen, getOriginal } from '@providers/utils/text/as-written';
+import { asWritten, changeForScreen, getOriginal, keepOriginal } from '@providers/utils/text/as-written';
 import { cleanToElement } from '@providers/utils/text/clean';
 import { parseInert } from '@providers/utils/text/html';
 
@@ -59,10 +59,26 @@ export function insertIntoEditor(editor: HTMLElement, html: string, loadPicture:
 
 /** The text of the editor, with everything as its authors wrote it. */
 export function readEditor(editor: HTMLElement): string {
+  editor.querySelectorAll<HTMLElement>('[data-original-style]').forEach(keepNewStyle);
+
   return asWritten(editor, copy => {
     copy.querySelectorAll(`p:has(> ${BLOCKS})`).forEach(freeBlocks);
     copy.querySelectorAll<HTMLElement>('[style*=inherit]').forEach(dropInherited);
   });
+}
+
+/** What the editor doesn't show of a style is saved with the text. The rest is saved as it is now: somebody may have changed it. */
+function keepNewStyle(element: HTMLElement): void {
+  const written = document.createElement('p');
+  written.style.cssText = getOriginal(element, 'style')!;
+  const around = document.createElement('div');
+  around.append(written.cloneNode());
+  keepKnownStyles(around);
+  const { style: shown } = around.firstElementChild as HTMLElement;
+  if (shown.cssText !== element.style.cssText) {
+    [...shown].forEach(name => written.style.removeProperty(name));
+    keepOriginal(element, 'style', `${element.style.cssText} ${written.style.cssText}`.trim());
+  }
 }
 
 /** Browsers write such styles into what they move from one line to another. They say nothing. */

@@ -186,6 +186,15 @@ describe('the editor', () => {
     expect(control.value).toBe(expected);
   });
 
+  it('saves what was changed of a style that it shows only in part', async () => {
+    const { control, area } = await open('<p><span style="font-weight: 700; widows: 2">One</span></p>');
+    area.focus();
+    getSelection()!.selectAllChildren(area.querySelector('span')!);
+    document.querySelector<HTMLElement>('[title="core.editor.bold"]')!.click();
+
+    expect(control.value).toBe('<p><span style="widows: 2;">One</span></p>');
+  });
+
   it.each([
     ['core.editor.unorderedlist', [], '<p>One</p><ul><li>Two!</li></ul>'],
     ['core.editor.bold', ['core.editor.italic'], '<p>One</p><p>Two<b><i>!</i></b></p>'],
