@@ -76,6 +76,9 @@ test('a foreign page in a post gives no package an address of its own', async ({
   answer(site, 'student2', `<p>The end of the post</p>${frames.join('')}`);
   await page.goto('/');
   await openDiscussion(page);
+  const closed = getPost(page, 'The end of the post').getByRole('button', { name: 'Open: a film' });
+  await closed.first().click();
+  await closed.click();
   await expect
     .poll(() => page.frames().filter(frame => frame.url().includes('local-files')).length)
     .toBe(frames.length);

@@ -9,7 +9,7 @@ const PROPERTIES = [
   'color|direction|hyphens|letter-spacing|line-(?:break|height)|overflow-wrap|quotes|tab-size|unicode-bidi',
   'font(?:-.+)?|list-style-.+|text-(?!shadow).+|vertical-align|white-space(?:-.+)?|word-.+|writing-mode',
   // Boxes.
-  'aspect-ratio|bottom|box-sizing|clear|display|float|left|opacity|position|right|top|visibility|z-index',
+  'aspect-ratio|bottom|box-sizing|clear|display|float|left|opacity|pointer-events|position|right|top|visibility|z-index',
   '(?:background|border|inset-(?:block|inline)|margin|outline|padding)(?:-.+)?|content|object-(?:fit|position)',
   '(?:max-|min-)?(?:block-size|height|inline-size|width)|overflow(?:-[xy])?',
   // Tables, rows and grids.
