@@ -85,7 +85,8 @@ const browserStorage: CoreFileStorage = {
     if ((await findStored(from))?.kind !== 'directory') {
       return moveStored(from, to);
     }
-    await workWithFolders({ kind: 'move', from, to });
+    // On a bad line its worker may not load. Work that waits on the device would lose its files then.
+    await workWithFolders({ kind: 'move', from, to }).catch(() => moveStored(from, to));
     forgetFolders(from);
   },
 
