@@ -1,5 +1,5 @@
 import { Directive, inject } from '@angular/core';
-import type { CoreTextContext, CoreTextPlace } from '@directives/text-context';
+import { CoreTextContext, CoreTextPlace, getActivityPlace } from '@directives/text-context';
 import { CoreNavParams } from '@providers/navigator';
 import { AddonModQuizProvider } from '../providers/quiz';
 import type { AddonModQuizQuizData } from '../site-functions';
@@ -13,10 +13,6 @@ export abstract class AddonModQuizPage implements CoreTextContext {
   abstract quiz?: AddonModQuizQuizData;
 
   get textContext(): CoreTextPlace {
-    const { courseId, quiz } = this;
-    const component = AddonModQuizProvider.COMPONENT;
-    const componentId = quiz?.coursemodule;
-
-    return { contextLevel: 'module', contextInstanceId: componentId, courseId, component, componentId };
+    return getActivityPlace(AddonModQuizProvider.COMPONENT, this.quiz?.coursemodule, this.courseId);
   }
 }

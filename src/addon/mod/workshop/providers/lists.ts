@@ -1,4 +1,4 @@
-import type { CoreTextPlace } from '@directives/text-context';
+import { CoreTextPlace, getActivityPlace } from '@directives/text-context';
 import type { AddonModWorkshopAssessmentData, AddonModWorkshopSubmissionData } from '../records';
 import type {
   AddonModWorkshopData,
@@ -73,12 +73,5 @@ export function isGraded({ grade }: { grade?: number | string | null }): boolean
 
 /** Where the texts of a workshop belong. */
 export function getTextContext({ coursemodule, course }: AddonModWorkshopData): CoreTextPlace {
-  return {
-    component: AddonModWorkshopStoredAnswers.COMPONENT,
-    componentId: coursemodule,
-    contextLevel: 'module',
-    contextInstanceId: coursemodule,
-    courseId: course,
-    byStudents: true,
-  };
+  return getActivityPlace(AddonModWorkshopStoredAnswers.COMPONENT, coursemodule, course, true);
 }

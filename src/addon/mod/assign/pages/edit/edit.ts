@@ -6,7 +6,7 @@ import { CoreLoadFailureComponent } from '@components/load-failure/load-failure'
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/helper';
 import { CORE_WORK_OUTDATED } from '@core/offlinework/classes/work-sender';
-import { CoreTextContextDirective } from '@directives/text-context';
+import { CoreTextContextDirective, getActivityPlace } from '@directives/text-context';
 import { CoreEventsProvider } from '@providers/events';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
@@ -65,14 +65,12 @@ export class AddonModAssignEditPage implements OnInit {
   title: string = this.translate.instant('addon.mod_assign.editsubmission');
   /** What the form began with. Absent while there is none. */
   view?: AddonModAssignEditView;
-  protected readonly textContext = {
-    component: AddonModAssignProvider.COMPONENT,
-    componentId: this.moduleId,
-    contextLevel: 'module',
-    contextInstanceId: this.moduleId,
-    courseId: this.courseId,
-    byStudents: true,
-  };
+  protected readonly textContext = getActivityPlace(
+    AddonModAssignProvider.COMPONENT,
+    this.moduleId,
+    this.courseId,
+    true,
+  );
   submissionStatementAccepted = false;
   loaded = false;
 

@@ -17,7 +17,7 @@ import type { EditorField } from '@core/editor/components/rich-text-editor/draft
 import { CoreTextDraft, CoreTextDrafts } from '@core/editor/providers/text-drafts';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CORE_WORK_OUTDATED } from '@core/offlinework/classes/work-sender';
-import { CoreTextContextDirective } from '@directives/text-context';
+import { CoreTextContextDirective, getActivityPlace } from '@directives/text-context';
 import { CoreGroupInfo, CoreGroupsProvider, findShownGroup } from '@providers/groups';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
@@ -78,14 +78,12 @@ export class AddonModDataEditPage implements OnInit {
   /** Missing for a new entry, and negative for one that waits on the device. */
   readonly entryId: number = this.params.get('entryId') || 0;
   readonly form = new FormGroup({});
-  readonly textContext = {
-    component: AddonModDataProvider.COMPONENT,
-    componentId: this.module.id,
-    contextLevel: 'module',
-    contextInstanceId: this.module.id,
-    courseId: this.courseId,
-    byStudents: true,
-  };
+  readonly textContext = getActivityPlace(
+    AddonModDataProvider.COMPONENT,
+    this.module.id,
+    this.courseId,
+    true,
+  );
   title = this.module.name;
   selectedGroup: number = this.params.get('group') ?? 0;
   groupInfo?: CoreGroupInfo;

@@ -11,7 +11,7 @@ import type { CoreCourseModuleData } from '@core/course/site-functions';
 import { CoreRatingAggregateComponent } from '@core/rating/components/aggregate/aggregate';
 import { CoreRatingRateComponent } from '@core/rating/components/rate/rate';
 import type { CoreRatingInfo } from '@core/rating/site-functions';
-import { CoreTextContextDirective } from '@directives/text-context';
+import { CoreTextContextDirective, getActivityPlace } from '@directives/text-context';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreGroupInfo, CoreGroupsProvider, findShownGroup } from '@providers/groups';
 import { injectLoadFailureTeller } from '@providers/load-failures';
@@ -61,14 +61,12 @@ export class AddonModDataEntryPage implements OnInit, OnDestroy {
   readonly module: CoreCourseModuleData = this.params.get('module');
   readonly courseId: number = this.params.get('courseId');
   readonly moduleName = inject(CoreCourseProvider).translateModuleName('data');
-  readonly textContext = {
-    component: AddonModDataProvider.COMPONENT,
-    componentId: this.module.id,
-    contextLevel: 'module',
-    contextInstanceId: this.module.id,
-    courseId: this.courseId,
-    byStudents: true,
-  };
+  readonly textContext = getActivityPlace(
+    AddonModDataProvider.COMPONENT,
+    this.module.id,
+    this.courseId,
+    true,
+  );
   title = this.module.name;
   selectedGroup: number = this.params.get('group') ?? 0;
   groupInfo?: CoreGroupInfo;

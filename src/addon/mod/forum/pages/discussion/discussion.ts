@@ -19,7 +19,12 @@ import { CoreRatingSyncProvider, CoreRatingSyncedSet } from '@core/rating/provid
 import { readRated } from '@core/rating/read-rated';
 import type { CoreRatingInfo } from '@core/rating/site-functions';
 import { CoreDeviceNetwork } from '@device/devices/network';
-import { CoreTextContext, CoreTextPlace, provideTextContext } from '@directives/text-context';
+import {
+  CoreTextContext,
+  CoreTextPlace,
+  getActivityPlace,
+  provideTextContext,
+} from '@directives/text-context';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { injectLoadFailureTeller } from '@providers/load-failures';
@@ -171,16 +176,7 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
   private lastLoad = 0;
 
   get textContext(): CoreTextPlace {
-    const { cmId, courseId, component } = this;
-
-    return {
-      contextLevel: 'module',
-      contextInstanceId: cmId,
-      courseId,
-      component,
-      componentId: cmId,
-      byStudents: true,
-    };
+    return getActivityPlace(this.component, this.cmId, this.courseId, true);
   }
 
   get isSplitViewOn(): boolean {

@@ -14,7 +14,12 @@ import { readRated } from '@core/rating/read-rated';
 import type { CoreRatingInfo } from '@core/rating/site-functions';
 import { CoreTagListComponent } from '@core/tag/components/list/list';
 import { CoreTagProvider } from '@core/tag/providers/tag';
-import { CoreTextContext, CoreTextPlace, provideTextContext } from '@directives/text-context';
+import {
+  CoreTextContext,
+  CoreTextPlace,
+  getActivityPlace,
+  provideTextContext,
+} from '@directives/text-context';
 import { CoreDateDayOrTimePipe } from '@pipes/date-day-or-time';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
@@ -75,16 +80,7 @@ export class AddonModGlossaryEntryPage implements CoreTextContext, OnInit {
   }
 
   get textContext(): CoreTextPlace {
-    const { component, componentId, courseId } = this;
-
-    return {
-      contextLevel: 'module',
-      contextInstanceId: componentId,
-      courseId,
-      component,
-      componentId,
-      byStudents: true,
-    };
+    return getActivityPlace(this.component, this.componentId, this.courseId, true);
   }
 
   get showAuthor(): boolean {

@@ -10,7 +10,12 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar';
 import { CoreTimerComponent } from '@components/timer/timer';
 import { CoreTextDraft, CoreTextDrafts } from '@core/editor/providers/text-drafts';
-import { CoreTextContext, CoreTextPlace, provideTextContext } from '@directives/text-context';
+import {
+  CoreTextContext,
+  CoreTextPlace,
+  getActivityPlace,
+  provideTextContext,
+} from '@directives/text-context';
 import { CoreModalRef, CoreNavParams, CoreNavStack, CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { promiseWorks } from '@providers/utils/async';
@@ -137,11 +142,11 @@ export class AddonModLessonPlayerPage implements CoreTextContext, OnInit {
   }
 
   get textContext(): CoreTextPlace {
-    const { courseId } = this.params;
-    const component = AddonModLessonProvider.COMPONENT;
-    const componentId = this.lesson?.coursemodule;
-
-    return { contextLevel: 'module', contextInstanceId: componentId, courseId, component, componentId };
+    return getActivityPlace(
+      AddonModLessonProvider.COMPONENT,
+      this.lesson?.coursemodule,
+      this.params.courseId,
+    );
   }
 
   /** What tells a page of this retake from all others. */

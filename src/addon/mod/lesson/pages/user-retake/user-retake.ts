@@ -12,7 +12,12 @@ import { CoreNoticeComponent } from '@components/notice/notice';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
-import { CoreTextContext, CoreTextPlace, provideTextContext } from '@directives/text-context';
+import {
+  CoreTextContext,
+  CoreTextPlace,
+  getActivityPlace,
+  provideTextContext,
+} from '@directives/text-context';
 import { CoreUserLinkDirective } from '@directives/user-link';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { injectLoadFailureTeller } from '@providers/load-failures';
@@ -80,11 +85,7 @@ export class AddonModLessonUserRetakePage implements OnInit, CoreTextContext {
   }
 
   get textContext(): CoreTextPlace {
-    const { courseId, lesson } = this;
-    const component = AddonModLessonProvider.COMPONENT;
-    const componentId = lesson?.coursemodule;
-
-    return { contextLevel: 'module', contextInstanceId: componentId, courseId, component, componentId };
+    return getActivityPlace(AddonModLessonProvider.COMPONENT, this.lesson?.coursemodule, this.courseId);
   }
 
   ngOnInit(): void {
