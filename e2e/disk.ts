@@ -7,3 +7,14 @@ export async function controlDisk(page: Page, baseURL = ''): Promise<(bytes?: nu
 
   return quotaSize => browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize });
 }
+
+/** Whether the app has set room aside for the day on which the disk is full. That takes some seconds. */
+export const hasReserve = (page: Page): Promise<boolean> =>
+  page.evaluate(async () => {
+    const folder = await navigator.storage.getDirectory();
+
+    return folder.getFileHandle('.orvane-reserve').then(
+      () => true,
+      () => false,
+    );
+  });

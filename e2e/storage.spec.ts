@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from './accessible';
 import { logIn, openMore } from './app';
-import { controlDisk } from './disk';
+import { controlDisk, hasReserve } from './disk';
 import { expect, studentTest as test } from './fixtures';
 
 const FILE_SIZE = 20_000_000;
@@ -49,16 +49,6 @@ const writeDrafts = (page: Page, count: number): Promise<number> =>
 
     return db.countRecords('drafts');
   }, count);
-
-const hasReserve = (page: Page): Promise<boolean> =>
-  page.evaluate(async () => {
-    const folder = await navigator.storage.getDirectory();
-
-    return folder.getFileHandle('.orvane-reserve').then(
-      () => true,
-      () => false,
-    );
-  });
 
 const getUsage = (page: Page) => page.evaluate(async () => (await navigator.storage.estimate()).usage!);
 

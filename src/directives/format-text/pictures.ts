@@ -17,7 +17,7 @@ export async function isTooLarge(url: string): Promise<boolean> {
         return await isTooLargeDrawing(await file.text());
       }
     } catch {
-      // Its server lets nobody look into it.
+      // Its server doesn't let the app read it.
       return true;
     }
   }

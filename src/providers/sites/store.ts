@@ -30,7 +30,9 @@ export class CoreSiteStore {
   private readonly secrets = inject(CoreSecretsProvider);
 
   private readonly dbReady = this.app.createTablesFromSchema(SITES_APP_SCHEMA).catch(() => undefined);
-  /** Lets a stored session open without the database. Change the rows of these tables with `change` only, so that it stays true. */
+  /**
+   * Lets a stored session open without the database. Change the rows of these tables with `change` only, so that it stays true.
+   */
   private readonly current = new CoreStartCopy('site', () => this.findCurrent());
   /** Completes when the database has confirmed the session that the app has opened without it. */
   readonly confirmed = this.current.confirmed;

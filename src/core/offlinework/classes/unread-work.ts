@@ -1,8 +1,8 @@
 import type { CoreSite } from '@classes/site';
 
 /**
- * Reads from a site what it has just taken, behind its author, and remembers that until then. What is stored of its answers is older:
- * done anew from there, the same work would pass for somebody else's.
+ * Reads in the background what a site has just accepted, and remembers what was sent until that has worked. Stored answers are
+ * older: without this, the user's next change would look like a conflict with somebody else's.
  *
  * @param name Of a setting of the account, which nothing else uses.
  * @param read Fails when the site doesn't tell.
