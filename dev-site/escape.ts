@@ -1,11 +1,11 @@
 import { LANGUAGE_SIGN } from './languages';
 
-/** Makes text stand as text in the site's HTML. */
+/** Escapes text for HTML. */
 export function escape(text: string): string {
   return text.replace(/[&<>"]/g, char => `&#${char.charCodeAt(0)};`);
 }
 
-/** The same for a name. It may have several languages, and be escaped already. */
+/** Escapes a name for HTML. It may have several languages, and parts that are escaped already. */
 export function escapeName(name: string): string {
   return name
     .split(LANGUAGE_SIGN)

@@ -1,15 +1,15 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { SiteState } from './state';
 
-/** One request on its way through the site. */
+/** A request with its answer. */
 export interface Exchange {
   request: IncomingMessage;
   answer: ServerResponse;
   state: SiteState;
   url: URL;
-  /** Within the site. */
+  /** The path within the site. */
   path: string;
-  /** The site's address, as the caller reaches it. */
+  /** The site's address, as the caller has used it. */
   root: string;
 }
 

@@ -3,19 +3,19 @@ import { escapeName } from './escape';
 import { chooseLanguage } from './languages';
 import { makeGlossaries } from './school/glossaries';
 
-/** What goes along with every question of the app about the texts of its answer. */
+/** Settings that the app sends with every call. They decide how the texts of the answer are processed. */
 export interface TextSettings {
-  /** "false" for texts as they were written. */
+  /** "false" to get texts unfiltered. */
   orvanewssettingfilter?: string;
-  /** "false" for the sign that stands for the folder of their files. */
+  /** "false" to get `@@PLUGINFILE@@` in place of the address of a text's files. */
   orvanewssettingfileurl?: string;
 }
 
 const FILE_SIGN = '@@PLUGINFILE@@';
-/** Such a sign, with the folder that it stands for. */
+/** The placeholder for files after `embedFiles`: it contains their folder. */
 const FOLDER = /@@(\/[^@"]*)@@/g;
 
-/** The functions whose names are HTML, like their texts. Those of people, tags and settings aren't. */
+/** Functions that return names as HTML, like texts. Names of people, tags and settings are plain text. */
 const WITH_HTML_NAMES = /^(core_(calendar|course|enrol|group)|gradereport|mod)_/;
 const NAMES = new Set([
   'activityname',
@@ -32,16 +32,16 @@ const NAMES = new Set([
   'title',
 ]);
 
-/** What is no place for a link, a single tag, or the text between them. */
+/** Splits HTML into elements in which no links are made, single tags, and the text between them. */
 const PARTS = /<(a|button|h\d|iframe|option|script|select|style|svg|textarea)\b[^]*?<\/\1>|<[^>]*>|[^<]+/gi;
 const FORMULA = /\\\(.+?\\\)|\\\[.+?\\\]/gs;
 
-/** Tells in a text where its files are. */
+/** Writes the folder of a text's files into the text. */
 export function embedFiles(text: string, folder: string): string {
   return text.replaceAll(FILE_SIGN, `@@${folder}@@`);
 }
 
-/** Makes an answer ready for its reader, as the filters of sites do. */
+/** Processes the texts of an answer as the filters of sites do. */
 export function filterAnswer(
   answer: unknown,
   functionName: string,
@@ -95,7 +95,7 @@ function markFormulas(text: string): string {
   return text.replace(FORMULA, formula => `<span class="nolink">${formula}</span>`);
 }
 
-/** The words of the school's glossaries, by which other texts lead to them. */
+/** The words in the school's glossaries, which become links in other texts. */
 const WORDS = new Map(
   makeGlossaries().flatMap(({ cmid, entries }) =>
     entries

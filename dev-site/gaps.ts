@@ -1,4 +1,4 @@
-/** Texts that a record may lack. */
+/** Texts that a record may not have. */
 const TEXTS = new Set([
   'city',
   'completed',
@@ -23,7 +23,7 @@ const TEXTS = new Set([
   'uniquehash',
 ]);
 
-/** Lists that a record may lack. */
+/** Lists that a record may not have. */
 const LISTS = new Set([
   'attachmentfiles',
   'attachments',
@@ -39,7 +39,7 @@ const LISTS = new Set([
   'usergroups',
 ]);
 
-/** Sites say in several ways that a record has no text or no list. So this one takes turns. */
+/** Sites have several ways to leave out a text or a list. This one uses them in turn. */
 export function leaveGaps(value: unknown, place = 0): unknown {
   if (Array.isArray(value)) {
     return value.map(leaveGaps);

@@ -7,14 +7,14 @@ export type { Controls } from './controls';
 
 export interface DevSite {
   port: number;
-  /** The accounts to try the site with; their passwords are their user names. */
+  /** The accounts for trying the site; their passwords are their user names. */
   users: SchoolUser[];
-  /** What the site knows, and how it misbehaves. */
+  /** The site's data, and its `controls`. */
   state: SiteState;
   stop(): Promise<void>;
 }
 
-/** Starts a small Orvane site. It keeps nothing: every start begins with the same school. */
+/** Starts a small Orvane site. Nothing is stored: every start begins with the same school. */
 export async function startDevSite({ port = 0 }: { port?: number } = {}): Promise<DevSite> {
   const state = new SiteState();
   const { server, port: actualPort } = await serveSite(state, port);

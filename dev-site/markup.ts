@@ -1,7 +1,7 @@
-/** What only programs read has no gaps between words. */
+/** Texts for people: they contain spaces or letters beyond ASCII, and are neither JSON nor an address. */
 const TEXT = /^(?!\s*[{[]|https?:).*[^\x21-\x7f]/s;
 
-/** Puts markup behind every text for people. */
+/** Appends HTML to every text for people. */
 export function addMarkup(value: unknown, markup: string): unknown {
   if (typeof value === 'string') {
     return TEXT.test(value) ? value + markup : value;

@@ -5,14 +5,14 @@ import type { SchoolModule } from './school/courses';
 import type { SchoolUser } from './school/people';
 import type { SiteState } from './state';
 
-/** Does something as somebody would in a browser. */
+/** Makes a change as somebody would in a browser. */
 export function happen(deed: Deed, state: SiteState): void {
   if ('calls' in deed) {
     const user = findUser(deed.by, state);
     const session = { userId: user.id, service: '', token: '', privateToken: '' };
     const { length: known } = state.calls;
     callFunction(deed.calls, toTexts(deed.with), { state, root: '', user, session });
-    // Only the app that is tested counts.
+    // `calls` only lists those of the tested app.
     state.calls.length = known;
   } else if ('gets' in deed) {
     const module = findModule(deed.module, state);
@@ -59,7 +59,7 @@ function findModule(cmid: number, state: SiteState): SchoolModule {
   return found.module;
 }
 
-/** Parameters as they arrive from elsewhere. */
+/** Converts parameters to strings, as they arrive in a request. */
 function toTexts(params: object): object {
   return JSON.parse(
     JSON.stringify(params, (_name, value) =>

@@ -7,10 +7,10 @@ import { fullName, isOffered } from './functions/site';
 import type { SchoolUser } from './school/people';
 import type { SiteState } from './state';
 
-/** Somebody opens a page in a browser. */
+/** A request for one of the site's own pages. */
 interface Visit {
   query: URLSearchParams;
-  /** What was typed on the page, when its form comes back. */
+  /** The fields of the page's form, if it was sent. */
   form?: Record<string, string>;
   root: string;
   /** The page's own address. */
@@ -22,15 +22,15 @@ interface Visit {
 
 interface Page {
   title: string;
-  /** Markup. */
+  /** HTML. */
   body: string;
-  /** Where the browser goes on to at once. */
+  /** The address to which the browser is redirected. */
   redirect?: string;
-  /** The user who is logged in from now on. */
+  /** The user who is now logged in. */
   login?: SchoolUser;
 }
 
-/** The few pages of the site that people are sent to. */
+/** The pages of the site that the app opens in a browser. */
 export const PAGES: Record<string, (visit: Visit) => Page> = {
   '/': ({ user }) => ({
     title: 'Varnholt Pelmar College',
@@ -136,7 +136,7 @@ export async function showPage({ request, answer, state, url, path, root }: Exch
   );
 }
 
-/** Asks for user name and password, then goes on. */
+/** Asks for user name and password before it shows a page. */
 function withLogin({ form, state }: Visit, title: string, goOn: (user: SchoolUser) => Page): Page {
   const user = state.findUser(form?.['username']);
   if (user && user.password === form?.['password']) {
@@ -151,7 +151,7 @@ function withLogin({ form, state }: Visit, title: string, goOn: (user: SchoolUse
   };
 }
 
-/** Shows a page that only users see. */
+/** Shows a page for which users must be logged in. */
 function forUser(visit: Visit, show: (user: SchoolUser, form?: Visit['form']) => Page): Page {
   return visit.user
     ? show(visit.user, visit.form)
@@ -171,7 +171,7 @@ function changePassword(user: SchoolUser, form: Visit['form']): Page {
   };
 }
 
-/** Opened by the link in a message. The key is used up when the new password comes back. */
+/** Opened by the link in a message. The key is deleted when the new password is sent. */
 function setForgottenPassword({ query, form, state }: Visit): Page {
   if (!query.has('token')) {
     return { title: 'Forgotten password', body: '<p>Ask the help desk.</p>' };
@@ -215,7 +215,7 @@ function completeProfile(user: SchoolUser, form: Visit['form']): Page {
   };
 }
 
-/** Carries the result of a browser login to the app. */
+/** The address that returns the result of a browser login to the app. */
 function returnAddress({ query, root, state }: Visit, user: SchoolUser): string {
   const service = query.get('service') ?? '';
   const { token, privateToken } = state.openSession(user, service);

@@ -17,7 +17,7 @@ import { drawSamples } from './questions/samples';
 import { getAttempts } from './quizzes/attempts';
 import type { SiteState } from './state';
 
-/** What programs talk to. */
+/** The scripts that programs call. */
 export const SERVICES: Record<string, Script> = {
   '/login/token.php': async ({ request, answer, state }) =>
     sendJson(answer, giveToken((await readForm(request)).fields, state)),
@@ -68,7 +68,7 @@ function checkExtension({ answer, state }: Exchange): void {
 
 async function callWithToken({ request, answer, state, root }: Exchange): Promise<void> {
   const { wsfunction, wstoken, ...params } = (await readForm(request)).fields;
-  // Several calls may come in one.
+  // A request may contain several calls, so look for the names in its parameters.
   const call = JSON.stringify({ wsfunction, params });
   while (state.controls.hold.some(name => call.includes(`"${name}"`))) {
     await wait(20);

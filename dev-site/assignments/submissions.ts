@@ -11,7 +11,7 @@ import { SiteState, featureState } from '../state';
 export interface Assignment extends SchoolAssignment {
   course: SchoolCourse;
   module: SchoolModule;
-  /** By the user or, where teams hand in, by the negative id of the group: all attempts, the newest first. */
+  /** By user id, or by the negative group id where teams submit: all attempts, the newest first. */
   submissions: Map<number, Submission[]>;
   /** By user. */
   grades: Map<number, Grade[]>;
@@ -28,13 +28,13 @@ export interface Submission {
   text: string;
   /** Paths of the site's files. */
   files: string[];
-  /** Those of the team who have submitted it for grading. */
+  /** The members of the team who have submitted it for grading. */
   submittedBy: number[];
 }
 
 export interface Grade {
   attempt: number;
-  /** Points, or the place in the scale; -1 for none. */
+  /** Points, or the position in the scale; -1 for no grade. */
   points: number;
   graderId: number;
   /** Unix seconds. */
@@ -53,7 +53,7 @@ export const getAssignments = featureState((state: SiteState): Assignment[] =>
   ),
 );
 
-/** An assignment as one of its users finds it. */
+/** Finds an assignment, with the settings that apply to this user. */
 export function findAssignment(id: number, { state, user }: UserCallContext): Assignment {
   const found = getAssignments(state).find(({ module }) => module.instance === id);
   if (!found || !state.findModule(found.module.cmid)) {
@@ -70,14 +70,16 @@ export function isGrader({ course }: Assignment, { user }: UserCallContext): boo
   return course.teachers.includes(user.id);
 }
 
-/** The group for which a user hands in. Missing if the user is in none, or in several. */
+/** The group for which a user submits. `undefined` if the user is in no group, or in several. */
 export function findTeam({ course }: Assignment, userId: number): SchoolCourse['groups'][number] | undefined {
   const groups = course.groups.filter(({ members }) => members.includes(userId));
 
   return groups.length === 1 ? groups[0] : undefined;
 }
 
-/** Whose submissions a user sees and changes. All who have no team of their own are one together. */
+/**
+ * The owner of a user's submission: the user, or the negative id of their team. Users without a team share the owner 0.
+ */
 export function getOwner(assignment: Assignment, userId: number): number {
   return assignment.settings.teamsubmission ? -(findTeam(assignment, userId)?.id ?? 0) : userId;
 }
@@ -116,7 +118,7 @@ export function canSubmit(assignment: Assignment, userId: number, state: SiteSta
   );
 }
 
-/** The last attempt, which begins now if there is none. */
+/** The last attempt. Creates one if there is none. */
 export function edit(assignment: Assignment, userId: number, state: SiteState): Submission {
   const last = getLast(assignment, userId);
   if (last) {
@@ -128,7 +130,7 @@ export function edit(assignment: Assignment, userId: number, state: SiteState): 
   return submission;
 }
 
-/** Keeps a grade, also in the gradebook. */
+/** Stores a grade, also in the gradebook. */
 export function grade(assignment: Assignment, userId: number, given: Grade, state: SiteState): void {
   const earlier = assignment.grades.get(userId) ?? [];
   assignment.grades.set(userId, [given, ...earlier.filter(({ attempt }) => attempt !== given.attempt)]);

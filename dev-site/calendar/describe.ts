@@ -51,7 +51,7 @@ export function describeEvent(event: CalendarEvent, context: UserCallContext): A
   };
 }
 
-/** @param month Counted from 1. */
+/** @param month 1 to 12. */
 export function describeMonth(
   year: number,
   month: number,
@@ -72,7 +72,7 @@ export function describeMonth(
   return { weeks, startingweekday: first };
 }
 
-/** @param day When it begins on the site, in Unix seconds. */
+/** @param day The start of the day on the site, in Unix seconds. */
 export function isOnDay({ timestart, timeduration }: CalendarEvent, day: number): boolean {
   return timestart < day + DAY && Math.max(timestart, timestart + timeduration - 1) >= day;
 }

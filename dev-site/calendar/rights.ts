@@ -2,10 +2,10 @@ import { Refusal, UserCallContext } from '../call';
 import { TEACHERS } from '../school/people';
 import type { CalendarEvent } from './events';
 
-/** One of the teachers looks after the site, too. */
+/** One of the teachers also manages the site. */
 const [MANAGER] = TEACHERS;
 
-/** The types that a user may make events of: in a course, or on the site as a whole. */
+/** The types of events that a user may create, in a course or on the whole site. */
 export function getAllowedTypes({ state, user }: UserCallContext, courseId?: number): string[] {
   const teaches = state.courses.some(
     ({ id, teachers }) => (!courseId || id === courseId) && teachers.includes(user.id),

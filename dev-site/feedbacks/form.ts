@@ -1,6 +1,6 @@
 import type { AddonModFeedbackItem } from '../../src/addon/mod/feedback/site-functions';
 
-/** What somebody has answered, by the ids of the items. */
+/** The answers of a user, by the ids of the items. */
 export type Answers = Map<number, string>;
 
 /** The items of each page. */
@@ -10,7 +10,7 @@ export function getPages(items: AddonModFeedbackItem[]): AddonModFeedbackItem[][
   return [-1, ...breaks].map((from, page) => items.slice(from + 1, breaks[page]));
 }
 
-/** Whether an item is shown after these answers: it may depend on one of them. */
+/** Whether an item is shown after these answers: it may depend on another item. */
 export function isAsked(
   item: AddonModFeedbackItem,
   items: AddonModFeedbackItem[],
@@ -23,7 +23,7 @@ export function isAsked(
   );
 }
 
-/** Whether a site takes an answer. */
+/** Whether the site accepts an answer. */
 export function isAccepted({ typ, presentation, required }: AddonModFeedbackItem, answer = ''): boolean {
   if (typ === 'captcha') {
     return answer === 'right';
@@ -36,7 +36,7 @@ export function isAccepted({ typ, presentation, required }: AddonModFeedbackItem
   return typ !== 'numeric' || !(Number(answer) < from || Number(answer) > to);
 }
 
-/** An answer as people read it. */
+/** Formats an answer for people. */
 export function print({ typ, presentation }: AddonModFeedbackItem, answer = ''): string {
   if (!typ.startsWith('multichoice')) {
     return answer;

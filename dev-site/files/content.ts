@@ -11,12 +11,15 @@ export interface SiteFile {
   content: Buffer;
 }
 
-/** A maker gets a title, and a seed that sets one file apart from the others. */
+/**
+ * Functions that make a file, by its extension. They get a title, and a seed that makes the content differ from other
+ * files.
+ */
 const MAKERS: Record<
   string,
   [type: string, make: (title: string, seed: Buffer, revision: number) => Buffer]
 > = {
-  // The dress of a site for the app.
+  // The site's style sheet for the app.
   css: [
     'text/css',
     (_title, [red, green, blue]) =>
@@ -55,15 +58,15 @@ body { --ion-toolbar-background: rgb(${red >> 1}, ${green >> 1}, ${blue >> 1}); 
   ],
 };
 
-/** The type of file that a name stands for. */
+/** The media type of a file with this name. */
 export function getFileType(name: string): string {
   return MAKERS[name.split('.').at(-1) ?? '']?.[0] ?? 'application/octet-stream';
 }
 
-/** Makes the file that belongs to a name: the same content every time, another one for each revision. */
+/** Makes the content of a file. It is always the same for a name and revision. */
 export function makeFile(name: string, revision = 1): SiteFile {
   const seed = createHash('md5').update(`${name}${revision}`).digest();
-  // Pictures of people and icons of activities have names without an extension.
+  // The names of user pictures and activity icons have no extension.
   const extension = /^(f\d|icon)$/.test(name) ? 'png' : (name.split('.').at(-1) ?? '');
   const maker = MAKERS[extension];
   if (maker) {
@@ -87,7 +90,7 @@ function archive(files: Record<string, string>): Buffer {
   return Buffer.from(zipSync(Object.fromEntries(entries), { mtime: '2026-01-01T00:00:00Z' }));
 }
 
-/** The least that word processors open. */
+/** The smallest document that word processors open. */
 function wordDocument(text: string): Record<string, string> {
   const head = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>';
   const formats = 'http://schemas.openxmlformats.org';

@@ -1,4 +1,4 @@
-/** One library of the small interactive contents: its description, and its files by their paths. */
+/** A library of the small interactive contents: its description, and its files by path. */
 interface Library {
   needs?: string[];
   semantics: object[];
@@ -10,7 +10,7 @@ const QUESTION = 'H5P.SmallQuestion';
 const SET = 'H5P.SmallSet';
 const FAILING = 'H5P.SmallFailure';
 const LARGE = 'H5P.Large';
-/** As many as stand behind a course presentation, each with ten files and 24 translations. */
+/** As many libraries as a course presentation needs, each with ten files and 24 translations. */
 const PARTS = Array.from({ length: 50 }, (_, i) => `H5P.Part${i}`);
 
 const LIBRARIES: Record<string, Library> = {
@@ -111,7 +111,7 @@ const QUESTION_PARAMS = {
   ],
 };
 
-/** The packages by name: their libraries, the main one first, and what these are told. */
+/** The packages by name: their libraries, the main one first, and its parameters. */
 const PACKAGES: Record<string, [libraries: string[], params: object]> = {
   text: [[TEXT], { text: '<p>A rope has <em>two</em> ends.</p><script>alert(1)</script>', unknown: 1 }],
   question: [[QUESTION, TEXT], QUESTION_PARAMS],
@@ -139,8 +139,8 @@ const PACKAGES: Record<string, [libraries: string[], params: object]> = {
 };
 
 /**
- * The files of a small interactive content by its name, as they lie in its package. A later revision brings newer versions
- * of all its libraries.
+ * The files of a small interactive content, by path in its package. A later revision has newer versions of all its
+ * libraries.
  */
 export function packageFiles(name: string, revision: number): Record<string, string> {
   const [libraries, params] = PACKAGES[name] ?? PACKAGES['text'];
@@ -159,7 +159,7 @@ export function packageFiles(name: string, revision: number): Record<string, str
   };
 }
 
-/** What a library says in other languages to those who write contents with it. */
+/** The texts of a library's editor in other languages. */
 function translate(library: string, count: number): Record<string, string> {
   return Object.fromEntries(
     Array.from({ length: count }, (_, i) => [
@@ -184,7 +184,7 @@ function libraryFiles(name: string, revision: number, isEvil: boolean): Record<s
     preloadedJs: isEvil ? [{ path: '../../../../secret.js' }] : paths('.js'),
     preloadedCss: paths('.css'),
     preloadedDependencies: needs.map(nameLibrary),
-    // Packages come without what only editors need.
+    // Packages don't contain the libraries that only editors need.
     editorDependencies: [nameLibrary('H5PEditor.Small')],
   };
   const all = {

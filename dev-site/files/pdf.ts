@@ -1,6 +1,6 @@
 /** A PDF of one page with one line on it. */
 export function makePdf(line: string): Buffer {
-  // The page's font knows no other characters.
+  // The page's font has no other characters.
   const text = line.replace(/[^\x20-\x7e]/g, '?').replace(/[\\()]/g, '\\$&');
   const page = `BT /F1 18 Tf 60 760 Td (${text}) Tj ET`;
   const objects = [

@@ -171,7 +171,7 @@ const PACKAGES: Record<string, Record<string, string>> = {
   },
 };
 
-/** Gives nothing for a file that is no package. */
+/** Returns `undefined` for a file that isn't a package. */
 export function getScormFiles(name: string, revision: number): Record<string, string> | undefined {
   const pages = PACKAGES[name];
 

@@ -37,7 +37,7 @@ export async function sendFile({ answer, request, url, state, path }: Exchange):
     'Content-Type': type,
     'Content-Length': part.length,
     'Accept-Ranges': 'bytes',
-    // Sites let browsers keep files for a while, also those that change.
+    // Sites let browsers cache files for a while, even files that change.
     'Cache-Control': request.method === 'HEAD' ? 'no-store' : 'private, max-age=3600',
     'Last-Modified': new Date(timemodified * 1000).toUTCString(),
     ...(from && {

@@ -12,11 +12,11 @@ interface StoredFile extends SiteFile {
 }
 
 /**
- * The site's files by path: "/context/component/area/item/name", with "/" for folders before the name. What people have
- * sent is kept; any other name has a file that is made on the spot.
+ * The site's files by path: "/context/component/area/item/name", with folders before the name. Uploaded files are stored;
+ * for every other name a file is made when it is requested.
  */
 export class FileStore {
-  /** Raised to make every file of the school a newer one. */
+  /** Increase it to make every file of the school newer than downloaded copies. */
   revision = 1;
   private readonly files = new Map<string, StoredFile>();
 
@@ -32,7 +32,7 @@ export class FileStore {
     );
   }
 
-  /** Keeps a file in a folder and gives its path. A name that is taken gets a number. */
+  /** Stores a file in a folder and returns its path. If the name is taken, a number is added. */
   add(folder: string, { filename, type, content }: UploadedFile): string {
     const [, base, extension] = /^(.*?)(\.[^.]*)?$/.exec(filename.replaceAll('/', '_'))!;
     let path = `${folder}/${base}${extension ?? ''}`;
@@ -44,19 +44,19 @@ export class FileStore {
     return path;
   }
 
-  /** The paths of the kept files below a folder. */
+  /** The paths of the stored files below a folder. */
   list(folder: string): string[] {
     return [...this.files.keys()].filter(path => path.startsWith(`${folder}/`));
   }
 
-  /** Puts the files of one folder in the place of those of another, as a form does with its draft area. */
+  /** Replaces the files of a folder with those of another one, as a form does with its draft area. */
   replace(folder: string, source: string): void {
     const files = this.list(source).map(path => [path.slice(source.length), this.get(path)] as const);
     this.list(folder).forEach(path => this.files.delete(path));
     files.forEach(([name, file]) => this.files.set(folder + name, file));
   }
 
-  /** What functions tell of a file. */
+  /** Describes a file as site functions do. */
   describe(path: string, root: string): CoreWSFile {
     const { type, content, timemodified } = this.get(path);
 

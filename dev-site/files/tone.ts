@@ -14,7 +14,7 @@ export function makeTone(hertz: number, seconds = 3): Buffer {
   header.writeUInt32LE(36 + samples.length, 4);
   header.write('WAVEfmt ', 8);
   header.writeUInt32LE(16, 16);
-  // Plain samples of one channel, one byte each.
+  // PCM with one channel and one byte for each sample.
   header.writeUInt16LE(1, 20);
   header.writeUInt16LE(1, 22);
   header.writeUInt32LE(RATE, 24);

@@ -125,10 +125,10 @@ export const ASSIGN_FUNCTIONS: UserFunctions = {
     } = nestFields(new URLSearchParams(JSON.parse(jsonformdata)));
     const { module } = findAssignment(Number(assignmentid), context);
     if (!getGradeInfo(module)?.scale && Number(points) < 0) {
-      // The field for points is empty where there are none.
+      // The field for points is empty if there are none.
       return [refuse('couldnotsavegrade', 'A grade can’t be below 0.')];
     }
-    // What isn't sent is taken away.
+    // Outcomes that aren't sent are deleted.
     for (const { id } of getGradeInfo(module)?.outcomes || []) {
       setOutcome(
         context.state,
@@ -216,7 +216,7 @@ function describeStatus(
   }
   const attempts = assignment.submissions.get(getOwner(assignment, userId)) ?? [];
   const given = getLastGrade(assignment, userId);
-  // Before that, graders too only have the list of grades.
+  // Until the grade is released, it is only in the list of grades, for graders too.
   const isShown = given && (!assignment.settings.markingworkflow || given.state === 'released');
 
   return {
@@ -313,7 +313,7 @@ function describeSubmission(
   };
 }
 
-/** Members of a graded team also have an empty submission of their own, which holds the grade. */
+/** Members of a graded team also have an empty submission of their own that holds the grade. */
 function describeGradedMembers(
   assignment: Assignment,
   context: UserCallContext,

@@ -12,7 +12,7 @@ import { makeLargeBadges } from '../school/large';
 const DAY = 86400;
 
 export const BADGE_FUNCTIONS: UserFunctions = {
-  // The whole site has the badges of its courses too: messages about them don't name the course.
+  // The list for the whole site also contains the badges of courses: messages about them don't name the course.
   [GET_USER_BADGES]: ({ userid, courseid }: Sent<AddonBadgesGetParams>, context): AddonBadgesAnswer => ({
     badges: [...BADGES, ...(context.state.controls.isLarge ? makeLargeBadges(BADGES[0]) : [])]
       .filter(

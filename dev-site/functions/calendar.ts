@@ -34,7 +34,7 @@ import { getPreference } from './people';
 
 const DAY = 86400;
 
-/** What older sites lack. */
+/** Functions that older sites don't have. */
 export const NEW_CALENDAR_FUNCTIONS: UserFunctions = {
   [GET_MONTH]: (params: Sent<AddonCalendarMonthParams>, context): AddonCalendarMonthAnswer =>
     describeMonth(Number(params.year), Number(params.month), listEventsOf(params, context), context),
@@ -138,7 +138,10 @@ export const CALENDAR_FUNCTIONS: UserFunctions = {
 
 type Fields = Omit<SchoolEvent, 'id' | 'userId'>;
 
-/** Either may be missing. A copy may be asked for what isn't there. */
+/**
+ * Makes a copy of the parameters in which a missing course or category is `undefined`: reading it from the original would
+ * refuse the call.
+ */
 function getPlace(params: Sent<AddonCalendarPlaceParams>): Sent<AddonCalendarPlaceParams> {
   return { ...params };
 }
@@ -153,7 +156,7 @@ function listEventsOf(params: Sent<AddonCalendarPlaceParams>, context: UserCallC
   );
 }
 
-/** Both ends belong to the window. */
+/** The window includes both ends. */
 function isWithin({ timestart, timeduration }: CalendarEvent, start: number, end: number): boolean {
   return timestart <= end && timestart + timeduration >= start;
 }
@@ -193,7 +196,7 @@ function add(
 ): SchoolEvent {
   const first: SchoolEvent = { ...fields, id: state.newId(), userId: user.id };
   const length = isRepeated === '1' ? Number(repeats) : 1;
-  // The others of a series get the ids after it.
+  // The other events of a series get the ids after it.
   Array.from({ length: length - 1 }, () => state.newId());
   const added = length > 1 ? repeat(first, 0, length) : [first];
   getMadeEvents(state).events.push(...added);

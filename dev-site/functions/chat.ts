@@ -42,7 +42,7 @@ interface Stay {
   room: Room;
 }
 
-/** A session ends after such a silence, in seconds. */
+/** A session ends after this time without a message, in seconds. */
 const SILENCE = 300;
 const DAY = 86_400;
 
@@ -62,7 +62,7 @@ const getRooms = featureState((state): Room[] => {
   return rooms;
 });
 
-/** Who is in a room, by the ids that the site has given them. */
+/** The users in each room, by the ids of their chat sessions. */
 const getStays = featureState((): Map<string, Stay> => new Map());
 
 export const CHAT_FUNCTIONS: UserFunctions = {
@@ -186,7 +186,7 @@ function findStay(sessionId: string, { state, user }: UserCallContext): Stay {
   return stay;
 }
 
-/** @param group 0 for that of the user. */
+/** @param group 0 for the user's own group. */
 function getRoom(chatId: string, group: string, { state, user }: UserCallContext): Room {
   const module = state.courses
     .flatMap(({ sections }) => sections.flatMap(({ modules }) => modules))

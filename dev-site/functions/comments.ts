@@ -80,7 +80,7 @@ function canDelete({ userId }: SchoolComment, { user }: UserCallContext): boolea
   return userId === user.id || TEACHERS.includes(user.id);
 }
 
-/** What belongs to an activity goes with it. */
+/** The comments of a deleted activity are deleted too. */
 export function refuseMissing(
   { contextlevel, instanceid }: Sent<Pick<CoreCommentsList, 'contextlevel' | 'instanceid'>>,
   state: SiteState,

@@ -189,7 +189,7 @@ function describeCompetency({
   return { id, shortname, idnumber, description };
 }
 
-/** None is deeper than two. */
+/** There are at most two levels. */
 function describePath({ parentId }: SchoolCompetency, { root, user }: UserCallContext): AddonCompetencyPath {
   const parent = parentId && findCompetency(parentId);
 
@@ -271,7 +271,7 @@ function findCompetency(id: number): SchoolCompetency {
   return competency;
 }
 
-/** Students see only what is theirs. */
+/** Students may only see their own data. */
 function refuseOthers(userId: string, { user }: UserCallContext): void {
   if (Number(userId) !== user.id && !TEACHERS.includes(user.id)) {
     throw new Refusal('nopermissions', 'You cannot see the competencies of others.');

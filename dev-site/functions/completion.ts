@@ -21,10 +21,10 @@ import { SiteState, featureState } from '../state';
 
 const CRITERION_ACTIVITY = 4;
 
-/** When users have completed what, in Unix seconds: "user:module", and "user:course:self" for whole courses. */
+/** When users have completed something, in Unix seconds: "user:module", and "user:course:self" for whole courses. */
 const getCompleted = featureState(() => new Map<string, number>());
 
-/** For what a site ticks off by itself, such as a quiz that is passed or a page that is read. */
+/** For activities that the site marks as complete by itself, such as a passed quiz or a page that was read. */
 export function completeModule(state: SiteState, userId: number, cmid: number): void {
   if (state.findModule(cmid)?.module.completion === 2) {
     complete(state, `${userId}:${cmid}`);
@@ -50,7 +50,7 @@ export function describeCompletion(
     : undefined;
 }
 
-/** Missing for a course in which nothing counts. */
+/** `undefined` for a course without activities that count. */
 export function getProgress(state: SiteState, userId: number, course: SchoolCourse): number | undefined {
   const tracked = course.sections.flatMap(({ modules }) => modules).filter(({ completion }) => completion);
   const done = tracked.filter(({ cmid }) => isComplete(state, userId, cmid));

@@ -29,11 +29,11 @@ import { fullName, pictureUrl } from './site';
 
 const getState = featureState(makeContacts);
 
-/** Who may write to a user, as the site stores it. */
+/** The preference for who may write to a user. */
 const PRIVACY = 'message_blocknoncontacts';
 const ONLY_CONTACTS = '1';
 
-/** What only sites with conversations have. */
+/** Functions that only sites with conversations have. */
 export const CONTACT_REQUEST_FUNCTIONS: UserFunctions = {
   [GET_MEMBER_INFO]: ({ userids }: { userids: string[] }, context): AddonMessagesConversationMember[] =>
     userids.map(id => describeMember(Number(id), context)),
@@ -72,7 +72,7 @@ export const CONTACT_REQUEST_FUNCTIONS: UserFunctions = {
     setBlocked([unblockeduserid], false, context),
 };
 
-/** What every site with messages has. */
+/** Functions that every site with messages has. */
 export const CONTACT_FUNCTIONS: UserFunctions = {
   [GET_CONTACTS]: (_params, context): AddonMessagesContactsAnswer => {
     const contacts = listContacts(context).map(id => describeMember(id, context));
@@ -109,7 +109,7 @@ export const CONTACT_FUNCTIONS: UserFunctions = {
     searchPeople(searchtext, context).map(id => describeMember(id, context)),
 };
 
-/** The ids of the others whose names have the text. */
+/** The ids of the other users whose names contain the text. */
 export function searchPeople(text: string, { state, user }: UserCallContext): number[] {
   return state.users
     .filter(one => one.id !== user.id && fold(fullName(one)).includes(fold(text)))
@@ -142,7 +142,7 @@ export function describeMember(id: number, context: UserCallContext): AddonMessa
   };
 }
 
-/** Why the user can't write to somebody; nothing when they can. */
+/** The reason why the user can't write to somebody. `undefined` when they can. */
 export function explainSilence(userId: number, context: UserCallContext): string | undefined {
   const { user } = context;
   const isSilent =
@@ -190,7 +190,7 @@ function listContacts({ state, user }: UserCallContext): number[] {
     .map(([a, b]) => (a === user.id ? b : a));
 }
 
-/** Who would like to be a contact of the user. */
+/** The ids of the users who have asked to be a contact of the user. */
 function listAsking({ state, user }: UserCallContext): number[] {
   return getState(state)
     .requests.filter(({ to }) => to === user.id)

@@ -185,7 +185,7 @@ function describeModule(
   };
 }
 
-/** Addresses have a revision, which every change to the module raises, but not those of chapters and of a page's text. */
+/** Addresses contain a revision that every change to the module raises, except those of chapters and of a page's text. */
 function getContentPath({ cmid, modname }: SchoolModule, file: string): string {
   if (modname === 'book') {
     return `/${cmid}/mod_book/chapter/${file}`;

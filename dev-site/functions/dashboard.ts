@@ -15,7 +15,7 @@ import { escapeName } from '../escape';
 import type { SchoolCourse, SchoolModule } from '../school/courses';
 import { getPlugins } from './plugins';
 
-/** What people do in an activity that has a deadline, by its type. */
+/** The button of an activity with a deadline, by its type. */
 const ACTIONS: Record<string, string> = {
   assign: 'Add submission',
   quiz: 'Attempt quiz now',
@@ -106,7 +106,7 @@ function getCourses({ state, user }: UserCallContext, ids?: string[]): SchoolCou
   );
 }
 
-/** The deadlines that the calendar of a student has. */
+/** The deadlines in the calendar of a student. */
 function getEvents(context: UserCallContext, courses: SchoolCourse[]): AddonBlockTimelineActionEvent[] {
   return listEvents(context).flatMap(event => {
     const course = courses.find(({ id }) => id === event.courseId);

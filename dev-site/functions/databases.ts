@@ -46,7 +46,7 @@ const getDatabases = activityState(({ controls }) => [
 ]);
 const RATINGS = { assessed: 1, scale: 10 };
 
-/** By which an entry is sorted, where it isn't a field. */
+/** How to sort entries, except by a field. */
 const SORTS: Record<string, (entry: SchoolEntry, state: SiteState) => string | number> = {
   '0': ({ created }) => created,
   '-1': ({ userId }, { users }) => users.find(({ id }) => id === userId)!.firstname,
@@ -222,7 +222,7 @@ function describeEntry(entry: SchoolEntry, context: UserCallContext): AddonModDa
   };
 }
 
-/** Puts the parts of each field together, as sites store them. */
+/** Joins the parts of each field, as sites store them. */
 function readContents(
   { fields, cmid }: SchoolDatabase,
   entryId: number,

@@ -27,7 +27,7 @@ import { TEACHERS } from '../school/people';
 import { featureState } from '../state';
 import { describeCourse } from './courses';
 
-/** What each user has starred: "user:course". */
+/** The courses that users have starred: "user:course". */
 const getFavourites = featureState(() => new Set<string>());
 
 export function isFavourite(

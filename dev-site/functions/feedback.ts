@@ -53,13 +53,13 @@ interface Submission {
 
 interface RunningFeedback extends SchoolFeedback {
   submissions: Submission[];
-  /** What is not handed in yet, by the users, with the page on which they go on. */
+  /** Answers that haven't been submitted yet, by user, with the page on which the user goes on. */
   begun: Map<number, Omit<Submission, 'userId'> & { page: number }>;
 }
 
-/** How many people a page of a list has. */
+/** The number of people on a page of a list. */
 const PAGE_LENGTH = 5;
-/** From fewer people, an anonymous form shows nothing of a group. */
+/** An anonymous form doesn't show the answers of a group with fewer people. */
 const SMALLEST_GROUP = 2;
 
 const getFeedbacks = activityState((state): RunningFeedback[] =>
@@ -181,7 +181,7 @@ export const FEEDBACK_FUNCTIONS: UserFunctions = {
         responses: feedback.items.flatMap(item => {
           const answer = submission.answers.get(item.id);
 
-          // Choices are HTML, and what people type is none.
+          // Choices are HTML. What people type isn't, so it is escaped.
           const printval = item.typ.startsWith('multichoice') ? print(item, answer) : escape(answer ?? '');
 
           return answer === undefined ? [] : { id: item.id, printval };
@@ -255,7 +255,7 @@ function processPage(
 
     return { jumpto: next ?? page, completed: false, warnings: [] };
   }
-  // What isn't asked any more counts for nothing.
+  // Answers to questions that aren't asked any more are ignored.
   const asked = items.filter(item => item.typ !== 'captcha' && isAsked(item, items, answers));
   const kept = new Map([...answers].filter(([id]) => asked.some(item => item.id === id)));
   submissions.push({ id: state.newId(), userId: user.id, answers: kept, time: state.now() });
@@ -288,7 +288,7 @@ function refuseLate(feedback: RunningFeedback, context: UserCallContext): void {
   }
 }
 
-/** The last that the user has handed in. */
+/** The last submission of the user. */
 function findLast({ submissions }: RunningFeedback, { user }: UserCallContext): Submission {
   const last = submissions.findLast(({ userId }) => userId === user.id);
   if (!last) {

@@ -47,7 +47,7 @@ export const FILE_FUNCTIONS: UserFunctions = {
 function listPrivate(params: Sent<AddonFilesGetParams>, context: UserCallContext): AddonFilesEntry[] {
   const { state, user, root } = context;
   const { contextid, filepath } = params;
-  // Folders name the context itself.
+  // The ids of folders contain the user's id as their context.
   const owner = Number(contextid === '-1' ? params.instanceid : contextid);
   if (owner !== user.id) {
     throw new Refusal('nopermissions', 'These are the files of somebody else.');
@@ -73,7 +73,7 @@ function listPrivate(params: Sent<AddonFilesGetParams>, context: UserCallContext
   ];
 }
 
-/** The paths of the user's own files, by the folders that they are in. */
+/** The paths of the user's own files, by folder. */
 function getPrivatePaths({ state, user }: UserCallContext): Record<string, string[]> {
   const { files, folders } = PRIVATE_FILES[user.id] ?? { files: [], folders: {} };
   const top = privateFolder(user.id);

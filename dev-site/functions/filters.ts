@@ -6,7 +6,7 @@ import {
 } from '../../src/core/filter/site-functions';
 import { Refusal, Sent, UserFunctions } from '../call';
 
-/** All are on for the whole site. */
+/** All of them are active on the whole site. */
 const FILTERS = ['displayh5p', 'emoticon', 'mathjaxloader', 'mediaplugin', 'multilang', 'urltolink'];
 
 const LEVELS = ['user', 'coursecat', 'course', 'module', 'block'];

@@ -57,7 +57,7 @@ const getForums = activityState(({ courses }) =>
   ),
 );
 
-/** By the number of the order: each is the opposite of the one before it. */
+/** Two numbers of an order share a measure: the second one is the opposite order. */
 const ORDERS: ((discussion: SchoolDiscussion) => number)[] = [
   ({ posts }) => Math.max(...posts.map(({ modified }) => modified)),
   ({ posts }) => posts[0].created,
@@ -222,7 +222,7 @@ export const FORUM_FUNCTIONS: UserFunctions = {
   },
 };
 
-/** By the course module. The posts of most forums aren't rated. */
+/** By course module. The posts of most forums can't be rated. */
 function getRatingSettings({ cmid }: SchoolForum, { state, user }: UserCallContext): RatingSettings {
   const settings: Record<number, RatingSettings> = {
     104: { assessed: 1, scale: 10 },
@@ -354,7 +354,7 @@ function makePost(
   };
 }
 
-/** Moves the files of the user's draft area to a post, and gives their paths. */
+/** Moves the files of the user's draft area to a post, and returns their paths. */
 function takeFiles(
   { cmid }: SchoolForum,
   postId: number,

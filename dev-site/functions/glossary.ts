@@ -47,7 +47,7 @@ const getGlossaries = activityState(({ controls }) => {
   return controls.isLarge ? [...glossaries, makeLargeGlossary(glossaries[0])] : glossaries;
 });
 
-/** An entry in a list, there perhaps for one of its categories. */
+/** An entry in a list. In a list by category, it has one of its categories. */
 interface Listed {
   entry: SchoolGlossaryEntry;
   category?: { id: number; name: string };
@@ -193,7 +193,7 @@ function listEntries(
   return describePart(params, context, entries => select(entries).map(entry => ({ entry })));
 }
 
-/** Gives a part of a list that is made of all entries that the user may see. */
+/** Returns one page of a list. The list is made of all entries that the user may see. */
 function describePart(
   { id, from, limit }: Sent<AddonModGlossaryPageParams>,
   context: UserCallContext,

@@ -22,12 +22,12 @@ import { SiteState, featureState } from '../state';
 
 const GRADED = ['assign', 'forum', 'h5pactivity', 'lesson', 'quiz', 'scorm', 'workshop'];
 const MAX_GRADE = 10;
-/** Columns of a category: the stripe of the course, that of the section, and the name. */
+/** Columns before the figures: the stripe of the course, that of the section, and the name. */
 const DEPTH = 3;
 const FIGURES = 7;
 
 interface Grade {
-  /** Or the place in the scale; negative for none. */
+  /** Points, or the position in the scale; negative for no grade. */
   points: number;
   /** HTML. */
   feedback: string;
@@ -35,7 +35,7 @@ interface Grade {
   time?: number;
 }
 
-/** What users have got: "user:module". A few have a grade from the start, so that there is something to see. */
+/** The grades of users: "user:module". A few exist from the start, so that there is something to see. */
 const getGrades = featureState(
   () =>
     new Map<string, Grade>([
@@ -53,7 +53,7 @@ const getGrades = featureState(
     ]),
 );
 
-/** For activities that grade what people do. */
+/** For activities that are graded. */
 export function setGrade(
   state: SiteState,
   userId: number,
@@ -69,7 +69,7 @@ export function setGrade(
   }
 }
 
-/** The places in the scales that users have reached: "user:module:outcome". */
+/** The outcomes of users, as positions in the scales: "user:module:outcome". */
 const getOutcomes = featureState(() => new Map([['3:134:71', { value: 2, time: 0 }]]));
 
 export function setOutcome(
@@ -145,7 +145,7 @@ function checkAccess(
   return { course, userId };
 }
 
-/** The report: the course, in it the sections with something that is graded, and in them that. */
+/** The rows of the report: the course, its sections with graded activities, and these activities. */
 function makeRows(course: SchoolCourse, userId: number, context: UserCallContext): CoreGradesTableRow[] {
   const sections = course.sections
     .map(section => ({ ...section, graded: section.modules.filter(isGraded) }))
@@ -274,7 +274,7 @@ function describeOutcomes(
   });
 }
 
-/** Of 100. Missing while nothing has a grade. */
+/** A percentage. `undefined` while there is no grade. */
 function getTotal(modules: SchoolModule[], userId: number, state: SiteState): number | undefined {
   const grades = modules.flatMap(({ cmid }) => getGrades(state).get(`${userId}:${cmid}`) ?? []);
   const sum = grades.reduce((points, grade) => points + grade.points, 0);
@@ -286,7 +286,7 @@ function getGradedModules({ sections }: SchoolCourse): SchoolModule[] {
   return sections.flatMap(({ modules }) => modules).filter(isGraded);
 }
 
-/** Forums for announcements are only read. */
+/** Forums for announcements have no grades. */
 function isGraded({ modname, name }: SchoolModule): boolean {
   return GRADED.includes(modname) && !/announcements|news/i.test(name);
 }

@@ -6,7 +6,7 @@ import {
 import type { Sent, UserCallContext, UserFunctions } from '../call';
 
 export const H5P_FUNCTIONS: UserFunctions = {
-  /** The checked copies lie in a folder of their own. */
+  /** Trusted copies are in a folder of their own. */
   [GET_TRUSTED_FILE]: (
     { url }: Sent<CoreH5PTrustedFileParams>,
     { state, root }: UserCallContext,

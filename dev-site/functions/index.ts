@@ -62,7 +62,7 @@ import { USER_MESSAGE_FUNCTIONS } from './user-messages';
 import { WIKI_FUNCTIONS } from './wiki';
 import { WORKSHOP_FUNCTIONS } from './workshop';
 
-// Each feature has a file here, and a line in one or both of these tables.
+// Each feature has a file here. Add its functions to one or both of these tables.
 
 const PUBLIC_FUNCTIONS: PublicFunctions = {
   ...PUBLIC_SITE_FUNCTIONS,
@@ -121,7 +121,7 @@ const USER_FUNCTIONS: UserFunctions = {
   ...PLUGIN_FUNCTIONS,
 };
 
-/** What the oldest release lacks. */
+/** Functions that the oldest release doesn't have. */
 const NEWER_FUNCTIONS = [
   CALL_EXTERNAL_FUNCTIONS,
   ...Object.keys({
@@ -132,7 +132,7 @@ const NEWER_FUNCTIONS = [
   }),
 ];
 
-/** What can be called by users whose account isn't ready yet. */
+/** Functions that users can call before their account is ready. */
 const ALWAYS_ALLOWED = [
   'core_user_agree_site_policy',
   'tool_mobile_get_autologin_key',
@@ -145,7 +145,7 @@ const UNFINISHED_MESSAGES = {
   sitepolicynotagreed: 'You have not agreed to the site policy.',
 };
 
-/** Parameters that a call may leave out, and lists that may be empty, which leaves them out too. */
+/** Parameters that may be missing, among them lists: empty ones aren't sent. */
 const OPTIONAL = [
   'advsearch',
   'aftereventid',
@@ -167,7 +167,10 @@ const OPTIONAL = [
   'username',
 ];
 
-/** Templates and forms are never filtered, and of several calls each one is. */
+/**
+ * Templates and forms are never filtered. The answer with several calls isn't filtered either, because each of them has
+ * been.
+ */
 const UNFILTERED = [
   CALL_EXTERNAL_FUNCTIONS,
   GET_ANALYSIS,
@@ -178,7 +181,7 @@ const UNFILTERED = [
   GET_SITE_PLUGINS,
 ];
 
-/** The server extension offers functions under names of its own too. */
+/** The server extension also offers functions with this prefix. */
 const PREFIX = `${EXTENDED_SERVICE}_`;
 
 export function callPublicFunction(name: string, params: object, context: CallContext): unknown {
@@ -189,7 +192,7 @@ export function callFunction(name: string, params: object, context: UserCallCont
   const { user, session } = context;
   const ownName = session.service === EXTENDED_SERVICE ? name.replace(PREFIX, '') : name;
   const run = { ...PUBLIC_FUNCTIONS, ...USER_FUNCTIONS }[ownName];
-  // The app's first question after a login is answered in any case: without it, there is no login.
+  // The app's first call after a login is always answered: without it, no login succeeds.
   const isAllowed = session.isNew || ALWAYS_ALLOWED.includes(ownName) || ownName in PUBLIC_FUNCTIONS;
   session.isNew = false;
   if (user.unfinished && !isAllowed) {
@@ -232,7 +235,7 @@ function call<Context extends CallContext>(
   return controls.markup && name !== CALL_EXTERNAL_FUNCTIONS ? addMarkup(ready, controls.markup) : ready;
 }
 
-/** The call is refused as soon as its function looks for a parameter that hasn't come. */
+/** Makes a function refuse the call as soon as it reads a parameter that is missing. */
 function refuseMissing(params: object): object {
   return new Proxy(params, {
     get: (sent, name) => {

@@ -63,9 +63,9 @@ import { setGrade } from './grades';
 import { fullName } from './site';
 import { noteUpdate } from './updates';
 
-/** Seconds after the end in which answers are still taken that were on their way. */
+/** Seconds after the end in which the site still accepts answers, since they may have been delayed. */
 const LEEWAY = 60;
-/** Seconds in which people can look at a retake again. */
+/** Seconds in which people can review a retake. */
 const REVIEW_TIME = 3600;
 
 interface Opened {
@@ -79,7 +79,7 @@ export const LESSON_FUNCTIONS: UserFunctions = {
     list<AddonModLessonRecord>('lesson', ({ cmid }) => {
       const lesson = makeLesson(cmid);
 
-      // This function takes no password.
+      // This function has no parameter for the password.
       return isPasswordRight(lesson, {}, context) ? lesson.settings : {};
     })(params, context),
   [VIEW_LESSON]: view('lesson'),
@@ -354,7 +354,7 @@ function findLesson({ lessonid }: Sent<AddonModLessonParams>, { state, user }: U
   return { module, lesson: { ...lesson, settings }, isTeacher: TEACHERS.includes(user.id) };
 }
 
-/** Checks the password, before anything that it protects. */
+/** Checks the password before it returns the lesson. */
 function openLesson(params: Sent<AddonModLessonPasswordParams>, context: UserCallContext): Opened {
   const found = findLesson(params, context);
   if (!isPasswordRight(found.lesson, params, context)) {
@@ -407,7 +407,7 @@ function findRetake(
   );
 }
 
-/** The one that can be answered. */
+/** The retake that is still open. */
 function findOpen({ settings }: SchoolLesson, own: SchoolRetake[], { state }: UserCallContext): SchoolRetake {
   const open = own.find(({ timeFinish }) => !timeFinish);
   if (!open) {

@@ -13,7 +13,7 @@ import type { CoreWSWarning } from '../../src/providers/site-functions';
 import { CallContext, PublicFunctions, Sent, UserFunctions } from '../call';
 import { PROFILE_FIELDS } from '../school/people';
 
-/** Below it, people need somebody else's consent. */
+/** Younger people need the consent of somebody else. */
 const AGE_OF_CONSENT = 16;
 const PASSWORD_LENGTH = 8;
 
@@ -120,7 +120,7 @@ function signUp(params: Sent<SignupParams>, { state, root }: CallContext): Signu
   return { success: true };
 }
 
-/** Long texts come with their format. */
+/** Long texts are sent with their format. */
 function readProfileFields(fields: Sent<SignupParams>['customprofilefields'] = []): Record<string, string> {
   return Object.fromEntries(
     fields.map(({ type, name, value }) => [

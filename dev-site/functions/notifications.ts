@@ -24,7 +24,7 @@ import { fullName } from './site';
 /** By user, the newest first. */
 const getAll = featureState(() => new Map<number, SchoolNotification[]>());
 
-/** What people can hear of, by the part of the site that tells it and the keys of its preferences. */
+/** The kinds of notifications, by the part of the site that sends them and the keys of their preferences. */
 const KINDS = {
   System: { message_provider_orvane_notices: 'Notices about events' },
   Assignment: { message_provider_mod_assign_assign_notification: 'Assignment notifications' },
@@ -36,7 +36,7 @@ const KINDS = {
 
 const PROCESSORS = { popup: 'Web', email: 'Email', airnotifier: 'Mobile' };
 
-/** What older sites lack. They have notifications among the messages. */
+/** Functions that older sites don't have. There, notifications are messages. */
 export const NOTIFICATION_FUNCTIONS: UserFunctions = {
   [GET_NOTIFICATIONS]: (
     { limit, offset }: Sent<AddonNotificationsGetParams>,
@@ -82,14 +82,14 @@ export const NOTIFICATION_FUNCTIONS: UserFunctions = {
   }),
 };
 
-/** Tells somebody of something that has just happened. The user who did it gets none. */
+/** Sends somebody a notification. The user whose action causes it gets none. */
 export function notify(userId: number, told: Told, state: SiteState): void {
   if (userId !== told.from) {
     getList(userId, state).unshift({ ...told, id: state.newId(), created: state.now(), read: 0 });
   }
 }
 
-/** The form in which older sites have them. */
+/** Notifications in the form of older sites. */
 export function listOldNotifications(
   { read, limitfrom, limitnum }: Sent<AddonMessagesGetMessagesParams>,
   context: UserCallContext,

@@ -20,7 +20,7 @@ import { SiteState, featureState } from '../state';
 import { getPlugins } from './plugins';
 import { fullName, pictureUrl } from './site';
 
-/** By user, then by name. */
+/** By user id, then by name. */
 const getPreferences = featureState(() => new Map<number, Map<string, string>>());
 
 export function getPreference(state: SiteState, userId: number, name: string): string | undefined {
@@ -145,7 +145,7 @@ function describeUser(user: SchoolUser, context: UserCallContext): CoreUserProfi
   };
 }
 
-/** A search for "irem" finds "İrem" too. */
+/** Normalises text for searching: "irem" finds "İrem" too. */
 export function fold(text: string): string {
   return text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().replaceAll('ı', 'i');
 }

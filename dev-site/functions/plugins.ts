@@ -49,7 +49,7 @@ export const PLUGIN_FUNCTIONS: UserFunctions = {
   },
 };
 
-/** The functions that the site lacks because of plugins that it doesn't have. */
+/** Whether a function belongs to a plugin that the site doesn't have. */
 export function isOfMissingPlugin(name: string, { state }: CallContext): boolean {
   return (
     name in PLUGIN_FUNCTIONS &&
@@ -58,7 +58,7 @@ export function isOfMissingPlugin(name: string, { state }: CallContext): boolean
   );
 }
 
-/** Gives courses the activities and formats of the site's plugins. */
+/** Adds the activities and formats of the site's plugins to courses. */
 export function installPlugins(state: SiteState): void {
   for (const { component, modules = [], styles, formatOf } of getPlugins(state)) {
     if (styles && !state.files.list(styleFolder(component)).length) {

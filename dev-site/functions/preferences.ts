@@ -2,20 +2,20 @@ import type { AddonMessagesPreferencesNotification } from '../../src/addon/messa
 import type { UserCallContext } from '../call';
 import { getPreference } from './people';
 
-/** How a user hears of one kind of thing. */
+/** Describes how a user is notified of one kind of event. */
 export function describePreference(
   key: string,
   displayname: string,
-  /** The ways of hearing of it: what the user reads, by name. */
+  /** The names of the ways to send notifications, by their keys. */
   processors: Record<string, string>,
-  /** Those that the administrator has decided about. */
+  /** The keys of those that the administrator has fixed. */
   locked: string[],
   { state, user }: UserCallContext,
 ): AddonMessagesPreferencesNotification {
   const describeState = (name: 'loggedin' | 'loggedoff', processor: string) => ({
     name,
     displayname: name === 'loggedin' ? 'Online' : 'Offline',
-    // The site stores the names of those that are on.
+    // The site stores the enabled ones as a list of names.
     checked: (getPreference(state, user.id, `${key}_${name}`) ?? 'popup,airnotifier')
       .split(',')
       .includes(processor),

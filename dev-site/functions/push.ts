@@ -22,7 +22,7 @@ interface Device extends CorePushNotificationsRegisterData {
   enable: boolean;
 }
 
-/** The devices that the site's messages go to. */
+/** The devices that get push messages. */
 const getDevices = featureState((): Device[] => []);
 
 export const PUSH_FUNCTIONS: UserFunctions = {
@@ -84,7 +84,7 @@ function findDevice(
   return devices.find(one => one.userId === userId && one.appid === appid && one.uuid === uuid);
 }
 
-/** Leaves out the settings that come with every call. */
+/** Leaves out the parameters that are sent with every call. */
 function pick({
   appid,
   name,

@@ -220,7 +220,7 @@ export const QUIZ_FUNCTIONS: UserFunctions = {
       (params.timeup === '1' || context.state.now() >= (getEnd(context.state, attempt) ?? Infinity)) &&
       attempt.state === 'inprogress'
     ) {
-      // Whatever comes then is the last word.
+      // The answers in this call are the last ones.
       endTime(context.state, attempt);
     }
 
@@ -300,7 +300,7 @@ function findAttempt(id: string, { state, user }: UserCallContext): SchoolAttemp
   return settle(state, attempt);
 }
 
-/** One that can be answered. */
+/** Finds an attempt that can still be answered. */
 function findOpenAttempt(
   { attemptid, preflightdata }: { attemptid: string; preflightdata: AddonModQuizNamedValue[] },
   context: UserCallContext,
@@ -318,7 +318,7 @@ function findOpenAttempt(
   return { attempt, quiz };
 }
 
-/** Looks at what the rules want to know. */
+/** Checks the answers to the access rules. Returns an error message, or `undefined` if they are right. */
 function findMistake(
   { password, settings }: SchoolQuiz,
   sent: AddonModQuizNamedValue[] = [],

@@ -15,16 +15,16 @@ import { fullName, pictureUrl } from './site';
 
 /** How an activity is rated. */
 export interface RatingSettings {
-  /** 0 for not at all, then average, count, highest, lowest and sum. */
+  /** 0 for no ratings, then average, count, highest, lowest and sum. */
   assessed: number;
-  /** The highest number; negative for names. */
+  /** The highest number; negative for a scale with names. */
   scale: number;
-  /** Unix seconds: what was made later can't be rated. */
+  /** Unix seconds: posts that were made later can't be rated. */
   assesstimefinish?: number;
 }
 
 interface Rating {
-  /** Its component, area and item. */
+  /** The component, area and id of the rated item. */
   item: string;
   userId: number;
   value: number;
@@ -102,7 +102,7 @@ export const RATING_FUNCTIONS: UserFunctions = {
   }),
 };
 
-/** What goes with a list of things that can be rated. */
+/** The part of an answer that describes the ratings of its items. */
 export function describeRatings(
   component: string,
   ratingarea: string,

@@ -30,10 +30,13 @@ import { setGrade } from './grades';
 import { fullName } from './site';
 import { noteUpdate } from './updates';
 
-/** What was tracked of one SCO, by the names of the elements. */
+/** The tracked values of one SCO, by the names of the elements. */
 type Tracks = Map<string, string>;
 
-/** The attempts of each user at each package, "user:module", and in each what was tracked by the ids of the SCOs. */
+/**
+ * The attempts of each user at each package, by "user:module". Each attempt has the tracked values by the ids of the
+ * SCOs.
+ */
 const getAttempts = featureState(() => new Map<string, Map<number, Tracks>[]>());
 
 const STATUS = 'cmi.core.lesson_status';
@@ -173,7 +176,7 @@ function toEntries(tracks: Tracks): AddonModScormDataEntry[] {
   return Array.from(tracks, ([element, value]) => ({ element, value }));
 }
 
-/** What the elements begin with when the SCO is launched. */
+/** The values of the elements when the SCO is launched. */
 function getDefaults(
   { extradata = [] }: AddonModScormScoRecord,
   tracks: Tracks,

@@ -13,7 +13,7 @@ import type { SiteState } from '../state';
 
 export const STANDARD_SERVICE = 'orvane_mobile_app';
 
-/** Whether the site gives tokens for a service: the second one comes with its extension. */
+/** Whether the site issues tokens for a service: the second one needs the server extension. */
 export function isOffered(service: string, { controls }: SiteState): boolean {
   return service === STANDARD_SERVICE || (service === EXTENDED_SERVICE && !!controls.extension);
 }
@@ -75,7 +75,7 @@ export const SITE_FUNCTIONS: UserFunctions = {
   },
 };
 
-/** What the site tells of itself and the user, but for the functions that it has. */
+/** The information about the site and the user, without the list of functions. */
 export function describeSite({ state, root, user }: UserCallContext): CoreSiteInfo {
   const { id, username, firstname, lastname } = user;
 
@@ -109,14 +109,14 @@ export function fullName({ firstname, lastname }: SchoolUser): string {
   return `${firstname} ${lastname}`.trim();
 }
 
-/** People without a picture of their own get the theme's, which everybody may see. */
+/** Users without a picture get the theme's, which needs no token. */
 export function pictureUrl({ id, picture }: SchoolUser, { root }: CallContext): string {
   const name = picture === true ? 'f1' : picture;
 
   return name ? `${root}/pluginfile.php/${id}/user/icon/${name}` : `${root}/theme/image.php/sea/core/1/u/f1`;
 }
 
-/** Opens the user's files without a token. */
+/** The key that opens the user's files without a token. */
 export function accessKey({ id }: SchoolUser): string {
   return createHash('md5').update(`files of ${id}`).digest('hex');
 }

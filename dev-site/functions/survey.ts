@@ -16,7 +16,7 @@ import { list, view } from './activities';
 import { completeModule } from './completion';
 import { noteUpdate } from './updates';
 
-/** What people have answered, by the course module and the user. */
+/** The answers, by the course module and the user. */
 const getAnswers = featureState((): Map<string, AddonModSurveyAnswer[]> => new Map());
 
 export const SURVEY_FUNCTIONS: UserFunctions = {
@@ -43,7 +43,7 @@ export const SURVEY_FUNCTIONS: UserFunctions = {
   },
 };
 
-/** Gives the course module. */
+/** Returns the id of the course module. */
 function findSurvey(surveyId: string, { courses }: SiteState): number {
   const module = courses
     .flatMap(({ sections }) => sections.flatMap(({ modules }) => modules))

@@ -20,7 +20,7 @@ import { fullName } from './site';
 const PER_PAGE = 10;
 const MAX_SIZE = 20;
 
-/** The items of an area that have a tag, each as HTML. */
+/** The items of an area that have a tag, as HTML. */
 interface TagArea {
   id: number;
   component: string;
@@ -150,7 +150,7 @@ const AREAS: TagArea[] = [
     wrap: items => `<ul class="tag_feed">${items}</ul>`,
   },
   {
-    // The app has nothing for it: people are told so.
+    // The app can't show this area, and says so.
     id: 4,
     component: 'mod_plan',
     itemtype: 'plan_pages',
@@ -212,7 +212,7 @@ export const TAG_FUNCTIONS: UserFunctions = {
   },
 };
 
-/** A tag as the item that has it shows it. */
+/** Describes a tag as part of an item. */
 export function describeTag({ id, name, collection, isStandard }: SchoolTag): CoreTagItem {
   return {
     id,

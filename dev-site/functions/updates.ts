@@ -8,7 +8,7 @@ import { SiteState, featureState } from '../state';
 
 interface Update {
   cmid: number;
-  /** What has changed, such as "answers". Download handlers know the names that matter to them. */
+  /** What has changed, such as "answers". Download handlers compare it with the names that they know. */
   name: string;
   /** Unix seconds. */
   time: number;
@@ -16,7 +16,7 @@ interface Update {
 
 const getUpdates = featureState((): Update[] => []);
 
-/** For whatever makes a copy of a module an old one. */
+/** Call it after each change that makes a downloaded copy of a module outdated. */
 export function noteUpdate(state: SiteState, cmid: number, name: string): void {
   getUpdates(state).push({ cmid, name, time: state.now() });
 }

@@ -26,18 +26,18 @@ import { fold } from './people';
 import { describePreference } from './preferences';
 import { fullName } from './site';
 
-/** The ways in which people hear of a message. */
+/** The ways to notify people of a message. */
 const PROCESSORS = { email: 'Email', airnotifier: 'Mobile' };
 
 const COURSE_REQUESTS = 'message_provider_orvane_courserequested';
 
-/** The kinds of messages that people can hear of, by the keys of their preferences. */
+/** The kinds of messages, by the keys of their preferences. */
 const KINDS = {
   message_provider_orvane_instantmessage: 'Personal messages between users',
   [COURSE_REQUESTS]: 'Course creation request notification',
 };
 
-/** Messages to and from users, and what people search and prefer. Every site with messages has these. */
+/** Functions for messages between two users, searches and preferences. Every site with messages has these. */
 export const USER_MESSAGE_FUNCTIONS: UserFunctions = {
   [GET_MESSAGES]: (params: Sent<AddonMessagesGetMessagesParams>, context): AddonMessagesGetMessagesAnswer => {
     const { useridto, useridfrom, type, read, limitfrom, limitnum } = params;
@@ -137,7 +137,7 @@ export const USER_MESSAGE_FUNCTIONS: UserFunctions = {
   }),
 };
 
-/** Those of two users. */
+/** The conversations of two users. */
 function listTalks(context: UserCallContext): SchoolConversation[] {
   return listConversations(context).filter(({ type }) => type === CONVERSATION_TYPES.individual);
 }

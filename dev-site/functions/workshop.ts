@@ -388,7 +388,7 @@ function isInGroup(userId: number, groupId: string, { course, module }: Workshop
   return !group || group.members.includes(userId);
 }
 
-/** Puts the files of a draft area into the place of those that were there. Gives their paths. */
+/** Replaces the stored files with those of a draft area. Returns their paths. */
 function takeFiles(
   place: string,
   draftId: string | undefined,

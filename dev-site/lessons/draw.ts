@@ -10,7 +10,7 @@ import { escape } from '../escape';
 import type { SchoolLessonPage } from '../school/lessons';
 import type { SchoolPageAttempt } from './retake';
 
-/** What the site calls the types of pages. */
+/** The site's names for the types of pages. */
 export const TYPE_NAMES: Record<number, string> = {
   [LESSON_PAGE_TRUEFALSE]: 'True/false',
   [LESSON_PAGE_MULTICHOICE]: 'Multichoice',
@@ -20,7 +20,7 @@ export const TYPE_NAMES: Record<number, string> = {
   [LESSON_PAGE_ESSAY]: 'Essay',
 };
 
-/** A page with its form, or with a form for each button. */
+/** The HTML of a page: one form, or one for each button. */
 export function drawPage(page: SchoolLessonPage, root: string): string {
   const contents = `<div class="contents">${drawContents(page, root)}</div>`;
   if (!TYPE_NAMES[page.qtype]) {
@@ -41,7 +41,7 @@ export function drawContents({ contents }: SchoolLessonPage, root: string): stri
   return contents.replaceAll('SITE', root);
 }
 
-/** What the site says to an answer. */
+/** The HTML that the site returns after an answer. */
 export function drawFeedback(page: SchoolLessonPage, root: string, attempt?: SchoolPageAttempt): string {
   if (!attempt) {
     return 'No answer given. Please go back and submit an answer.';
@@ -53,7 +53,7 @@ export function drawFeedback(page: SchoolLessonPage, root: string, attempt?: Sch
     <div class="generalbox feedback ${isCorrect ? 'correct' : 'incorrect'}">${response}</div>`;
 }
 
-/** The answers to a page as a teacher sees them, with how many have given each. */
+/** The answers to a page as a teacher sees them, with the number of people who gave each. */
 export function drawAnswers(
   page: SchoolLessonPage,
   attempt: SchoolPageAttempt | undefined,

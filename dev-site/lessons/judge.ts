@@ -10,10 +10,10 @@ import type { AddonModLessonAnswerRecord } from '../../src/addon/mod/lesson/site
 import type { SchoolLesson, SchoolLessonPage } from '../school/lessons';
 
 interface Verdict {
-  /** The one that decides where it goes on. */
+  /** The answer that decides which page is next. */
   answer?: AddonModLessonAnswerRecord;
   isCorrect: boolean;
-  /** Absent where nothing was answered. */
+  /** `undefined` if nothing was answered. */
   response?: string;
 }
 

@@ -1,12 +1,12 @@
 export interface SchoolRetake {
   cmid: number;
   userId: number;
-  /** From 0 on. */
+  /** Counted from 0. */
   number: number;
   /** Unix seconds. */
   timeStart: number;
   timeSeen: number;
-  /** 0 while it isn't over. */
+  /** 0 while the retake is open. */
   timeFinish: number;
   attempts: SchoolPageAttempt[];
 }
@@ -19,9 +19,9 @@ export interface SchoolPageAttempt {
   isCorrect: boolean;
   answerId: number;
   newPageId: number;
-  /** Exactly what was sent. */
+  /** Exactly the fields that were sent. */
   fields: Record<string, string>;
-  /** With markup: what the lesson says to it. */
+  /** HTML: the feedback of the lesson. */
   response: string;
   time: number;
 }

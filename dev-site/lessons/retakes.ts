@@ -49,7 +49,7 @@ export function beginRetake(state: SiteState, cmid: number, userId: number): Sch
   return retake;
 }
 
-/** Takes what was done on a page. Gives nothing where nothing was answered. */
+/** Stores an answer to a page. Returns `undefined` if nothing was answered. */
 export function takeAttempt(
   state: SiteState,
   retake: SchoolRetake,
@@ -81,7 +81,7 @@ export function takeAttempt(
   return attempt;
 }
 
-/** Where a jump leads: to a page that is shown, or to the end. */
+/** Resolves a jump: to a page that is shown, or to the end. */
 export function follow(
   lesson: SchoolLesson,
   page: SchoolLessonPage,
@@ -107,7 +107,7 @@ export function follow(
     : target.id;
 }
 
-/** Points where answers have scores, and otherwise right answers. */
+/** Points if answers have scores, otherwise the number of right answers. */
 export function getScore(retake: SchoolRetake): { earned: number; total: number; answered: number } {
   const { settings, pages } = makeLesson(retake.cmid);
   const answers = retake.attempts.filter(({ isQuestion }) => isQuestion);
@@ -130,14 +130,14 @@ export function getScore(retake: SchoolRetake): { earned: number; total: number;
   };
 }
 
-/** A percentage; null where there was no question. */
+/** A percentage; null if no question was seen. */
 export function getGrade(retake: SchoolRetake): number | null {
   const { earned, total } = getScore(retake);
 
   return total ? Math.round((1000 * earned) / total) / 10 : null;
 }
 
-/** How much of a lesson was seen, as a percentage. One page of a cluster counts for all of them. */
+/** How much of a lesson was seen, as a percentage. One page of a cluster counts for the whole cluster. */
 export function getProgress({ cmid, attempts }: SchoolRetake): number {
   const { pages } = makeLesson(cmid);
   const seen = new Set(
@@ -177,7 +177,7 @@ function findClusterOf(pages: SchoolLessonPage[], pageId: number): number | unde
   return edge?.qtype === LESSON_PAGE_CLUSTER ? edge.id : undefined;
 }
 
-/** One that somebody has finished yesterday, with a mistake. */
+/** A retake that was finished yesterday, with one mistake. */
 function makeDone(state: SiteState, { cmid }: SchoolModule, userId: number): SchoolRetake {
   const timeStart = state.now() - 86400;
   const attempts = makeLesson(cmid)

@@ -18,7 +18,7 @@ const PLACES = { 0: 'Choose…', 1: 'Root', 2: 'Leaf', 3: 'Stem' };
 
 const PARTS_MISSING = 'Please answer all parts of the question.';
 
-/** Most questions of the school, by the names that teachers have given them. */
+/** Most questions of the school, by name. */
 export const USUAL_QUESTIONS: Readonly<Record<string, SchoolQuestion>> = {
   'One option': {
     type: 'multichoice',
@@ -182,7 +182,7 @@ export const USUAL_QUESTIONS: Readonly<Record<string, SchoolQuestion>> = {
   },
 };
 
-/** The same types, drawn in other ways than most sites and teachers do. */
+/** The same types, with settings that few sites and teachers use. */
 export const UNUSUAL_QUESTIONS: Readonly<Record<string, SchoolQuestion>> = {
   'Words for gaps, without a frame': {
     type: 'gapselect',
@@ -263,7 +263,7 @@ function drawEssay(classes: string, format: string): (fields: QuestionFields) =>
   };
 }
 
-/** Names a field for those who don't see where it stands. */
+/** A label for screen readers. */
 function drawHiddenLabel(fields: QuestionFields, name: string, text: string): string {
   return `<label class="accesshide" for="${nameOf(fields, name)}">${text}</label>`;
 }

@@ -12,7 +12,7 @@ const PLACES = [
   { group: 2, text: '', xy: '380,285' },
 ];
 
-/** Questions in which items are put somewhere, by the names that teachers have given them. */
+/** Questions in which items are dragged to places, by name. */
 export const DRAGGING: Readonly<Record<string, SchoolQuestion>> = {
   'Words into a text': {
     type: 'ddwtos',
@@ -103,7 +103,7 @@ function drawField(fields: QuestionFields, name: string, empty: string, classes 
     value="${escape(fields.answers[name] ?? empty)}">`;
 }
 
-/** The call by which the site's own page lets the items be moved. */
+/** The script call that makes the items movable on the site's own page. */
 function drawStart({ usageId, slot }: QuestionFields, type: string, ...values: unknown[]): string {
   const list = [`question-${usageId}-${slot}`, ...values].map(value => JSON.stringify(value));
 

@@ -2,7 +2,7 @@ import { STATES } from '../../src/core/question/providers/states';
 import { drawHidden, nameOf } from './fields';
 import type { DrawnQuestion, QuestionFields, QuestionStep, SchoolQuestion } from './question';
 
-/** The states in words. */
+/** The texts for the states. */
 const STATUS: Record<string, string> = {
   notyetanswered: 'Not yet answered',
   invalidanswer: 'Incomplete answer',
@@ -17,10 +17,10 @@ const STATUS: Record<string, string> = {
 
 const CERTAINTIES = ['Not very (less than 67%)', 'Fairly (more than 67%)', 'Very (more than 80%)'];
 
-/** Behaviours in which an answer can be checked at once. */
+/** Behaviours with a button that checks the answer at once. */
 const WITH_CHECK = /^(adaptive|immediate|interactive)/;
 
-/** Gives a question as the site sends it, with the HTML of its own page. */
+/** Returns a question as the site sends it, with the HTML of its own page. */
 export function drawQuestion(question: SchoolQuestion, step: QuestionStep): DrawnQuestion {
   const { type } = question;
   const { usageId, slot, number, sequence, behaviour, state, error, isChecked = false } = step;

@@ -46,7 +46,7 @@ export function drawRadios(
   return `<div class="answer">${rows.join('')}</div>`;
 }
 
-/** The option that takes a choice back. The page of the site shows it when there is something to take back. */
+/** The option that clears a choice. The site's page shows it only after a choice. */
 export function drawClearChoice(fields: QuestionFields, name: string): string {
   const [id, checked] = [nameOf(fields, `${name}-1`), fields.answers[name] ? '' : ' checked'];
 
@@ -70,7 +70,7 @@ export function drawCheckboxes(fields: QuestionFields, options: string[], feedba
   return `<div class="answer">${rows.join('')}</div>`;
 }
 
-/** How the site marks a field: as a class, and nothing before it is graded. */
+/** The class with which the site marks a field. Empty before the question is graded. */
 export function markOf({ state, answers, right }: QuestionFields, name: string): string {
   if (!/graded|mangr/.test(state) || !(name in right)) {
     return '';

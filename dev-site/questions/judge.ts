@@ -1,14 +1,14 @@
 import type { SchoolAnswers, SchoolQuestion } from './question';
 
-/** In these, a field holds 0 while nothing is chosen. */
+/** In these types, a field is 0 while nothing is chosen. */
 const PAIRS = ['match', 'randomsamatch', 'ddwtos'];
-/** A part of the answer is enough. */
+/** In these types, a partial answer is complete. */
 const FREE = ['multichoice', 'ddmarker'];
 const NUMBERS = ['numerical', 'calculated', 'calculatedsimple'];
-/** How far a marker may be from where it belongs, in pixels. */
+/** The largest distance of a marker from its place, in pixels. */
 const REACH = 45;
 
-/** The state of a question with these answers: while the attempt goes on, or when it has been graded. */
+/** The state of a question with these answers, during the attempt or after it was graded. */
 export function judge(question: SchoolQuestion, answers: SchoolAnswers, isOver: boolean): string {
   const { type, right = {}, sample } = question;
   const isGiven = (name: string): boolean =>

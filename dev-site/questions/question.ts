@@ -1,6 +1,6 @@
 import type { CoreQuestionData } from '../../src/core/question/types';
 
-/** What the fields of a question hold, by their names without prefix. */
+/** The values of a question's fields, by their names without prefix. */
 export type SchoolAnswers = Record<string, string>;
 
 /** A question that teachers can put into a quiz. */
@@ -8,28 +8,28 @@ export interface SchoolQuestion {
   type: string;
   /** HTML. */
   text: (fields: QuestionFields) => string;
-  /** Whether the text stands among the fields, and in no element of its own. */
+  /** Whether the text stands among the fields, without an element of its own. */
   isBare?: boolean;
-  /** What stands below the text, as HTML. */
+  /** The HTML below the text. */
   answer?: (fields: QuestionFields) => string;
-  /** All fields with what is right. */
+  /** All fields with their right values. */
   right?: SchoolAnswers;
-  /** What a student has written where a teacher grades it. */
+  /** A sample answer to a question that a teacher grades. */
   sample?: string;
   /** Answers that can't be graded, and the reason that is shown. */
   invalid?: { answers: SchoolAnswers; error: string };
   feedback?: string;
-  /** The call by which the site's own page begins, without its tags. */
+  /** The script of the site's own page, without its tags. */
   script?: (fields: QuestionFields) => string;
 }
 
-/** How far a question of an attempt is. */
+/** The state of a question in an attempt. */
 export interface QuestionStep {
   /** The site's address. */
   root: string;
   usageId: number;
   slot: number;
-  /** Information has none. */
+  /** Questions of the type "information" have no number. */
   number?: number;
   sequence: number;
   behaviour: string;
@@ -37,7 +37,7 @@ export interface QuestionStep {
   answers: SchoolAnswers;
   error?: string;
   comment?: string;
-  /** Whether the answer was checked, and the question waits for another try. */
+  /** Whether the answer was checked, and the user can try again. */
   isChecked?: boolean;
 }
 
@@ -49,7 +49,7 @@ export type DrawnQuestion = Required<
 > &
   Pick<CoreQuestionData, 'number'>;
 
-/** Draws the fields of a question at one step of its way. */
+/** Everything that is needed to draw the fields of a question. */
 export interface QuestionFields extends QuestionStep {
   /** Whether answers can't change any more. */
   isOver: boolean;

@@ -3,18 +3,18 @@ import { drawQuestion } from './draw';
 import { judge } from './judge';
 import type { DrawnQuestion, QuestionStep, SchoolAnswers } from './question';
 
-/** One question in one state, for looking at it. */
+/** One question in one state, for the gallery. */
 export interface QuestionSample {
   name: string;
   question: DrawnQuestion;
 }
 
-/** Wrong choices for right ones. */
+/** Wrong choices that replace right ones. */
 const SPOILT: Record<string, string> = { 1: '2', 2: '3', 3: '2' };
 
 type Step = Partial<QuestionStep> & { isOver?: boolean };
 
-/** Every question of the school in every state that it can have, but for those of a type that only this site knows. */
+/** Every question of the school in every possible state, except for types that only this site has. */
 export function drawSamples(root: string): QuestionSample[] {
   let slot = 0;
 
@@ -54,7 +54,7 @@ export function drawSamples(root: string): QuestionSample[] {
   });
 }
 
-/** Only the first of several answers stays right. */
+/** Keeps the first answer right and makes the others wrong. */
 function makeWrong(answers: SchoolAnswers): SchoolAnswers {
   const [[name, value], ...others] = Object.entries(answers);
   if (!others.length) {

@@ -6,33 +6,33 @@ export interface SchoolAttempt {
   /** The id of the quiz among all quizzes. */
   quizId: number;
   userId: number;
-  /** How many its user has made with this one. */
+  /** The number among the user's attempts at this quiz. */
   number: number;
   usageId: number;
   currentPage: number;
   state: 'inprogress' | 'overdue' | 'finished' | 'abandoned';
   /** Unix seconds. */
   timeStart: number;
-  /** Unix seconds; 0 while it isn't over. */
+  /** Unix seconds; 0 while the attempt is open. */
   timeFinish: number;
-  /** When something came from its user. */
+  /** When the user last sent something, in Unix seconds. */
   timeModified: number;
   /** The first one has the slot 1. */
   questions: AttemptQuestion[];
 }
 
 export interface AttemptQuestion {
-  /** In the bank. */
+  /** The name in the question bank. */
   name: string;
   page: number;
-  /** Information has none. */
+  /** Questions of the type "information" have no number. */
   number?: number;
   sequence: number;
-  /** Exactly what was sent last, by the names without prefix. */
+  /** Exactly what was submitted last, by the names without prefix. */
   answers: SchoolAnswers;
-  /** Exactly what was kept since then by itself. */
+  /** Exactly what was saved automatically since then. */
   saved?: SchoolAnswers;
-  /** Whether the answer was checked, and the question waits for another try. */
+  /** Whether the answer was checked, and the user can try again. */
   isChecked: boolean;
   isOver: boolean;
 }

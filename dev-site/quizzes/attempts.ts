@@ -13,7 +13,7 @@ import { SchoolQuiz, makeQuiz } from '../school/quizzes';
 import { SiteState, featureState } from '../state';
 import type { AttemptQuestion, SchoolAttempt } from './attempt';
 
-/** Seconds after the end in which answers are still taken that were on their way. */
+/** Seconds after the end in which the site still accepts answers, since they may have been delayed. */
 const LEEWAY = 60;
 
 const MARKS: Record<string, number | null> = { gradedright: 1, gradedpartial: 0.5, needsgrading: null };
@@ -33,7 +33,7 @@ export const getAttempts = featureState(state =>
   ),
 );
 
-/** A quiz as one of its users finds it. */
+/** A quiz with the settings that apply to this user. */
 export function getQuiz(state: SiteState, cmid: number, userId: number): SchoolQuiz {
   const quiz = makeQuiz(cmid);
 
@@ -56,7 +56,7 @@ export function beginAttempt(state: SiteState, module: SchoolModule, userId: num
   return attempt;
 }
 
-/** Unix seconds; undefined for none. */
+/** When the time is over, in Unix seconds; `undefined` without a limit. */
 export function getEnd(state: SiteState, { cmid, userId, timeStart }: SchoolAttempt): number | undefined {
   const { timelimit, timeclose } = getQuiz(state, cmid, userId).settings;
   const ends = [timelimit && timeStart + timelimit, timeclose].filter(end => !!end) as number[];
@@ -64,7 +64,7 @@ export function getEnd(state: SiteState, { cmid, userId, timeStart }: SchoolAtte
   return ends.length ? Math.min(...ends) : undefined;
 }
 
-/** Does what the rules say about attempts whose time has run out. */
+/** Closes an attempt whose time has run out, as the settings of its quiz say. */
 export function settle(state: SiteState, attempt: SchoolAttempt): SchoolAttempt {
   const { overdue, settings } = getQuiz(state, attempt.cmid, attempt.userId);
   const late = state.now() - (getEnd(state, attempt) ?? Infinity);
@@ -79,9 +79,9 @@ export function settle(state: SiteState, attempt: SchoolAttempt): SchoolAttempt 
 }
 
 /**
- * Takes answers as they come.
+ * Stores answers.
  *
- * @param isSave Whether they are only kept for the time being.
+ * @param isSave Whether they are only saved, and not submitted.
  */
 export function takeAnswers(attempt: SchoolAttempt, data: AddonModQuizNamedValue[], isSave: boolean): void {
   const sent = new Map<AttemptQuestion, SchoolAnswers>();
@@ -91,7 +91,7 @@ export function takeAnswers(attempt: SchoolAttempt, data: AddonModQuizNamedValue
     if (!question || Number(usageId) !== attempt.usageId) {
       throw new Refusal('invalidparameter', `There is no question for "${name}".`);
     }
-    // Phones put a space behind each word that they complete, and sites take lines without it.
+    // Phones add a space after a completed word. Sites trim answers of one line.
     const taken = QUESTIONS[question.name].type === 'essay' ? value : value.trim();
     sent.set(question, { ...sent.get(question), [field]: taken });
   }
@@ -161,7 +161,7 @@ export function getGrade(attempt: SchoolAttempt): number | null {
   return marks === null ? null : (grade * marks) / sumgrades!;
 }
 
-/** @param page All when absent. */
+/** @param page All pages when absent. */
 export function drawQuestions(
   state: SiteState,
   attempt: SchoolAttempt,
@@ -214,7 +214,7 @@ function makeAttempt(
     quizId: instance,
     userId,
     number,
-    // Sites count attempts and their answers apart.
+    // On sites, an attempt and its answers have different ids.
     usageId: id + 7,
     currentPage: 0,
     state: 'inprogress',
@@ -240,7 +240,7 @@ function takeStep(
   { '-submit': check, '-tryagain': again, ...answers }: SchoolAnswers,
 ): void {
   if (question.isOver || (question.isChecked && !again)) {
-    // Its fields are closed.
+    // The question can't be answered any more.
     return;
   }
   delete question.saved;
@@ -261,7 +261,7 @@ function takeStep(
 }
 
 function getState({ name, answers, saved, isOver }: AttemptQuestion, isFinished: boolean): string {
-  // What tells about the question isn't an answer.
+  // Fields that describe the question aren't answers.
   const own = Object.entries(saved ?? answers).filter(
     ([field]) => !/^-|^answerformat$|^attachments$/.test(field),
   );

@@ -12,23 +12,23 @@ type Settings = Omit<
   'id' | 'cmid' | 'course' | 'coursemodule' | 'name' | 'intro' | 'configs' | 'introattachments'
 >;
 
-/** How an assignment is graded, as the functions for course modules tell it. */
+/** How an assignment is graded, as functions for course modules describe it. */
 export type GradeInfo = Pick<CoreCourseModuleBasicInfo, 'grade' | 'scale' | 'advancedgrading' | 'outcomes'>;
 
 export interface SchoolAssignment {
   settings: Settings;
-  /** What a submission is made of, each with its settings. */
+  /** The types of submission plugins, each with its settings. */
   submission: Record<string, Record<string, string>>;
   gradeInfo: GradeInfo;
-  /** Whether a team has handed in only when all its members have said so. */
+  /** Whether a team has submitted only when all its members have confirmed it. */
   needsWholeTeam?: boolean;
   /** Files below the description. */
   attachments: string[];
-  /** What was there from the start. */
+  /** Submissions that exist from the start. */
   work: SchoolWork[];
 }
 
-/** What a student, or a student for the team, has handed in. */
+/** The submission of a student, or of a student for the team. */
 export interface SchoolWork {
   userId: number;
   /** With markup. */
@@ -36,7 +36,7 @@ export interface SchoolWork {
   files?: string[];
   /** Whether it is still a draft. */
   isDraft?: boolean;
-  /** Points, or the place in the scale. */
+  /** Points, or the position in the scale. */
   grade?: number;
   /** With markup. */
   comment?: string;
@@ -142,7 +142,7 @@ const ASSIGNMENTS: Record<number, Differences> = {
   301: {
     submission: FILES,
     attachments: ['exercises.zip'],
-    // Two of three have handed in, and every second of them has a grade.
+    // Two thirds of the students have submitted, and half of these have a grade.
     work: CROWD.slice(0, 499).flatMap(({ id }, i) =>
       i % 3 ? { userId: id, files: ['solution.pdf'], ...(i % 2 && { grade: (i * 7) % 11 }) } : [],
     ),
@@ -162,7 +162,7 @@ export function makeAssignment(cmid: number): SchoolAssignment {
   };
 }
 
-/** Only assignments tell it. */
+/** Returns `undefined` for other activities. */
 export function getGradeInfo({ modname, cmid, settings }: SchoolModule): GradeInfo | undefined {
   return modname === 'assign'
     ? { ...makeAssignment(cmid).gradeInfo, ...(settings?.['gradeInfo'] as GradeInfo) }

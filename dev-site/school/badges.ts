@@ -3,7 +3,7 @@ import type { AddonBadgesBadgeRecord } from '../../src/addon/badges/site-functio
 /** Somebody's badge. Days count from today. */
 export interface SchoolBadge extends Omit<AddonBadgesBadgeRecord, 'badgeurl' | 'dateexpire' | 'dateissued'> {
   userId: number;
-  /** Missing for a badge of the site. */
+  /** Absent for a badge of the whole site. */
   courseId?: number;
   /** The name of its picture. */
   picture?: string;

@@ -14,7 +14,7 @@ export interface SchoolBlogEntry {
   tags?: number[];
   /** Names of its files. */
   files?: string[];
-  /** Where it was first published. */
+  /** The address at which it was first published. */
   original?: string;
 }
 
@@ -61,7 +61,7 @@ export function makeBlog(): SchoolBlogEntry[] {
 
       return {
         id: day,
-        // Every second one is by the student.
+        // The student has written every second one.
         userId: day % 2 ? 3 : 5,
         subject: `Logbook, day ${day}`,
         summary: `<p>Wind from the ${['north', 'east', 'south', 'west'][day % 4]}, ${day} miles.</p>`,

@@ -4,13 +4,13 @@ import { inTwoLanguages } from '../languages';
 
 export interface SchoolEvent {
   id: number;
-  /** As it was typed, like the place. */
+  /** Plain text, like the location. */
   name: string;
   /** With markup. */
   description: string;
   location: string;
   eventtype: string;
-  /** Who has made it. */
+  /** The user who created it. */
   userId: number;
   courseId?: number;
   groupId?: number;
@@ -30,7 +30,7 @@ const TEACHER = 4;
 /** Everybody has two events of their own, with ids from here on: see `getOwnEventId`. */
 const OWN_EVENTS = 700_000;
 
-/** What there is to come and to look back at. */
+/** Events in the past and in the future. */
 export function makeEvents(): SchoolEvent[] {
   return [
     {
@@ -86,12 +86,12 @@ export function makeEvents(): SchoolEvent[] {
   ];
 }
 
-/** The event of a user that is still to come. The one after it is over. */
+/** The id of a user's next own event. The id after it is that of a past event. */
 function getOwnEventId(userId: number): number {
   return OWN_EVENTS + 10 * userId;
 }
 
-/** Makes a series with an event each week, always at the same time of the day. */
+/** A series with an event each week, always at the same time of day. */
 export function repeat(first: SchoolEvent, from: number, to: number): SchoolEvent[] {
   return Array.from({ length: to - from }, (_, i) => {
     const date = new Date(first.timestart * 1000);

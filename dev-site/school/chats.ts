@@ -1,10 +1,13 @@
-/** What was said in a chat, or has happened there. */
+/** A message in a chat, or an event such as somebody entering. */
 export interface SchoolChatMessage {
   userId: number;
-  /** HTML. That of the site itself is "enter" or "exit". */
+  /** HTML. "enter" or "exit" for an event. */
   text: string;
   isOfSite: boolean;
-  /** Unix seconds. No two in one room have the same: the app asks for messages by their time, and would miss one or get it twice. */
+  /**
+   * Unix seconds. Each message in a room needs a different time: the app asks for messages by their time, and would
+   * otherwise miss one or get it twice.
+   */
   time: number;
 }
 
@@ -12,7 +15,7 @@ const TEACHER = 4;
 const STUDENT = 3;
 const STUDENT_2 = 5;
 
-/** The chat, the group (0 for all), how many days ago it began, and who has said what. */
+/** The chat, the group (0 for all), how many days ago it began, and its messages with the ids of their authors. */
 export type PastSession = [cmid: number, groupId: number, days: number, said: [number, string][]];
 
 export const PAST_SESSIONS: PastSession[] = [
@@ -32,7 +35,7 @@ export const PAST_SESSIONS: PastSession[] = [
       [TEACHER, 'See you <strong>next week</strong>.'],
     ],
   ],
-  // Nobody has answered.
+  // A session without an answer.
   [203, 0, 3, [[STUDENT, 'Is anybody here?']]],
   [
     232,

@@ -1,6 +1,6 @@
 export interface SchoolComment {
   id: number;
-  /** Names what it is on: the parameters of the functions, joined. */
+  /** Identifies the list: the parameters of the functions, joined. */
   list: string;
   userId: number;
   /** Without markup. */
@@ -11,7 +11,7 @@ export interface SchoolComment {
 
 const HOUR = 3600;
 
-/** By the course on whose page they stand. The oldest first. */
+/** By course. The oldest first. */
 const COURSE_COMMENTS: Record<number, [userId: number, text: string][]> = {
   2: [
     [4, 'Write here what you think of this course.'],

@@ -2,7 +2,7 @@ import type { AddonCompetencyCompetency } from '../../src/addon/competency/site-
 import { LARGE_COMPETENCIES, OFFICE } from './large';
 
 export interface SchoolCompetency extends AddonCompetencyCompetency {
-  /** The one above it. */
+  /** The parent competency. */
   parentId?: number;
   related?: number[];
 }
@@ -19,14 +19,14 @@ export interface SchoolPlan {
   competencies: number[];
 }
 
-/** How far somebody has got with a competency. */
+/** The progress of a user with a competency. */
 export interface SchoolRating {
   userId: number;
   competencyId: number;
   grade: string;
   isProficient: boolean;
   reviewStatus?: number;
-  /** Who has said so. */
+  /** The teacher who has rated it. */
   teacherId: number;
   note?: string;
 }
@@ -65,7 +65,7 @@ export const COMPETENCIES: SchoolCompetency[] = [
   ...LARGE_COMPETENCIES,
 ];
 
-/** Those of each course, with their activities. */
+/** The competencies of each course, with their activities. */
 export const COURSE_COMPETENCIES: Record<number, { competencyId: number; modules: number[] }[]> = {
   2: [
     { competencyId: 22, modules: [101, 104] },

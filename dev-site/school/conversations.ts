@@ -4,13 +4,13 @@ export interface SchoolConversation {
   id: number;
   /** One of `CONVERSATION_TYPES`. */
   type: number;
-  /** Of a group. */
+  /** Only groups have a name. */
   name?: string;
   subname?: string;
   memberIds: number[];
   /** The oldest first. */
   messages: SchoolMessage[];
-  /** Who has it among the favourites. */
+  /** The members who have it among their favourites. */
   favouriteOf: number[];
   mutedBy: number[];
   /** The last message that each member has read, by user. */
@@ -24,11 +24,11 @@ export interface SchoolMessage {
   text: string;
   /** Unix seconds. */
   created: number;
-  /** Who has deleted it for themselves. */
+  /** The members who have deleted it for themselves. */
   deletedBy: number[];
 }
 
-/** How the people of the school stand to each other. */
+/** Contacts, requests and blocked users. */
 export interface SchoolContacts {
   pairs: [number, number][];
   requests: { from: number; to: number }[];
@@ -39,7 +39,7 @@ const [STUDENT, TEACHER, STUDENT2, IREM, LAYLA, NOAM, SEAN, XIAOMING, AMARA, SOR
   3, 4, 5, 9, 10, 11, 12, 13, 14, 15,
 ];
 
-/** Who only gets messages from contacts. */
+/** Users who only accept messages from contacts. */
 export const RESERVED = [AMARA, SOREN];
 
 export function makeContacts(): SchoolContacts {
@@ -113,7 +113,7 @@ function conversation(
     created: last - (lines.length - 1 - i) * 3 * MINUTE,
     deletedBy: [],
   }));
-  // The first member hasn't seen what came last, unless it is theirs.
+  // The first member hasn't read the last message, unless it is their own.
   const seen = messages.length > 1 ? messages.at(-2)!.id : 0;
 
   return {

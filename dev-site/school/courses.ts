@@ -19,7 +19,7 @@ export interface SchoolCourse {
   hasBlog?: boolean;
   /** Whether students can also say themselves that they have completed it. */
   hasSelfCompletion?: boolean;
-  /** Days from today to its first. */
+  /** The number of days until the course starts. */
   startsIn: number;
   teachers: number[];
   students: number[];
@@ -45,33 +45,33 @@ export interface SchoolModule {
   name: string;
   /** With markup. "SITE" stands for the site's address. */
   description: string;
-  /** 0 none, 1 separate, 2 visible groups. */
+  /** 0 no groups, 1 separate groups, 2 visible groups. */
   groupmode: number;
-  /** Names of the files that it hands out: see `makeFile` for the kinds that the site can make. */
+  /** Names of its files: see `makeFile` for the types that the site can make. */
   files: string[];
   /** Where a URL activity leads to, and how it is shown. */
   link?: { url: string; display?: number };
-  /** How a file is shown. 0: as the app likes, 1: within the page, 5: on its own. */
+  /** How a file is shown. 0: the app decides, 1: embedded in the page, 5: opened by itself. */
   display?: number;
   /** More settings of a file or page, in the form in which sites store them. */
   displayoptions?: string;
   /** The table of contents of a book or content package. */
   toc?: SchoolTocItem[];
-  /** Who decides that it is complete: nobody, the user, or the site. */
+  /** How it is completed: 0 not tracked, 1 marked by the user, 2 marked by the site. */
   completion: 0 | 1 | 2;
   /** The module that has to be complete first. */
   after?: number;
   /** Whether students don't see it. */
   isHidden?: boolean;
-  /** What a teacher has set since the school was made, such as `timelimit`. */
+  /** Settings that a teacher has changed, such as `timelimit`. */
   settings?: Record<string, unknown>;
-  /** The same for single users, by their ids. */
+  /** Changed settings for single users, by their ids. */
   settingsOf?: Record<number, Record<string, unknown>>;
 }
 
 export interface SchoolTocItem {
   title: string;
-  /** The page that it stands for, among the files of the module. */
+  /** The path of the page among the files of the module. */
   href: string;
   /** Whether students don't see it. */
   isHidden?: boolean;
@@ -320,7 +320,7 @@ export const COURSES: SchoolCourse[] = [
   },
   { ...course(8, 'NEW-1', 'Soon: an introduction to music', 'Nothing here yet.', [3]), startsIn: 20 },
   {
-    // Nobody is in these yet.
+    // The courses from here on have no participants yet.
     ...course(10, 'ITA-1', 'Italian for beginners', 'Ciao! Two evenings a week.', []),
     category: 3,
     key: 'ciao',
@@ -419,7 +419,7 @@ function module(
   name: string,
   more: Partial<Omit<SchoolModule, 'cmid' | 'instance' | 'modname' | 'name'>> = {},
 ): SchoolModule {
-  // Sites count each kind on its own, so that the two ids of a module are seldom equal.
+  // Sites number each type of module separately, so the two ids of a module are seldom equal.
   const instance = cmid + 4000;
 
   return { cmid, instance, modname, name, description: '', groupmode: 0, files: [], completion: 0, ...more };

@@ -1,7 +1,7 @@
 import type { AddonModDataField, AddonModDataTemplates } from '../../src/addon/mod/data/site-functions';
 import { inTwoLanguages } from '../languages';
 
-/** What an entry holds in one field, as sites store it. */
+/** The contents of one field of an entry, as sites store them. */
 export interface SchoolContent {
   content?: string;
   content1?: string;
@@ -50,7 +50,10 @@ const FIELDS: [type: string, name: string, params?: string[]][] = [
   ['file', 'File', ['', '', '1000000']],
 ];
 
-/** Written by hand, as teachers do: a table over three templates, tags in attributes, and signs that mean something elsewhere. */
+/**
+ * Written by hand, as teachers do: a table across three templates, tags in attributes, and characters with a special
+ * meaning.
+ */
 const TEMPLATES: SchoolDatabase['templates'] = {
   listtemplateheader: '<table class="sources"><tbody><tr><th>Source</th><th>About it</th></tr>',
   listtemplate: `<tr class="kind-[[Kind]]">

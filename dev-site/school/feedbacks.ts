@@ -13,7 +13,7 @@ export interface SchoolFeedback {
   isRepeatable: boolean;
   /** HTML. */
   thanks: string;
-  /** The first answers, by their authors: the id of the item, and the answer. */
+  /** The first answers, by the ids of their authors, and then of the items. */
   answers: Map<number, Map<number, string>>;
 }
 
@@ -21,7 +21,7 @@ export interface SchoolFeedback {
 const YES = 'Yes, every time';
 const NO = 'No';
 
-/** The feedback forms by their course modules: one with branches, one without names, and one that asks who is no robot. */
+/** The feedback forms by their course modules: one with branches, one that is anonymous, and one with a captcha. */
 export function makeFeedback({ cmid, instance }: Pick<SchoolModule, 'cmid' | 'instance'>): SchoolFeedback {
   const make = FEEDBACKS[cmid] ?? FEEDBACKS[123];
 

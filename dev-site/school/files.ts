@@ -1,6 +1,6 @@
 /** A folder that people can look through. */
 export interface SchoolFolder {
-  /** The context, its part and area: empty for folders that only lead to others. */
+  /** The context, component and area. They are empty for folders that only contain other folders. */
   contextid: number;
   component: string;
   filearea: string;
@@ -11,7 +11,7 @@ export interface SchoolFolder {
   folders: SchoolFolder[];
 }
 
-/** What people keep for themselves, by their ids. What they upload comes to it. */
+/** Private files by user id. Uploaded files are added. */
 export const PRIVATE_FILES: Record<number, { files: string[]; folders: Record<string, string[]> }> = {
   3: {
     files: ['timetable.pdf', 'Ödev #2 %50.docx'],

@@ -16,7 +16,7 @@ export interface SchoolDiscussion {
   isLocked?: boolean;
   /** The users who have marked it with a star. */
   starredBy: number[];
-  /** The first one starts the discussion. */
+  /** The first one is the discussion's own post. */
   posts: SchoolPost[];
 }
 
@@ -39,13 +39,13 @@ export interface SchoolPost {
   tags?: string[];
 }
 
-/** Stands for the site's own address in what people have written. */
+/** Replaced by the site's own address in texts. */
 export const SITE_ADDRESS = '@@SITE@@';
 
 const TEACHER = 4;
 const HOUR = 3600;
 
-/** The forums of a course's modules, with what people have written there. */
+/** Makes the forum of a module, with its discussions. */
 export function makeForum({ cmid, instance, name }: SchoolModule, { groups }: SchoolCourse): SchoolForum {
   const type = /announcements|news/i.test(name) ? 'news' : 'general';
 
@@ -86,7 +86,7 @@ export function makeForum({ cmid, instance, name }: SchoolModule, { groups }: Sc
 interface Talk extends Pick<SchoolDiscussion, 'isPinned' | 'isLocked'> {
   subject: string;
   isStarred?: boolean;
-  /** The place of its group in the course's list. */
+  /** The index of its group in the course's list. */
   group?: number;
   posts: ({ by: number; text: string; parent?: number; subject?: string } & Partial<
     Pick<SchoolPost, 'files' | 'isPrivate' | 'tags'>
@@ -106,7 +106,7 @@ const QUESTIONS = [
   'Room of the second laboratory afternoon',
 ];
 
-/** All that filters work on. */
+/** A text with something for every filter. */
 const OSMOSIS = `The pressure \\(\\Pi\\) follows from the concentration \\(c\\) of the salt:</p>
   <p>\\[ \\Pi = i \\cdot c \\cdot R \\cdot T \\]</p>
   <p>Salt falls apart as \\(\\ce{NaCl -> Na+ + Cl-}\\), so \\(i = 2\\). Read

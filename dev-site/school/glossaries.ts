@@ -24,12 +24,12 @@ export interface SchoolGlossary {
   cmid: number;
   browseModes: string[];
   displayFormat: string;
-  /** How entries are rated: 0 for not at all. */
+  /** How entries are rated; 0 for no ratings. */
   assessed: number;
   scale: number;
   /** Whether a teacher has to approve what students write. */
   needsApproval: boolean;
-  /** Whether a word can be there more than once. */
+  /** Whether several entries can have the same word. */
   allowsDuplicates: boolean;
   categories: { id: number; name: string }[];
   entries: SchoolGlossaryEntry[];
@@ -38,7 +38,7 @@ export interface SchoolGlossary {
 const TEACHER = 4;
 const DAY = 24 * 3600;
 
-/** More than a site gives at once. */
+/** More categories than a site returns in one answer. */
 const CELL_CATEGORIES = [
   'Membranes',
   'Mitosis',
@@ -54,7 +54,7 @@ const CELL_CATEGORIES = [
   'For the exam',
 ].map((name, index) => ({ id: index + 1, name }));
 
-/** Words, what they mean, the places of their categories in the list, and their files. */
+/** Words, their definitions, the indexes of their categories, and their files. */
 const CELL_WORDS: [concept: string, definition: string, categories: number[], files?: string[]][] = [
   [
     'Osmosis',

@@ -33,7 +33,7 @@ export interface SchoolLessonPage extends AddonModLessonPageRecord {
 export interface SchoolLesson {
   pages: SchoolLessonPage[];
   settings: Settings;
-  /** Needed to open it. */
+  /** The password that opens it. */
   password?: string;
 }
 
@@ -47,7 +47,7 @@ interface Draft {
   answers: Answer[];
 }
 
-/** The place of a page among those of its lesson, as a jump. */
+/** Refers to another page of the same lesson, by its index. */
 const toPage = (place: number): number => 1000 + place;
 
 const RIGHT = LESSON_NEXTPAGE;
@@ -201,7 +201,7 @@ const PARTS: Draft[] = [
   },
 ];
 
-/** What the site has to say with a page, by its id. */
+/** Messages that the site returns with a page, by its id. */
 export const NOTICES: Record<number, string> = { 11006: 'Two tries are left.' };
 
 const MANY: Draft[] = Array.from({ length: 100 }, (_, i) => ({
@@ -268,7 +268,7 @@ export function makeLesson(cmid: number): SchoolLesson {
         answer,
         jumpto: jumpTo > 1000 ? getId(jumpTo - 1000) : jumpTo,
         response,
-        // The first answer is the best one where answers have scores.
+        // If answers have scores, the first one is the best.
         score: place === 0 ? 1 : 0,
       })),
     })),

@@ -2,9 +2,9 @@ import type { AddonNotesPublishState } from '../../src/addon/notes/site-function
 
 export interface SchoolNote {
   id: number;
-  /** Who wrote it. */
+  /** The user who wrote it. */
   authorId: number;
-  /** Whom it is about. */
+  /** The user whom it is about. */
   userId: number;
   courseId: number;
   state: AddonNotesPublishState;

@@ -8,15 +8,18 @@ export interface SchoolUser {
   city: string;
   /** Two letters. */
   country: string;
-  /** What the account is for. `npm start` prints it. Accounts without a note are only there to be seen. */
+  /** The purpose of the account, which `npm start` prints. Accounts without a note aren't meant for trying the site. */
   note?: string;
-  /** What stands between the user and the site: a refusal's error code. */
+  /**
+   * The error code with which the site refuses everything until the user has done something, such as changing the
+   * password.
+   */
   unfinished?: 'forcepasswordchangenotice' | 'usernotfullysetup' | 'sitepolicynotagreed';
   /** Whether the user still has to follow the link in the site's first message. */
   unconfirmed?: boolean;
-  /** Whether the user has a picture of their own. One that they sent has a name. */
+  /** Whether the user has an own picture. The name of the file if the user has uploaded it. */
   picture?: boolean | string;
-  /** What the user said in the fields below, by their short names. */
+  /** The user's answers to the fields below, by their short names. */
   fields?: Record<string, string>;
 }
 

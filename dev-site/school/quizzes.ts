@@ -8,13 +8,13 @@ export interface SchoolQuiz {
   /** The questions of each page, by their names in the bank. */
   pages: string[][];
   settings: Settings;
-  /** Needed to open it. */
+  /** The password that opens it. */
   password?: string;
-  /** What becomes of an attempt whose time has run out. */
+  /** What happens to an attempt whose time has run out. */
   overdue: 'autosubmit' | 'graceperiod' | 'autoabandon';
-  /** Whether students see their answers again. */
+  /** Whether students can review their attempts. */
   hasReview: boolean;
-  /** Users who have an attempt from the start, each with whether it went well. */
+  /** Users who have an attempt from the start, and whether its answers are right. */
   done: [userId: number, isRight: boolean][];
 }
 

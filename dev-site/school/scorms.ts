@@ -16,7 +16,7 @@ interface Item {
   title: string;
   launch: string;
   type?: 'sco' | 'asset';
-  /** What the manifest says besides, by the names that it uses. */
+  /** Other elements of the manifest, by name. */
   more?: Record<string, string>;
 }
 
@@ -37,7 +37,7 @@ const SCORMS: Record<number, { file: string; settings?: object; items: Record<st
       },
     },
   },
-  // It says how things are only when it is closed.
+  // It reports its results only when it is closed.
   252: { file: 'tides.zip', items: { TIDES: { title: 'Tides', launch: 'index.html' } } },
   // It plays in a window of its own.
   253: {
@@ -45,7 +45,7 @@ const SCORMS: Record<number, { file: string; settings?: object; items: Record<st
     settings: { popup: 1, width: 100, height: 500 },
     items: { MUSEUM: { title: 'Through the museum', launch: 'index.html' } },
   },
-  // It reads and writes all that a package can.
+  // It uses every function and element that packages can use.
   254: {
     file: 'everything.zip',
     settings: { autocommit: true },
@@ -62,7 +62,7 @@ const SCORMS: Record<number, { file: string; settings?: object; items: Record<st
       },
     },
   },
-  // Like many courses of the big authoring programs, it has a fixed width, and says at its first page that it is completed.
+  // Like many courses from authoring tools, it has a fixed width, and reports on its first page that it is completed.
   255: { file: 'knots.zip', items: { KNOTS: { title: 'Knots for sailors', launch: 'index.html' } } },
 };
 

@@ -3,7 +3,7 @@ import type { AddonModSurveyQuestionRecord } from '../../src/addon/mod/survey/si
 const OFTEN = 'Almost never,Seldom,Sometimes,Often,Almost always';
 const AGREE = 'Not at all,Not quite,I can’t say,Mostly,Completely';
 
-/** The questions of each survey, by its course module: there is one with each way to answer. */
+/** The questions of each survey, by its course module. There is one survey for each type. */
 export const SURVEYS: Record<number, AddonModSurveyQuestionRecord[]> = {
   303: [
     heading(10, 1, 'Exercises', OFTEN, 'In the exercises of this week …'),

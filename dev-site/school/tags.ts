@@ -3,13 +3,13 @@ export interface SchoolTag {
   name: string;
   collection: number;
   isStandard?: boolean;
-  /** What has it: ids of courses, course modules and people. */
+  /** The items with this tag: ids of courses, course modules and people. */
   courses?: number[];
   modules?: number[];
   people?: number[];
   /** Pages of books: the course module and the path of the file. */
   chapters?: string[];
-  /** Whether a page of a plan has it. */
+  /** Whether a page of a learning plan has this tag. */
   plan?: boolean;
 }
 
@@ -34,7 +34,7 @@ export const TAGS: SchoolTag[] = [
   { ...tag(5, 'البحر'), courses: [3], modules: [208, 209], chapters: ['202/13/index.html'] },
   { ...tag(6, 'satranç', 2), courses: [7], people: [3, 5, 9, 13] },
   { ...tag(7, 'sailing', 2), people: [4, 10] },
-  // More than one cloud holds.
+  // More tags than a cloud shows.
   ...Array.from({ length: 160 }, (_, i) => ({ ...tag(100 + i, `topic ${i + 1}`), modules: [20_100 + i] })),
 ];
 

@@ -1,4 +1,4 @@
-/** Files of the school whose text matters, by path. "REVISION" stands for the revision that the site is at. */
+/** Files of the school with a text of their own, by path. "REVISION" is replaced by the site's current revision. */
 export const FILE_TEXTS: Record<string, string> = {
   '/107/mod_page/content/index.html': `<p>Water passes through a membrane towards the saltier side.</p>
 <p><img src="osmosis.png" alt="A beaker with a membrane"></p><p>Revision REVISION</p>`,

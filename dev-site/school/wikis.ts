@@ -7,9 +7,9 @@ export interface SchoolWikiPage {
   content: string;
   /** Ids of its tags. */
   tags: number[];
-  /** Raised each time that somebody saves it. */
+  /** Increased each time the page is saved. */
   version: number;
-  /** Who is changing it, and until when the others wait for that, in Unix seconds. */
+  /** The user who is editing it, and the time when the lock ends, in Unix seconds. */
   lock?: { userId: number; until: number };
 }
 
@@ -20,12 +20,12 @@ export interface SchoolSubwiki {
   cmid: number;
   /** 0 for all participants. */
   groupId: number;
-  /** 0 for all together. */
+  /** 0 for a part that belongs to several people. */
   userId: number;
   pages: SchoolWikiPage[];
 }
 
-/** The wikis in which people write each for themselves. */
+/** The wikis in which each person has a part of their own. */
 export const INDIVIDUAL_WIKIS = [218];
 
 const STUDENT = 3;

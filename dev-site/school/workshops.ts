@@ -1,11 +1,11 @@
-/** Something that reviewers judge. */
+/** An aspect that reviewers assess. */
 export interface SchoolDimension {
   /** HTML. */
   description: string;
   weight?: number;
-  /** The highest grade, or below 0 for the scale `WORKSHOP_SCALE`. */
+  /** The highest grade; negative for the scale `WORKSHOP_SCALE`. */
   grade?: number;
-  /** HTML: what can be said of an assertion, first that it is wrong. */
+  /** HTML: the two answers to an assertion, first the wrong one. */
   answers?: [string, string];
   /** The levels of a criterion, each with its points. */
   levels?: { id: number; definition: string; points: number }[];
@@ -25,9 +25,9 @@ export interface SchoolWork {
   isPublished?: boolean;
   /** HTML, by a teacher. */
   feedback?: string;
-  /** A teacher's grade in place of the calculated one. */
+  /** A teacher's grade, which replaces the calculated one. */
   grade?: number;
-  /** Who gave it. */
+  /** The teacher who gave it. */
   graderId?: number;
 }
 
@@ -36,17 +36,17 @@ export interface SchoolAssessment {
   workId: number;
   reviewerId: number;
   weight: number;
-  /** As the app has sent them, by their names: "grade__idx_0" and so on. Empty until somebody has assessed it. */
+  /** The fields as the app has sent them, by name: "grade__idx_0" and so on. Empty before the assessment. */
   values: Record<string, string>;
   /** HTML, for the author. */
   feedback: string;
   /** Paths. */
   files: string[];
-  /** Unix seconds; 0 until somebody has assessed it. */
+  /** Unix seconds; 0 before the assessment. */
   modified: number;
   /** HTML, by a teacher, for the reviewer. */
   reviewerFeedback?: string;
-  /** A teacher's grade for assessing in place of the calculated one. */
+  /** A teacher's grade for assessing, which replaces the calculated one. */
   grade?: number;
   graderId?: number;
 }
@@ -56,12 +56,14 @@ export interface SchoolWorkshop {
   cmid: number;
   phase: 10 | 20 | 30 | 40 | 50;
   strategy: string;
-  /** Whether submissions have a text and files: 0 no, 1 if their authors like, 2 always. */
+  /** Whether submissions have a text and files: 0 no, 1 optional, 2 required. */
   text: 0 | 1 | 2;
   attachments: 0 | 1 | 2;
-  /** The same for the feedback for the whole. */
+  /** The same for the overall feedback. */
   feedback: 0 | 1 | 2;
-  /** When examples are assessed: 0 at will, 1 before handing in, 2 before assessing. Missing for no examples. */
+  /**
+   * When examples are assessed: 0 at any time, 1 before submitting, 2 before assessing others. Absent without examples.
+   */
   examples?: 0 | 1 | 2;
   dimensions: SchoolDimension[];
   works: SchoolWork[];

@@ -18,7 +18,7 @@ import {
   getWorkGrade,
 } from './rules';
 
-/** Grades and what teachers say stay with them until the workshop is closed. */
+/** Only teachers see grades and feedback before the workshop is closed. */
 export function describeWork(
   work: SchoolWork,
   workshop: Workshop,

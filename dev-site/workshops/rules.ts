@@ -22,11 +22,11 @@ const getWorkshops = activityState(({ controls }) => {
   return controls.isLarge ? [...workshops, makeLargeWorkshop(closed)] : workshops;
 });
 
-/** The highest grades of every workshop: for a submission, and for assessing. */
+/** The highest grades of every workshop, for a submission and for assessing. */
 export const GRADE = 80;
 export const ASSESSING_GRADE = 20;
 
-/** A workshop as a user finds it. */
+/** A workshop with what depends on the user. */
 export interface Workshop extends SchoolWorkshop {
   module: SchoolModule;
   course: SchoolCourse;
@@ -93,7 +93,7 @@ export function canSeeWork(
   );
 }
 
-/** Authors hear at the end what others say of their work. */
+/** Authors see the assessments of their work when the workshop is closed. */
 export function canSeeAssessment(
   { workId, reviewerId }: SchoolAssessment,
   { phase, works, isTeacher }: Workshop,
@@ -125,7 +125,7 @@ export function describeAccess(workshop: Workshop, { user }: UserCallContext): A
   };
 }
 
-/** What sites tell of a workshop besides its name. */
+/** Describes the settings of a workshop. */
 export function describeWorkshop({
   phase,
   strategy,
@@ -156,7 +156,7 @@ export function describeWorkshop({
   };
 }
 
-/** What a reviewer gives to a work, in percent; null until then. */
+/** The grade of an assessment, as a percentage; null before the assessment. */
 export function getGrade(
   { values, modified }: SchoolAssessment,
   { dimensions }: SchoolWorkshop,
@@ -170,7 +170,7 @@ export function getGrade(
   return (100 * sum(parts)) / sum(weights);
 }
 
-/** The grade of a work on the scale of its workshop, from what its reviewers gave. */
+/** The grade of a submission, calculated from its assessments. */
 export function getWorkGrade({ id }: SchoolWork, workshop: SchoolWorkshop): number | null {
   const graded = workshop.assessments.filter(({ workId, modified }) => workId === id && modified);
   const total = sum(graded.map(one => one.weight * getGrade(one, workshop)!));
@@ -178,7 +178,7 @@ export function getWorkGrade({ id }: SchoolWork, workshop: SchoolWorkshop): numb
   return graded.length ? (total * GRADE) / 100 / (sum(graded.map(({ weight }) => weight)) || 1) : null;
 }
 
-/** How well somebody assesses, in percent. */
+/** The grade for assessing, as a percentage. */
 export function getAssessingGrade({ modified }: SchoolAssessment, { phase }: SchoolWorkshop): number | null {
   return modified && phase >= 40 ? 90 : null;
 }

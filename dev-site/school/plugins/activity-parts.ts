@@ -1,6 +1,6 @@
 import type { CoreSitePluginsRegistry } from '../../../src/core/siteplugins/site-functions';
 
-// Plugins that extend activities. The script of each gives back what the app asks the plugin for.
+// Plugins that extend activities. The script of each returns what the app needs from the plugin.
 
 export const SLIDER = makePart(
   'qtype_slider',
@@ -48,7 +48,7 @@ export const STARS = makePart(
   'assignfeedback_stars',
   'AddonModAssignFeedbackDelegate',
   'Stars',
-  // Without functions that keep and send them, the app doesn't let teachers change the stars.
+  // Its script has no functions for storing and sending the stars, so the app doesn't let teachers change them.
   '<ion-item><ion-label>Stars: {{ plugin.editorfields?.[0]?.text || 0 }}</ion-label></ion-item>',
 );
 

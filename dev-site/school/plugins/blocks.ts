@@ -1,6 +1,6 @@
 import type { SchoolPlugin } from './plugin';
 
-/** A block that counts how often its contents were asked for. */
+/** A block that counts the requests for its contents. */
 export const MOTTO: SchoolPlugin = {
   component: 'block_motto',
   addon: 'block_motto',
@@ -20,7 +20,7 @@ export const MOTTO: SchoolPlugin = {
   },
 };
 
-/** A block that is only the way to its contents. */
+/** A block that shows only a title, which opens its contents. */
 export const LIBRARY: SchoolPlugin = {
   component: 'block_library',
   addon: 'block_library',
@@ -31,7 +31,7 @@ export const LIBRARY: SchoolPlugin = {
   contents: { mobile_view: () => ({ html: '<p class="ion-padding">Open until eight.</p>' }) },
 };
 
-/** A block that looks in the app as on the site. */
+/** A block that shows the HTML of the site's own page. */
 export const WEATHER: SchoolPlugin = {
   component: 'block_weather',
   addon: 'block_weather',

@@ -2,7 +2,7 @@ import type { SchoolPlugin } from './plugin';
 
 const displaydata = { title: 'pluginname', icon: 'restaurant' };
 
-/** An entry in each menu that plugins can extend. */
+/** Adds an entry to each menu that plugins can extend. */
 export const CANTEEN: SchoolPlugin = {
   component: 'local_canteen',
   addon: 'local_canteen',

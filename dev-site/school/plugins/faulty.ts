@@ -1,6 +1,6 @@
 import type { SchoolPlugin } from './plugin';
 
-/** Pages of which each has another fault. What goes wrong must stay there. */
+/** Pages with one fault each. It mustn't affect the rest of the app. */
 export const FAULTY: SchoolPlugin = {
   component: 'local_faulty',
   addon: 'local_faulty',
@@ -9,7 +9,7 @@ export const FAULTY: SchoolPlugin = {
       registry: 'CoreMainMenuDelegate',
       displaydata: { title: 'template' },
       method: 'broken_template',
-      // The others stand among "More".
+      // Only this entry is a tab. The others are in the menu "More".
       priority: 750,
     },
     expression: {

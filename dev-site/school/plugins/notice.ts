@@ -1,6 +1,6 @@
 import type { SchoolPlugin } from './plugin';
 
-/** Entries for some people and some courses only. */
+/** Entries that only some users and courses have. */
 export const NOTICE: SchoolPlugin = {
   component: 'local_notice',
   addon: 'local_notice',

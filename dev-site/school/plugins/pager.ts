@@ -1,6 +1,6 @@
 import type { SchoolPlugin } from './plugin';
 
-/** A way by which the site delivers notifications. */
+/** A way to deliver notifications. */
 export const PAGER: SchoolPlugin = {
   component: 'message_pager',
   addon: 'message_pager',

@@ -1,6 +1,6 @@
 import type { SchoolPlugin } from './plugin';
 
-/** A course format: the sections are steps, and a step opens in place. */
+/** A course format: the sections are steps, which open in place. */
 export const PATH: SchoolPlugin = {
   component: 'format_path',
   addon: 'format_path',

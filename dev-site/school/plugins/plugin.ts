@@ -8,7 +8,7 @@ import type {
 import type { UserCallContext, UserFunctions } from '../../call';
 import type { SchoolModule } from '../courses';
 
-/** A plugin that extends the app. The site has those that the controls name. */
+/** A plugin that extends the app. `Controls.plugins` says which ones the site has. */
 export interface SchoolPlugin {
   component: string;
   addon: string;
@@ -20,13 +20,13 @@ export interface SchoolPlugin {
   /** By method. */
   contents?: Record<string, (args: Record<string, string>, context: UserCallContext) => SchoolPluginContent>;
   functions?: UserFunctions;
-  /** Activities that a course has because of the plugin. */
+  /** Activities that the plugin adds to courses. */
   modules?: { course: number; section: number; module: SchoolModule }[];
-  /** The course that is presented in the plugin's format. */
+  /** The course that has the plugin's format. */
   formatOf?: number;
-  /** What the site itself shows of the plugin's block. */
+  /** The contents of the plugin's block on the site's own page. */
   blockContents?: CoreBlockRecord['contents'];
-  /** The profile field that the site has because of the plugin, with everybody's answer. */
+  /** The profile field that the plugin adds, with the answer of every user. */
   profileField?: CoreUserCustomField;
 }
 

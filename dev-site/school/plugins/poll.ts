@@ -12,7 +12,7 @@ interface Poll {
 
 const OPTIONS = ['Onion', 'Moss', 'Yeast'];
 
-/** The comment has the marks of a template: it has to stay text. */
+/** The comment contains template syntax, which must be shown as text. */
 const getPoll = featureState((): Poll => ({
   votes: new Map(),
   comments: ['I like {{ 6 * 7 }} cells'],
@@ -100,7 +100,7 @@ export const POLL: SchoolPlugin = {
       }
       getPoll(state).votes.set(user.id, answer!);
 
-      // Some functions have little to say, and others nothing.
+      // Some functions return little, and others null.
       return true;
     },
     mod_poll_comment: ({ text }: { text: string }, { state }) => {
