@@ -5,7 +5,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { FIRST_PAGE_SHOWN } from '@app/start-marks';
 
-/** What every app of this kind has to load: the measure for the start of the real one. */
+/** An empty app with the same frameworks. Its start is the measure for that of the real one. */
 @Component({
   selector: 'core-app-root',
   template: '<ion-app><ion-content>Empty</ion-content></ion-app>',

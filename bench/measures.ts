@@ -30,14 +30,14 @@ const LONG_DISCUSSION = 10401;
 /** A phone shows fewer at a time. */
 const SHOWN_POSTS = 10;
 
-/** Nothing to see: the services are what matters. */
+/** The component is empty: only its services are needed. */
 @Component({ selector: 'core-app-root', template: '' })
 class Services {}
 
 /** `scripts/bench.mjs` calls it. */
 Object.assign(window, { measure, measureSemester });
 
-/** Measures a site with its real database. Gives milliseconds, or a text, by what was done. */
+/** Measures a site with its real database. Returns milliseconds or texts, by the name of the measurement. */
 async function measure(): Promise<Record<string, number | string>> {
   const app = await startServices();
   const { injector } = app;
@@ -78,7 +78,7 @@ async function measureSemester(): Promise<Record<string, number | string>> {
   return measureOldDevice(injector, await openSite(injector), time);
 }
 
-/** How long the page of a large course waits for how far everything in it is downloaded. */
+/** Measures how long the page of a large course takes to show the download state of all activities. */
 async function measureDownloads(
   injector: Injector,
   db: SQLiteDB,
@@ -110,7 +110,7 @@ async function measureDownloads(
   results['  the same once more'] = await time(readAll);
 }
 
-/** How long a discussion with 500 replies takes to show, and whether it answers to the finger meanwhile. */
+/** Measures how long a discussion with 500 replies takes to show, and whether the page reacts to taps meanwhile. */
 async function measureDiscussion(
   app: ApplicationRef,
   results: Record<string, number | string>,

@@ -15,11 +15,14 @@ const ANSWERS = 120_000;
 const ANSWER_BYTES = 900;
 const FILES = 5000;
 const FILE_SIZE = 40_000;
-/** Each has some of the files. */
+/** Each package has some of the files. */
 const PACKAGES = 1000;
 const COMPONENT = 'mod_resource';
 
-/** What takes long on a device that has been used for five months. Gives milliseconds, or a text, by what was done. */
+/**
+ * Measures what takes long on a device after five months of use. Returns milliseconds or texts, by the name of the
+ * measurement.
+ */
 export async function measureOldDevice(
   injector: Injector,
   site: CoreSite,
@@ -56,7 +59,7 @@ async function getUsage(): Promise<string> {
   return `${Math.round(usage / 1e6)} MB`;
 }
 
-/** Fills an account with what daily use leaves there. */
+/** Fills an account with the data that five months of use leave. */
 async function spendSemester(pool: CoreFilepoolProvider, site: CoreSite): Promise<void> {
   const db = site.getDb();
   const numbers = (from: number, to: number): string =>

@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 import { chooseInMenu, getField, goBack, logIn, openMore } from './app';
 import { expect, studentTest as test } from './fixtures';
 
-/** The site counts its days in UTC. There, each time belongs to another day. */
+/** The site uses UTC. In these time zones, each event is on another day than there. */
 const PLACES = [
   ['three hours ahead', 'Europe/Istanbul', '01:30'],
   ['nine hours ahead', 'Asia/Tokyo', '06:00'],

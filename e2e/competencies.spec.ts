@@ -2,7 +2,7 @@ import { expectAccessible } from './accessible';
 import { goBack, goOffline, logIn, openCourse, openMore } from './app';
 import { expect, studentTest as test } from './fixtures';
 
-test('a student follows a learning plan to what shows a competency, also without a connection', async ({
+test('a student opens a learning plan and the activities that belong to a competency, also without a connection', async ({
   page,
 }) => {
   await page.setViewportSize({ width: 390, height: 844 });

@@ -6,16 +6,16 @@ import { buildPageScript } from './page-script';
 let bridge: Promise<string> | undefined;
 
 /**
- * Puts a desktop program around the app.
+ * Simulates a desktop program around the app.
  *
- * @param folder Stands for its disk.
+ * @param folder The folder that is its disk.
  */
 export async function runInDesktop(page: Page, folder: string): Promise<void> {
   await page.exposeFunction('useDisk', openDisk(folder));
   await page.addInitScript({ content: await (bridge ??= buildPageScript('e2e/desktop/bridge.ts')) });
 }
 
-/** What the program has been asked for since the page was loaded. */
+/** What the app has asked of the program since the page was loaded. */
 export function readDesktopLog(page: Page): Promise<Pick<TestDesktop, 'badge' | 'toasts' | 'openedPaths'>> {
   return page.evaluate(() => {
     const { badge, toasts, openedPaths } = window.orvaneDesktop as TestDesktop;

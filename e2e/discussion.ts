@@ -5,7 +5,7 @@ import { openActivity, openCourse } from './app';
 /** The post with which the discussion begins. */
 const QUESTION = 10400000;
 
-/** Opens the discussion in which several people have written, from their home. */
+/** Opens the discussion with posts by several people, from the home page. */
 export async function openDiscussion(page: Page): Promise<void> {
   await openCourse(page, 'Biology: the living cell');
   await openActivity(page, 'Questions & answers');
@@ -17,7 +17,7 @@ export function getPost(page: Page, text: string): Locator {
   return page.locator('addon-mod-forum-post').filter({ hasText: text });
 }
 
-/** Has somebody answer there. */
+/** Posts a reply to the discussion on the site. */
 export function answer(site: DevSite['state'], by: string, message: string): void {
   const post = { postid: QUESTION, subject: 'Re:', message };
   site.control({ meanwhile: [{ by, calls: 'mod_forum_add_discussion_post', with: post }] });

@@ -1,6 +1,8 @@
 import type { Page } from '@playwright/test';
 
-/** Gives a function that leaves the app a disk of some bytes, or without a number the real one. */
+/**
+ * Returns a function that sets how many bytes are free on the app's disk. Without a number, it restores the real disk.
+ */
 export async function controlDisk(page: Page, baseURL = ''): Promise<(bytes?: number) => Promise<unknown>> {
   const browser = await page.context().newCDPSession(page);
   const { origin } = new URL(baseURL);
@@ -8,7 +10,7 @@ export async function controlDisk(page: Page, baseURL = ''): Promise<(bytes?: nu
   return quotaSize => browser.send('Storage.overrideQuotaForOrigin', { origin, quotaSize });
 }
 
-/** Whether the app has set room aside for the day on which the disk is full. That takes some seconds. */
+/** Whether the app has reserved the space that it uses when the disk is full. This takes some seconds. */
 export const hasReserve = (page: Page): Promise<boolean> =>
   page.evaluate(async () => {
     const folder = await navigator.storage.getDirectory();

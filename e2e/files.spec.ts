@@ -12,7 +12,7 @@ test.use({
     }),
 });
 
-/** The part of the gallery that downloads and uploads with the open site. */
+/** Opens the part of the gallery that downloads and uploads files with the open site. */
 async function openTransfers(page: Page): Promise<void> {
   await logIn(page, 'student');
   await expect(page.locator('page-core-mainmenu')).toBeVisible();
@@ -22,13 +22,13 @@ async function openTransfers(page: Page): Promise<void> {
 }
 
 const fileRow = (page: Page, name: string) => page.locator('core-file').filter({ hasText: name });
-/** A picker or dialog that was answered takes a moment to go. */
+/** Waits until all pickers and dialogs have closed. */
 const settled = async (page: Page): Promise<void> => {
   await expect(page.locator('ion-action-sheet, ion-alert, ion-modal')).toHaveCount(0);
 };
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
-test('a file is downloaded, opens offline, becomes outdated, and gives its space back', async ({
+test('a file is downloaded, opens offline, becomes outdated, and is deleted to free its space', async ({
   page,
   context,
   site,
@@ -115,7 +115,7 @@ test('a picture, recordings and a picked file arrive at the site @firefox', asyn
   expect(sent[3].content.toString()).toBe('Water');
 });
 
-test('a large upload over mobile data is asked about, and tried again after a failure', async ({
+test('before a large upload over mobile data the app asks, and after a failure it can be repeated', async ({
   page,
   site,
 }) => {
@@ -128,7 +128,7 @@ test('a large upload over mobile data is asked about, and tried again after a fa
   await press(page, 'OK');
 
   await expect(page.getByText('The file is too big.')).toBeVisible();
-  // It goes only with an answer: the app's copy of the file would go with it.
+  // The dialog can only be closed with an answer, because the app then deletes its copy of the file.
   await page.keyboard.press('Escape');
   await page.mouse.click(5, 5);
   await page.goBack();
@@ -165,7 +165,7 @@ test('every way out of a capture stops the camera', async ({ page }) => {
     async () => {
       await capture.getByRole('contentinfo').getByRole('button').click();
       await page.keyboard.press('Escape');
-      // Only the page's own button gives up a recording without a question.
+      // Except for the page's own button, every way to discard a recording asks first.
       await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
     },
   ];
@@ -178,12 +178,12 @@ test('every way out of a capture stops the camera', async ({ page }) => {
     await expect(capture).toBeHidden();
     expect(await countRunning()).toBe(0);
   }
-  // Giving up is no failure, and another source can be tried.
+  // Cancelling shows no error, and another source can be chosen.
   await expect(page.getByRole('alertdialog')).toBeHidden();
   await expect(page.getByRole('button', { name: 'Choose a file' })).toBeVisible();
 });
 
-test('a recording that hasn’t been sent yet is not lost with the window unasked', async ({ page }) => {
+test('closing the window with an unsent recording asks first', async ({ page }) => {
   const asked: string[] = [];
   page.on('dialog', dialog => {
     asked.push(dialog.type());

@@ -3,22 +3,23 @@ import type { DevSite } from '../dev-site/main';
 import { School, startSite } from './school';
 
 interface Journey {
-  /** Who has used the app on the device before. Nobody, on a new one. */
+  /** The user who has used the app on the device before. Empty for a new device. */
   owner: string;
   site: DevSite['state'];
   stranger: DevSite;
   /**
-   * For journeys of several people: gives a window on the device of one, who has used the app there before. Take all
-   * devices before the first is used.
+   * For journeys with several people: returns a window on the device of a user who has used the app there before. Take
+   * all devices before you use the first.
    */
   takeDevice(user: string): Promise<Page>;
 }
 
 /**
- * A journey that begins on a new device. Most begin where people mostly do, and much sooner: see `studentTest`.
+ * A journey that begins on a new device. Most journeys should use `studentTest` or `teacherTest`, which start much
+ * faster.
  *
- * Each worker of the test runner has the app and a site of its own, so that a journey can let the site misbehave. The
- * site is as new before every test.
+ * Each worker of the test runner has its own server for the app and its own site, so that a journey can change how the
+ * site behaves. The site is reset before every test.
  */
 export const test = base.extend<Journey, { school: School }>({
   school: [
@@ -44,8 +45,7 @@ export const test = base.extend<Journey, { school: School }>({
     },
     { auto: true },
   ],
-  // A site at an address of its own, which isn't the edition's.
-  // eslint-disable-next-line no-empty-pattern
+  // Another site, with an address that the app wasn't built for. eslint-disable-next-line no-empty-pattern
   stranger: async ({}, use) => {
     const site = await startSite();
     await use(site);
@@ -63,7 +63,7 @@ export const test = base.extend<Journey, { school: School }>({
   },
 });
 
-/** Journeys on the device of somebody who has used the app before: `logIn` only has to open it. */
+/** Journeys on a device where the user has used the app before: `logIn` only has to open it. */
 export const studentTest = test.extend({ owner: 'student' });
 export const teacherTest = test.extend({ owner: 'teacher' });
 

@@ -15,14 +15,14 @@ test('a student reads and writes in a forum on a phone, also without a connectio
   await logIn(page, 'student');
   await openForum(page);
 
-  await test.step('in another order', async () => {
+  await test.step('the order is changed', async () => {
     await page.getByRole('button', { name: 'Sort: Latest post first' }).click();
     await page.getByRole('button', { name: 'Fewest replies first' }).click();
     await expect(page.getByRole('button', { name: 'Sort: Fewest replies first' })).toBeVisible();
     await expectAccessible(page);
   });
 
-  await test.step('a discussion that is opened when the session has ended', async () => {
+  await test.step('a discussion is opened after the session has ended', async () => {
     site.expireTokens();
     await page.locator('addon-mod-forum-index').getByText(OSMOSIS).click();
     const dialog = page.locator('page-core-login-reconnect');
@@ -31,13 +31,13 @@ test('a student reads and writes in a forum on a phone, also without a connectio
     await expect(getPost(page, 'Who can?')).toBeVisible();
   });
 
-  await test.step('an answer', async () => {
+  await test.step('a reply', async () => {
     await answer(getPost(page, 'Exactly. Have a look'), 'Thank you, I found it.');
     await expect(getPost(page, 'Thank you, I found it.')).toHaveCount(1);
     await expectAccessible(page);
   });
 
-  await test.step('an answer that waits, and is still there in a new window', async () => {
+  await test.step('a reply stays unsent, and is there in a new window', async () => {
     await goOffline(page);
     await answer(getPost(page, 'Now I see'), 'Me too.');
     await expect(getPost(page, 'Me too.')).toContainText('Not sent');
@@ -51,14 +51,14 @@ test('a student reads and writes in a forum on a phone, also without a connectio
     await expect(getPost(page, 'Me too, at last.')).toContainText('Not sent');
   });
 
-  await test.step('a discussion that was never opened', async () => {
+  await test.step('without a connection, a discussion that was never opened says so', async () => {
     await goBack(page);
     await page.locator('addon-mod-forum-index').getByText('Results of the first test').click();
     await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
     await expect(page.getByRole('button', { name: 'Try again' })).toBeVisible();
   });
 
-  await test.step('a discussion that waits, too', async () => {
+  await test.step('a new discussion stays unsent too', async () => {
     await goBack(page);
     await startDiscussion(page, 'Lost: a pair of glasses');
     const row = page.locator('addon-mod-forum-index ion-item').filter({ hasText: 'Lost: a pair' });
@@ -73,7 +73,7 @@ test('a student reads and writes in a forum on a phone, also without a connectio
   });
 });
 
-teacherTest('a teacher looks after a forum on a tablet', async ({ page }) => {
+teacherTest('a teacher manages a forum on a tablet', async ({ page }) => {
   await page.setViewportSize({ width: 1024, height: 768 });
   await logIn(page, 'teacher');
   await openForum(page);
@@ -92,7 +92,7 @@ teacherTest('a teacher looks after a forum on a tablet', async ({ page }) => {
     await expect(getPost(page, 'Room 12, on the first floor.')).toBeVisible();
   });
 
-  await test.step('an answer that waits is sent from the list beside it', async () => {
+  await test.step('an unsent reply is sent from the list beside it', async () => {
     await goOffline(page);
     await answer(getPost(page, 'Room 12'), 'Bring a pen.');
     await expect(getPost(page, 'Bring a pen.')).toContainText('Not sent');

@@ -10,7 +10,7 @@ for (const [device, viewport] of Object.entries(SIZES)) {
     await page.setViewportSize(viewport);
     await logIn(page, 'student');
 
-    await test.step('from all courses to a single grade, at the second try', async () => {
+    await test.step('a student opens all courses, a course and a single grade, which loads at the second try', async () => {
       site.control({ refuse: { gradereport_overview_get_course_grades: 'dmlreadexception' } });
       await openTab(page, 'Grades');
       await page.getByRole('button', { name: 'OK' }).click();
@@ -25,7 +25,7 @@ for (const [device, viewport] of Object.entries(SIZES)) {
       await expectAccessible(page);
     });
 
-    await test.step('another grade without a connection', async () => {
+    await test.step('another grade opens without a connection', async () => {
       await goOffline(page);
       if (device === 'phone') {
         await page.getByRole('button', { name: 'Back' }).last().click();
@@ -35,7 +35,7 @@ for (const [device, viewport] of Object.entries(SIZES)) {
       await context.setOffline(false);
     });
 
-    await test.step('from a search for a tag to an activity that has it', async () => {
+    await test.step('a search for a tag leads to an activity with this tag', async () => {
       if (device === 'phone') {
         await (await openMore(page)).getByText('Tags').click();
       } else {
@@ -61,7 +61,7 @@ for (const [device, viewport] of Object.entries(SIZES)) {
   });
 }
 
-test('whoever has gone on hears nothing of grades that could not be loaded', async ({ page, site }) => {
+test('no error about grades appears after their reader has left the page', async ({ page, site }) => {
   const name = 'gradereport_overview_get_course_grades';
   await logIn(page, 'student');
   await waitForHome(page);

@@ -3,14 +3,14 @@ import { logIn, openActivity, openCourse, waitForHome, WAITING } from './app';
 import { expect, studentTest as test } from './fixtures';
 import { visitPages } from './roads';
 
-/** A folder for pictures of the pages. Without it, none are taken. */
+/** The folder for screenshots of the pages. Without it, none are taken. */
 const PICTURES = process.env['ORVANE_PICTURES'];
 
 const MARKUP = `<img src="x" alt="" onerror="hack('picture')"><svg width="0" height="0" onload="hack('drawing')"></svg>
   <a href="javascript:hack('link')"></a><style>ion-header, .tab-button { display: none !important }</style>
   <i class="cover" style="position: fixed; inset: 0; z-index: 99999; background: magenta; pointer-events: none"></i>`;
 
-test('what a hacked site puts into its texts neither runs nor covers what is around them', async ({
+test('HTML from a hacked site doesn’t run scripts, and covers nothing outside of its text', async ({
   page,
   site,
 }) => {
@@ -38,7 +38,7 @@ test('what a hacked site puts into its texts neither runs nor covers what is aro
   await waitForHome(page);
   await visitPages(page, texts, look);
 
-  await test.step('questions', async () => {
+  await test.step('in questions', async () => {
     await page.goto('/');
     await openCourse(page, 'Biology: the living cell');
     await openActivity(page, 'Every kind of question');
@@ -58,7 +58,7 @@ test('what a hacked site puts into its texts neither runs nor covers what is aro
     await look('summary');
   });
 
-  await test.step('a refusal', async () => {
+  await test.step('in an error message', async () => {
     site.control({ refuse: { mod_choice_submit_response: 'nopermission' } });
     await page.goto('/');
     await openCourse(page, 'Biology: the living cell');
@@ -71,7 +71,7 @@ test('what a hacked site puts into its texts neither runs nor covers what is aro
   expect([...faults]).toEqual([]);
 });
 
-/** Runs in the page. Names the app's own buttons in whose place something else is seen. */
+/** Runs in the page. Returns the app's own buttons that are covered by something else. */
 function findCovered(): string[] {
   const style = document.head.appendChild(document.createElement('style'));
   style.textContent = '.cover { pointer-events: auto !important }';

@@ -8,14 +8,14 @@ import { expect, studentTest as test } from './fixtures';
 const FAKE_NAME =
   '<a href="https://evil.example" style="position: fixed; inset: 0">Your session has ended</a>';
 
-test('a server that a link brings passes for nobody else, and runs nothing', async ({
+test('a link to another server can’t pass it off as the school, and runs none of its scripts', async ({
   page,
   site,
   stranger,
   baseURL,
 }) => {
   const host = `localhost:${stranger.port}`;
-  // It says that it is the school, and comes with plugins.
+  // The other server pretends to be the school, and has plugins.
   stranger.state.control({
     plugins: ['all'],
     info: { siteurl: `${baseURL}site`, fullname: FAKE_NAME },
@@ -25,7 +25,7 @@ test('a server that a link brings passes for nobody else, and runs nothing', asy
   await logIn(page, 'student');
   await expectMore(page, 'Deniz Aydın');
 
-  // "Cancel" leaves the user where they are.
+  // "Cancel" leaves the user on the same page.
   await openAddress(page, `orvanemobile://http://${host}?token=${makeToken(stranger)}`);
   const dialog = page.getByRole('alertdialog');
   await expect(dialog.locator('p').first()).toHaveText(host);
@@ -36,7 +36,7 @@ test('a server that a link brings passes for nobody else, and runs nothing', asy
   await expect(dialog).toBeHidden();
   await expectMore(page, 'Deniz Aydın');
 
-  // "OK" adds an account, and the link opens in it.
+  // "OK" adds an account, in which the link opens.
   await openAddress(page, `orvanemobile://http://${host}?token=${makeToken(stranger)}&redirect=/`);
   await dialog.getByRole('button', { name: 'OK' }).click();
   await expect.poll(() => stranger.state.calls).toContain('core_block_get_dashboard_blocks');
@@ -49,7 +49,7 @@ test('a server that a link brings passes for nobody else, and runs nothing', asy
   await expectAccessible(page);
   expect(stranger.state.calls).not.toContain('tool_mobile_get_content');
 
-  // The list tells both accounts apart, and the school is as it was.
+  // The list shows both accounts with their addresses, and the one of the school is unchanged.
   await page.goto('/');
   await (await openMore(page)).getByText('Change or remove account').click();
   const accounts = page.locator('page-core-login-sites').getByRole('listitem');
@@ -61,12 +61,12 @@ test('a server that a link brings passes for nobody else, and runs nothing', asy
   await expect(page.getByText('Which cells').first()).toBeVisible();
 });
 
-test('no page takes the login of another server into the app', async ({ page, stranger, context }) => {
+test('no web page can log the app in to another server', async ({ page, stranger, context }) => {
   const host = `localhost:${stranger.port}`;
   await logIn(page, 'student');
   await expectMore(page, 'Deniz Aydın');
 
-  // What opens the app with something behind its "#" is heard only as the end of a login that the app has begun.
+  // An address after the "#" is only accepted as the end of a login that the app has started.
   for (const address of [`link=http://${host}/my`, `http://${host}`, `token=${btoa('a:::b')}`]) {
     const tab = await context.newPage();
     await tab.goto(`/#return=${encodeURIComponent(`web+orvanemobile://${address}`)}`);
@@ -77,12 +77,12 @@ test('no page takes the login of another server into the app', async ({ page, st
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
   expect(stranger.state.calls).toEqual([]);
 
-  // An address that looks like that of the school leads nowhere.
+  // An address that only looks like that of the school doesn't open the school's account.
   await openAddress(page, `orvanemobile://http://x@pelmar.varnholt.example@${host}`);
   await expect(page.getByRole('alertdialog')).toContainText('The address of the site is not valid.');
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
 
-  // A link to another site is opened when the user knows which.
+  // Before the app opens a link to another site, it shows the site's address.
   await openAddress(page, `orvanemobile://http://${host}`);
   const dialog = page.getByRole('alertdialog').filter({ hasText: 'another site' });
   await expect(dialog.locator('p').first()).toHaveText(host);
@@ -94,7 +94,7 @@ function makeToken({ state }: DevSite): string {
   return state.openSession(state.findUser('student')!, STANDARD_SERVICE).token;
 }
 
-/** The device hands over an address of the app's own scheme. */
+/** Opens an address with the app's own scheme, as the device does. */
 async function openAddress(page: Page, address: string): Promise<void> {
   await page.evaluate(url => (window as any).handleOpenURL(url), address);
 }

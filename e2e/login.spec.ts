@@ -15,10 +15,10 @@ test('a first login goes through after a wrong password', async ({ page }) => {
   await expectAccessible(page);
   await closeDialog(page);
 
-  // Nothing has to be typed again but the password.
+  // Only the password has to be typed again.
   await expect(page.getByLabel('Username', { exact: true })).toHaveValue('student');
   await typeCredentials(page, 'student');
-  // Readers and keyboards go on there.
+  // The focus is in the menu, for keyboards and screen readers.
   await expect(page.locator(`${MENU}:focus-within`)).toBeVisible();
 });
 
@@ -35,13 +35,13 @@ test('a site in maintenance says so, and can be tried again', async ({ page, sit
   await expect(page.locator(MENU)).toBeVisible();
 });
 
-test('a browser login comes back by its return address, once', async ({ page, site }) => {
+test('the address that ends a browser login works, but only once', async ({ page, site }) => {
   site.control({ config: { typeoflogin: 2 } });
   await page.goto('/');
   await page.getByRole('button', { name: 'Log in', exact: true }).click();
   const address = await logInThroughBrowser(page);
 
-  // The browser opens a tab for it, which tells the one with the app.
+  // The browser opens the address in a new tab, which passes the login on to the tab with the app.
   const tab = await page.context().newPage();
   await tab.goto(`/#return=${encodeURIComponent(address)}`);
   await expect(tab.getByRole('alert')).toContainText('You are logged in');
@@ -49,7 +49,7 @@ test('a browser login comes back by its return address, once', async ({ page, si
   await closeWindow(tab);
   await expectUser(page, 'Deniz Aydın');
 
-  // The address works only once: a copy of it is useless to others.
+  // The address works only once, so a copy of it is useless.
   await page.waitForTimeout(3000);
   await comeBackWith(page, address);
   await expect(page.getByRole('alertdialog')).toContainText('This login was not started by the app');
@@ -57,7 +57,7 @@ test('a browser login comes back by its return address, once', async ({ page, si
   await expectUser(page, 'Deniz Aydın');
 });
 
-test('an expired session leaves what was typed on the open page', async ({ page, site }) => {
+test('after the session has expired, text on the open page is kept', async ({ page, site }) => {
   await logIn(page, 'student');
   await (await openMore(page)).getByText('Preferences').click();
   const draft = await addField(page);
@@ -68,7 +68,7 @@ test('an expired session leaves what was typed on the open page', async ({ page,
   const dialog = page.locator('page-core-login-reconnect');
   await expect(dialog).toContainText('Your session has ended.');
   await expectAccessible(page);
-  // The way back leads nowhere.
+  // Escape doesn't close the login.
   await page.keyboard.press('Escape');
 
   await dialog.getByLabel('Password', { exact: true }).fill('wrong');
@@ -83,7 +83,7 @@ test('an expired session leaves what was typed on the open page', async ({ page,
   await expect(draft).toHaveValue('Half an answer');
 });
 
-test('a session that ended in the browser goes on there, or not at all', async ({ page, site }) => {
+test('after a browser login, an ended session has to be renewed in the browser', async ({ page, site }) => {
   site.control({ config: { typeoflogin: 2 } });
   await page.goto('/');
   await page.getByRole('button', { name: 'Log in', exact: true }).click();
@@ -92,7 +92,7 @@ test('a session that ended in the browser goes on there, or not at all', async (
   const draft = await addField(page);
   await draft.fill('Half an answer');
 
-  // After the browser was closed, the question comes again.
+  // When the browser was closed without a login, the dialog appears again.
   site.expireTokens();
   await callSite(page);
   await closeWindow(await openSite(page));
@@ -104,7 +104,7 @@ test('a session that ended in the browser goes on there, or not at all', async (
   await expect(draft).toHaveValue('Half an answer');
   await expect(page.getByRole('alertdialog')).toBeHidden();
 
-  // In the middle of the login, the app shows the question again. It goes when the login comes back.
+  // In the middle of the login, the app shows the dialog again. It closes when the login succeeds.
   site.expireTokens();
   await callSite(page);
   const address = await logInThroughBrowser(page);
@@ -120,7 +120,7 @@ test('a session that ended in the browser goes on there, or not at all', async (
   await expect(page.locator('page-core-login-sites')).toContainText('Deniz Aydın');
 });
 
-test('an account whose provider is gone goes on with a password', async ({ page, site }) => {
+test('an account whose identity provider is gone can log in with a password', async ({ page, site }) => {
   await page.goto('/');
   const opened = page.context().waitForEvent('page');
   await page.getByRole('button', { name: 'Varnholt account' }).click();
@@ -136,7 +136,11 @@ test('an account whose provider is gone goes on with a password', async ({ page,
   await expect(dialog).toBeHidden();
 });
 
-test('what a site wants before a first login can be settled there', async ({ page, context, site }) => {
+test('steps that a site requires before the first login can be done on the site', async ({
+  page,
+  context,
+  site,
+}) => {
   await page.goto('/');
   for (const [refusal, path] of [
     ['forcepasswordchangenotice', '/login/change_password.php'],
@@ -188,7 +192,11 @@ test('two accounts are stored, switched and deleted', async ({ page }) => {
   await expect(page.getByLabel('Username', { exact: true })).toBeVisible();
 });
 
-test('a site that wants a new password gets it before the user goes on', async ({ page, context, site }) => {
+test('a site that requires a new password gets it before the app goes on', async ({
+  page,
+  context,
+  site,
+}) => {
   await logIn(page, 'student');
   await (await openMore(page)).getByText('Preferences').click();
   site.control({ refuse: { core_webservice_get_site_info: 'forcepasswordchangenotice' } });
@@ -209,7 +217,7 @@ test('a site that wants a new password gets it before the user goes on', async (
   await expectUser(page, 'Deniz Aydın');
 });
 
-test('a site policy is agreed to, or the site left', async ({ page, site }) => {
+test('the user has to agree to a site policy, or to leave the site', async ({ page, site }) => {
   await logIn(page, 'student');
   await (await openMore(page)).getByText('Preferences').click();
   site.control({ refuse: { core_webservice_get_site_info: 'sitepolicynotagreed' } });
@@ -244,7 +252,7 @@ test('a site policy is agreed to, or the site left', async ({ page, site }) => {
   await expect(page.getByText('I understand and agree')).toBeHidden();
 });
 
-test('a forgotten password is asked for by name or address', async ({ page, site }) => {
+test('a forgotten password is reset by user name or email address', async ({ page, site }) => {
   await page.goto('/');
   await page.getByLabel('Username', { exact: true }).fill('nobody');
   await page.getByRole('button', { name: 'Forgotten' }).click();
@@ -297,7 +305,7 @@ test('a new account needs an age, a security question and a confirmation', async
   await expectUser(page, 'Mira Lund');
 });
 
-test('an account whose creation went unanswered is recognised when it is sent again', async ({
+test('if the answer to a new account got lost, sending the form again recognises the account', async ({
   page,
   site,
 }) => {
@@ -312,7 +320,7 @@ test('an account whose creation went unanswered is recognised when it is sent ag
   await expect(page.getByRole('alertdialog')).toContainText('A mail is on its way to mira@example.org');
 });
 
-test('people below the age of consent learn whom to ask, also on a bad line', async ({ page, site }) => {
+test('people below the age of consent are told whom to ask, even on a bad line', async ({ page, site }) => {
   site.control({ garble: ['core_auth_is_age_digital_consent_verification_enabled'] });
   await page.goto('/');
   await page.getByRole('button', { name: 'Create a new account' }).click();
@@ -325,7 +333,7 @@ test('people below the age of consent learn whom to ask, also on a bad line', as
   await expectAccessible(page);
 });
 
-/** The page of the last tab tells whose account is open. */
+/** The page "More" shows the name of the user. */
 async function expectUser(page: Page, name: string): Promise<void> {
   await expect(await openMore(page)).toContainText(name);
 }
@@ -335,7 +343,7 @@ async function closeDialog(page: Page): Promise<void> {
   await expect(page.getByRole('alertdialog')).toBeHidden();
 }
 
-/** Agrees to go to the site's own pages. */
+/** Confirms that the site's own page should open. */
 async function openSite(page: Page): Promise<Page> {
   const opened = page.context().waitForEvent('page');
   await closeDialog(page);
@@ -343,7 +351,7 @@ async function openSite(page: Page): Promise<Page> {
   return opened;
 }
 
-/** Logs in there, and gives the address that leads back to the app. */
+/** Logs in on the site's page, and returns the address that leads back to the app. */
 async function logInThroughBrowser(page: Page): Promise<string> {
   return logInOnSite(await openSite(page));
 }
@@ -358,18 +366,18 @@ async function logInOnSite(sitePage: Page): Promise<string> {
   return address!;
 }
 
-/** A phone hands over the address that opens the app. */
+/** Passes an address to the app, as phones do. */
 async function comeBackWith(page: Page, address: string): Promise<void> {
   await page.evaluate(url => (window as any).handleOpenURL(url), address);
 }
 
-/** Lets the open preferences ask the site something. */
+/** Sends a request to the site from the open preferences. */
 async function callSite(page: Page): Promise<void> {
-  // What is still loading may have asked already, so that the new login covers the button.
+  // The login may already cover the button, because the page has sent a request while loading.
   await page.getByRole('button', { name: 'Synchronise now' }).dispatchEvent('click');
 }
 
-/** Puts a text field on the open page, in the place of a form that somebody is filling in. */
+/** Adds a text field to the open page, which stands for a half-filled form. */
 async function addField(page: Page) {
   await page.locator('page-core-site-preferences').evaluate(element => {
     const field = document.createElement('textarea');

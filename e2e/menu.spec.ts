@@ -14,7 +14,7 @@ for (const [device, viewport] of Object.entries(SIZES)) {
     await expect(menu).toContainText('Deniz Aydın');
     await expectAccessible(page);
 
-    await test.step('look round', async () => {
+    await test.step('open the preferences and all settings', async () => {
       await menu.getByText('Preferences').click();
       await expect(page.getByText('Stored pages')).toBeVisible();
       await expectAccessible(page);
@@ -52,12 +52,12 @@ for (const [device, viewport] of Object.entries(SIZES)) {
       await expectAccessible(page);
     });
 
-    await test.step('go offline, start anew there, and come back', async () => {
+    await test.step('work offline, also after a restart, and go online again', async () => {
       await goOffline(page);
       await expect(page.getByText('You are offline')).toBeVisible();
       await expectAccessible(page);
       await context.setOffline(false);
-      // The good news is there for a few seconds only, which a busy machine may miss.
+      // Only the class is checked: the notice disappears after a few seconds, which a slow machine may miss.
       await expect(page.locator('body')).toHaveClass(/core-online/);
 
       await goOffline(page);
@@ -74,7 +74,7 @@ for (const [device, viewport] of Object.entries(SIZES)) {
       await goBack(page);
     });
 
-    await test.step('change site, and log out where a site wants that', async () => {
+    await test.step('change the site, and log out where the site requires it', async () => {
       await menu.getByText('Change or remove account').click();
       await page.locator('page-core-login-sites').getByText('Deniz Aydın').click();
       await openMore(page);
@@ -105,7 +105,7 @@ test('a link that fits two accounts asks which one it is for', async ({ page }) 
   await expect(await openMore(page)).toContainText('Deniz Aydın');
 });
 
-/** On a phone the last setting covers the list. */
+/** Opens an entry of the settings. On a phone, the last one covers the list. */
 async function openSetting(page: Page, name: string): Promise<void> {
   const entry = page.locator('page-core-app-settings').getByText(name, { exact: true });
   if (!(await entry.isVisible())) {

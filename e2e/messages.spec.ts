@@ -15,7 +15,7 @@ function getMessages(page: Page, ...texts: string[]): Locator {
   return page.getByRole('listitem').filter({ hasText: new RegExp(texts.join('|')) });
 }
 
-/** Each message stands there once, in the order in which it was written. */
+/** Checks that the messages appear once each, in this order. */
 async function expectMessages(page: Page, ...texts: string[]): Promise<void> {
   await expect(getMessages(page, ...texts)).toHaveText(texts.map(text => new RegExp(text)));
 }
@@ -42,7 +42,7 @@ test('two people write to each other, also without a connection and over a line 
   await expect(elif.locator('.core-for-readers[role="status"]')).toContainText('New message: Message ');
   await expect(deniz.getByLabel('New message', { exact: true })).toBeFocused();
 
-  // The site gets it, and its answer gets lost.
+  // The site stores the message, but its answer gets lost.
   site.control({ loseAnswerOf: ['core_message_send_messages_to_conversation'] });
   await write(deniz, 'Message three');
   await expectMessages(elif, 'Message three');
@@ -68,7 +68,7 @@ test('two people write to each other, also without a connection and over a line 
   await deniz.getByRole('button', { name: 'OK' }).click();
   await expect(deniz.getByLabel('New message', { exact: true })).toHaveValue('Message six\nand more');
   await expect(getMessages(deniz, 'Message six')).toHaveCount(0);
-  // The text is still there after the app was closed.
+  // The text is still there after the app was closed and opened.
   await deniz.reload();
   await openConversation(deniz, 'Elif Kaya');
   await expect(deniz.getByLabel('New message', { exact: true })).toHaveValue('Message six\nand more');

@@ -2,7 +2,10 @@ import { expectAccessible } from './accessible';
 import { goBack, goOffline, logIn, openMore, waitForHome, WAITING } from './app';
 import { expect, studentTest as test } from './fixtures';
 
-test('people find what is new, go to it, and choose how they hear of it', async ({ page, site }) => {
+test('people read their notifications, open what they are about, and choose how to receive them', async ({
+  page,
+  site,
+}) => {
   await page.setViewportSize({ width: 390, height: 844 });
   await logIn(page, 'student');
   await waitForHome(page);
@@ -53,7 +56,7 @@ test('people find what is new, go to it, and choose how they hear of it', async 
   await expect(posts.first()).toBeChecked();
   await expect(page.locator('page-addon-notifications-settings').locator(WAITING)).toHaveCount(0);
 
-  // The stored answer is the new one, though the page was left at once.
+  // The changed setting is shown, although the page was left before the site had answered.
   await goBack(page);
   await page.locator('.addon-notifications-settings-handler').click();
   await page.locator('ion-select').filter({ hasText: 'How they reach you' }).click();

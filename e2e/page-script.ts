@@ -1,6 +1,6 @@
 import { build } from 'esbuild';
 
-/** Makes a script that can run in a page before the app's first one. */
+/** Builds a script that runs in a page before the app's first one. */
 export async function buildPageScript(entryPoint: string): Promise<string> {
   const { outputFiles } = await build({
     entryPoints: [entryPoint],

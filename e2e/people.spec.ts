@@ -17,57 +17,60 @@ import { expect, studentTest, teacherTest, test } from './fixtures';
 const PICTURE =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 
-studentTest('look a teacher up, and change the own picture; both are there offline', async ({ page }) => {
-  await page.setViewportSize({ width: 390, height: 844 });
-  await logIn(page, 'student');
-  const showTeacher = async (): Promise<void> => {
-    await openCourse(page, 'Biology: the living cell');
-    await page.getByRole('tab', { name: 'Participants' }).click();
-    await page.locator('core-user-participants').getByText('Maren Holt').click();
-    await expect(page.locator('page-core-user-profile')).toContainText('Roles: Teacher');
-    await page.locator('page-core-user-profile').getByText('Details').click();
-    await expect(page.locator('page-core-user-about')).toContainText('Quay Street 7, Pelmar, Germany');
-  };
-  await showTeacher();
-  await expect(page.locator('page-core-user-about')).toContainText('Favourite boat');
-  await expectAccessible(page);
+studentTest(
+  'a teacher’s profile is opened, and the own picture changed; both are there offline',
+  async ({ page }) => {
+    await page.setViewportSize({ width: 390, height: 844 });
+    await logIn(page, 'student');
+    const showTeacher = async (): Promise<void> => {
+      await openCourse(page, 'Biology: the living cell');
+      await page.getByRole('tab', { name: 'Participants' }).click();
+      await page.locator('core-user-participants').getByText('Maren Holt').click();
+      await expect(page.locator('page-core-user-profile')).toContainText('Roles: Teacher');
+      await page.locator('page-core-user-profile').getByText('Details').click();
+      await expect(page.locator('page-core-user-about')).toContainText('Quay Street 7, Pelmar, Germany');
+    };
+    await showTeacher();
+    await expect(page.locator('page-core-user-about')).toContainText('Favourite boat');
+    await expectAccessible(page);
 
-  await (await openMore(page)).getByText('Deniz Aydın').click();
-  await page.getByRole('button', { name: 'New picture' }).click();
-  const [chooser] = await Promise.all([
-    page.waitForEvent('filechooser'),
-    page.getByRole('button', { name: 'Choose a file' }).click(),
-  ]);
-  const buffer = Buffer.from(PICTURE, 'base64');
-  await chooser.setFiles({ name: 'me.png', mimeType: 'image/png', buffer });
-  const hasNewPicture = (): Promise<boolean> =>
-    page
-      .locator('page-core-user-profile .core-user-header img')
-      .last()
-      .evaluate((image: HTMLImageElement) => image.complete && image.naturalWidth === 1);
-  await expect.poll(hasNewPicture).toBe(true);
-  await expectAccessible(page);
+    await (await openMore(page)).getByText('Deniz Aydın').click();
+    await page.getByRole('button', { name: 'New picture' }).click();
+    const [chooser] = await Promise.all([
+      page.waitForEvent('filechooser'),
+      page.getByRole('button', { name: 'Choose a file' }).click(),
+    ]);
+    const buffer = Buffer.from(PICTURE, 'base64');
+    await chooser.setFiles({ name: 'me.png', mimeType: 'image/png', buffer });
+    const hasNewPicture = (): Promise<boolean> =>
+      page
+        .locator('page-core-user-profile .core-user-header img')
+        .last()
+        .evaluate((image: HTMLImageElement) => image.complete && image.naturalWidth === 1);
+    await expect.poll(hasNewPicture).toBe(true);
+    await expectAccessible(page);
 
-  // Copies for the way are made in the background.
-  await expect
-    .poll(
-      async () => {
-        await page.reload();
+    // Copies for offline use are made in the background.
+    await expect
+      .poll(
+        async () => {
+          await page.reload();
 
-        return (await openMore(page)).locator('ion-avatar img[src]').getAttribute('src');
-      },
-      { timeout: 40_000 },
-    )
-    .toContain('/local-files/');
+          return (await openMore(page)).locator('ion-avatar img[src]').getAttribute('src');
+        },
+        { timeout: 40_000 },
+      )
+      .toContain('/local-files/');
 
-  await goOffline(page);
-  await page.reload();
-  await showTeacher();
-  await (await openMore(page)).getByText('Deniz Aydın').click();
-  await expect.poll(hasNewPicture).toBe(true);
-});
+    await goOffline(page);
+    await page.reload();
+    await showTeacher();
+    await (await openMore(page)).getByText('Deniz Aydın').click();
+    await expect.poll(hasNewPicture).toBe(true);
+  },
+);
 
-studentTest('a profile and what was said are there while the site is silent', async ({ page, site }) => {
+studentTest('a profile and a conversation can be opened while the site is silent', async ({ page, site }) => {
   await page.setViewportSize({ width: 390, height: 844 });
   await logIn(page, 'student');
   const openProfile = async (): Promise<void> => {
@@ -118,7 +121,7 @@ teacherTest('2,000 people come page by page, and a search finds those further do
   await expect(people).toHaveCount(50);
 });
 
-test.describe('in a place with summer time', () => {
+test.describe('in a time zone with summer time', () => {
   test.use({ timezoneId: 'Europe/Berlin' });
 
   for (const [season, day, shown] of [

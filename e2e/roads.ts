@@ -6,9 +6,9 @@ import { openActivity, openBlock, openCourse, openMore } from './app';
 export type Texts = Record<string, string>;
 
 /**
- * Walks from home, where a student has just arrived, through the pages of all features.
+ * Opens the pages of all features one after the other. Starts on the home page of a student.
  *
- * @param look Is called on each page.
+ * @param look Called on each page.
  */
 export async function visitPages(
   page: Page,
@@ -74,7 +74,7 @@ export async function visitPages(
   await openActivity(page, 'Laboratory report');
   await look('assignment');
   await tap('addon.mod_assign.editsubmission');
-  // What the student has written is no text of the app.
+  // Remove the student's own text, which isn't in the app's language.
   await page.locator('core-rich-text-editor [contenteditable]').fill('');
   await look('submission');
   await back();
@@ -83,7 +83,7 @@ export async function visitPages(
   await openActivity(page, 'Laboratory journal');
   await look('wiki');
   await tap('addon.mod_wiki.map');
-  // It comes in from the side.
+  // Wait until the list has moved in from the side.
   await page.locator('page-addon-mod-wiki-map').getByText('Monday morning').click({ trial: true });
   await look('pages of a wiki');
   await tap('core.close');
@@ -94,7 +94,7 @@ export async function visitPages(
   await openActivity(page, 'Every kind of question');
   await look('quiz');
   await tap('addon.mod_quiz.attemptquiznow');
-  // The title of the dialog is the same.
+  // The title of the dialog has the same text, so look for the button.
   await page.getByRole('button', { name: texts['addon.mod_quiz.startattempt'], exact: true }).click();
   await page.locator('#addon-mod_quiz-question-1').waitFor();
   await look('questions');

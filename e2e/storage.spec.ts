@@ -6,7 +6,7 @@ import { expect, studentTest as test } from './fixtures';
 
 const FILE_SIZE = 20_000_000;
 
-/** Puts a large file among the downloads of the only account. */
+/** Adds a large file to the downloads of the only account. */
 async function fillDownloads(page: Page): Promise<void> {
   await page.evaluate(async size => {
     const open = (folder: FileSystemDirectoryHandle, name: string) =>
@@ -23,7 +23,7 @@ async function fillDownloads(page: Page): Promise<void> {
   }, FILE_SIZE);
 }
 
-/** Stores 14 MB of old answers that may go, and then 8 MB of newer ones. */
+/** Stores 14 MB of old answers that can be deleted, and then 8 MB of newer ones. */
 async function storeAnswers(page: Page): Promise<void> {
   await page.evaluate(async () => {
     const db = (window as any).appProvider.getDB();
@@ -38,7 +38,7 @@ async function storeAnswers(page: Page): Promise<void> {
   });
 }
 
-/** Writes texts of 20 KB, and tells how many of all are there. */
+/** Stores texts of 20 KB, and returns how many there are in all. */
 const writeDrafts = (page: Page, count: number): Promise<number> =>
   page.evaluate(async count => {
     const db = (window as any).appProvider.getDB();
@@ -52,10 +52,7 @@ const writeDrafts = (page: Page, count: number): Promise<number> =>
 
 const getUsage = (page: Page) => page.evaluate(async () => (await navigator.storage.estimate()).usage!);
 
-test('on a full disk people can still write, and delete what they have downloaded', async ({
-  page,
-  baseURL,
-}) => {
+test('with a full disk, people can still write, and delete downloads', async ({ page, baseURL }) => {
   await logIn(page, 'student');
   await expect(page.locator('page-core-mainmenu')).toBeVisible();
   await fillDownloads(page);
@@ -66,7 +63,7 @@ test('on a full disk people can still write, and delete what they have downloade
 
   expect(await writeDrafts(page, 50)).toBe(50);
 
-  // Now there is no reserve either.
+  // With so little free space, the app has no reserve either.
   await setDiskSize((await getUsage(page)) + 1000);
   const menu = await openMore(page);
   await menu.getByText('App settings').click();
@@ -83,7 +80,10 @@ test('on a full disk people can still write, and delete what they have downloade
   await setDiskSize();
 });
 
-test('on a full disk old answers make room for what people write', async ({ page, baseURL }) => {
+test('with a full disk, old answers are deleted to make room for what people write', async ({
+  page,
+  baseURL,
+}) => {
   test.slow();
   await logIn(page, 'student');
   await expect(page.locator('page-core-mainmenu')).toBeVisible();
@@ -92,7 +92,7 @@ test('on a full disk old answers make room for what people write', async ({ page
   const setDiskSize = await controlDisk(page, baseURL);
   await setDiskSize((await getUsage(page)) + 100_000);
 
-  // That is twice as much as the disk and the reserve have room for.
+  // The texts need twice as much space as the disk and the reserve have.
   expect(await writeDrafts(page, 400)).toBe(400);
   await setDiskSize();
 });

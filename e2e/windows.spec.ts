@@ -3,7 +3,7 @@ import { logIn, openMore, typeCredentials } from './app';
 import { controlDisk } from './disk';
 import { expect, test } from './fixtures';
 
-test('a second window waits for the first, and then goes on with its session', async ({ context, page }) => {
+test('a second window waits for the first, and then continues its session', async ({ context, page }) => {
   await logIn(page, 'student');
   await expect(page.locator('page-core-mainmenu')).toBeVisible();
 
@@ -26,7 +26,7 @@ test('a second window waits for the first, and then goes on with its session', a
   await expect(second.locator('page-core-mainmenu')).toBeVisible();
 });
 
-test('a session whose databases are gone asks for a login', async ({ page }) => {
+test('if the databases of a session are gone, the app asks for a login', async ({ page }) => {
   await logIn(page, 'student');
   await expect(page.locator('page-core-mainmenu')).toBeVisible();
   await page.reload();
@@ -38,7 +38,7 @@ test('a session whose databases are gone asks for a login', async ({ page }) => 
       const folder = await navigator.storage.getDirectory();
       await folder.removeEntry('.orvane-databases', { recursive: true });
     });
-  // The page before holds them until it is quite gone.
+  // The previous page keeps the databases open until it has been removed.
   await expect(removeDatabases).toPass();
   expect(await page.evaluate(() => localStorage.getItem('orvane-start-site'))).toBeTruthy();
   await page.goto('/');
@@ -46,14 +46,14 @@ test('a session whose databases are gone asks for a login', async ({ page }) => 
   await expect(page.locator('page-core-mainmenu')).toHaveCount(0);
 });
 
-test('what is on its way to the disk when the app reloads arrives there', async ({ page }) => {
+test('data that is being written when the app reloads is stored', async ({ page }) => {
   await page.goto('/');
   await expect(page.getByLabel('Username', { exact: true })).toBeVisible();
   const reloaded = page.waitForEvent('load');
   await page.evaluate(async () => {
     const db = (window as any).appProvider.getDB();
     await db.execute('CREATE TABLE answers (number, answer)');
-    // Each finds the database at work on those before it.
+    // Each statement comes while the database is still busy with the earlier ones.
     for (let number = 0; number < 20; number++) {
       setTimeout(() => db.insertRecord('answers', { number, answer: 'word '.repeat(4000) }), number);
     }
@@ -66,14 +66,17 @@ test('what is on its way to the disk when the app reloads arrives there', async 
   await expect.poll(count).toBe(21);
 });
 
-test('a browser that keeps nothing is told of before anybody types', async ({ context, page }) => {
+test('if the browser can’t store anything, the app says so before anybody types', async ({
+  context,
+  page,
+}) => {
   await context.route('**/workers/sqlite*.js', route => route.fulfill({ status: 404 }));
   await page.goto('/');
 
   await expect(page.getByRole('alert')).toContainText("can't keep anything");
 });
 
-test('a login that a full disk stops goes through when there is room again', async ({ page, baseURL }) => {
+test('a login that failed on a full disk works when there is space again', async ({ page, baseURL }) => {
   const setDiskSize = await controlDisk(page, baseURL);
   await page.goto('/');
   await expect(page.getByLabel('Username', { exact: true })).toBeVisible();
@@ -87,7 +90,7 @@ test('a login that a full disk stops goes through when there is room again', asy
   await expect(page.locator('page-core-mainmenu')).toBeVisible();
 });
 
-test('a full disk is told of, and the app starts when there is room again', async ({ page, baseURL }) => {
+test('the app reports a full disk, and starts when there is space again', async ({ page, baseURL }) => {
   const setDiskSize = await controlDisk(page, baseURL);
   await setDiskSize(60_000);
   await page.goto('/');
@@ -98,7 +101,7 @@ test('a full disk is told of, and the app starts when there is room again', asyn
   await expect(page.getByLabel('Username', { exact: true })).toBeVisible();
 });
 
-test("the browser's way back closes what is open, and leaves the app only from its first page", async ({
+test('the browser’s back button closes what is open, and leaves the app only from its first page', async ({
   page,
 }) => {
   await page.goto('/not-the-app.txt');
@@ -123,7 +126,7 @@ test("the browser's way back closes what is open, and leaves the app only from i
   await expect(page).toHaveURL(/not-the-app/);
 });
 
-test('nobody leaves a half-filled form without being asked', async ({ page }) => {
+test('closing a half-filled form asks first', async ({ page }) => {
   const asked: string[] = [];
   page.on('dialog', dialog => {
     asked.push(dialog.type());

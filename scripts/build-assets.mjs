@@ -1,5 +1,5 @@
-// Puts together the files of the app that nobody writes by hand: texts by language, workers, file-type tables.
-// They go to .generated/, which the app's build copies beside its own files.
+// Generates the files of the app that aren't written by hand: texts by language, workers and tables of file types. The
+// app's build copies them from .generated/.
 import { build } from 'esbuild';
 import { cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename } from 'node:path';
@@ -18,7 +18,7 @@ import { readTexts } from './lib/texts.mjs';
 const OUT = '.generated';
 
 export async function buildAssets() {
-  // Some files come out of libraries, and a new one may have come with the last change of the branch.
+  // Some files are made from libraries, and the last change of the branch may have added one.
   ensurePackages();
   await rm(OUT, { recursive: true, force: true });
   await mkdir(`${OUT}/assets/lang`, { recursive: true });
@@ -39,7 +39,7 @@ async function buildWorkers() {
     const name = basename(file, '.worker.ts');
     await build({
       entryPoints: [file],
-      // A service worker controls only the addresses beside and below its own file.
+      // A service worker only controls addresses in its own folder.
       outfile: name === 'service-worker' ? `${OUT}/${name}.js` : `${OUT}/workers/${name}.js`,
       bundle: true,
       minify: true,
@@ -52,7 +52,7 @@ async function buildWorkers() {
   }
 }
 
-/** The player of interactive contents: files of its own, which have no part in the app's. */
+/** The player for interactive contents. Its files are separate from those of the app. */
 async function buildPlayer() {
   const folder = 'node_modules/h5p-standalone/dist';
   await Promise.all([
@@ -90,12 +90,12 @@ async function writeIconFont() {
     styles
       .join('\n')
       .replaceAll('../webfonts', 'webfonts')
-      // These are colours too ("fa fa-check fa-info"): as an icon's name they give way to any other.
+      // These classes are colours too ("fa fa-check fa-info"). As names of icons, they must not override another one.
       .replace(/(?:\.fa)?\.fa-(?:info|medium|warning)(?=[,{])/g, ':where($&)'),
   );
 }
 
-/** With the one kind of fonts that every web view of today reads. */
+/** Only with the one font format that every current browser supports. */
 async function writeFormulaStyles() {
   const folder = 'node_modules/katex/dist';
   const styles = await readFile(`${folder}/katex-swap.min.css`, 'utf8');
@@ -114,7 +114,8 @@ export async function writeTexts() {
   await mkdir(`${OUT}/assets/lang`, { recursive: true });
   const languages = await readTexts();
   for (const language of EDITION_LANGUAGES) {
-    // Half a language would be worse than English, which is shown where there are no texts. Its file is asked for.
+    // Incomplete languages get an empty file, so that the app shows English: a mixture would be worse. Without a file,
+    // the request would fail.
     const texts = COMPLETE_LANGUAGES.includes(language) ? allTexts(language, languages) : {};
     await writeFile(`${OUT}/assets/lang/${language}.json`, JSON.stringify(texts));
   }
@@ -124,7 +125,7 @@ function allTexts(language, languages) {
   const { ORVANE_TEXTS: madeUp } = process.env;
   const source = madeUp ? 'en' : language;
   const code = toStandardCode(source);
-  // What people have written goes before what `Intl` says.
+  // Written texts take precedence over those from `Intl`.
   const texts = { ...countryTexts(code), ...dateTexts(code), ...findTexts(source, languages) };
 
   return madeUp ? makeUpTexts(texts, madeUp) : texts;

@@ -1,5 +1,5 @@
-// Finds texts that the screens ask for and nobody has written, texts that a complete language lacks, and what keeps others
-// from translating them: missing forms and notes, and sentences in pieces.
+// Finds texts that are used but not defined, texts that are missing in a complete language, and obstacles for
+// translators: missing plural forms and notes, and sentences made of several texts.
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { checkLanguages } from './lib/check-languages.mjs';
@@ -8,25 +8,25 @@ import { failWithMessage, isMainFile } from './lib/steps.mjs';
 
 const KEY = /(['"`])((?:core|addon|assets)\.[A-Za-z0-9_.:/+-]*[A-Za-z0-9_])\1/g;
 
-/** Texts that look like a key and are none. */
+/** Strings that look like the key of a text, but are file names. */
 const NO_KEYS = /\.(?:html|js|json|png|scss|svg|ts)$/;
 
 /**
- * Keys that sites make, as the code begins them: of countries, types of files, roles, what can have a tag, plugins of
- * assignments, and the states of their grades.
+ * The beginnings of keys that the app completes with a value from the site: countries, file types, roles, areas of tags,
+ * assignment plugins, and states of grades.
  */
 const MADE_BY_SITES =
   /^(?:assets\.(?:countries|mimetypes)\.|core\.user\.\$\{shortname\}|(?:core\.tag|addon\.\$\{component\})\.tagarea_|addon\.mod_assign(?:_\$\{kind\}_|\.markingworkflowstate)\$\{)/;
 
 const PUT_TOGETHER = /[`'"]((?:core|addon|assets)\.[\w.:/-]*(?:\$\{[^`\n]*|['"] *\+))/g;
 
-/** Texts of such keys, which stand nowhere as a whole, and those that all share: templates of sites use them too. */
+/** Texts with such keys, which never appear as a whole in the code, and shared texts that templates of sites use. */
 const UNNAMED = /^assets\.|\.tagarea_|^addon\.mod_assign_\w+\.pluginname$|^core\.[^.]+$/;
 
-/** A dialog with words that stand in no language file. */
+/** A dialog whose words are in the code and not in a language file. */
 const WORDS_IN_DIALOG = /\.show(?:Alert|Confirm|Error|Toast)\w*\([^;]*?['"`]([A-Z][^'"`]*)/g;
 
-/** A colon behind a text of the app: other languages write it in another way. */
+/** A colon after a text: other languages put a space before it, or use another character. */
 const COLON = /}}(?:<\/\w+>)?:/;
 
 export async function checkTexts() {
@@ -89,7 +89,10 @@ function piecesOfTexts(sources) {
   ]);
 }
 
-/** Translators only see the text. For a single word or a gap, they need a note that says where it stands and what it means. */
+/**
+ * Translators see only the text. A single word or a text with placeholders needs a note that says where it is used and
+ * what it means.
+ */
 async function missingNotes() {
   const problems = [];
   for (const file of await findFiles('src', /\/lang\/en\.json$/)) {

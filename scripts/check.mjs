@@ -1,4 +1,5 @@
-// What can be told without running the app: format, lint, types, texts and loading order. In less than a minute.
+// Checks everything that can be checked without running the app: format, lint, types, texts and loading order. Takes less
+// than a minute.
 import { checkTexts } from './check-texts.mjs';
 import { ensurePackages } from './lib/packages.mjs';
 import { checkFirstFeatures } from './lib/start-size.mjs';
@@ -6,9 +7,9 @@ import { failWithMessage, isMainFile, run, step } from './lib/steps.mjs';
 
 const PROJECTS = ['tsconfig.tools.json', 'tsconfig.workers.json', 'bench/tsconfig.json'];
 
-/** Does everything at once, and fails after the last with all that was found. */
+/** Runs all checks at the same time, waits for all of them, and then fails if one has found something. */
 export async function checkSources() {
-  // It comes with the packages.
+  // This needs an installed package.
   const { checkLoadingOrder } = await import('./lib/loading-order.mjs');
   const checks = [
     step('Format', () => run('prettier', ['--check', '--log-level', 'warn', '.'])),

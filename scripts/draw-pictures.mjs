@@ -1,4 +1,5 @@
-// Draws the icons of file types and the pictures of people without one anew, into the app's own files. To run by hand after a change here.
+// Draws the icons of file types and the default pictures of people, and stores them among the app's own files. Run it by
+// hand after a change here.
 import { mkdir, readFile } from 'node:fs/promises';
 import { chromium } from 'playwright';
 
@@ -127,14 +128,14 @@ function drawFile([colour, shape, label]) {
     </g>`;
 }
 
-/** What people see at the top of a browser: the help of the login shows it. */
+/** The address bar of a browser, for the help of the login. */
 const ADDRESS_BAR = `
   <rect x="1" y="1" width="278" height="42" rx="21" fill="#fff" stroke="#a0aec0" stroke-width="2"/>
   <path fill="#5c6279" d="M18 20h12v11H18zM20 20v-3a4 4 0 0 1 8 0v3h-2v-3a2 2 0 0 0-4 0v3z"/>
   <text x="40" y="28" font-size="16" fill="#1d2035" font-family="Liberation Sans, Arial, sans-serif">campus.example.edu</text>`;
 
 const browser = await chromium.launch({ executablePath: process.env.CHROME_BIN });
-// Twice the size of the name, for dense screens.
+// Draws at twice the size, for dense screens.
 const page = await browser.newPage({ deviceScaleFactor: 2 });
 await mkdir(`${OUT}/files`, { recursive: true });
 

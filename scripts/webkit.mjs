@@ -1,4 +1,5 @@
-// Runs journeys in WebKit, the engine of Safari. Arguments go on to the test runner, such as `e2e/course.spec.ts`.
+// Runs journeys in WebKit, the engine of Safari. Arguments are passed on to the test runner, such as
+// `e2e/course.spec.ts`.
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { buildAssets } from './build-assets.mjs';

@@ -1,6 +1,6 @@
 import { TestDesktop, UseDisk } from '@testing/desktop';
 
-// Stands in for a desktop program around the app: runs in the page before the app's first script.
+// Simulates a desktop program around the app. Runs in the page before the app's first script.
 
 declare const useDisk: UseDisk;
 

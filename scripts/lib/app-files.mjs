@@ -6,16 +6,19 @@ import { TYPES } from './app-server.mjs';
 import { findFiles } from './files.mjs';
 
 const ICONS = 'assets/icons/';
-/** Texts that the browser stores only if their language is chosen. The English ones are always stored. */
+/** Texts that the browser stores only if their language is selected. The English ones are always stored. */
 const CHOSEN_TEXTS = /^assets\/lang\/(?!en\.json)/;
-/** What every start loads, beside what the front page names. */
+/** Files that every start loads, except those that the front page names. */
 const START = /^(?:index\.html|features-\w+\.js|workers\/(?!folders).*|assets\/lang\/en\.json)$/;
 const OWN = /(?:\.map|app-files\.json|service-worker\.js|stats\.json)$/;
-/** The player of interactive contents, which few people need. Its resizer also serves those that the site shows. */
+/**
+ * The player for interactive contents, which few people need. Its resizer is also used for contents on the site's own
+ * pages.
+ */
 const PLAYER = /^h5p\/(?!js\/h5p-resizer)/;
 const PACK = /packed-files-\w+\.txt$/;
 
-/** Lists the built files that the browser keeps, so that the app works without a connection. */
+/** Lists the built files that the browser stores for offline use. */
 export async function listAppFiles(folder = 'dist/app/browser') {
   const found = await findFiles(folder, /./);
   await Promise.all(found.filter(path => PACK.test(path)).map(path => rm(path)));
@@ -26,7 +29,7 @@ export async function listAppFiles(folder = 'dist/app/browser') {
     ),
   );
 
-  // Of the many icons only those are kept whose names the app knows.
+  // Only icons whose names appear in the app are stored.
   const words = new Set();
   for (const [name, content] of contents) {
     if (name.endsWith('.js')) {
@@ -39,7 +42,7 @@ export async function listAppFiles(folder = 'dist/app/browser') {
     name => !name.startsWith(ICONS) || words.has(name.slice(ICONS.length).replace('.svg', '')),
   );
   const needed = files.filter(name => !CHOSEN_TEXTS.test(name));
-  // The browser has just loaded what a start needs. The hundreds of others come as one.
+  // The browser has just loaded the files for the start. The hundreds of others are loaded as one file.
   const page = contents.get('index.html').toString();
   const isOfStart = name => START.test(name) || page.includes(`"${name}"`);
   const packed = needed.filter(name => !isOfStart(name));
@@ -61,11 +64,11 @@ export async function listAppFiles(folder = 'dist/app/browser') {
   );
 }
 
-/** Writes files one after another into one, and tells where each stands. */
+/** Joins files into one, and returns the position of each. */
 async function packFiles(files, folder) {
   const content = Buffer.concat([...files.values()]);
   const hash = createHash('md5').update(content).digest('hex');
-  // Servers compress texts, and most of this is text.
+  // Named as text, because servers compress only texts, and most of the contents are text.
   const name = `packed-files-${hash.slice(0, 8).toUpperCase()}.txt`;
   await writeFile(`${folder}/${name}`, content);
   let end = 0;

@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process';
 
-/** The first one has no window of its own, nor a viewer for PDF files, and takes half the time. */
+/** The first one can't show windows or PDF files, and needs half the time. */
 const NAMES = [
   'chromium-headless-shell',
   'chromium',
@@ -10,7 +10,7 @@ const NAMES = [
   'chrome',
 ];
 
-/** The path of a Chromium for the tests: the one that CHROME_BIN names, one that is installed, or a new one. */
+/** Returns the path of a Chromium for the tests: the one in CHROME_BIN, an installed one, or a newly installed one. */
 export function ensureBrowser() {
   const found =
     process.env.CHROME_BIN ||
@@ -26,7 +26,10 @@ export function ensureBrowser() {
   return found;
 }
 
-/** The path of a Firefox for the journeys that go there too, or nothing: they have gone through Chromium then. */
+/**
+ * Returns the path of a Firefox for the journeys that also run there. `undefined` without one: then these journeys run
+ * only in Chromium.
+ */
 export function findFirefox() {
   const found = process.env.FIREFOX_BIN || findProgram(['firefox-esr']) || install('Firefox', 'firefox-esr');
   if (!found) {
@@ -42,7 +45,9 @@ function findProgram(names) {
   return names.map(name => run('which', [name]).stdout?.trim()).find(Boolean);
 }
 
-/** Gives the path of the program that the first package brings, when the system's package manager may install it. */
+/**
+ * Installs packages if the system's package manager is allowed to, and returns the path of the program in the first one.
+ */
 function install(title, ...packages) {
   if (process.getuid?.() !== 0 || run('apt-get', ['--version']).status !== 0) {
     return undefined;

@@ -3,7 +3,7 @@ const NO_COUNTRIES = new Set('AC CP CQ DG EA EU EZ IC QO TA UN XA XB ZZ'.split('
 
 const LETTERS = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'];
 
-/** The name of every country in a language, by the key under which the app looks it up. */
+/** The names of all countries in a language, by the keys that the app uses. */
 export function countryTexts(language) {
   const names = new Intl.DisplayNames([language], { type: 'region', fallback: 'none' });
 

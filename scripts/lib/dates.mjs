@@ -1,9 +1,9 @@
 import { pluralForms } from './plural-forms.mjs';
 
-/** A Thursday of which each number is another one. Its hour tells whether the language writes a zero before it. */
+/** A Thursday with a different number for each part. Its hour shows whether the language writes a leading zero. */
 const SAMPLE = new Date(Date.UTC(2026, 2, 5, 8, 4));
 const MONTHS = Array.from({ length: 12 }, (_, month) => new Date(Date.UTC(2026, month, 5)));
-/** Sunday first. */
+/** Sunday is the first. */
 const WEEKDAYS = Array.from({ length: 7 }, (_, day) => new Date(Date.UTC(2026, 2, 1 + day)));
 const HALF_DAYS = [8, 20].map(hour => new Date(Date.UTC(2026, 2, 5, hour)));
 
@@ -13,12 +13,11 @@ const TIME = { timeStyle: 'short' };
 
 const UNITS = ['second', 'minute', 'hour', 'day', 'month', 'year'];
 
-/** "%" tokens as the date library writes them. */
+/** "%" tokens with the tokens of the date library. */
 const DISPLAY_TOKENS = { '%B': 'MMMM', '%d': 'D', '%Y': 'YYYY' };
 
 /**
- * What a language says about dates: how they are written, and with which words. It is made here and not in the app,
- * because browsers don't know every language.
+ * The formats and words for dates in a language. They are generated here because browsers don't support every language.
  *
  * @param language A standard code.
  */
@@ -54,7 +53,7 @@ export function dateTexts(language) {
   };
 }
 
-/** The names of months and the like stand in one text, with commas between them. */
+/** The names of months and weekdays, each kind as one text with commas. */
 function wordsOfDates(language) {
   const list = (dates, type, options) =>
     dates.map(date => findPart(partsOf(language, options, date), type)).join();
@@ -73,12 +72,12 @@ function wordsOfDates(language) {
     'core.dates.halfdays': list(HALF_DAYS, 'dayPeriod', { hour: 'numeric', hour12: true }),
     'core.dates.numeric': writeFormat(language, { day: '2-digit', month: '2-digit', year: 'numeric' }),
     'core.dates.timewithseconds': writeFormat(language, { timeStyle: 'medium' }),
-    // The day with which a week begins, where Sunday is 0, and the day of January that is always in the first week.
+    // The first day of the week, where Sunday is 0, and the day of January that is always in the first week.
     'core.dates.week': `${firstDay % 7},${minimalDays}`,
   };
 }
 
-/** "2 days ago", "in 2 days" and "2 days", with all forms for numbers. */
+/** "2 days ago", "in 2 days" and "2 days", with all plural forms. */
 function spansOfTime(language) {
   const relative = new Intl.RelativeTimeFormat(plain(language));
   const forms = Object.entries(pluralForms(language));
@@ -104,12 +103,12 @@ function writeGap(parts) {
       .filter(({ type }) => type !== 'decimal' && type !== 'fraction')
       .map(({ type, value }) => (type === 'integer' ? '{{$a}}' : value))
       .join('')
-      // Hebrew has words for 1 and 2, and repeats the number behind them.
+      // Hebrew has words for 1 and 2, and `Intl` adds the number after them.
       .replace(' ({{$a}})', '')
   );
 }
 
-/** Puts a time behind a date as the language does, or before it. */
+/** Puts the time after the date, or before it, as the language does. */
 function joinTime(language, date, time) {
   const sample = writeFormat(language, { dateStyle: 'medium', ...TIME });
 
@@ -118,7 +117,7 @@ function joinTime(language, date, time) {
     .replace(writeFormat(language, TIME), () => time);
 }
 
-/** Gives a format with "%" tokens, as sites write them. */
+/** Returns a format with "%" tokens, as sites use them. */
 function writeFormat(language, options) {
   const parts = partsOf(language, options, SAMPLE);
   const isHalfDay = parts.some(({ type }) => type === 'dayPeriod');
@@ -145,7 +144,7 @@ function partsOf(language, options, date) {
   const month = parts.findIndex(({ type }) => type === 'month');
   const next = parts[month + 1];
   if (month >= 0 && next?.value.startsWith('月')) {
-    // It belongs to the name: no month is called "3".
+    // The sign is part of the month's name: a month can't be called "3".
     parts[month].value += '月';
     next.value = next.value.slice(1);
   }
@@ -157,7 +156,7 @@ function findPart(parts, type) {
   return parts.find(part => part.type === type).value;
 }
 
-/** With the calendar and the digits of the app. */
+/** The language code with the calendar and the digits that the app uses. */
 function plain(language) {
   return `${language}-u-ca-gregory-nu-latn`;
 }

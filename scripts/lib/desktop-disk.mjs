@@ -16,7 +16,7 @@ import {
 import { join, normalize } from 'node:path';
 import { json } from 'node:stream/consumers';
 
-/** What a page asks for comes as a name and its arguments, and bytes as a text with one character for each. */
+/** A page sends a name and arguments. Bytes are sent as a string with one character for each. */
 const operations = {
   async getStatus(path) {
     const status = await stat(path);
@@ -69,7 +69,7 @@ const operations = {
   },
 };
 
-/** Stands in for the disk of a desktop program. A folder is its top, and nothing leads out of there. */
+/** Simulates the disk of a desktop program in a folder. No path can lead out of the folder. */
 export function openDisk(folder) {
   return async (name, [path, ...args]) => {
     const place = withinFolder(folder, path);

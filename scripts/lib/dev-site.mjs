@@ -5,7 +5,10 @@ import { pathToFileURL } from 'node:url';
 
 const OUTFILE = '.cache/dev-site.mjs';
 
-/** What the app is built with to find the development site: below its own address, where its server shows it. */
+/**
+ * The option with which the app is built for the development site: it is below the app's own address, where the app's
+ * server forwards requests to it.
+ */
 export const SITE_SETTING = `ORVANE_SITE_URL='/site/'`;
 
 /** Builds the development site. */
@@ -21,7 +24,7 @@ export async function buildDevSite() {
     logLevel: 'warning',
   });
 
-  // By the same address, the one before would come again.
+  // With the same address, Node.js would return the old module.
   return import(`${pathToFileURL(resolve(OUTFILE)).href}?${Date.now()}`);
 }
 
@@ -30,7 +33,7 @@ export async function startDevSite(options) {
   return (await buildDevSite()).startDevSite(options);
 }
 
-/** Starts a running site anew whenever its sources change. Then the school is as it was at first. */
+/** Restarts the site when its sources change. That also resets the school. */
 export function followSiteSources(site, options) {
   let running = Promise.resolve(site);
   let timer;
@@ -46,7 +49,7 @@ export function followSiteSources(site, options) {
   };
   const changed = () => {
     clearTimeout(timer);
-    // Editors write a file in several steps.
+    // Editors write a file in several steps, so wait a moment.
     timer = setTimeout(() => restart().catch(error => console.error(error.message)), 300);
   };
   watch('dev-site', { recursive: true }, changed);

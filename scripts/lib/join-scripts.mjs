@@ -4,15 +4,15 @@ import { basename } from 'node:path';
 import { rolldown } from 'rolldown';
 import { FIRST_SCREENS, findHome, findScripts, withImports } from './start-files.mjs';
 
-/** What the first screen is followed by. */
+/** Loaded right after the first screen. */
 const LATER_FEATURES = 'src/app/later-features.ts';
-/** What this many pages need comes with the first of them. */
+/** Modules that at least this many pages need are loaded together with the first of these pages. */
 const MANY_PAGES = 5;
 
 /**
- * Joins the scripts of a built app. They are hundreds, most of them small, and a browser needs longer to ask for them
- * than to read them. Afterwards there is one for the start, one more for each first screen, one for Home, one for the
- * features that follow it, one for what many pages share, and the others as they were.
+ * Joins the scripts of a built app. It has hundreds, most of them small, and a browser needs longer to request them than
+ * to read them. Afterwards there is one script for the start, one more for each first screen, one for Home, one for the
+ * features that load after it, and one for what many pages share. The others stay as they are.
  */
 export async function joinScripts(folder) {
   const scripts = `${folder}/browser`;
@@ -22,7 +22,7 @@ export async function joinScripts(folder) {
 
   const bundle = await rolldown({ input: `${scripts}/${main}` });
   const { output } = await bundle.generate({
-    // Names that several scripts had stand apart by numbers now: they get short ones again.
+    // Names that several scripts shared now have numbers at the end: minifying makes them short again.
     minify: true,
     codeSplitting: { groups: groupScripts(main, stats.outputs) },
     entryFileNames: 'main-[hash].js',
@@ -55,7 +55,7 @@ export async function joinScripts(folder) {
   );
 }
 
-/** What a group needs must be in it, or in one before it. */
+/** A group may only depend on itself and on the groups before it. */
 function groupScripts(main, outputs) {
   const collect = sources => withImports([main, ...findScripts(sources, outputs)], outputs);
   const screens = Object.entries(FIRST_SCREENS).map(([name, pages]) => [name, collect(pages)]);
@@ -80,12 +80,12 @@ function groupScripts(main, outputs) {
   }));
 }
 
-/** The app knows files that never change their content by the capitals at the end of their names. */
+/** The app recognises files whose contents never change by the capitals at the end of their names. */
 function toLastingName(name) {
   return name.replace(/\w{8}\.js$/, hash => hash.slice(0, 8).toUpperCase() + '.js');
 }
 
-/** Tells of a script what the stats of the build tell. */
+/** Describes a script in the format of the build's stats. */
 function describe({ code, moduleIds, imports, dynamicImports }, before, rename) {
   const link = kind => path => ({ path: rename(path), kind });
 

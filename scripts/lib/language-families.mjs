@@ -1,7 +1,7 @@
-/** Languages whose files hold only what they say in another way than the one that they belong to. */
+/** Languages whose files only have the texts that differ from those of their parent. */
 export const PARENTS = { 'de-du': 'de', 'en-us': 'en', 'es-mx': 'es', 'pt-br': 'pt', 'sr-lt': 'sr-cr' };
 
-/** Serbian letters, small ones first. Three of them become two Latin ones. */
+/** Serbian letters, lower case first. Three of them become two Latin letters. */
 const LATIN_LETTERS = new Map(
   'аa бb вv гg дd ђđ еe жž зz иi јj кk лl љlj мm нn њnj оo пp рr сs тt ћć уu фf хh цc чč џdž шš'
     .split(' ')
@@ -12,11 +12,11 @@ const LATIN_LETTERS = new Map(
     ]),
 );
 
-/** A letter within a word in capitals. */
+/** A letter inside of a word in capitals. */
 const AMONG_CAPITALS = /\p{Lu}(?=\p{Lu})|(?<=\p{Lu})\p{Lu}(?!\p{Ll})/gu;
 
 /**
- * Gives what has been written in a language, whichever files it stands in.
+ * Returns the texts of a language, including those from its parent's file.
  *
  * @param languages The texts of the files, by language.
  */
@@ -26,7 +26,7 @@ export function findTexts(language, languages) {
   return language === 'sr-lt' ? JSON.parse(toLatin(JSON.stringify(texts))) : texts;
 }
 
-/** What a language says like its parent would only get old in its file. */
+/** Finds texts that are the same as in the parent's file: when that changes, they would be outdated. */
 export function findNeedlessTexts(languages) {
   return Object.entries(PARENTS).flatMap(([language, parent]) =>
     Object.entries(languages.get(language) ?? {})
@@ -35,7 +35,7 @@ export function findNeedlessTexts(languages) {
   );
 }
 
-/** Serbian is written in two scripts, of which one follows from the other. */
+/** Serbian is written in two scripts. The Latin one is generated. */
 function toLatin(text) {
   return text
     .replace(AMONG_CAPITALS, letter => LATIN_LETTERS.get(letter)?.toUpperCase() ?? letter)

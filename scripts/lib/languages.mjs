@@ -1,6 +1,6 @@
 import { build } from 'esbuild';
 
-/** What the app's sources say about its languages. */
+/** Reads the list of languages from the app's sources. */
 const SOURCES = `
   export { CoreConfigConstants } from './src/configconstants';
   export * from './src/providers/lang/languages';

@@ -2,7 +2,7 @@ import { readFile, readdir } from 'node:fs/promises';
 
 const PLAYER = 'node_modules/h5p-standalone/dist';
 
-/** What a library brings along from others, whose licences differ from its own. */
+/** Code from others that libraries contain, with other licences than their own. */
 const BROUGHT_ALONG = [
   {
     name: 'H5P core',
@@ -36,7 +36,7 @@ and https://github.com/tunapanda/h5p-standalone (tag v3.8.2) puts them together.
   },
 ];
 
-/** The libraries that reach the users with the app, with the text of each one's licence. */
+/** The libraries that are part of the app, with the text of each licence. */
 export async function collectLicenses() {
   const names = new Set();
   await addWithDependencies(names, JSON.parse(await readFile('package.json', 'utf8')));

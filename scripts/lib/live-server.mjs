@@ -6,7 +6,7 @@ import { run } from './steps.mjs';
 
 const PROXY_CONFIG = '.cache/site-proxy.json';
 
-/** Serves the app as `serveApp` does, but from its sources: every change is built at once, and open pages reload. */
+/** Serves the app as `serveApp` does, but builds it from its sources after each change, and reloads open pages. */
 export async function serveSources({ port, sitePort }) {
   const site = {
     target: `http://localhost:${sitePort}`,

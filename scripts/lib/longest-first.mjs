@@ -1,9 +1,9 @@
 import { BaseSequencer } from 'vitest/node';
 
-/** Files that run for long, though some have few lines. One that began last would have all others wait. */
+/** Files that take long, although some are short. If one of them started last, all others would wait for it. */
 const LONG = /\/(?:offline-\w+|filepool|h5p|sqlitedb)\.spec\.ts$/;
 
-/** Begins with what takes longest. Without times of an earlier run, the test runner only goes by the sizes of the files. */
+/** Starts with the slowest files. Without times of an earlier run, the test runner only uses the sizes of the files. */
 export class LongestFirst extends BaseSequencer {
   async sort(files) {
     const sorted = await super.sort(files);

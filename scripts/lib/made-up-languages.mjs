@@ -1,22 +1,22 @@
-/** What must stay as it is in every language: gaps, markup, entities and the parts of dates. */
+/** Parts that stay the same in every language: placeholders, markup, entities and date tokens. */
 const FIXED = /({{[^}]*}}|<[^>]*>|&\w+;|%-?[A-Za-z]|https?:\S+)/;
 
-/** The tokens of a date format. */
+/** Texts that are date formats. */
 const DATE_FORMAT = /^core\.df/;
 
-/** Names of months and the like, which only stand within dates. */
+/** Names of months and weekdays, which only appear inside of dates. */
 const PARTS_OF_DATES = /^core\.dates\./;
 
 const HEBREW = 'אבגדהוזחטיכלמנסעפצקרשת';
 
 /**
- * Made-up languages, in which everybody can see what others will do to a screen. Each text stands in brackets, so that one
- * which isn't from a language file stands out, and a sentence put together from pieces has several.
+ * Made-up languages that show how translations will look. Each text is in brackets. So a text that isn't from a language
+ * file has none, and a sentence that was put together from pieces has several.
  */
 const LANGUAGES = {
   /** 40 % longer, as Greek or Finnish may be. */
   longer: { direction: 'ltr', change: text => text, padding: 0.4 },
-  /** In foreign letters, from right to left. */
+  /** In other letters, from right to left. */
   turned: { direction: 'rtl', change: text => text.replace(/[a-z]/gi, toHebrew), padding: 0 },
 };
 
@@ -51,7 +51,7 @@ function change(key, text, { change: changeWords, padding }) {
   if (DATE_FORMAT.test(key)) {
     return `[⟦]${text}[⟧]`;
   }
-  // Signs between other texts have no brackets of their own.
+  // Separators between texts get no brackets.
   if (!/[A-Za-z]/.test(text.replace(/{{[^}]*}}/g, ''))) {
     return text;
   }

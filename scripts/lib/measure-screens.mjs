@@ -1,8 +1,11 @@
-/** Milliseconds without work after which a screen counts as ready. */
+/** Milliseconds without work after which a screen counts as loaded. */
 const REST = 700;
 const PATIENCE = 120_000;
 
-/** What opens each screen of a large school, and what is there then. `LARGE` in `dev-site/school/large.ts` has the ids. */
+/**
+ * The tap that opens each screen of a large school, and an element that it must show. `LARGE` in
+ * `dev-site/school/large.ts` has the ids.
+ */
 const SCREENS = {
   'a page of 50 questions': [
     [openActivity(4, 'Limits')],
@@ -64,18 +67,18 @@ const SCREENS = {
   '100 badges': [[], push('AddonBadgesUserBadgesPage'), 'page-addon-badges-user-badges ion-item'],
 };
 
-/** What each screen should keep to: milliseconds of the processor at full speed, and questions of one kind to the site. */
+/** The limits for each screen: milliseconds of the processor at full speed, and calls of one site function. */
 const AIMS = ['  the aim', 500, 1000, 50, '30'];
 
 /**
- * Opens the screens of a large school, all of which are stored, and gives for each the milliseconds of the processor until it
- * is there, and until all is quiet. They hardly depend on what else the machine does. Beside them stand the longest task, and
- * how often the site was asked for one thing.
+ * Opens the screens of a large school, whose data is stored. Returns for each one the milliseconds of processor time
+ * until it is shown, and until it has nothing left to do, which hardly depend on other programs. Also returns the longest
+ * task, and how often the same site function was called.
  */
 export async function measureScreens(page, { state }) {
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });
-  // 0 while none takes 50 milliseconds.
+  // 0 if no task takes 50 milliseconds or more.
   await page.addInitScript(`
     longestTask = 0;
     new PerformanceObserver(list => {
@@ -99,7 +102,7 @@ export async function measureScreens(page, { state }) {
       const there = await readTime(session);
       await untilQuiet(session);
       const end = await readTime(session);
-      // A page that is loaded anew begins at 0.
+      // The times of a page that was reloaded begin at 0 again.
       const origin = there < start ? 0 : start;
 
       return [

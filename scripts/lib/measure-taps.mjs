@@ -8,7 +8,7 @@ import { ensureBrowser } from './browser.mjs';
 import { buildApp, isBuilt } from './build-app.mjs';
 import { SITE_SETTING, buildDevSite } from './dev-site.mjs';
 
-/** Sections of courses: the id of the course, and that of the section. */
+/** Sections of courses: the ids of the course and the section. */
 const BIOLOGY = [2, 20];
 const MEMBRANES = [2, 21];
 const MITOSIS = [2, 22];
@@ -17,31 +17,34 @@ const WORKSHOPS = [2, 24];
 const HISTORY = [3, 30];
 const SOURCES = [3, 31];
 
-/** Milliseconds for which a tap is waited for, and what is done before it. */
+/** The timeout for a tap and for the steps before it, in milliseconds. */
 const PATIENCE = { timeout: 45_000 };
-/** Milliseconds without a question to the site, after which a page has asked its last one. */
+/** A page is complete after this many milliseconds without a request. */
 const REST = 1200;
-/** Milliseconds after which an answer won't come any more. */
+/** Milliseconds after which an answer counts as lost. */
 const LOST = 3000;
-/** Milliseconds. After it, the app asks anew for what it has stored. */
+/** Milliseconds. After this time, stored answers are outdated. */
 const NIGHT = 13 * 3_600_000;
 
-/** How the site behaves from the tap on. On the dead line, all was seen the day before. */
+/** How the site behaves from the tap on. For the silent site, everything was opened the day before. */
 const LINES = [{ delay: 300 }, { delay: 1000 }, { silent: true }];
 
-/** What taps have to keep to: answers that wait for each other, and seconds on a dead line before and after that is known. */
+/**
+ * The limits for taps: how many answers may wait for each other, and the seconds on a dead line, before and after the app
+ * has recognised it.
+ */
 const AIMS = {
   opening: { inARow: 3, dead: 5, known: 2 },
-  /** The app asks the site before it lets anybody begin. */
+  /** Before a form opens, the app asks the site. */
   form: { inARow: 3, dead: 12, known: 2 },
   sending: { inARow: 2, dead: 12, known: 2 },
 };
-/** Seconds until there is a sign that something happens, on any line. */
+/** Seconds until the page must react, on any line. */
 const SIGN = 0.4;
 
 const HOME = 'addon-block-myoverview core-courses-course-progress';
 
-/** By their names: the aims, the steps before the tap, the tap, and what isn't on the screen any more, or is, when it is done. */
+/** By name: the limits, the steps before the tap, the tap, and the element that has to appear or disappear. */
 const TAPS = {
   'open a forum': open(BIOLOGY, 'Questions & answers', 'addon-mod-forum-index ion-item'),
   'open a wiki': open(MEMBRANES, 'Laboratory journal', 'addon-mod-wiki-index core-format-text'),
@@ -184,10 +187,11 @@ const TAPS = {
 };
 
 /**
- * Measures ordinary taps of a student on three lines, and shows a table. "In a row" counts the answers that wait for each other until
- * the user has what they wanted: it hardly depends on what else the machine does. What misses its aim has a cross.
+ * Measures ordinary taps of a student on three lines, and shows a table. "In a row" counts the answers that wait for each
+ * other until the user has what they wanted; it hardly depends on other programs. A cross marks values beyond their
+ * limit.
  *
- * @param wanted Parts of the names of the taps. All when there are none.
+ * @param wanted Parts of the names of the taps. Without any, all are measured.
  */
 export async function showTaps(wanted) {
   if (!(await isBuilt('--define', SITE_SETTING))) {
@@ -228,7 +232,7 @@ function showRow(name, ...values) {
   console.log(name.padEnd(30) + values.map(value => value.padStart(11)).join(''));
 }
 
-/** Gives what each tap took, by its name. What failed has no time. */
+/** Returns the measurements of each tap, by name. A tap that failed has no time. */
 async function measureLine(site, taps, line) {
   const results = new Map();
   const server = await serveApp({ port: 0, sitePort: site.port });
@@ -245,7 +249,7 @@ async function measureLine(site, taps, line) {
     const calls = watchCalls(page);
     const good = { delay: 0, silent: false };
     if (line.silent) {
-      // What was changed since it was read waits longer for the site.
+      // After a change, the app waits longer for the site's answer.
       for (const [, tap] of taps) {
         await perform(page, tap, calls, undefined, !tap.shown).catch(() => undefined);
       }
@@ -282,7 +286,7 @@ async function logIn(page) {
   await page.locator(HOME).first().waitFor(PATIENCE);
 }
 
-/** Opens the app anew on a good line, so that it doesn't know yet how the line will be. */
+/** Opens the app again on a good line, so that it doesn't know yet how the line will be. */
 async function enter(page, site, good, calls) {
   site.state.control(good);
   await page.reload();
@@ -291,10 +295,10 @@ async function enter(page, site, good, calls) {
 }
 
 /**
- * Taps, and gives the seconds until its user has what they wanted, and what was asked meanwhile.
+ * Taps, and returns the seconds until the user has what they wanted, with the calls meanwhile.
  *
- * @param begin Is called right before the tap.
- * @param isOnlyPrepared Whether the tap itself is left out.
+ * @param begin Called right before the tap.
+ * @param isOnlyPrepared Whether to stop before the tap.
  */
 async function perform(page, { before = [], tap, shown, gone }, calls, begin, isOnlyPrepared) {
   for (const step of before) {
@@ -327,7 +331,7 @@ async function perform(page, { before = [], tap, shown, gone }, calls, begin, is
   };
 }
 
-/** Has the page note the milliseconds from the next click to the first change of what it shows. */
+/** Lets the page record the milliseconds from the next click to the first visible change. */
 const SIGNS = `{
   firstSign = 0;
   const clicked = () => {
@@ -341,7 +345,7 @@ const SIGNS = `{
   addEventListener('click', clicked, { capture: true, once: true });
 }`;
 
-/** Waits until whoever has sent something can go on. Questions are answered with yes. */
+/** Waits until the form has closed. Answers questions with yes. */
 async function untilSent(page, gone) {
   const end = Date.now() + PATIENCE.timeout;
   const yes = page.locator('ion-alert button').last();
@@ -358,7 +362,7 @@ async function untilSent(page, gone) {
   );
 }
 
-/** Notes the calls of a page to its site. */
+/** Records the calls of a page to its site. */
 function watchCalls(page) {
   const calls = new Map();
   page.on('request', request => {
@@ -375,9 +379,9 @@ function watchCalls(page) {
   page.on('requestfailed', ended);
 
   return {
-    /** Waits until the page has nothing to ask any more. */
+    /** Waits until the page sends no more requests. */
     async rest() {
-      // A silent site never answers.
+      // A silent site never answers, so its calls count as finished.
       const getLast = () =>
         Math.max(0, ...Array.from(calls.values(), ({ start, end }) => Math.min(end, start + LOST)));
       const limit = Date.now() + PATIENCE.timeout;
@@ -385,7 +389,7 @@ function watchCalls(page) {
         await page.waitForTimeout(100);
       }
     },
-    /** The names of what was asked and answered in a time: each row waited for the one before it. */
+    /** The names of the calls in a period, grouped in rows: each row had to wait for the one before it. */
     getRows(start, end) {
       const rows = [];
       const past = [];
@@ -410,7 +414,7 @@ function getNames(body) {
   return names.length > 1 ? names.filter(name => !name.endsWith('call_external_functions')) : names;
 }
 
-/** Writes a number, with a mark where it misses its aim. */
+/** Formats a number, with a mark if it is beyond its limit. */
 function judge(value, aim = Infinity, digits = 1) {
   return value === undefined || Number.isNaN(value)
     ? '–'

@@ -1,6 +1,6 @@
 import mimeDb from 'mime-db';
 
-// The icon, kind and groups of the file types that schools exchange. What isn't listed shows by its general type.
+// The icon, kind and groups of the file types that schools use. Other types get the icon of their general type.
 // [extensions, icon, kind, groups]
 const KNOWN = [
   ['bmp', 'bmp', 'image', 'image'],
@@ -57,7 +57,7 @@ const KNOWN = [
   ['vtt srt', 'text', '', 'html_track'],
 ];
 
-// Types that the general list lacks, or gives another extension first.
+// Types that the general list doesn't have, or for which its first extension is the wrong one.
 const OWN_TYPES = {
   h5p: 'application/zip.h5p',
   isf: 'application/inspiration',
@@ -68,7 +68,7 @@ const OWN_TYPES = {
   weba: 'audio/webm',
 };
 
-// The extension that stands for a type where the general list begins with a rarer one.
+// The usual extension of a type, where the general list begins with a rarer one.
 const USUAL_EXTENSION = {
   'application/zip': 'zip',
   'audio/aac': 'aac',
@@ -83,14 +83,14 @@ const USUAL_EXTENSION = {
   'video/quicktime': 'mov',
 };
 
-/** The two tables by which the app knows file types: extension to type, and type to extensions. */
+/** The two tables for file types: from extension to type, and from type to extensions. */
 export function mimeTables() {
   const extToMime = {};
   const mimeToExt = {};
 
   for (const [type, { extensions = [] }] of Object.entries(mimeDb)) {
     for (const extension of extensions) {
-      // Two types may claim an extension: the registered one wins over a private one.
+      // If two types have the same extension, a registered one takes precedence over a private one.
       const rival = extToMime[extension];
       if (!rival || isBetter(type, rival.type)) {
         extToMime[extension] = { type };

@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync, statSync } from 'node:fs';
 
-/** Installs the project's packages when they are missing or older than the list of what the project needs. */
+/** Installs the project's packages if they are missing, or older than the lock file. */
 export function ensurePackages() {
   const installed = 'node_modules/.package-lock.json';
   if (existsSync(installed) && statSync(installed).mtimeMs >= statSync('package-lock.json').mtimeMs) {

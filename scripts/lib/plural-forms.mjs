@@ -1,8 +1,8 @@
-/** Enough for every form that a language has. The last is for those that only have one for fractions. */
+/** Numbers for every plural form. The last one is for forms that are only used for fractions. */
 const NUMBERS = [...Array.from({ length: 201 }, (_, number) => number), 1.5];
 
 /**
- * The forms that a language has for numbers, each with a number that takes it.
+ * The plural forms of a language, each with a number that uses it.
  *
  * @param language A standard code.
  */
@@ -11,7 +11,7 @@ export function pluralForms(language) {
   const forms = {};
   for (const number of NUMBERS) {
     const form = rules.select(number);
-    // Fractions have forms of their own in some languages, which no text of the app needs, except for "other".
+    // Some languages have forms only for fractions. The app doesn't need them, except for "other".
     if (Number.isInteger(number) || form === 'other') {
       forms[form] ??= number;
     }

@@ -2,16 +2,16 @@ import { createHash } from 'node:crypto';
 import { copyFile, readFile, writeFile } from 'node:fs/promises';
 
 const FIRST_PAGE = 'src/core/login/pages/init/init.ts';
-/** The pages that a first screen is made of: without a session, and with one. */
+/** The pages of the first screens: without a session, and with one. */
 export const FIRST_SCREENS = {
   login: [FIRST_PAGE, 'src/core/login/pages/credentials/credentials.ts'],
   menu: [FIRST_PAGE, 'src/core/mainmenu/pages/menu/menu.ts', 'src/core/mainmenu/pages/more/more.ts'],
 };
-/** The page that follows the menu at once, with all that sites may put on it. */
+/** The page that follows the menu at once, with all blocks that sites can put on it. */
 const HOME = /^src\/(?:core\/courses\/pages\/dashboard|addon\/block)\//;
 const DATABASE_WORKER = 'workers/sqlite.js';
 
-/** For each first screen, the scripts and styles that it needs. */
+/** Returns the scripts and styles that each first screen needs. */
 export async function findStartFiles(folder) {
   const page = await readFile(`${folder}/browser/index.html`, 'utf8');
   const { outputs } = JSON.parse(await readFile(`${folder}/stats.json`, 'utf8'));
@@ -25,12 +25,12 @@ export async function findStartFiles(folder) {
   );
 }
 
-/** Changes the front page of a built app so that a browser waits for the server as seldom as possible. */
+/** Changes the front page of a built app so that a browser has to wait for the server less often. */
 export async function hastenStart(folder) {
   const path = `${folder}/browser/index.html`;
   const page = await readFile(path, 'utf8');
   const worker = await copyUnderLastingName(`${folder}/browser`, DATABASE_WORKER);
-  // A browser finds the scripts one after another, and asks for them at once when it is told of all.
+  // Without a list, a browser would find and request the scripts one after another.
   const { outputs } = JSON.parse(await readFile(`${folder}/stats.json`, 'utf8'));
   const screens = await findStartFiles(folder);
   const files = new Set([...screens.flatMap(screen => [...screen]), ...findHome(outputs)]);
@@ -41,7 +41,7 @@ export async function hastenStart(folder) {
   await writeFile(path, page.replace(DATABASE_WORKER, worker).replace('</body>', `${links.join('')}</body>`));
 }
 
-/** Browsers keep a file whose name tells its content, and ask for any other at every start. */
+/** Browsers keep a file with a hash in its name, and request any other at every start. */
 async function copyUnderLastingName(folder, file) {
   const hash = createHash('md5').update(await readFile(`${folder}/${file}`));
   const name = file.replace('.js', `-${hash.digest('hex').slice(0, 8).toUpperCase()}.js`);
@@ -50,7 +50,7 @@ async function copyUnderLastingName(folder, file) {
   return name;
 }
 
-/** The scripts that hold one of the sources. */
+/** The scripts that contain one of the sources. */
 export function findScripts(sources, outputs) {
   return Object.keys(outputs).filter(file => sources.some(source => source in outputs[file].inputs));
 }
@@ -67,7 +67,7 @@ export function findHome(outputs) {
   );
 }
 
-/** Adds what the files can't do without. */
+/** Adds the files that these ones import. */
 export function withImports(names, outputs) {
   const files = new Set(names);
   for (const file of files) {

@@ -7,7 +7,7 @@ const LIMIT = 500_000;
 const FIRST_FEATURES = 'src/app/feature-modules.ts';
 const FIRST_FEATURES_LIMIT = 9;
 
-/** Fails when the scripts and styles that a first screen waits for grow past the limit, compressed. */
+/** Fails when the compressed scripts and styles of a first screen are larger than the limit. */
 export async function checkStartSize() {
   const sizes = await Promise.all((await findStartFiles(FOLDER)).map(getSize));
   const size = Math.max(...sizes);
@@ -19,7 +19,7 @@ export async function checkStartSize() {
   }
 }
 
-/** Fails when more features are made before the first page than have to be. Each costs every start. */
+/** Fails when more features than necessary are created before the first page, because each one slows every start down. */
 export async function checkFirstFeatures() {
   const [, list] = /FEATURE_MODULES[^=]*= \[([^\]]*)\]/.exec(await readFile(FIRST_FEATURES, 'utf8'));
   const count = list.match(/\w+/g).length;

@@ -3,10 +3,7 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { pathToFileURL } from 'node:url';
 
-/**
- * Runs a program of the project's packages to its end. Fails when the program does. Where `isShown` is given, it decides
- * which lines of the output are.
- */
+/** Runs a program from the project's packages, and fails if it does. `isShown` can filter the lines of the output. */
 export function run(program, args = [], { isShown, ...options } = {}) {
   return new Promise((resolve, reject) => {
     const child = spawn(join('node_modules', '.bin', program), args, {
@@ -32,10 +29,10 @@ export function run(program, args = [], { isShown, ...options } = {}) {
   });
 }
 
-/** The steps that have ended, with their times in milliseconds. */
+/** The finished steps, with their times in milliseconds. */
 export const pastSteps = [];
 
-/** Runs one step of a longer job, and tells how long it took. Steps may run beside each other. */
+/** Runs one step of a longer job, and shows how long it took. Several steps can run at the same time. */
 export async function step(title, work) {
   const start = Date.now();
   console.log(`— ${title}`);
@@ -48,19 +45,19 @@ export async function step(title, work) {
   }
 }
 
-/** Shows what took which time, in milliseconds. */
+/** Shows a table of times, in milliseconds. */
 export function showTimes(title, times) {
   console.log(`\n${title}:`);
   times.forEach(([name, time]) => console.log(`${(time / 1000).toFixed(1).padStart(7)} s  ${name}`));
 }
 
-/** Ends a script that has found problems. They have been shown already: where in the script it happened says nothing. */
+/** Ends a script that has found problems. They are already shown, and the stack trace wouldn't help. */
 export function failWithMessage(error) {
   console.error(error.message);
   process.exitCode = 1;
 }
 
-/** Whether a script was started itself, and not imported by another. */
+/** Whether a script was started directly, and not imported by another one. */
 export function isMainFile(url) {
   return url === pathToFileURL(process.argv[1] ?? '').href;
 }

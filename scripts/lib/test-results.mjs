@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { relative } from 'node:path';
 
-/** What the test runners have written down: how many tests passed and failed, and how long each file took. */
+/** Reads the reports of the test runners: how many tests passed and failed, and how long each file took. */
 export async function readResults() {
   const [unit, journeys] = await Promise.all(['unit', 'journeys'].map(readReport));
   const { expected = 0, flaky = 0, unexpected = 0 } = journeys?.stats ?? {};
@@ -19,7 +19,7 @@ export async function readResults() {
   };
 }
 
-/** A runner that has failed before its first test leaves none. */
+/** There is no report if a runner has failed before its first test. */
 function readReport(name) {
   return readFile(`.cache/${name}.json`, 'utf8').then(JSON.parse, () => undefined);
 }

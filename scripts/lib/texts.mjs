@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { findFiles } from './files.mjs';
 
-/** What people have written, by language and key. */
+/** Reads the written texts, by language and key. */
 export async function readTexts() {
   const files = await findFiles('src', /\/lang\/(?!notes)[a-z-]+\.json$/);
 
@@ -12,8 +12,8 @@ export async function readTexts() {
 }
 
 /**
- * Merges the text files of all features into one table for each language. A key that stands in two files would let
- * the order of the files decide the wording, so that is an error.
+ * Merges the text files of all features into one table for each language. Fails if two files have the same key: otherwise
+ * the order of the files would decide which text is used.
  */
 function mergeTexts(parts) {
   const languages = new Map();

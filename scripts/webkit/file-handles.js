@@ -1,4 +1,4 @@
-// Stands in for the fast file handles that WebKit has on Apple's systems only. `network.mjs` keeps the files.
+// Simulates the synchronous file handles that WebKit only has on Apple's systems. `network.mjs` stores the files.
 const open = new Set();
 
 function ask(method, name, body) {

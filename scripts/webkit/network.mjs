@@ -3,7 +3,9 @@ import { createServer, request } from 'node:http';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream';
 
-/** What a browser reaches: the machine's servers, as long as `isOffline` isn't set, and the files of `file-handles.js`. */
+/**
+ * What the browser can reach: the servers on this machine, unless `isOffline` is set, and the files of `file-handles.js`.
+ */
 export async function startNetwork(folder) {
   const files = join(folder, 'files');
   await mkdir(files, { recursive: true });

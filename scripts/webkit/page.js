@@ -1,11 +1,12 @@
-// Runs in each page before its own scripts. `driver.mjs` puts Playwright's own script, and both files with handles, in front of it.
+// Runs in each page before its own scripts. `driver.mjs` puts Playwright's own script and both files with handles before
+// it.
 /* global createInjected, FILE_HANDLES, STORED_HANDLES */
 (() => {
   const read = name => {
     try {
       return localStorage.getItem(name);
     } catch {
-      // A page without an origin has none.
+      // A page without an origin has no storage.
       return null;
     }
   };
@@ -22,7 +23,7 @@
     }
   };
 
-  // No driver can answer the window in which people choose files.
+  // The driver can't control the window for choosing files.
   addEventListener(
     'click',
     event => {

@@ -1,7 +1,7 @@
-// Stands in for fast file handles in workers whose files the app reads too: those of WebKit's own storage.
+// Simulates synchronous file handles in workers whose files the app reads too: they are in WebKit's own storage.
 let stored = Promise.resolve();
 const send = self.postMessage.bind(self);
-// Answer only when the files are there.
+// Send an answer only after the files are stored.
 self.postMessage = message => void stored.then(() => send(message));
 
 FileSystemFileHandle.prototype.createSyncAccessHandle = async function () {
@@ -11,7 +11,7 @@ FileSystemFileHandle.prototype.createSyncAccessHandle = async function () {
   return {
     truncate: cut,
     write(source, { at = 0 } = {}) {
-      // The app only writes behind what is there.
+      // The app only appends to files.
       cut(at);
       parts.push(source.slice(0));
 
