@@ -45,7 +45,8 @@ export const test = base.extend<Journey, { school: School }>({
     },
     { auto: true },
   ],
-  // Another site, with an address that the app wasn't built for. eslint-disable-next-line no-empty-pattern
+  // Another site, with an address that the app wasn't built for.
+  // eslint-disable-next-line no-empty-pattern
   stranger: async ({}, use) => {
     const site = await startSite();
     await use(site);

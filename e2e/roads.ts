@@ -286,7 +286,10 @@ export async function visitPages(
   await look('contacts');
 }
 
-/** From the course in which they are: one in which people hand in, one in which they assess, and one that is closed. */
+/**
+ * Starts in the course with the workshops. There is one in the submission phase, one in the assessment phase, and a
+ * closed one.
+ */
 async function visitWorkshops(
   page: Page,
   look: (place: string) => Promise<void>,
