@@ -13,17 +13,17 @@ describe('the page registry', () => {
     ['AddonModQuizIndexPage', 'addon-mod-quiz-index', 'addon/mod/quiz/pages/index/index'],
     ['AddonModForumEditPostPage', 'addon-mod-edit-post', 'addon/mod/forum/pages/edit-post/edit-post'],
     ['CoreSplitViewPlaceholderPage', 'core-placeholder', 'components/split-view/placeholder/placeholder'],
-  ])('knows %s', (name, segment, path) => {
+  ])('contains %s', (name, segment, path) => {
     expect(links).toContainEqual({ name, segment, path });
   });
 });
 
-describe('the classes of a release', () => {
+describe('the CSS classes for a release', () => {
   it.each([
     ['3.8.2', 'version-3 version-3-8 version-3-8-2'],
     ['3.9', 'version-3 version-3-9 version-3-9-0'],
     ['3', 'version-3 version-3-0 version-3-0-0'],
-  ])('for %s come and go, and leave others alone', (release, classes) => {
+  ])('for %s are added and removed, and others are kept', (release, classes) => {
     document.body.className = 'keyboard-is-open';
     addVersionClass(release);
     expect(document.body.className).toBe(`keyboard-is-open ${classes}`);

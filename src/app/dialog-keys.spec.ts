@@ -4,7 +4,7 @@ import { provideIonicAngular } from '@ionic/angular/provide';
 import { getFocused, getLabel } from '@providers/utils/dom/focus';
 import { keepFocusOnChoices, letLongMessagesHaveFocus } from './dialog-keys';
 
-it('leaves the focus on the choice that somebody has reached before the dialog has come in', async () => {
+it('doesn’t move the focus in a dialog if the user has already moved it', async () => {
   keepFocusOnChoices();
   const dialog = await TestBed.inject(AlertController).create({
     inputs: ['Membranes', 'Mitosis'].map(label => ({ type: 'checkbox', label })),
@@ -18,7 +18,7 @@ it('leaves the focus on the choice that somebody has reached before the dialog h
   await dialog.dismiss();
 });
 
-it('lets the keys move a message that is longer than its place', async () => {
+it('a message that is too long can get the focus, so that keys scroll it', async () => {
   TestBed.configureTestingModule({ providers: [provideIonicAngular()] });
   letLongMessagesHaveFocus();
   const dialog = await TestBed.inject(AlertController).create({

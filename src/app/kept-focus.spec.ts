@@ -31,14 +31,14 @@ it.each([
   ['a button', 'Delete: a', () => find('Delete: a').remove(), 'Open: a'],
   ['a form', 'Send', () => host.querySelector('form')!.remove(), 'More'],
   ['all rows', 'Open: a', () => host.querySelector('ul')!.remove(), 'Send'],
-  ['what a button allows', 'Send', () => find('Send').setAttribute('disabled', ''), 'More'],
-])('goes on beside %s that has gone', async (_what, start, change, end) => {
+  ['the enabled state of a button', 'Send', () => find('Send').setAttribute('disabled', ''), 'More'],
+])('when %s disappears, the focus moves to a neighbour', async (_what, start, change, end) => {
   find(start).focus();
   change();
   await vi.waitUntil(() => focusedName() === end);
 });
 
-it('returns to what is drawn anew, unless the reader has gone on', async () => {
+it('the focus returns to an element that is drawn again, unless the user has moved it', async () => {
   const row = find('Delete: b').parentElement!;
   find('Delete: b').focus();
   const { outerHTML } = row;
@@ -55,7 +55,7 @@ it('returns to what is drawn anew, unless the reader has gone on', async () => {
   expect(focusedName()).toBe('More');
 });
 
-it('stays in a dialog, and leaves it with the dialog', async () => {
+it('the focus stays in a dialog, and leaves it when it closes', async () => {
   find('Open: a').focus();
   const steps = [...'1234567890'];
   const buttons = ['One', 'Two', ...steps].map(name => `<button>${name}</button>`).join('');
@@ -70,7 +70,7 @@ it('stays in a dialog, and leaves it with the dialog', async () => {
   await vi.waitUntil(() => focusedName() === 'Open: a');
 });
 
-it('gives what was typed into a field to no other, and leaves alone who clicked beside everything', async () => {
+it('after a removed field, the focus goes to a button, and after a click on an empty area it goes nowhere', async () => {
   host.querySelector('input')!.focus();
   host.querySelector('input')!.remove();
   await vi.waitUntil(() => focusedName() === 'Files');

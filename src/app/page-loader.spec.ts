@@ -4,13 +4,13 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { createPageLoader } from './page-loader';
 
 it.each([
-  // The account when it fails, whether anybody waits, and whether that is told.
+  // The account when the loading fails, whether anybody waits for the page, and whether an error is shown.
   ['a', true, true],
   ['a', false, false],
   ['', true, false],
   ['b', true, false],
 ])(
-  'a page of account a that fails in "%s" while somebody waits (%s) is told of: %s',
+  'a page of account a that fails in "%s" while somebody waits (%s) shows an error: %s',
   async (now, isAwaited, isTold) => {
     let siteId = 'a';
     const showErrorModal = vi.fn();

@@ -17,7 +17,7 @@ class ChoiceComponent {
   readonly name = NAME;
 }
 
-it('shows the name of what is chosen as it was written', async () => {
+it('shows the selected option as plain text', async () => {
   adaptSelects();
   TestBed.configureTestingModule({
     providers: [provideIonicAngular({ innerHTMLTemplatesEnabled: true })],
@@ -33,7 +33,7 @@ it('shows the name of what is chosen as it was written', async () => {
   expect(window).not.toHaveProperty('taken');
 });
 
-it('shows choices whole beside their field, also when the keyboard of a tablet goes', async () => {
+it('shows long options in full beside their field, even when the keyboard of a tablet closes', async () => {
   const { matchMedia } = window;
   vi.spyOn(window, 'matchMedia').mockImplementation(query =>
     query.includes('min-width') ? ({ matches: true } as MediaQueryList) : matchMedia(query),

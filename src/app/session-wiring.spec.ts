@@ -10,7 +10,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreSessionWiring } from './session-wiring';
 
-it('texts and style classes follow the current site and the connection', () => {
+it('texts and CSS classes are updated with the current site and the connection', () => {
   const app = { isOnline: vi.fn(() => true), setStatusBarColor: vi.fn() };
   const lang = { loadCustomStrings: vi.fn(), clearCustomStrings: vi.fn(), clearSitePluginsStrings: vi.fn() };
   const network = new Subject<void>();

@@ -50,7 +50,7 @@ it.each([
   expect(await base.getReadableSyncTime(5, 'b')).toBe(text);
 });
 
-it('warnings are kept for the next time that the item is shown', async () => {
+it('warnings are kept until the item is shown again', async () => {
   await base.setSyncTime(5, 'b');
   expect(await base.getSyncWarnings(5, 'b')).toEqual([]);
 
@@ -59,7 +59,7 @@ it('warnings are kept for the next time that the item is shown', async () => {
   expect(await base.getSyncTime(5, 'b')).toBe(NOW);
 });
 
-it('the end of one synchronisation leaves a later one registered', async () => {
+it('the end of one synchronisation doesn’t unregister a later one', async () => {
   let end!: () => void;
   const first = base.addOngoingSync(5, Promise.reject(new Error('No.')));
   const second = base.addOngoingSync(5, new Promise<void>(resolve => (end = resolve)));
@@ -78,7 +78,7 @@ it('waiting for a synchronisation never fails', async () => {
   await expect(sync).rejects.toThrow();
 });
 
-it('a screen waits only for a synchronisation that has sent something', async () => {
+it('a page only waits for a synchronisation that has started to send', async () => {
   const silence = new Promise<never>(() => undefined);
   const asking = base['syncOnce'](1, 'a', start => start.unlessGivenUp(() => silence));
   const outcome = expect(asking).rejects.toEqual({ coreCanceled: true });
@@ -101,7 +101,7 @@ it('a screen waits only for a synchronisation that has sent something', async ()
   await Promise.all([sending, opening]);
 });
 
-it('what a screen has kept back goes as soon as that is gone, and not after minutes', async () => {
+it('work that a page has blocked is sent soon after that page has closed', async () => {
   const blocks = base['syncProvider'];
   let end!: () => void;
   const isBlocked = vi.fn(() => true);
@@ -119,10 +119,10 @@ it('what a screen has kept back goes as soon as that is gone, and not after minu
   await vi.waitUntil(() => send.mock.calls.length);
 });
 
-describe('a function that synchronises', () => {
+describe('a function that synchronises all sites', () => {
   const run = (siteId?: string) => base.syncOnSites('all', (id, force) => [id, force], [true], siteId);
 
-  it('runs on every site whose user is logged in, or on the one given', async () => {
+  it('runs on every site with a logged-in user, or on the given one', async () => {
     expect(await run()).toEqual([
       ['a', true],
       ['b', true],

@@ -1,6 +1,6 @@
 import { CoreCache } from './cache';
 
-it('cached values are fresh for five minutes, and can still be had afterwards', () => {
+it('cached values are fresh for five minutes, and can be read as outdated ones afterwards', () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const cache = new CoreCache();
   const fresh = () => [cache.getValue('quiz', 'size'), cache.getValue('quiz', 'size', true)];

@@ -55,7 +55,7 @@ describe('a registry of handlers', () => {
     registry = makeRegistry();
   });
 
-  it('calls the handler of a key while it serves the site, and else the default one', async () => {
+  it('uses the handler for a key if it is enabled on the site, and otherwise the default one', async () => {
     expect(registry.registerHandler(handler('Forum'))).toBe(true);
     expect(registry.registerHandler({ ...handler('Forum'), name: 'Other' })).toBe(false);
     expect([registry.greet('forum'), registry.getHandlerName('forum')]).toEqual(['Hello, Deniz', '']);
@@ -74,7 +74,7 @@ describe('a registry of handlers', () => {
     expect([registry.hasHandler('forum'), registry.hasHandler('forum', true)]).toEqual([true, false]);
   });
 
-  it('leaves out handlers that fail, and what was decided for another site', async () => {
+  it('ignores handlers that fail, and results for another site', async () => {
     let answer = (_value: boolean): void => undefined;
     registry.registerHandler(handler('Broken', () => Promise.reject(new Error('no answer'))));
     registry.registerHandler(handler('Slow', () => new Promise(resolve => (answer = resolve))));
@@ -86,7 +86,7 @@ describe('a registry of handlers', () => {
     expect([registry.hasHandler('broken', true), registry.hasHandler('slow', true)]).toEqual([false, false]);
   });
 
-  it('leaves out what the site has switched off while its handler was thinking', async () => {
+  it('ignores a handler whose feature was disabled while it was being checked', async () => {
     let answer = (_value: boolean): void => undefined;
     registry.registerHandler(handler('Slow', () => new Promise(resolve => (answer = resolve))));
     void registry.updateHandlers();
@@ -98,7 +98,7 @@ describe('a registry of handlers', () => {
     expect(registry.hasHandler('slow', true)).toBe(false);
   });
 
-  it('that is first needed while a site is open decides at once', async () => {
+  it('checks its handlers at once if it is first used while a site is open', async () => {
     const late = makeRegistry();
     late.registerHandler(handler('Forum'));
     await late.handlersInitPromise;
@@ -106,7 +106,7 @@ describe('a registry of handlers', () => {
     expect(late.published).toEqual([['forum']]);
   });
 
-  it('publishes once for updates that overlap, and lets nobody go on before', async () => {
+  it('publishes once for overlapping updates, which all wait for that', async () => {
     await registry.handlersInitPromise;
     registry.published = [];
     const answers: ((value: boolean) => void)[] = [];
@@ -122,7 +122,7 @@ describe('a registry of handlers', () => {
     expect(registry.published).toEqual([['forum']]);
   });
 
-  it('waits for the features that come later, and decides anew only what they have added to', async () => {
+  it('waits for features that load later, and only checks those delegates again to which they add handlers', async () => {
     registry = makeRegistry();
     const other = makeRegistry();
     [registry, other].forEach(item => item.registerHandler(handler('Forum')));

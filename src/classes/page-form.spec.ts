@@ -44,7 +44,7 @@ describe('the form of a page', () => {
     page = fixture.componentInstance;
   });
 
-  it('keeps everything when its writer stays', async () => {
+  it('keeps everything if the user stays', async () => {
     showConfirm.mockRejectedValueOnce(new Error());
     await expect(page.form.confirmLeave()).rejects.toThrow();
     expect(page.clear).not.toHaveBeenCalled();
@@ -54,7 +54,7 @@ describe('the form of a page', () => {
     expect([page.clear, triggerFormCancelledEvent].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
   });
 
-  it('is sent once by two taps, stays when that fails, and goes without a question when it is saved', async () => {
+  it('is sent once for two taps, stays open after an error, and closes without a question when it is saved', async () => {
     const save = vi.fn<() => Promise<void>>().mockRejectedValueOnce(new Error());
     await Promise.all([page.form.send('failed', save), page.form.send('failed', save)]);
     expect([save, showErrorModalDefault].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
@@ -68,7 +68,7 @@ describe('the form of a page', () => {
     expect(calls.map(({ mock }) => mock.calls.length)).toEqual([0, 0, 1, 1]);
   });
 
-  it('takes no other page away when its own was left while it was sent', async () => {
+  it('doesn’t close another page if its own was left while it was being sent', async () => {
     fixture.destroy();
     await page.form.leave();
     expect(pop).not.toHaveBeenCalled();

@@ -1,10 +1,10 @@
 import { CoreSiteClock } from './site-clock';
 
-/** Unix seconds by the clock of the site. */
+/** Unix seconds by the site's clock. */
 const EXAM = { start: 1_000_000, end: 1_001_200 };
 const HOUR = 3600;
 
-describe('the clock of a device beside that of a site', () => {
+describe('the clock of a device, compared with the site’s', () => {
   const store = vi.fn(async () => undefined);
   const nobody = async (): Promise<never> => {
     throw new Error('Nobody should be asked.');
@@ -16,10 +16,10 @@ describe('the clock of a device beside that of a site', () => {
   });
   afterEach(() => vi.useRealTimers());
 
-  /** Sets it, or lets the device sleep. */
+  /** Changes the device's clock, or lets the device sleep. */
   const leap = (seconds: number): void => void vi.setSystemTime(Date.now() + seconds * 1000);
 
-  /** One that has heard of the site's time. */
+  /** A clock that has got the time from the site. */
   const makeSure = async (): Promise<CoreSiteClock> => {
     const clock = new CoreSiteClock(0, store);
     await clock.note(EXAM.start, 1);
@@ -27,7 +27,7 @@ describe('the clock of a device beside that of a site', () => {
     return clock;
   };
 
-  it('gives nobody more time who puts it back', async () => {
+  it('gives no more time if the clock is set back', async () => {
     const clock = await makeSure();
     leap(-900);
     expect([clock.toDevice(EXAM.end), clock.isSure]).toEqual([EXAM.end - 900, true]);
@@ -37,7 +37,7 @@ describe('the clock of a device beside that of a site', () => {
     ['right, and the site was slow', 30, 0],
     ['half a minute ahead', 1, 30],
     ['half a minute behind', 1, -30],
-  ])('knows whether it is %s', async (_case, took, ahead) => {
+  ])('recognises a clock that is %s', async (_case, took, ahead) => {
     const clock = new CoreSiteClock(0, store);
     leap(ahead + took);
     await clock.note(EXAM.start, took);
@@ -45,12 +45,12 @@ describe('the clock of a device beside that of a site', () => {
   });
 
   it.each([
-    ['put right while the app was closed', -600, 0, 300, false],
-    ['put right while the app was closed, and behind before', -HOUR, 0, 300, false],
+    ['corrected while the app was closed', -600, 0, 300, false],
+    ['corrected while the app was closed, after it was behind', -HOUR, 0, 300, false],
     ['as wrong as before', HOUR, HOUR, 300, false],
     ['as wrong as before, and the time is over', HOUR, HOUR, 1200, true],
     ['right, and the time is over', 0, 0, 1200, true],
-  ])('ends what the site says is over, where it is %s', async (_case, before, ahead, passed, isOver) => {
+  ])('uses the site’s answer if the clock is %s', async (_case, before, ahead, passed, isOver) => {
     leap(ahead + passed);
     const clock = new CoreSiteClock(before, store);
     const askSite = async (): Promise<boolean> => {
@@ -64,7 +64,7 @@ describe('the clock of a device beside that of a site', () => {
     expect(store.mock.lastCall).toEqual([ahead]);
   });
 
-  it('has others decide where it may have slept, or was only known before the app was closed', async () => {
+  it('lets the site or the user decide if the device may have slept, or if the app was closed meanwhile', async () => {
     const slept = await makeSure();
     leap(1201);
     const guessed = new CoreSiteClock(0, store);
@@ -83,13 +83,13 @@ describe('the clock of a device beside that of a site', () => {
   });
 
   it.each([
-    ['it was right, and is', 0, 60, EXAM.end],
-    ['it was wrong, and is', HOUR, HOUR + 60, EXAM.end + HOUR],
-    ['it was behind, and has been put right', -HOUR, 60, EXAM.end],
-    ['it was ahead, and has been put right', HOUR, 60, EXAM.end],
-    ['nobody knows how far it is behind', 0, -200, EXAM.end - 200],
-    ['nobody knows how far it is ahead', 0, 2 * HOUR, EXAM.end],
-  ])('guesses an end for what goes on by the word of the site, where %s', (_case, before, ahead, end) => {
+    ['it was right, and still is', 0, 60, EXAM.end],
+    ['it was wrong, and still is', HOUR, HOUR + 60, EXAM.end + HOUR],
+    ['it was behind, and has been corrected', -HOUR, 60, EXAM.end],
+    ['it was ahead, and has been corrected', HOUR, 60, EXAM.end],
+    ['it is behind by an unknown time', 0, -200, EXAM.end - 200],
+    ['it is ahead by an unknown time', 0, 2 * HOUR, EXAM.end],
+  ])('estimates an end for an attempt that is open on the site if %s', (_case, before, ahead, end) => {
     leap(ahead);
     const clock = new CoreSiteClock(before, store);
     clock.fit(EXAM);

@@ -12,8 +12,8 @@ beforeEach(async () => {
   });
 });
 
-describe('what the site told about itself', () => {
-  it('decides which features there are', () => {
+describe('information from the site', () => {
+  it('decides which features are enabled', () => {
     site.setConfig({
       tool_mobile_disabledfeatures: 'CoreMainMenuDelegate_AddonCalendar,NoDelegate_CoreOffline',
     });
@@ -51,7 +51,7 @@ describe('what the site told about itself', () => {
   });
 });
 
-it('keeps small settings', async () => {
+it('stores small settings', async () => {
   expect(await site.getLocalSiteConfig('Sort', 'sortbydates')).toBe('sortbydates');
   await site.setLocalSiteConfig('Sort', 'sortbycourses');
   expect(await site.getLocalSiteConfig('Sort', 'sortbydates')).toBe('sortbycourses');

@@ -6,7 +6,7 @@ import { CoreStartCopy } from './start-copy';
 const restart = vi.fn(async () => undefined);
 let stored: unknown;
 
-/** What a start finds, while the database says what `stored` says. */
+/** What a start reads, while the database has the answers in `stored`. */
 const startApp = (): CoreStartCopy<unknown> =>
   TestBed.runInInjectionContext(() => new CoreStartCopy('test', async () => stored));
 const write = (value: unknown) => async () => void (stored = value);
@@ -24,7 +24,7 @@ beforeEach(() => {
 });
 afterEach(() => localStorage.clear());
 
-it('gives a start what the database says, and nothing while that changes', async () => {
+it('a start gets the answers in the database, and none while they change', async () => {
   const copy = startApp();
   await copy.change(write(1));
   expect(startApp().get()).toBe(1);
@@ -39,7 +39,7 @@ it('gives a start what the database says, and nothing while that changes', async
   expect([copy.get(), startApp().get()]).toEqual([undefined, undefined]);
 });
 
-it('starts the app anew when an old copy has come back', async () => {
+it('reloads the app if an old copy was restored', async () => {
   await startApp().change(write('session'));
   await startApp().confirmed;
   expect(restart).not.toHaveBeenCalled();

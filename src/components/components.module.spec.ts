@@ -1,7 +1,7 @@
 import { CoreDirectivesModule } from '@directives/directives.module';
 import { CoreComponentsModule } from './components.module';
 
-/** Selector, inputs and outputs. Templates that sites send for their plugins use every one of these names. */
+/** Selector, inputs and outputs. Templates that sites send for their plugins use all these names. */
 const PUBLIC_NAMES: [selector: string, inputs: string, outputs?: string][] = [
   ['core-loading', 'hideUntil message'],
   ['[core-mark-required]', 'core-mark-required'],
@@ -73,7 +73,7 @@ const PUBLIC_NAMES: [selector: string, inputs: string, outputs?: string][] = [
   ['[core-suppress-events]', 'core-suppress-events', 'onClick'],
 ];
 
-describe('the catalogue of screen parts', () => {
+describe('the list of components for templates of sites', () => {
   const parts = [...CoreComponentsModule, ...CoreDirectivesModule].map(
     part => (part as any).ɵcmp ?? (part as any).ɵdir,
   );
@@ -81,7 +81,7 @@ describe('the catalogue of screen parts', () => {
     selectors.map(([element, attribute]: string[]) => element + (attribute ? `[${attribute}]` : '')),
   );
 
-  it.each(PUBLIC_NAMES)('keeps the names of %s', (selector, inputs, outputs = '') => {
+  it.each(PUBLIC_NAMES)('has the names of %s', (selector, inputs, outputs = '') => {
     const part = parts[selectors.findIndex(names => names.includes(selector))];
     const names = (text: string) => text.split(' ').filter(name => name);
 

@@ -48,7 +48,7 @@ describe('core-auto-focus', () => {
     expect(focusElement).toHaveBeenCalledTimes(times);
   });
 
-  it('waits until the page has come in', () => {
+  it('waits until the page has opened', () => {
     isTransitioning = true;
     TestBed.createComponent(Host).detectChanges();
     vi.advanceTimersByTime(5000);

@@ -21,7 +21,7 @@ describe('core-auto-rows', () => {
   beforeEach(() => vi.useFakeTimers());
   afterEach(() => vi.useRealTimers());
 
-  it('follows the text, typed or set, and tells when the height changes', () => {
+  it('adapts to typed and set text, and reports changes of its height', () => {
     const fixture = TestBed.createComponent(Host);
     const host = fixture.componentInstance;
     const field: HTMLTextAreaElement = fixture.nativeElement.querySelector('textarea');
@@ -46,7 +46,7 @@ describe('core-auto-rows', () => {
     expect([host.resizes, field.offsetHeight]).toEqual([3, line]);
   });
 
-  it('leaves the page where it is scrolled to', () => {
+  it('doesn’t change the scroll position of the page', () => {
     const fixture = TestBed.createComponent(Host);
     const page: HTMLElement = fixture.nativeElement;
     fixture.componentInstance.text = 'a\n'.repeat(20);
@@ -59,7 +59,7 @@ describe('core-auto-rows', () => {
     expect(page.scrollTop).toBe(150);
   });
 
-  it('measures a text that was out of sight when it comes into sight', async () => {
+  it('measures a hidden text when it becomes visible', async () => {
     vi.useRealTimers();
     const fixture = TestBed.createComponent(Host);
     const host = fixture.componentInstance;

@@ -63,7 +63,7 @@ describe('an element with a file of a site', () => {
     fixture.detectChanges();
   }
 
-  it('shows the copy on the device', async () => {
+  it('shows the stored copy', async () => {
     update({});
     await settle();
 
@@ -76,7 +76,7 @@ describe('an element with a file of a site', () => {
     expect(fixture.componentInstance.loads).toBe(1);
   });
 
-  it('keeps the place in a file, such as the moment at which a video starts', async () => {
+  it('keeps the position in a file, such as the time at which a video starts', async () => {
     update({ href: `${FILE}#t=30` });
     await settle();
 
@@ -84,7 +84,7 @@ describe('an element with a file of a site', () => {
     expect(getLinkedFile(link)).toBe('https://app.example/local/a.png#t=30');
   });
 
-  it('never shows the picture before in place of a new one', async () => {
+  it('never shows the previous picture in place of a new one', async () => {
     let answerLate!: (url: string) => void;
     copies[OTHER_FILE] = new Promise(resolve => (answerLate = resolve));
     update({});
@@ -99,7 +99,7 @@ describe('an element with a file of a site', () => {
     expect(image().src).toBe(PIXEL);
   });
 
-  it('keeps the address on the site when there is no copy', async () => {
+  it('keeps the address on the site if there is no copy', async () => {
     copies[FILE] = Promise.reject(new Error('offline'));
     update({});
     update({ href: 'javascript:run()' });

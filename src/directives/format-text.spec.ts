@@ -98,7 +98,7 @@ describe('a formatted text', () => {
     await settle();
   }
 
-  it('is seen, and says so, even when there is none', async () => {
+  it('is visible, and reports that, even if it is empty', async () => {
     await show({ text: ' \n ', maxHeight: 50 });
 
     expect(element.textContent).toBe('');
@@ -106,7 +106,7 @@ describe('a formatted text', () => {
     expect(fixture.componentInstance.renders).toBe(1);
   });
 
-  it('never gives way to an older one that took longer', async () => {
+  it('is never replaced by an older one that took longer', async () => {
     const answers: ((text: string) => void)[] = [];
     getFiltersAndFormatText.mockImplementation(
       () => new Promise(resolve => answers.push(text => resolve({ text, filters: [] }))),
@@ -122,7 +122,7 @@ describe('a formatted text', () => {
     expect(handleHtml).toHaveBeenCalledOnce();
   });
 
-  it('is shown as it came when its filters fail', async () => {
+  it('is shown unfiltered if its filters fail', async () => {
     getFiltersAndFormatText.mockRejectedValue(new Error('offline'));
     await show({ text: '<b>x</b>', contextLevel: 'course' });
 
@@ -130,7 +130,7 @@ describe('a formatted text', () => {
     expect(handleHtml).not.toHaveBeenCalled();
   });
 
-  it('can lose its markup, but not what somebody typed', async () => {
+  it('can be shown without HTML, but keeps typed characters', async () => {
     await show({ text: '<p>a &lt;b&gt;<br>\n1 &amp; 2</p>', clean: true, highlight: '&' });
 
     expect(element.textContent).toBe('a <b> 1 & 2');
@@ -138,7 +138,7 @@ describe('a formatted text', () => {
     expect(element.getAttribute('singleLine')).toBe('true');
   });
 
-  it('keeps everything that can be clicked inside the app', async () => {
+  it('opens all its links and buttons inside of the app', async () => {
     await show({
       text: `<a href="${SITE}/1">1</a>
         <map><area href="${SITE}/2"></map>
@@ -157,7 +157,7 @@ describe('a formatted text', () => {
     );
   });
 
-  it('explains what its author has explained, but not in place of a link', async () => {
+  it('shows explanations by its author, but not instead of a link', async () => {
     const openPopover = vi.spyOn(TestBed.inject(CoreNavigator), 'openPopover').mockResolvedValue({} as any);
     await show({
       text: `<a data-toggle="popover" data-content="<b>Salt</b>" data-html="true" href="#">?</a>
@@ -186,7 +186,7 @@ describe('a formatted text', () => {
     '<style>body, p, * { position: fixed !important; inset: 0; contain: none !important }</style><p>x</p>',
     '<style>@keyframes core-turn { to { opacity: 0 } } @font-face { font-family: Own; src: local(x) }</style><i>x</i>',
     '<p style="text-shadow: 0 -50px red; outline: 99px solid">x</p>',
-  ])('covers and changes nothing around it: %s', async text => {
+  ])('can’t cover or change anything outside of it: %s', async text => {
     const other = document.createElement('p');
     other.textContent = 'Jonas Weber, Student';
     other.style.cssText = 'font: 16px Own; animation: core-turn 1s -0.9s paused; height: 40px; margin: 0';
@@ -205,7 +205,7 @@ describe('a formatted text', () => {
     '<select style="appearance: base-select"></select><b style="touch-action: none; overscroll-behavior: contain">x</b>',
     `<style>select, ::picker(select) { appearance: base-select } b { touch-action: none; overscroll-behavior: contain }</style>
       <select></select><b>x</b>`,
-  ])('neither lays its choices over the app, nor keeps a finger from scrolling on: %s', async text => {
+  ])('its menus don’t open over the app, and it doesn’t block scrolling: %s', async text => {
     await show({ text });
 
     const [list, box] = ['select', 'b'].map(name => getComputedStyle(element.querySelector(name)!));
@@ -213,13 +213,13 @@ describe('a formatted text', () => {
     expect([box.touchAction, box.overscrollBehaviorY]).toEqual(['auto', 'auto']);
   });
 
-  it('stays in the line of what is around it when it is only words', async () => {
+  it('is inline if it only contains words', async () => {
     await show({ text: 'Salt <b style="color: red">water</b>' });
 
     expect(getComputedStyle(element).display).toBe('inline');
   });
 
-  it('keeps in its place what a filter draws into it later', async () => {
+  it('keeps what a filter draws into it later', async () => {
     getFiltersAndFormatText.mockImplementation(async (text: string) => ({ text, filters: [] }));
     handleHtml.mockImplementation(async (text: HTMLElement) => {
       await settle();
@@ -231,7 +231,7 @@ describe('a formatted text', () => {
     await vi.waitFor(() => expect(element.classList).toContain('core-text-box'));
   });
 
-  it('loads only so much by itself, and stores only so much', async () => {
+  it('limits how much it loads and stores by itself', async () => {
     const pictures = Array.from(
       { length: 400 },
       (_, i) => `<img src="${SITE}/pluginfile.php/1/a.png?n=${i}">`,
@@ -246,7 +246,7 @@ describe('a formatted text', () => {
     expect(allowances[0]).toEqual({ files: 300, bytes: 100_000_000 });
   });
 
-  it('sends what is typed into its forms to its site, and to nobody else', async () => {
+  it('its forms can only be sent to its site', async () => {
     const send = vi.fn((event: Event) => event.preventDefault());
     fixture.nativeElement.addEventListener('submit', send);
     await show({
@@ -263,7 +263,7 @@ describe('a formatted text', () => {
     expect([...new FormData(form)]).toEqual([['title', 'salt']]);
   });
 
-  it('has no frames with an address of the app', async () => {
+  it('can’t frame pages of the app', async () => {
     await show({
       text: `<object src="${SITE}" data="local-files/page.html"></object>
         <iframe src="./assets/../local-files/page.html"></iframe><iframe src="./#return=x"></iframe>`,
@@ -272,7 +272,7 @@ describe('a formatted text', () => {
     expect(element.querySelector('iframe, object')).toBeNull();
   });
 
-  it('leaves no page from elsewhere a way to take the place of the app', async () => {
+  it('frames from elsewhere can’t replace the app', async () => {
     await show({
       byStudents: false,
       text: `<embed src="https://a.invalid/1" height="90">
@@ -291,7 +291,7 @@ describe('a formatted text', () => {
     expect(element.querySelector('a')!.textContent).toBe('Week 1.pdf');
     expect(own.sandbox).toContain('allow-scripts');
     expect(own.sandbox).not.toContain('allow-top-navigation');
-    // With the whole screen or a dialog, a page could ask for a password in the name of the app.
+    // In full screen or in a dialog, a page could ask for a password in the name of the app.
     expect([own, film, fake].map(frame => frame.allowFullscreen)).toEqual([true, false, false]);
     expect([own, fake].map(frame => frame.sandbox.contains('allow-modals'))).toEqual([true, false]);
     expect([film, fake].map(frame => frame.allow)).toEqual(['fullscreen', 'autoplay']);
@@ -301,7 +301,7 @@ describe('a formatted text', () => {
     ['its reader types in the app', () => document.querySelector('input')!.focus()],
     ['a dialog opens', () => document.body.dispatchEvent(new CustomEvent('willPresent', { bubbles: true }))],
     ['its page is covered', () => (element.parentElement!.style.display = 'none')],
-  ])('loads the foreign page of a student only on a tap, and until %s', async (_when, cover) => {
+  ])('loads external pages in texts by students only after a tap, and until %s', async (_when, cover) => {
     const field = document.createElement('input');
     element.parentElement!.before(field);
     await show({ text: '<iframe src="https://a.invalid/film" title="A film"></iframe>' });
@@ -318,7 +318,7 @@ describe('a formatted text', () => {
     expect(frame.nextElementSibling).toBe(button.parentElement);
   });
 
-  it('unloads foreign pages of teachers while a password is asked for', async () => {
+  it('removes external pages in texts by teachers while a password is being typed', async () => {
     const text = '<iframe src="https://a.invalid/film"></iframe>';
     await show({ text, byStudents: false });
     const film = element.querySelector('iframe')!;
@@ -335,7 +335,7 @@ describe('a formatted text', () => {
     await vi.waitFor(() => expect(newFilm.src).toBe('https://a.invalid/film'));
   });
 
-  it('shows PDF files of its site from the device, which is the only way that browsers know', async () => {
+  it('shows PDF files of its site from the device, because browsers can’t show them otherwise', async () => {
     vi.spyOn(navigator, 'pdfViewerEnabled', 'get').mockReturnValue(true);
     const copy = new URL('local-files/sites/1/filepool/a.pdf', document.baseURI).href;
     downloadUrl.mockImplementation(async (_siteId, url: string) => {
@@ -354,7 +354,7 @@ describe('a formatted text', () => {
     await vi.waitFor(() => expect(handleLink.mock.calls[0][0]).toBe(`${SITE}/b.pdf`));
   });
 
-  it('has no links that would start the app anew', async () => {
+  it('has no links that would restart the app', async () => {
     await show({
       text: '<map><area href=""></map><svg><a xlink:href=" "><text>x</text></a></svg><a href="">x</a>',
     });
@@ -362,7 +362,7 @@ describe('a formatted text', () => {
     expect(element.querySelector('[*|href]')).toBeNull();
   });
 
-  it('never shows a page of its own from the device, where scripts would run as the app', async () => {
+  it('never shows stored web pages in frames, because their scripts would have access to the app', async () => {
     const page = `${SITE}/pluginfile.php/1/page.html`;
     await show({
       text: `<iframe src="${page}" style="background: url(${SITE}/pluginfile.php/1/a.png)"></iframe>`,
@@ -371,7 +371,7 @@ describe('a formatted text', () => {
     expect(element.querySelector('iframe')!.getAttribute('src')).toBe(page);
   });
 
-  it('shows the copies of its pictures on the device', async () => {
+  it('shows the stored copies of its pictures', async () => {
     await show({
       byStudents: false,
       text: `<img src="${SITE}/pluginfile.php/1/a.png" srcset="${SITE}/b.png 2x" width="50%"
@@ -389,8 +389,8 @@ describe('a formatted text', () => {
     expect(getSrcByUrl).toHaveBeenCalledOnce();
   });
 
-  it('has a link in the place of a picture that would take the memory of the device', async () => {
-    // 16,000 × 16,000 points.
+  it('shows a link instead of a picture that would need too much memory', async () => {
+    // 16,000 × 16,000 pixels.
     const large = PIXEL.replace('AQABAAAA', 'gD6APgAA');
     getSrcByUrl.mockResolvedValue(large);
     const text = `<img src="${SITE}/pluginfile.php/1/a.gif" alt="An onion"><img src="${large}">
@@ -403,7 +403,7 @@ describe('a formatted text', () => {
     });
   });
 
-  it('offers a picture at full size where it is shown smaller, once it is on screen', async () => {
+  it('links a reduced picture to its full size, after it has been shown', async () => {
     const drawing = (size: string) => `data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' ${size}/>`;
     const wide = drawing(`width='400' height='100'`);
     const around = fixture.nativeElement.querySelector('#around');
@@ -431,7 +431,7 @@ describe('a formatted text', () => {
       return event;
     };
 
-    it('is cut off, and shown whole and cut off in turns', async () => {
+    it('is cut off, and can be expanded and collapsed', async () => {
       await show({ text: `${text}<audio controls></audio>`, maxHeight: 50 });
       expect(element.offsetHeight).toBe(50);
       expect(element.querySelector('.core-show-more')).not.toBeNull();
@@ -466,7 +466,7 @@ describe('a formatted text', () => {
       expect(isShortened()).toBe(true);
     });
 
-    it('can open on a page of its own, also when it is short', async () => {
+    it('can open on a page of its own, even if it is short', async () => {
       const expandText = vi
         .spyOn(TestBed.inject(CoreTextUtilsProvider), 'expandText')
         .mockReturnValue(undefined);
@@ -475,7 +475,7 @@ describe('a formatted text', () => {
 
       await show({ fullOnClick: true });
       expect(click().defaultPrevented).toBe(true);
-      // Without a context, it counts as written by a student.
+      // Without a context, a text counts as written by a student.
       const place = [...Array(7).fill(undefined), true];
       expect(expandText).toHaveBeenCalledWith('core.description', '<p>x</p>', ...place);
     });

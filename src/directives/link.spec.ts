@@ -126,7 +126,7 @@ describe('a link', () => {
     async href => {
       for (isLoggedIn of [true, false]) {
         create({});
-        // Texts of sites have it without a template, which would check it.
+        // Texts from sites use it without a template that would check it.
         fixture.nativeElement.querySelector('a').setAttribute('href', href);
 
         expect((await click()).defaultPrevented).toBe(true);
@@ -136,13 +136,13 @@ describe('a link', () => {
     },
   );
 
-  it('without an address leaves the click to others', async () => {
+  it('without an address doesn’t handle the click', async () => {
     create({});
 
     expect((await click()).defaultPrevented).toBe(false);
   });
 
-  it('is offered to the screens of the app first', async () => {
+  it('is first checked for a page of the app', async () => {
     const href = 'https://a.example/?q=%C3%BC%ZZ';
     create({ href: 'https://a.example/%C3%BC?of=50%2525', capture: 'true' });
     await click();
@@ -163,7 +163,7 @@ describe('a link', () => {
     [page, true, 'page'],
     [detail, true, 'list'],
     [null, true, 'list'],
-  ])('on %o (in a split view: %s) opens screens on: %s', async (nav, isInSplitView, expected) => {
+  ])('on %o (in a split view: %s) opens pages on: %s', async (nav, isInSplitView, expected) => {
     isTreated = true;
     create({ href: SITE, capture: true }, nav, isInSplitView);
     await click();
@@ -171,14 +171,14 @@ describe('a link', () => {
     expect(log).toEqual([['offer', SITE, expected]]);
   });
 
-  it('to a person opens the profile beside a list on the side of the list', async () => {
+  it('to a person opens the profile on the side of the list', async () => {
     create({}, detail, true);
     await click('b');
 
     expect(log).toEqual([['push on list', 'CoreUserProfilePage', { userId: 7, courseId: 3 }]]);
   });
 
-  it.each(['3', 'a.b', 'x"]', '%C3%BC'])('to "#%s" goes to that place on the page', async name => {
+  it.each(['3', 'a.b', 'x"]', '%C3%BC'])('to "#%s" scrolls to that element', async name => {
     create({ href: `#${name}` });
     const content = document.createElement('ion-content');
     const target = document.createElement('p');

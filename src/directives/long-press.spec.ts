@@ -18,7 +18,7 @@ describe('longPress', () => {
     ['a short press', 400, 0, ['click']],
     ['a long press', 600, 3, ['long']],
     ['a finger that scrolls', 600, 30, ['click']],
-  ])('tells %s from the others', (_name, time, way, log) => {
+  ])('recognises %s', (_name, time, way, log) => {
     const fixture = TestBed.createComponent(Host);
     fixture.detectChanges();
     const button: HTMLElement = fixture.nativeElement.querySelector('button');

@@ -1,6 +1,6 @@
 import { CoreGraduallyPipe } from './gradually';
 
-it('gives a long list little by little, and what is added to it later', async () => {
+it('shows a long list little by little, including entries that are added later', async () => {
   const pipe = new CoreGraduallyPipe();
   const list = Array.from({ length: 50 }, (_, i) => i);
   expect(pipe.transform(list)).toHaveLength(20);

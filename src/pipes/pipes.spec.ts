@@ -40,7 +40,7 @@ describe('display pipes', () => {
     return fixture;
   }
 
-  it('the time that is left counts down by itself', () => {
+  it('the remaining time counts down by itself', () => {
     vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: march });
     const page = Component({ template: `{{ end | coreTimeLeft }}`, imports: [CoreTimeLeftPipe] })(
       class {
@@ -88,14 +88,14 @@ describe('display pipes', () => {
     expect(show(value, pipe).nativeElement.textContent).toBe(expected);
   });
 
-  it('show what is no time as it is, and log it', () => {
+  it('show an invalid time unchanged, and log it', () => {
     const log = vi.spyOn(console, 'error').mockReturnValue();
     expect(show('abc', 'coreFormatDate').nativeElement.textContent).toBe('abc');
     expect(log).toHaveBeenCalledWith(expect.anything(), 'Invalid value received', 'abc');
     log.mockRestore();
   });
 
-  it('follow the language at once', () => {
+  it('update when the language changes', () => {
     const fixture = show(march, "coreFormatDate: 'strftimetime'");
     translate.use('tr');
     fixture.componentRef.changeDetectorRef.markForCheck();

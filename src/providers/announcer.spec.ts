@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { TranslateService, provideTranslateService } from '@ngx-translate/core';
 import { CoreAnnouncer } from './announcer';
 
-it('tells the same thing once, and leaves an outcome to the toast that shows it', async () => {
+it('announces a text once, and doesn’t repeat a result that a toast shows', async () => {
   vi.useFakeTimers();
   TestBed.configureTestingModule({ providers: [provideTranslateService()] });
   TestBed.inject(TranslateService).setTranslation('en', { 'core.labelsep': ': ' });

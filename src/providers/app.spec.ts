@@ -29,7 +29,7 @@ describe('the app service', () => {
   afterEach(() => vi.restoreAllMocks());
 
   it.each([
-    // type, the browser's own flag, online, limited
+    // The type, the browser's own flag, online, limited.
     [null, true, true, false],
     [null, false, false, false],
     ['none', true, true, false],
@@ -38,7 +38,7 @@ describe('the app service', () => {
     ['4g', true, true, true],
     ['5g', true, true, true],
     ['cellular', false, true, true],
-  ])('knows the connection %s (browser online: %s)', (type, onLine, online, limited) => {
+  ])('recognises the connection %s (browser online: %s)', (type, onLine, online, limited) => {
     network.type = type;
     vi.spyOn(window.navigator, 'onLine', 'get').mockReturnValue(onLine);
 
@@ -48,7 +48,7 @@ describe('the app service', () => {
     expect([app.isOnline(), app.isNetworkAccessLimited()]).toEqual([false, limited]);
   });
 
-  it('asks for the hardware back button in the order of priority', async () => {
+  it('calls the handlers of the hardware back button by priority', async () => {
     const done: unknown[] = [];
     const act = (name: number, handles = false) => {
       done.push(name);
@@ -75,7 +75,7 @@ describe('the app service', () => {
     expect(done.splice(0)).toEqual([750, 500]);
   });
 
-  it('tells of the keyboard', () => {
+  it('reports the keyboard', () => {
     const heights: number[] = [];
     TestBed.inject(CoreEventsProvider).on<number>(CoreEventsProvider.KEYBOARD_CHANGE, height =>
       heights.push(height),
@@ -87,7 +87,7 @@ describe('the app service', () => {
     expect(heights).toEqual([300, 0]);
   });
 
-  it('ends a login in the browser that nobody ends', async () => {
+  it('ends a browser login that was abandoned', async () => {
     vi.useFakeTimers();
     const ended = vi.fn();
     app.startSSOAuthentication();
@@ -114,7 +114,7 @@ describe('the app service', () => {
     expect(app.getRedirect()).toEqual({});
   });
 
-  it('remembers which main menu is open', () => {
+  it('stores which main menu is open', () => {
     expect([app.getMainMenuId(), app.getMainMenuId()]).toEqual([0, 1]);
     app.setMainMenuOpen(0, true);
     app.setMainMenuOpen(1, false);

@@ -15,7 +15,7 @@ describe('the settings of the app', () => {
     config = TestBed.inject(CoreConfigProvider);
   });
 
-  it('give back the last value that was set, also when it is empty', async () => {
+  it('return the last value, even if it is empty', async () => {
     await expect(config.get('size')).rejects.toBeNull();
     expect(await config.get('size', true)).toBe(true);
     await config.set('size', 5);
@@ -27,7 +27,7 @@ describe('the settings of the app', () => {
     expect(await config.get('size', 9)).toBe(9);
   });
 
-  it('remember which version of the app was here last', async () => {
+  it('store the last version of the app', async () => {
     const updates = TestBed.inject(CoreUpdateManagerProvider);
     await config.set(CoreUpdateManagerProvider.VERSION_APPLIED, 9999);
     await updates.load();

@@ -21,7 +21,7 @@ describe('periodic work', () => {
     execute: async (siteId = 'all', force = false) => runs.push(`${name} ${siteId}${force ? ' forced' : ''}`),
     ...more,
   });
-  /** The database answers in real time, so the clock waits for it now and then. */
+  /** The database works in real time, so the fake clock waits for it now and then. */
   const pass = async (milliseconds: number) => {
     await answers();
     await vi.advanceTimersByTimeAsync(milliseconds);
@@ -51,7 +51,7 @@ describe('periodic work', () => {
 
   afterEach(() => vi.useRealTimers());
 
-  it('is done at once, and again after its interval', async () => {
+  it('runs at once, and again after its interval', async () => {
     cron.register(handler('hourly'));
     cron.register(handler('often', { getInterval: () => 1000 }));
     cron.register(handler('hourly', { getInterval: () => 1 }));
@@ -67,14 +67,14 @@ describe('periodic work', () => {
     expect(runs).toEqual(['hourly all']);
   });
 
-  it('is done soon after a long sleep, once, whatever hung before it', async () => {
+  it('runs once soon after a long sleep, even if an earlier task never ended', async () => {
     cron.register(handler('hangs', { execute: () => (runs.push('hangs'), new Promise(() => {})) }));
     cron.register(handler('hourly'));
     await pass(0);
     await pass(CoreCronDelegate.MAX_TIME_PROCESS);
     expect(runs.splice(0).sort()).toEqual(['hangs', 'hourly all']);
 
-    // Timers stand still meanwhile.
+    // Timers stop during the sleep.
     vi.setSystemTime(Date.now() + 8 * HOUR);
     await pass(CoreCronDelegate.MIN_INTERVAL);
     await pass(CoreCronDelegate.MAX_TIME_PROCESS);
@@ -86,7 +86,7 @@ describe('periodic work', () => {
     expect(runs.sort()).toEqual(['hangs', 'hourly all']);
   });
 
-  it('waits for a connection, and for Wi-Fi where it synchronises', async () => {
+  it('waits for a connection, and for Wi-Fi if it synchronises', async () => {
     const app = TestBed.inject(CoreAppProvider);
     app.setForceOffline(true);
     cron.register(handler('online'));
@@ -114,7 +114,7 @@ describe('periodic work', () => {
     expect(runs).toContain('online all');
   });
 
-  it('can be asked for by hand, one after the other, whatever the connection', async () => {
+  it('can be started by hand, one task after the other, with any connection', async () => {
     network.type = '4g';
     let finish = (): void => undefined;
     const slow = handler('slow', {

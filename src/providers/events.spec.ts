@@ -10,7 +10,7 @@ describe('the event bus', () => {
     heard = [];
   });
 
-  it('tells who listens, in order and only of the site they ask for', () => {
+  it('notifies listeners in order, and only about the site that they want', () => {
     const data = { a: 1 };
     events.trigger('thing', data, 'early');
     events.on('thing', payload => heard.push(['all', payload]));
@@ -28,7 +28,7 @@ describe('the event bus', () => {
     ]);
   });
 
-  it('goes on when listeners fail, come or go while it tells', () => {
+  it('continues if listeners fail, or are added or removed meanwhile', () => {
     events.on('thing', () => {
       events.on('thing', () => heard.push('new'));
       leaving.off();
@@ -41,7 +41,7 @@ describe('the event bus', () => {
     expect(heard).toEqual(['last']);
   });
 
-  it('tells of what happens once also those who come later', () => {
+  it('also notifies later listeners of unique events', () => {
     events.triggerUnique('done', { first: true }, 'one');
     events.triggerUnique('done', { first: false });
     events.on('done', payload => heard.push(payload), 'other').off();

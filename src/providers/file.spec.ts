@@ -27,7 +27,7 @@ describe('the file service', () => {
     await expect(files.writeFile('tmp/../../evil.txt', '')).rejects.toMatchObject({ code: 2 });
   });
 
-  it('makes folders level by level, and minds only the last one', async () => {
+  it('creates folders level by level, and only reports an error for the last one', async () => {
     await files.createDir('a/b/c');
     await files.createDir('a/b/c');
     await expect(files.createDir('a/b/c', true)).rejects.toMatchObject({ code: 12 });
@@ -35,7 +35,7 @@ describe('the file service', () => {
     expect(await names('a/b')).toEqual(['c', 'd']);
   });
 
-  it('writes a large file in pieces', async () => {
+  it('writes a large file in parts', async () => {
     const mebibyte = 1024 * 1024;
     const reports: number[] = [];
     const content = new Blob([new Uint8Array(25 * mebibyte).fill(7), 'end']);
@@ -75,16 +75,16 @@ describe('the file service', () => {
     expect(await files.getUniqueNameInFolder('full', name, extension)).toBe(expected);
   });
 
-  it('keeps a name for a folder that does not exist yet', async () => {
+  it('keeps the name if the folder doesn’t exist yet', async () => {
     expect(await files.getUniqueNameInFolder('missing', 'a%3Fb.xyz', 'txt')).toBe('a_b.xyz');
   });
 
-  it('gives no name for a folder that cannot be read: it might be taken', async () => {
+  it('returns no name for a folder that can’t be read, because it might be in use', async () => {
     vi.spyOn(files, 'getDirectoryContents').mockRejectedValue({ code: 4 });
     await expect(files.getUniqueNameInFolder('full', 'a.txt')).rejects.toEqual({ code: 4 });
   });
 
-  it('keeps what is written while the temporary folder is cleared', async () => {
+  it('keeps files that are written while the temporary folder is being cleared', async () => {
     await files.writeFile('tmp/h5p/old', '');
     const cleared = files.clearTmpFolder();
     await files.writeFile('tmp/h5p/new', '');
@@ -95,7 +95,7 @@ describe('the file service', () => {
     await files.clearTmpFolder();
   });
 
-  it('removes only the files that nobody uses', async () => {
+  it('deletes only files that nobody uses', async () => {
     const [used] = await Promise.all(['a', 'b', 'c'].map(name => files.writeFile(`pool/${name}`, '')));
     await files.removeUnusedFiles('pool', [used, {}]);
     await files.removeUnusedFiles('missing', []);

@@ -41,7 +41,7 @@ it.each([
   [1, true, true, [EVERYBODY, ...GROUPS]],
   [1, true, false, GROUPS],
   [2, false, true, [EVERYBODY, ...GROUPS]],
-])('the selector in group mode %i, access to all: %s, everybody offered: %s', async (...row) => {
+])('the selector with group mode %i, access to all: %s, all participants offered: %s', async (...row) => {
   const [groupMode, hasAccess, addAllParts, expected] = row;
   mode = groupMode;
   canaccessallgroups = hasAccess;
@@ -53,14 +53,14 @@ it.each([
   });
 });
 
-it('an activity without groups is not asked for them', async () => {
+it('groups aren’t requested for an activity without groups', async () => {
   mode = 0;
 
   expect(await groups.getActivityAllowedGroupsIfEnabled(7)).toEqual({ groups: [] });
   expect(server.exchanges).toEqual([[GET_ACTIVITY_GROUP_MODE]]);
 });
 
-it("the site's user is meant where none is named, also when the answer is made old", async () => {
+it('uses the site’s user if none is given, also when the answer is invalidated', async () => {
   mode = 1;
   await groups.getActivityAllowedGroups(7);
   await server.stored();

@@ -21,7 +21,7 @@ describe('the start-up processes', () => {
     log = [];
   });
 
-  it('run by priority, and nothing passes a blocking one', async () => {
+  it('run by priority, and none overtakes a blocking one', async () => {
     let open = (): void => undefined;
     add('feature');
     add('session', 800, false, () => new Promise(() => {}));
@@ -37,7 +37,7 @@ describe('the start-up processes', () => {
     expect(init.isReady()).toBe(false);
   });
 
-  it('make the app ready when they are over, also after failures', async () => {
+  it('the app is ready when they have ended, even after errors', async () => {
     add('throws', 900, true, () => {
       throw new Error('broken');
     });

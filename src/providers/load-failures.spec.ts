@@ -11,7 +11,7 @@ class TestPage {
   readonly tellLoadFailure = injectLoadFailureTeller();
 }
 
-it('tells of a failed load only while its page is read', async () => {
+it('reports a failed request only while its page is open', async () => {
   const showErrorModalDefault = vi.fn();
   TestBed.configureTestingModule({
     providers: [

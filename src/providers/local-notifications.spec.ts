@@ -33,7 +33,7 @@ describe('local notifications', () => {
   const schedule = (id: number, component: string, siteId: string) =>
     notifications.schedule({ id, title: 'Exam', trigger: { at } }, component, siteId);
 
-  it('gives sites and components codes that never change', async () => {
+  it('sites and components have codes that never change', async () => {
     const ids = await Promise.all([
       notifications.getUniqueNotificationId(5, 'Calendar', 'a'),
       notifications.getUniqueNotificationId(5, 'Calendar', 'b'),
@@ -45,7 +45,7 @@ describe('local notifications', () => {
     await expect(notifications.getUniqueNotificationId(5, 'Calendar', '')).rejects.toBeUndefined();
   });
 
-  it('never takes the place of another reminder, nor cancels it, when ids clash', async () => {
+  it('never replaces or cancels another reminder, even if ids clash', async () => {
     for (let code = 1; code <= 23; code++) {
       await notifications.getSiteCode(`site ${code}`);
       await notifications.getComponentCode(`component ${code}`);
@@ -73,7 +73,7 @@ describe('local notifications', () => {
     expect([...phone.scheduled.keys()]).toEqual([210000001, 7]);
   });
 
-  it('does not show a reminder again for the same time', async () => {
+  it('doesn’t show a reminder again for the same time', async () => {
     await schedule(1, 'Calendar', 'a');
     const [shown] = phone.scheduled.values();
     phone.streams['trigger'].next(shown);
@@ -86,7 +86,7 @@ describe('local notifications', () => {
     expect(phone.scheduled.size).toBe(1);
   });
 
-  it('makes some notifications the only ones of their owner that are still to come', async () => {
+  it('replaces all pending notifications of an owner with a new list', async () => {
     const own = (id: number, title: string) => ({ id, title, trigger: { at } });
     await schedule(1, 'Calendar', 'a');
     await schedule(2, 'Calendar', 'a');
@@ -102,14 +102,14 @@ describe('local notifications', () => {
     expect(phone.scheduled.size).toBe(3);
   });
 
-  it('schedules a reminder anew that was shown for an earlier time while the app was closed', async () => {
+  it('schedules a reminder again that was shown for an earlier time while the app was closed', async () => {
     phone.device.isTriggered = async () => true;
     await schedule(1, 'Calendar', 'a');
 
     expect(phone.scheduled.size).toBe(1);
   });
 
-  it('gives pending reminders their sound back when the user wants it again', async () => {
+  it('restores the sound of pending reminders when the user enables it', async () => {
     vi.spyOn(TestBed.inject(CoreAppProvider), 'isAndroid').mockReturnValue(true);
     const config = TestBed.inject(CoreConfigProvider);
     await config.set(CoreConstants.SETTINGS_NOTIFICATION_SOUND, 0);
@@ -121,7 +121,7 @@ describe('local notifications', () => {
     expect([...phone.scheduled.values()][0]).not.toHaveProperty('sound');
   });
 
-  it('tells a click only to the component that it belongs to', () => {
+  it('reports a tap only to its component', () => {
     const heard: string[] = [];
     notifications.registerClick('Push', () => heard.push('click'));
     notifications.registerClick('Calendar', () => heard.push('other'));

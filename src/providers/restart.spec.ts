@@ -2,7 +2,7 @@ import { settle } from '@testing/settle';
 import { CoreRestart } from './restart';
 import { promiseDefer } from './utils/async';
 
-it('the app starts anew only when everything that belongs to the logout is over', async () => {
+it('the app reloads only after all tasks of the logout have ended', async () => {
   const reload = vi.fn();
   const restart = Object.assign(new CoreRestart(), { reload });
   const [deletion, cleanup] = [promiseDefer(), promiseDefer()];

@@ -24,7 +24,7 @@ const logIn = (username: string, at = server) => logInAt(username, at);
 const readGroupMode = (site: CoreSite, preSets = {}) =>
   site.read(GET_ACTIVITY_GROUP_MODE, { cmid: 101 }, { cacheKey: 'mode', ...preSets });
 
-it('what was read stays readable without a connection and without a session', async () => {
+it('data that was read can still be read without a connection and without a session', async () => {
   const site = await logIn('student');
   const answer = await readGroupMode(site);
   expect(answer).toEqual({ groupmode: 1 });
@@ -47,7 +47,7 @@ it('what was read stays readable without a connection and without a session', as
   expect(await site.write(GET_ACTIVITY_GROUP_MODE, { cmid: 201 })).toEqual({ groupmode: 2 });
 });
 
-it('sites stay apart, and one goes with all that was stored of it', async () => {
+it('sites are separate, and deleting one deletes all its data', async () => {
   const [student, teacher, elsewhere] = [
     await logIn('student'),
     await logIn('teacher'),
@@ -66,10 +66,10 @@ it('sites stay apart, and one goes with all that was stored of it', async () => 
   expect(await countGroups(teacher, { forceOffline: true })).toBe(2);
 });
 
-describe('a write is never reported as done when', () => {
+describe('a write is never reported as successful when', () => {
   const name = GET_ACTIVITY_GROUP_MODE;
 
-  // Only what the site itself has refused has a code. Anything else is kept and sent again.
+  // Only errors from the site itself have a code. After any other, work is kept and sent again.
   it.each<[string, ControlRequest, object]>([
     ['its answer gets lost', { loseAnswerOf: [name] }, { message: 'core.serverconnection' }],
     ['nobody answers', { silent: true }, { message: 'core.serverconnection' }],
@@ -92,7 +92,7 @@ describe('a write is never reported as done when', () => {
   });
 });
 
-it('reads of one moment travel together, unless the site is too old for it', async () => {
+it('reads at the same moment are sent together, unless the site is too old', async () => {
   const site = await logIn('student');
   const countCalls = async () => {
     const before = (await server.control()).calls.length;
@@ -109,7 +109,7 @@ it('reads of one moment travel together, unless the site is too old for it', asy
   expect(await countCalls()).toEqual(Array(3).fill(GET_ACTIVITY_GROUP_MODE));
 });
 
-it('a file comes back as it was sent', async () => {
+it('an uploaded file can be downloaded unchanged', async () => {
   const site = await logIn('student');
   await useTestFiles();
   const file = TestBed.inject(CoreFileProvider);

@@ -41,7 +41,7 @@ describe('an item', () => {
     ['logout', 'a', [false, true]],
     ['logout', undefined, [false, false]],
     ['login', 'a', [true, false]],
-  ])('after the %s of site %s is blocked only where a page may be open', (event, siteId, expected) => {
+  ])('after the %s of site %s stays blocked only if a page may be open', (event, siteId, expected) => {
     sync.blockOperation('Quiz', 5, '', 'a');
     sync.blockOperation('Quiz', 5, '', 'b');
     TestBed.inject(CoreEventsProvider).trigger(event, {}, siteId);
@@ -50,7 +50,7 @@ describe('an item', () => {
   });
 });
 
-it('time and warnings are kept side by side', async () => {
+it('time and warnings are stored together', async () => {
   await sync.insertOrUpdateSyncRecord('Quiz', 5, { warnings: '["Late"]' });
   await sync.insertOrUpdateSyncRecord('Quiz', '5', { time: 7 });
 

@@ -49,7 +49,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** What became of an operation: `{value}` or `{error}`. */
+/** The outcome of an operation: `{value}` or `{error}`. */
 function outcome(operation: Promise<any>): Promise<{ value?: any; error?: any }> {
   return operation.then(
     value => ({ value }),
@@ -58,7 +58,7 @@ function outcome(operation: Promise<any>): Promise<{ value?: any; error?: any }>
 }
 
 const invalidJson = (request: TestRequest) =>
-  // What the HTTP client makes of a body that it cannot read.
+  // The error of the HTTP client for an answer that it can't parse.
   request.flush({ text: '<html>' }, { status: 500, statusText: 'Not readable' });
 const droppedLine = (request: TestRequest) => request.error(new ProgressEvent('error'));
 
@@ -110,7 +110,7 @@ describe('a call with the token', () => {
     expect(sent.request.body).toEqual({ id: '5', wsfunction: 'fn', wstoken: 't' });
   });
 
-  it('has time for a long text', async () => {
+  it('gets more time if it contains a long text', async () => {
     const result = outcome(ws.call('fn', { text: 'x'.repeat(160_000) }, { siteUrl: SITE, wsToken: 't' }));
     const sent = request();
     vi.advanceTimersByTime(39999);
@@ -119,13 +119,13 @@ describe('a call with the token', () => {
     expect(await result).toEqual({ value: { saved: true } });
   });
 
-  it('is not sent while the device is offline', async () => {
+  it('isn’t sent while the device is offline', async () => {
     online = false;
 
     expect(await call()).toEqual({ error: { message: 'core.networkerrormsg' } });
   });
 
-  it('waits when the site is too busy, and so do later ones, but none for ever', async () => {
+  it('waits if the site is too busy, and so do later ones, but not for ever', async () => {
     const results = [call(), call()];
     const [first, second] = http.match(() => true);
     const busy = { status: 429, statusText: 'Too Many Requests' };
@@ -162,7 +162,7 @@ describe('a call without a token', () => {
     ['nothing, as expected', { responseExpected: false }, r => r.flush(null), { value: undefined }],
     ['an empty list', {}, r => r.flush([]), { error: { ...UNREACHABLE, available: 0 } }],
     [
-      'a failure without cause',
+      'an error without a cause',
       {},
       r => r.flush([{ error: true }]),
       { error: { ...UNREACHABLE, available: 0 } },
@@ -201,7 +201,7 @@ describe('a call without a token', () => {
     expect(sent.request.body).toBe('[{"index":0,"methodname":"fn","args":{"id":"5"}}]');
   });
 
-  it('is shared while it is in flight, and sent anew by those who react to its failure', async () => {
+  it('is shared while it is running, and sent again by callers that react to its failure', async () => {
     const results = [call(), call()];
     const retried = results[0].then(() => call({ noLogin: true, useGet: true }));
     droppedLine(request());
@@ -231,7 +231,7 @@ describe('the headers of a file', () => {
     expect(await results).toEqual([mimeType, size]);
   });
 
-  it('cannot always be had', async () => {
+  it('aren’t always available', async () => {
     const results = Promise.all([ws.getRemoteFileMimeType(url), ws.getRemoteFileSize(url)]);
     droppedLine(http.expectOne(url));
 
@@ -240,7 +240,7 @@ describe('the headers of a file', () => {
 });
 
 it.each([
-  ['a page of its own', { body: '<html>404</html>' }, { message: 'core.errordownloading' }],
+  ['a web page', { body: '<html>404</html>' }, { message: 'core.errordownloading' }],
   [
     'a refusal',
     { body: '{"errorcode":"nofile","message":"Gone."}' },
@@ -256,7 +256,7 @@ it.each([
     { body: null, exception: { message: 'QUOTA_EXCEEDED_ERR' } },
     { message: 'QUOTA_EXCEEDED_ERR' },
   ],
-])('a download that meets %s tells what the user can read', async (_case, failure, expected) => {
+])('a download that gets %s fails with a readable error', async (_case, failure, expected) => {
   download.mockRejectedValue({ code: 3, ...failure });
   expect(await outcome(ws.downloadFile(`${SITE}/file`, 'tmp/file'))).toEqual({ error: expected });
 });

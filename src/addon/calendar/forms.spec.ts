@@ -7,7 +7,7 @@ import { AddonCalendarProvider } from './providers/calendar';
 import { AddonCalendarSyncProvider } from './providers/sync';
 import { AddonCalendarEventAnswer, AddonCalendarSiteEvent, GET_EVENT, SUBMIT_EVENT } from './site-functions';
 
-/** What an event holds besides. */
+/** The other fields of an event. */
 const REST = { timestart: 2e9, timeduration: 5400, location: 'Harbour' };
 
 testForms({

@@ -9,7 +9,7 @@ import { AddonCalendarSyncProvider } from './providers/sync';
 import type { AddonCalendarEvent } from './records';
 import { DELETE_EVENTS, SUBMIT_EVENT } from './site-functions';
 
-/** Of an event that waits on the device. */
+/** The description of an event that hasn't been sent. */
 const NEW_EVENT = -1;
 /** Milliseconds. */
 const DAY = 24 * 3600 * 1000;
@@ -24,7 +24,7 @@ testOfflineWork({
     return {
       ...describeEvents(),
       sentWith: SUBMIT_EVENT,
-      // Whoever makes it earlier or later looks for it elsewhere.
+      // The time changes too, because lost answers are searched for by time.
       edit: version =>
         calendar.createOrEditEvent(NEW_EVENT, {
           name: `Version ${version}`,
@@ -91,7 +91,7 @@ function describeEvents(): Pick<OfflineWorkKind, 'synchronize' | 'countKept'> {
   };
 }
 
-/** The events that a user has for themselves, the first to begin at the front. */
+/** The user's own events, sorted by their start. */
 async function readOwnEvents(site: CoreSite): Promise<AddonCalendarEvent[]> {
   const now = new Date();
   const months = await Promise.all(

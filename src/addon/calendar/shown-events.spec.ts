@@ -10,7 +10,7 @@ const make = (id: number, timestart: number, more: Partial<AddonCalendarEvent> =
   ...more,
 });
 
-it('puts what waits on the device in the place of what the site knows', () => {
+it('replaces events from the site with their unsent versions', () => {
   const site = [make(1, 400), make(2, 200), make(3, 300)];
   const edited = [
     make(-5, 250, { offline: true }),
@@ -20,12 +20,12 @@ it('puts what waits on the device in the place of what the site knows', () => {
 
   const shown = applyChanges(site, { edited, deletedIds: [1, 3] }, ({ timestart }) => timestart < 500);
 
-  // The second was moved out of the list. The third was changed, and then deleted.
+  // The second event was moved out of this period. The third was changed, and then deleted.
   expect(shown.map(({ id, offline, deleted }) => [id, !!offline, deleted])).toEqual([
     [-5, true, false],
     [3, true, true],
     [1, false, true],
   ]);
-  // Without anything of the device, the order of the site stays.
+  // Without unsent changes, the order of the site is kept.
   expect(applyChanges(site, { edited: [], deletedIds: [1] }).map(({ id }) => id)).toEqual([1, 2, 3]);
 });

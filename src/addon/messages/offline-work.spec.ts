@@ -9,7 +9,7 @@ import { AddonMessagesSyncProvider } from './providers/sync';
 import { SEND_TO_CONVERSATION, SEND_TO_USERS } from './site-functions';
 
 const FRIENDS = 2;
-/** Nobody has written to her yet. */
+/** This user has no messages yet. */
 const CHER = 16;
 
 testOfflineWork({
@@ -31,7 +31,7 @@ testOfflineWork({
   }),
 });
 
-/** Each version is a message of its own. */
+/** Each version is a separate message. */
 function describeMessages(place: AddonMessagesPlace): Omit<OfflineWorkKind, 'edit' | 'sentWith'> {
   const messages = TestBed.inject(AddonMessagesProvider);
   const readOwn = async (site: CoreSite): Promise<string[]> => {

@@ -35,7 +35,7 @@ const CASES: Case[] = [
   ['interactive', 'description', '', {}, {}, 'todo'],
 ];
 
-it('the state of a question that is answered offline follows from its behaviour, its type and what is stored', async () => {
+it('the state of a question that is answered offline depends on its behaviour, its type and the stored answer', async () => {
   useSchool();
   TestBed.inject(AddonQtypeModule);
   TestBed.inject(AddonQbehaviourModule);

@@ -83,13 +83,13 @@ describe('types of questions', () => {
     ['m 5 ', true],
     ['.', false],
     ['', false],
-  ])('%j may be a number: %s', (answer, isNumber) => {
+  ])('%j is a valid number: %s', (answer, isNumber) => {
     const verdict = delegate.isCompleteResponse(ask('numerical'), { answer });
 
     expect(verdict).toBe(isNumber ? -1 : 0);
   });
 
-  it('send no choice that nobody has made, and no markup that nobody has written', async () => {
+  it('send no choice that wasn’t made, and no HTML that wasn’t written', async () => {
     const prepare = async (type: string, html: string, answer: string): Promise<unknown> => {
       const answers = { 'q1:1_answer': answer };
       await delegate.prepareAnswersForQuestion(ask(type, html), answers, false);
@@ -105,7 +105,7 @@ describe('types of questions', () => {
     expect(await prepare('essay', HTML_FIELD, '')).toBe('');
   });
 
-  it('name the pictures that only their scripts know', () => {
+  it('return the pictures whose addresses are only in their scripts', () => {
     const script =
       '<script>require(["qtype_ddmarker/question"], function(amd) {amd.init("q1", "a.png");});</script>';
     const question = ask('ddmarker', script);
@@ -115,7 +115,7 @@ describe('types of questions', () => {
     expect(delegate.getAdditionalDownloadableFiles(ask('ddmarker'), 1)).toEqual([]);
   });
 
-  it('know what is still the same', () => {
+  it('recognise unchanged answers', () => {
     const isSame = (type: string, before: CoreQuestionAnswers, now: CoreQuestionAnswers): boolean =>
       delegate.isSameResponse(ask(type), before, now);
 

@@ -21,7 +21,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('the user is logged in once in a while', async () => {
+it('the user is only logged in automatically from time to time', async () => {
   const loggedIn = `https://site.example/login.php?userid=3&key=k&urltogo=${encodeURIComponent(PAGE)}`;
   const now = Date.now();
   const urls = [];
@@ -38,13 +38,13 @@ it.each([
   ['with the login of another site', () => (answer.autologinurl = 'https://evil.example/login.php')],
   ['with a login over http', () => (answer.autologinurl = 'http://site.example/login.php')],
   ['without a private token', () => site.setPrivateToken('')],
-])('%s, the page opens as it is', async (_name, prepare) => {
+])('the page opens without a login: %s', async (_name, prepare) => {
   prepare();
 
   expect(await site.getAutoLoginUrl(PAGE)).toBe(PAGE);
 });
 
-it('nobody acts in the name of another user of the same device', async () => {
+it('another user of the same device can’t use the login', async () => {
   const open = vi.spyOn(TestBed.inject(CoreUtilsProvider), 'openInBrowser').mockReturnValue();
   const showConfirm = vi.fn().mockRejectedValue(undefined);
   Object.assign(TestBed.inject(CoreDomUtilsProvider), { showConfirm });
@@ -62,14 +62,14 @@ it('nobody acts in the name of another user of the same device', async () => {
   }
   expect(open.mock.calls.map(([url]) => /userid=(\d)/.exec(url)?.[1])).toEqual(['3', '4', '3']);
 
-  // The site has given a key a moment ago, and doesn't give another.
+  // The site has just returned a key, and refuses another one.
   answer = {};
   await other.openInBrowserWithAutoLogin(PAGE);
   expect(showConfirm.mock.calls[0][0]).toMatchObject({ values: { $a: 'Ada' } });
   expect(open).toHaveBeenCalledTimes(3);
 });
 
-it('a silent site keeps no page waiting until the browser refuses to open it', async () => {
+it('while a site is silent, a page opens before the browser would block the window', async () => {
   answer = new Promise(() => {});
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const url = site.getAutoLoginUrl(PAGE);

@@ -71,13 +71,16 @@ describe('the public configuration', () => {
     expect(site.getURL()).toBe(expected);
   });
 
-  it.each(['https', 'http'])('names a newer app only with encryption: %s', async scheme => {
-    site.siteUrl = `${scheme}://site.example`;
-    const link = { tool_mobile_setuplink: 'https://app.example' };
-    server.scripts['/lib/ajax/service.php'] = () => [{ error: false, data: { ...link } }];
+  it.each(['https', 'http'])(
+    'redirects to the newer form of the address only with encryption: %s',
+    async scheme => {
+      site.siteUrl = `${scheme}://site.example`;
+      const link = { tool_mobile_setuplink: 'https://app.example' };
+      server.scripts['/lib/ajax/service.php'] = () => [{ error: false, data: { ...link } }];
 
-    expect(await site.getPublicConfig()).toEqual(scheme === 'https' ? link : {});
-  });
+      expect(await site.getPublicConfig()).toEqual(scheme === 'https' ? link : {});
+    },
+  );
 
   it.each([
     [undefined, true, 'POST'],

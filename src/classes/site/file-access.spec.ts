@@ -41,7 +41,7 @@ it('files open with the token where the access key does not work', async () => {
   expect(asked).toHaveLength(1);
 });
 
-it('only the addresses of the site get credentials, and only over https', () => {
+it('only addresses of the site get credentials, and only over https', () => {
   site.setInfo({ ...site.getInfo()!, siteurl: 'https://alias.example' });
   const path = '/pluginfile.php/1/f';
 

@@ -31,7 +31,7 @@ it('sends ten calls together and the next ones on their own', async () => {
   expect(server.exchanges).toEqual([Array(10).fill('get_thing'), ['get_thing']]);
 });
 
-it('sends several reads after a short while, identical ones once, but every write by itself', async () => {
+it('sends several reads together after a short delay and identical ones once, but every write separately', async () => {
   const noCache = { getFromCache: false };
   const answers = await Promise.all([
     site.read('get_thing', { id: 1 }, noCache),
@@ -45,7 +45,7 @@ it('sends several reads after a short while, identical ones once, but every writ
   expect(answers[0]).not.toBe(answers[1]);
 });
 
-it('makes one question of those that ask for parts of a list, unless the site refuses it', async () => {
+it('joins requests for parts of a list, unless the site refuses that', async () => {
   const join: CoreSiteJoin = {
     list: 'ids',
     pick: ({ things }, ids) => ({ things: things.filter(({ id }: { id: string }) => ids.includes(id)) }),
@@ -61,7 +61,7 @@ it('makes one question of those that ask for parts of a list, unless the site re
   expect(await readAll([12, 13])).toEqual([expected(12), expected(13)]);
 });
 
-it('works window after window', async () => {
+it('also works for reads after the first period', async () => {
   await readThings(1);
   await site.read('get_thing', { id: 7 });
   await site.read('get_thing', { id: 8 }, { skipQueue: true });
@@ -69,7 +69,7 @@ it('works window after window', async () => {
   expect(server.exchanges).toEqual([['get_thing'], ['get_thing'], ['get_thing']]);
 });
 
-it('gives each call its own outcome', async () => {
+it('returns each call its own result', async () => {
   server.functions['get_thing'] = ({ id }) => {
     if (id === '1') {
       throw { errorcode: 'invalidtoken', message: '' };
@@ -89,7 +89,7 @@ it('gives each call its own outcome', async () => {
   ]);
 });
 
-it('fails every call when the exchange fails', async () => {
+it('all calls fail if the request fails', async () => {
   server.functions['get_thing'] = () => DROPPED;
   const outcomes = await Promise.allSettled([0, 1].map(id => site.read('get_thing', { id })));
 
@@ -98,7 +98,7 @@ it('fails every call when the exchange fails', async () => {
   );
 });
 
-it('sends each call by itself when the site refuses the exchange', async () => {
+it('sends the calls separately if the site refuses the joint request', async () => {
   server.scripts['/webservice/rest/server.php'] = ({ body }) =>
     body.wsfunction === 'tool_mobile_call_external_functions'
       ? { exception: 'invalid_parameter_exception', errorcode: 'invalidparameter', message: 'Too long' }

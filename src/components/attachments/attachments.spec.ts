@@ -42,15 +42,15 @@ describe('core-attachments', () => {
     ['1', 0, true],
     ['1', 1, false],
     [0, 0, false],
-  ])('with a limit of %o and %i files lets the user add one: %o', (maxSubmissions, count, canAdd) => {
+  ])('with a limit of %o and %i files, another one can be added: %o', (maxSubmissions, count, canAdd) => {
     expect(create({ maxSubmissions, files: Array(count).fill({}) }).canAdd).toBe(canAdd);
   });
 
-  it('takes no file before the page has given its list', () => {
+  it('adds no files before the page has set its list', () => {
     expect(create({}).canAdd).toBe(false);
   });
 
-  it('changes the list of the page, and keeps a file that the user wants to keep', async () => {
+  it('changes the page’s list, and deletes a file only after a confirmation', async () => {
     const files: any[] = [{ filename: 'site' }, { name: 'old' }];
     const list = create({ files, allowOffline: 'true', maxSize: 100 });
     selectFile.mockResolvedValue({ name: 'new' });
@@ -62,20 +62,20 @@ describe('core-attachments', () => {
     showDeleteConfirm.mockRejectedValueOnce({ coreCanceled: true });
     await list.delete(0, true);
     expect(files).toHaveLength(3);
-    // While the user is asked about one file, another one goes.
+    // While the dialog for one file is open, another file is deleted.
     const answered = list.delete(1, true);
     await list.delete(0, false);
     await answered;
     expect(files).toEqual([{ name: 'new' }]);
   });
 
-  it('adds nothing without a connection, unless that is allowed', async () => {
+  it('without a connection, adds files only if that is allowed', async () => {
     await create({ files: [] }).add();
     expect(selectFile).not.toHaveBeenCalled();
     expect(showErrorModal).toHaveBeenCalledWith('core.fileuploader.errormustbeonlinetoupload', true);
   });
 
-  it('a file that was chosen in place of another one takes that place again', async () => {
+  it('restores a chosen file in place of the one that it had replaced', async () => {
     const picture = { name: 'new.jpg', fullPath: '/drafts/new.jpg' };
     const files: unknown[] = [{ filename: 'old.jpg' }];
     find.mockResolvedValue([picture]);

@@ -38,7 +38,7 @@ describe('core-chart', () => {
     return { fixture, set, legend };
   }
 
-  it('gives each place one colour, the same in all charts', async () => {
+  it('uses one colour for each position, the same in all charts', async () => {
     formatText = async text => text.toUpperCase();
     const values = [1, 2, 3, 4, 5, 6, 7, 8];
     const first = create(
@@ -51,7 +51,7 @@ describe('core-chart', () => {
     expect((await second.legend(8)).map(([, color]) => color)).toEqual(rows.map(([, color]) => color));
   });
 
-  it('shows what was asked for last', async () => {
+  it('shows the newest data, whichever label is ready last', async () => {
     const answers: (() => void)[] = [];
     formatText = text => new Promise(resolve => answers.push(() => resolve(text)));
     const { set, legend } = create([1], ['old']);

@@ -122,7 +122,7 @@ describe('an entry of the open menu', () => {
     expect(page.log).toEqual(['run', 'closed']);
   });
 
-  it('can keep the menu open until its work is done, and is deaf meanwhile', async () => {
+  it('can keep the menu open until its action has ended, and ignores taps meanwhile', async () => {
     const { page, entries, isOpen } = await open();
     entries[1].click();
     await vi.waitUntil(() => entries[1].querySelector('ion-spinner'));
@@ -134,7 +134,7 @@ describe('an entry of the open menu', () => {
     expect(page.log).toEqual(['run', 'closed']);
   });
 
-  it('closes the menu when it goes', async () => {
+  it('closes the menu when it is removed', async () => {
     const { fixture, page, isOpen } = await open();
     page.isSent = true;
     fixture.changeDetectorRef.markForCheck();
@@ -142,7 +142,7 @@ describe('an entry of the open menu', () => {
     await vi.waitUntil(() => !isOpen());
   });
 
-  it('closes the menu when it is a link, and does nothing when it is only a text', async () => {
+  it('closes the menu if it is a link, and does nothing if it is only a text', async () => {
     const { entries, isOpen } = await open();
     entries[3].click();
     await settle();
@@ -226,7 +226,7 @@ describe('header buttons', () => {
     return { page: fixture.componentInstance, element, group, pass, buttons, entries };
   }
 
-  it('stand in the displayed header, also when the page comes late, with one menu', async () => {
+  it('move to the page’s header, even if that appears late, and share one menu', async () => {
     const { page, element, pass, buttons, entries, group } = await create();
     await pass(500);
     expect(buttons()).toEqual(['outer']);
@@ -254,7 +254,7 @@ describe('header buttons', () => {
     expect([buttons(), entries()]).toEqual([['outer'], []]);
   });
 
-  it('keep the menu of a tab apart', async () => {
+  it('have a menu of their own in a tab', async () => {
     const { element, pass, entries, group } = await create('tab');
     element.className = 'ion-page';
     await pass(200);
@@ -262,7 +262,7 @@ describe('header buttons', () => {
     expect(group().querySelectorAll('core-context-menu')).toHaveLength(2);
   });
 
-  it('wait for their tab when it creates them late', async () => {
+  it('aren’t moved before their tab is selected', async () => {
     tab.isSelected = false;
     const { element, pass, buttons } = await create('tab');
     tab.isSelected = true;
@@ -271,7 +271,7 @@ describe('header buttons', () => {
     expect(buttons()).toEqual(['outer']);
   });
 
-  it('are not placed by content that has gone', async () => {
+  it('aren’t moved if their content has been removed', async () => {
     const { page, element, pass, buttons } = await create();
     page.shown = '';
     await pass(0);
@@ -280,7 +280,7 @@ describe('header buttons', () => {
     expect(buttons()).toEqual(['outer']);
   });
 
-  it('stay in the content when no header comes within a second', async () => {
+  it('stay in the content if there is no header after a second', async () => {
     const { element, pass, buttons } = await create();
     await pass(1100);
     element.className = 'ion-page';

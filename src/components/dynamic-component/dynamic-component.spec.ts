@@ -40,7 +40,7 @@ class Host {
   data: Record<string, unknown> = { mode: 'edit', value: 1 };
 }
 
-describe('a component chosen while the app runs', () => {
+describe('a component that is chosen at run time', () => {
   let fixture: ComponentFixture<Host>;
   const nav = {};
   const shown = () => fixture.nativeElement.textContent.trim();
@@ -64,7 +64,7 @@ describe('a component chosen while the app runs', () => {
     fixture.detectChanges();
   }
 
-  it('is told its data, and what changes in it', () => {
+  it('gets its data, and is told about changes', () => {
     show(Part);
     expect(shown()).toBe('edit 1');
 
@@ -82,7 +82,7 @@ describe('a component chosen while the app runs', () => {
     ]);
   });
 
-  it('can be called by name', () => {
+  it('its functions can be called by name', () => {
     expect(dynamic().callComponentFunction('add', [1, 2])).toBeUndefined();
     show(Part);
 
@@ -90,7 +90,7 @@ describe('a component chosen while the app runs', () => {
     expect(dynamic().callComponentFunction('mode')).toBeUndefined();
   });
 
-  it('gives way to another one, and to nothing', () => {
+  it('can be replaced by another one, or removed', () => {
     show(Part);
     show(OtherPart);
     expect(shown()).toBe('other 1');
@@ -102,7 +102,7 @@ describe('a component chosen while the app runs', () => {
     expect(shown()).toBe('nothing');
   });
 
-  it('may have been made elsewhere', () => {
+  it('can be an existing component', () => {
     const part = createComponent(Part, { environmentInjector: TestBed.inject(EnvironmentInjector) });
     show(part);
 

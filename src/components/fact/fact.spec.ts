@@ -6,7 +6,7 @@ import { CoreFactComponent } from './fact';
 @Component({ template: '<core-fact label="role">Teacher</core-fact>', imports: [CoreFactComponent] })
 class Host {}
 
-it('writes a label and what it says as the language does', () => {
+it('joins a label and its value as the language does', () => {
   TestBed.configureTestingModule({ providers: [provideTranslateService({ lang: 'fr' })] });
   TestBed.inject(TranslateService).setTranslation('fr', { role: 'Rôle', 'core.labelsep': ' : ' });
   const fixture = TestBed.createComponent(Host);

@@ -68,7 +68,7 @@ async function create(inputs: Partial<Record<keyof CoreFileComponent, unknown>>)
   const element: HTMLElement = fixture.nativeElement;
   await update();
   await fixture.componentInstance['sight'].firstSeen;
-  // What was waiting for that goes on.
+  // Let the code run that has waited for that.
   await new Promise(resolve => setTimeout(resolve));
   await update();
   const button = () => element.querySelector<HTMLElement>('core-download-refresh ion-button');
@@ -82,7 +82,7 @@ async function create(inputs: Partial<Record<keyof CoreFileComponent, unknown>>)
 }
 
 describe('core-file', () => {
-  it('follows the state of its file', async () => {
+  it('shows the state of its file', async () => {
     const { button, change, element } = await create({});
     const icon = () => button()?.querySelector('ion-icon')?.name;
     expect(icon()).toBe('cloud-download');
@@ -93,12 +93,12 @@ describe('core-file', () => {
     expect(element.querySelector('.core-icon-downloaded')).toBeTruthy();
   });
 
-  it('says how its name ends, whatever signs are in it', async () => {
+  it('shows the real end of its name, without characters that reverse the text', async () => {
     const { element } = await create({ file: { ...FILE, filename: 'Biology-\u202Efdp.scr' } });
     expect(element.querySelector('.core-file-name')!.textContent!.trim()).toBe('Biology-fdp.scr');
   });
 
-  it('downloads with its button and opens with a tap, after a question about the size', async () => {
+  it('the button downloads and a tap opens, both after a question about the size', async () => {
     const { button, element } = await create({ component: 'comp', componentId: 3 });
     button()!.click();
     await vi.waitFor(() => expect(downloadUrl).toHaveBeenCalledOnce());
@@ -110,7 +110,7 @@ describe('core-file', () => {
     expect(confirmDownloadSize).toHaveBeenCalledTimes(2);
   });
 
-  it('asks about the size of a file that is tapped before its state is known', async () => {
+  it('asks about the size if the file is tapped before its state is known', async () => {
     const fixture = TestBed.createComponent(CoreFileComponent);
     fixture.componentRef.setInput('file', FILE);
     fixture.detectChanges();
@@ -137,7 +137,7 @@ describe('core-file', () => {
     expect(invalidateFileByUrl).toHaveBeenCalledTimes(invalidated);
   });
 
-  it('opens the local copy of a file that waits to be sent', async () => {
+  it('opens the local copy of an unsent file', async () => {
     const file = { name: 'a.txt', filename: 'a.txt', offline: true, toURL: () => 'local/a.txt' };
     const { element, button } = await create({ file, canDownload: false });
     expect(button()).toBeNull();

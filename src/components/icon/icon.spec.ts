@@ -28,7 +28,7 @@ describe('core-icon', () => {
     return { fixture, icons };
   };
 
-  it('puts an icon in its place and hands its attributes on', () => {
+  it('draws an icon in its place, with the attributes of its element', () => {
     const [icon] = create().icons();
 
     expect([...icon.classList]).toEqual(
@@ -38,7 +38,7 @@ describe('core-icon', () => {
     expect(icon.getAttribute('aria-hidden')).toBe('true');
   });
 
-  it('follows its place when a list changes, and leaves with it', () => {
+  it('moves and disappears with its place in a list', () => {
     const { fixture, icons } = create();
     const shown = () => icons().map(icon => /(?:fa|ion-\w+)-([a-z]+)/.exec(icon.className)?.[1]);
 
@@ -62,7 +62,7 @@ describe('core-icon', () => {
     ['stats', 'stats-chart'],
     ['lock-outline', 'lock-closed-outline'],
     ['heart-empty', 'heart-outline'],
-  ])('finds the picture of "%s"', (name, file) => {
+  ])('shows the right icon for "%s"', (name, file) => {
     expect(iconAddress(name)).toBe(`assets/icons/${file}.svg`);
   });
 });

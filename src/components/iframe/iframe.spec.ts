@@ -42,7 +42,7 @@ describe('a page in a frame', () => {
     [{ iframeWidth: '50%', iframeHeight: 300 }, '50%', '300px'],
     [{ iframeWidth: 'auto', iframeHeight: '20' }, 'auto', '20px'],
     [{ iframeWidth: 'wide' }, '100%', '100%'],
-  ])('has the size asked for: %o', (inputs, width, height) => {
+  ])('has the requested size: %o', (inputs, width, height) => {
     show({ src: 'about:blank', ...inputs });
 
     expect([frame.style.width, frame.style.height]).toEqual([width, height]);
@@ -51,7 +51,7 @@ describe('a page in a frame', () => {
   it.each([
     ['1', true],
     ['false', false],
-  ])('may fill the screen when that is allowed: %s', (allowFullscreen, allowed) => {
+  ])('can use the full screen if that is allowed: %s', (allowFullscreen, allowed) => {
     show({ src: 'about:blank', allowFullscreen });
 
     expect(frame.hasAttribute('allowfullscreen')).toBe(allowed);
@@ -67,7 +67,7 @@ describe('a page in a frame', () => {
     expect(frame.getAttribute('src')).toBe(shown);
   });
 
-  it('gives way to a link where no frame can show the page', () => {
+  it('is replaced by a link if no frame can show it', () => {
     show({ src: 'https://other.invalid/a.pdf' });
 
     expect(frame.hidden).toBe(true);
@@ -78,7 +78,7 @@ describe('a page in a frame', () => {
   it.each([
     ['its copy on the device', async () => 'about:blank?copy', 'about:blank?copy', true],
     ['a link when there is no copy', () => Promise.reject(new Error('offline')), '', false],
-  ])('shows a file that it cannot take from the site as %s', async (_name, getCopy, shown, isFrame) => {
+  ])('if a file can’t be shown from the site, shows %s', async (_name, getCopy, shown, isFrame) => {
     utils.getCopy.mockImplementation(getCopy);
     show({ src: 'https://site.invalid/a.pdf' });
     await vi.runAllTimersAsync();
@@ -99,7 +99,7 @@ describe('a page in a frame', () => {
       [() => frame.dispatchEvent(new Event('error')), 1, 1],
       [() => vi.advanceTimersByTime(15_000), 1, 1],
     ] as const) {
-      // Without an address nothing is loaded by itself.
+      // Without an address, the frame loads nothing by itself.
       show({});
       fixture.componentInstance.loaded.subscribe(loaded);
       expect(fixture.componentInstance.loading).toBe(true);
@@ -109,7 +109,7 @@ describe('a page in a frame', () => {
     }
   });
 
-  it('on the device is there at once', () => {
+  it('that is stored on the device has no placeholder', () => {
     show({ src: new URL('local-files/a.html', document.baseURI).href });
 
     expect(fixture.componentInstance.loading).toBe(false);

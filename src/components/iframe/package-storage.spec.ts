@@ -1,6 +1,6 @@
 import { forgetAccountStorage, getAccountStorage } from './package-storage';
 
-it('a web page that stores too much keeps no other page of the account from storing something', () => {
+it('a web page that stores too much doesn’t prevent other pages of the account from storing data', () => {
   const storage = getAccountStorage('site');
   storage.answer = 'a';
 

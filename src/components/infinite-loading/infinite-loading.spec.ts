@@ -28,7 +28,7 @@ describe('core-infinite-loading', () => {
     return { fixture, checks, asked, set, button, list: fixture.componentInstance };
   }
 
-  it('lets the trigger look again while the list may be shorter than the screen', async () => {
+  it('checks again for more entries while the list may be shorter than the screen', async () => {
     const { checks, asked, list } = create('bottom');
     await vi.advanceTimersByTimeAsync(399);
     expect(checks).not.toHaveBeenCalled();
@@ -43,7 +43,7 @@ describe('core-infinite-loading', () => {
     expect(checks).toHaveBeenCalledTimes(2);
   });
 
-  it('asks once at a time, and above the list no sooner than its end has moved away', async () => {
+  it('loads one page at a time, and above the list only after the new entries have moved the trigger away', async () => {
     const { asked, list } = create('top');
     list.loadMore();
     list.loadMore();
@@ -57,7 +57,7 @@ describe('core-infinite-loading', () => {
     expect(asked).toHaveLength(2);
   });
 
-  it('asks for more before the beginning of a page is reached that scrolls from its end', async () => {
+  it('loads more in time if the page is scrolled from its end', async () => {
     const { asked, fixture, set } = create('top');
     const scroller: HTMLElement = await fixture.nativeElement.closest('ion-content').getScrollElement();
     const size = { clientHeight: 100, scrollHeight: 1000, scrollTop: -600 };
@@ -74,7 +74,7 @@ describe('core-infinite-loading', () => {
     expect(asked).toHaveLength(1);
   });
 
-  it('leaves it to the user to try again after a failure', () => {
+  it('after an error, lets the user try again', () => {
     const { fixture, asked, set, button } = create('bottom');
     const trigger = () => fixture.nativeElement.querySelector('ion-infinite-scroll').disabled;
     expect([button().textContent.trim(), trigger()]).toEqual(['core.loadmore', false]);

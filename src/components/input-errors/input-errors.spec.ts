@@ -20,7 +20,7 @@ describe('core-input-errors', () => {
     return errors;
   }
 
-  it('shows each error of a field that the user has edited, the own texts first', () => {
+  it('shows each error of a field that the user has changed, the page’s own texts first', () => {
     const control = new FormControl('x', [Validators.email, Validators.minLength(3), Validators.max(-1)]);
     const errors = create({ control, errorMessages: { minlength: 'Too short', max: '' } });
     expect(errors()).toEqual([]);

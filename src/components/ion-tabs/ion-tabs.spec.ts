@@ -74,7 +74,7 @@ describe('the bar of the main menu', () => {
   it.each([
     [1, { key: 'core.confirmgotabroot', values: { name: 'Notes' } }],
     [2, 'Back?'],
-  ])('asks before tab %i goes back to its start', async (index, question) => {
+  ])('asks before tab %i goes back to its first page', async (index, question) => {
     await start();
     buttons()[index].click();
     const tab = bar().getSelected()!;
@@ -92,11 +92,11 @@ describe('the bar of the main menu', () => {
     await tab.push('ItemPage', { id: 1 });
     await tab.push('ItemPage', { id: 2 });
     showConfirm.mockRejectedValueOnce(undefined);
-    // A second tap asks no second time.
+    // A second tap opens no second dialog.
     buttons()[index].click();
     expect(await tapAgain()).toBe(3);
     showConfirm.mockResolvedValueOnce(undefined);
-    // A link to the start does the same as a tap.
+    // A link to the first page does the same as a tap.
     expect(bar().selectByRoot(tab.root!, { query: 'cell' })).toBe(false);
     expect(bar().selectByRoot(tab.root!, { query: '' })).toBe(true);
     await vi.waitUntil(() => tab.nav!.getViews().length === 1);
@@ -104,7 +104,7 @@ describe('the bar of the main menu', () => {
     showConfirm.mockReset();
   });
 
-  it('is walked back through with the back button', async () => {
+  it('the back button goes back through the tabs', async () => {
     await start();
     buttons()[1].click();
     buttons()[2].click();
@@ -116,7 +116,7 @@ describe('the bar of the main menu', () => {
     expect(back()).toBe(false);
   });
 
-  it('still leads back after a page wanted to stay', async () => {
+  it('the back button also works after a page has refused to close', async () => {
     await start();
     buttons()[1].click();
     const tab = bar().getSelected()!;

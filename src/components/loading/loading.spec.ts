@@ -40,7 +40,7 @@ describe('core-loading', () => {
     expect(told).toEqual([true]);
   });
 
-  it('gives the content its own height when it has faded in, and tells of every change', () => {
+  it('sets the height of the content when it has faded in, and reports every change', () => {
     const { set, pass, classes, told } = create(false);
     expect(classes()).toEqual(['', 'core-loading-content-loading']);
     set('true');
@@ -51,7 +51,7 @@ describe('core-loading', () => {
     expect(told).toEqual([false, true]);
   });
 
-  it('ends in the state asked for last', () => {
+  it('ends in the last requested state', () => {
     const { set, pass, classes } = create(true);
     set(false);
     set(true);

@@ -45,7 +45,7 @@ async function create(inputs: Record<string, unknown> = {}) {
 }
 
 describe('a file on the device', () => {
-  it('keeps a new name inside its folder', async () => {
+  it('a new name can’t move it to another folder', async () => {
     const { component, renamed, names, rename } = await create();
     await rename(' ../up: is down?.txt ');
     expect(await names()).toEqual(['.._up_ is down_.txt']);
@@ -56,7 +56,7 @@ describe('a file on the device', () => {
     expect(await names()).toEqual(['second.txt']);
   });
 
-  it('takes no name that another file has, and no empty one', async () => {
+  it('can’t get the name of another file, or an empty one', async () => {
     const { component, renamed, names, rename } = await create();
     await files.writeFile('folder/taken.txt', 'mine');
     await files.writeFile('folder/My notes.txt', 'mine too');
@@ -70,7 +70,7 @@ describe('a file on the device', () => {
     expect(renamed).toEqual([]);
   });
 
-  it('is deleted when the user agrees', async () => {
+  it('is deleted after a confirmation', async () => {
     const { component, names } = await create();
     const onDelete = vi.fn();
     component.onDelete.subscribe(onDelete);

@@ -17,7 +17,7 @@ describe('core-mark-required', () => {
   })
   class Host {}
 
-  it('marks labels for the eye and in words', () => {
+  it('marks labels visibly and for screen readers', () => {
     TestBed.configureTestingModule({ providers: [provideTranslateService()] });
     const fixture = TestBed.createComponent(Host);
     fixture.detectChanges();

@@ -82,7 +82,7 @@ describe('a stack of pages', () => {
     navigator.setRootStack(stack);
   });
 
-  it('opens pages by name, goes back, and tells each page what happens to it', async () => {
+  it('opens pages by name, goes back, and tells each page about it', async () => {
     const address = location.href;
     await open('1');
     const opening = open('2');
@@ -100,7 +100,7 @@ describe('a stack of pages', () => {
     expect(location.href).toBe(address);
   });
 
-  it('runs operations one after the other, also after one that failed', async () => {
+  it('runs operations one after the other, even after an error', async () => {
     const results = await Promise.allSettled([
       open('1'),
       stack.push('BrokenPage'),
@@ -123,7 +123,7 @@ describe('a stack of pages', () => {
     expect(getComputedStyle(stack.getActive()!.element!).display).toBe('flex');
   });
 
-  it('tells whether anybody still waits for a page that does not come', async () => {
+  it('reports whether somebody still waits for a page that can’t be opened', async () => {
     await open('1');
     log = [];
     await expect(stack.push('BrokenPage')).rejects.toThrow();
@@ -134,7 +134,7 @@ describe('a stack of pages', () => {
     expect(log.filter(entry => !entry.endsWith('1'))).toEqual(['missed', 'given up', 'given up']);
   });
 
-  it('opens a page once for a double tap, also with data that leads back to itself', async () => {
+  it('opens a page once for a double tap, even with circular data', async () => {
     const makeData = () => {
       const data: Record<string, unknown> = {};
 
@@ -148,7 +148,7 @@ describe('a stack of pages', () => {
     expect(ids()).toEqual(['1', '1']);
   });
 
-  it('keeps a page that refuses to go, on every way back', async () => {
+  it('keeps a page that refuses to close, however the user goes back', async () => {
     await open('1');
     await open('2');
     pages['2'].mayLeave = false;
@@ -160,13 +160,13 @@ describe('a stack of pages', () => {
     expect(await navigator.goBack()).toBe(true);
     expect(ids()).toEqual(['1', '2']);
 
-    // A page that only gets covered isn't asked, and one that must go neither.
+    // A page isn't asked if another one only covers it, or if it is forced to close.
     expect(await open('4')).toBe(true);
     expect(await stack.setRoot('TestPage', { id: '5' }, { force: true })).toBe(true);
     expect(ids()).toEqual(['5']);
   });
 
-  it('treats the pages on stacks inside a page like the page itself', async () => {
+  it('treats pages on a stack inside of another page like that page', async () => {
     await stack.setRoot('OuterPage');
     await vi.waitFor(() => expect(log).toEqual(['enter inner']));
     pages['inner'].mayLeave = false;
@@ -187,7 +187,7 @@ describe('a stack of pages', () => {
     expect(log).toEqual(['enter 1', 'leave inner', 'destroy inner']);
   });
 
-  it('takes the focus along, and back to where it was, but from nobody else', async () => {
+  it('moves the focus to the new page and back, but not away from an element outside of the stack', async () => {
     await open('1');
     const button = stack.getActive()!.element!.appendChild(document.createElement('button'));
     const field = document.body.appendChild(document.createElement('input'));
@@ -203,7 +203,7 @@ describe('a stack of pages', () => {
     field.remove();
   });
 
-  it('closes a menu when the screen turns, but not for the keyboard', async () => {
+  it('closes a menu when the screen is rotated, but not when the keyboard opens', async () => {
     const menu = await navigator.openPopover(Menu);
     window.dispatchEvent(new Event('resize'));
     await new Promise(resolve => setTimeout(resolve, 50));
@@ -215,7 +215,7 @@ describe('a stack of pages', () => {
     width.mockRestore();
   });
 
-  it('takes the choices that a page offers away with the page', async () => {
+  it('closes the action sheet of a page together with the page', async () => {
     await open('1');
     const sheet = await TestBed.inject(ActionSheetController).create({ buttons: ['Choose'] });
     await sheet.present();
@@ -224,7 +224,7 @@ describe('a stack of pages', () => {
     expect(document.querySelector('ion-action-sheet')).toBeNull();
   });
 
-  it('opens a modal once for a double tap, and gives its data unless its page wants to stay', async () => {
+  it('opens a modal once for a double tap, and returns its data, unless its page refuses to close', async () => {
     await expect(navigator.openModal('BrokenPage')).rejects.toThrow('missing');
     log = [];
     const openTwice = [1, 2].map(() => navigator.openModal('TestPage', { id: 'modal' }));

@@ -7,7 +7,7 @@ import { CoreRecaptchaComponent } from './recaptcha';
 import { CoreRecaptchaModalComponent } from './recaptcha-modal';
 
 describe('the security question', () => {
-  it('is asked on a page of the site, and its answer goes to the form', async () => {
+  it('is shown on a page of the site, and its answer is passed to the form', async () => {
     const openModal = vi.fn();
     TestBed.configureTestingModule({
       providers: [
@@ -45,7 +45,7 @@ describe('the security question', () => {
     expect(openModal.mock.calls[0][1]).toEqual({ src: 'https://site/webservice/recaptcha.php?lang=tr' });
   });
 
-  it('hears from the page in its frame', () => {
+  it('gets the answer from the page in its frame', () => {
     const dismiss = vi.fn();
     TestBed.configureTestingModule({
       providers: [
@@ -67,7 +67,7 @@ describe('the security question', () => {
     modal.closeModal();
     expect(dismiss).toHaveBeenLastCalledWith({ expired: true, value: '' });
 
-    // A page of another origin.
+    // The page has another origin, so it can't be changed.
     expect(() => modal.loaded({ contentWindow: Object.freeze({}) })).not.toThrow();
   });
 });

@@ -26,7 +26,7 @@ describe('core-show-password', () => {
     fixture.autoDetectChanges();
     const element: HTMLElement = fixture.nativeElement;
     await vi.waitUntil(() => element.querySelectorAll('input').length === 2);
-    // The framework's field passes its type on when it is drawn, which a busy browser puts off.
+    // The framework's field changes its input only when it is drawn, which may take a moment on a slow machine.
     const expectTypes = (...types: string[]) =>
       vi.waitFor(
         () => expect([...element.querySelectorAll('input')].map(({ type }) => type)).toEqual(types),

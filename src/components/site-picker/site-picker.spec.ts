@@ -4,7 +4,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreSitePickerComponent } from './site-picker';
 
 describe('core-site-picker', () => {
-  it('offers the stored sites with their names as plain text, and tells only what the user picks', async () => {
+  it('lists the stored sites with plain names, and only reports a choice by the user', async () => {
     const getSortedSites = async () => [
       { id: 'a', fullName: 'Ada', siteName: '<b>School</b>\nof maths' },
       { id: 'b', fullName: 'Bea', siteName: 'Uni' },

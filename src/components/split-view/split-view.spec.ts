@@ -20,7 +20,7 @@ class ListPage {
   @ViewChild(CoreSplitViewComponent) split!: CoreSplitViewComponent;
 }
 
-/** A page on which people write. */
+/** A page with a text field. */
 @Component({ selector: 'page-form', template: '<input />' })
 class FormPage {
   ionViewCanLeave() {
@@ -71,7 +71,7 @@ beforeEach(async () => {
   await settle();
 });
 
-it('takes the open item along when the screen turns, and back', async () => {
+it('moves the open item when the screen is rotated, and back', async () => {
   await split.push('ItemPage', { id: 1 });
   expect(pagesOf(master)).toEqual(['MenuPage', 'ListPage', 1]);
 
@@ -84,13 +84,13 @@ it('takes the open item along when the screen turns, and back', async () => {
   expect(pagesOf(master)).toEqual(['MenuPage', 'ListPage', 2]);
   expect([detail().getActive()!.entered, (master.getActive() as any).entered]).toEqual([false, true]);
 
-  // The list is covered, and with it what stands beside it.
+  // The list is covered, and so is the page beside it.
   await master.push('OtherPage');
   await turn(true);
   expect(detail().getActive()!.entered).toBe(false);
 });
 
-it('waits for a page that is still opening when the screen turns', async () => {
+it('waits for a page that is still opening when the screen is rotated', async () => {
   void split.push('ItemPage', { id: 1 });
   void split.push('ItemPage', { id: 'second tap' });
   await turn(true);
@@ -101,7 +101,7 @@ it('waits for a page that is still opening when the screen turns', async () => {
   expect(pagesOf(master)).toEqual(['MenuPage', 'ListPage', 2]);
 });
 
-it('tells the list which item stands beside it, and when none does any more', async () => {
+it('tells the list which item is beside it, and when that is closed', async () => {
   await turn(true);
   const opened = await Promise.all([1, 1, 2].map(id => split.push('ItemPage', { id })));
   expect([opened, pagesOf(detail())]).toEqual([[true, false, false], [1]]);
@@ -116,7 +116,7 @@ it('tells the list which item stands beside it, and when none does any more', as
   await vi.waitUntil(() => !split.isItemShown);
 });
 
-it('keeps a page that somebody may be writing on', async () => {
+it('doesn’t move a page with a field while somebody may be typing', async () => {
   await split.push('FormPage');
   const above = master.getActive();
   await turn(true);
@@ -133,13 +133,13 @@ it('keeps a page that somebody may be writing on', async () => {
   await turn(false);
   expect(field.checkVisibility()).toBe(true);
 
-  // The way back leads to the list.
+  // Going back leads to the list.
   await master.goBack();
   expect(split.isCovered).toBe(false);
   expect(pagesOf(master)).toEqual(['MenuPage', 'ListPage']);
 });
 
-it('moves nothing during a recording, nor what has been emptied', async () => {
+it('doesn’t move pages during a recording, or after they were closed', async () => {
   await split.push('ItemPage', { id: 1 });
   recording.next(true);
   await turn(true);
@@ -154,7 +154,7 @@ it('moves nothing during a recording, nor what has been emptied', async () => {
   expect(pagesOf(master)).toEqual(['MenuPage', 'ListPage']);
 });
 
-it('follows the screen again after a recording', () => {
+it('adapts to the screen again after a recording', () => {
   (split as any).query = { matches: true, removeEventListener: () => undefined };
   recording.next(true);
   expect(split.isOn()).toBe(false);

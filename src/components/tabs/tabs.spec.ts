@@ -93,14 +93,14 @@ describe('tabs on a page', () => {
       'c',
     ],
     [{ tabs: [{ title: 'a', enabled: false }] }, undefined],
-  ])('begin with the first that can be selected: %o', async (inputs, first) => {
+  ])('the first one that can be selected is selected: %o', async (inputs, first) => {
     await show({ tabs: named('abc'), ...inputs });
 
     expect(selected()).toBe(first);
     expect(contents()).toBe(first ? 1 : 0);
   });
 
-  it('wait until they are ready', async () => {
+  it('are hidden until they are ready', async () => {
     await show({ ready: false, tabs: named('ab'), selectedIndex: 1 });
     expect(contents()).toBe(0);
 
@@ -109,7 +109,7 @@ describe('tabs on a page', () => {
     expect(titles()).toBe('ab');
   });
 
-  it('are walked back through with the back button', async () => {
+  it('the back button goes back through them', async () => {
     await show({ tabs: named('abc') });
     host.tabsComponent.ionViewDidEnter();
     [2, 1, 2].forEach(select);
@@ -126,7 +126,7 @@ describe('tabs on a page', () => {
     expect(back).toBeUndefined();
   });
 
-  it('never hold the back button when there is no tab to go back to', async () => {
+  it('the back button leaves the page if there is no earlier tab', async () => {
     const tabs: TestTab[] = named('abc');
     await show({ tabs });
     host.tabsComponent.ionViewDidEnter();
@@ -137,7 +137,7 @@ describe('tabs on a page', () => {
     expect([back!(), back!()].at(-1)).toBe(false);
   });
 
-  it('come and go without moving the selection', async () => {
+  it('can be added and removed without changing the selection', async () => {
     const [a, b, c, d] = named('abcd');
     await show({ tabs: [a, c] });
     select(1);
@@ -157,7 +157,7 @@ describe('tabs on a page', () => {
     expect(fixture.nativeElement.querySelector('.core-tabs-bar').offsetHeight).toBe(0);
   });
 
-  it('slide their bar away with the content', async () => {
+  it('their bar scrolls away with the content', async () => {
     const tabs = named('ab');
     await show({ tabs: [tabs[0]] });
     await show({ tabs });
@@ -171,7 +171,7 @@ describe('tabs on a page', () => {
 
       return [bar.style.transform, content.style.paddingBottom, element.classList.contains('tabs-hidden')];
     };
-    // The tab looks for its scroll area now and then.
+    // The tab searches for its scrolling element from time to time.
     await settle(300);
     const height = bar.offsetHeight;
     expect(height).toBeGreaterThan(40);
@@ -190,7 +190,7 @@ describe('tabs on a page', () => {
     expect(element.classList.contains('tabs-hidden')).toBe(false);
   });
 
-  it('show a few titles at a time', async () => {
+  it('shows a few titles at a time', async () => {
     await show({ tabs: named('abcdefgh'), selectedIndex: 7 });
     const strip: HTMLElement = fixture.nativeElement.querySelector('[role=tablist]');
     const inView = () => {
@@ -205,7 +205,7 @@ describe('tabs on a page', () => {
     };
     const slide = async (name: 'slideNext' | 'slidePrev') => {
       host.tabsComponent[name]();
-      // Ignored: the bar is on its way.
+      // Ignored, because the bar is still moving.
       host.tabsComponent[name]();
       await settle(900);
 

@@ -9,7 +9,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { settle } from '@testing/settle';
 import { CoreUserAvatarComponent, CoreUserAvatarRecord } from './user-avatar';
 
-/** One that loads: a picture that fails gives way to the default one. */
+/** A picture that can be loaded: otherwise the default one would be shown. */
 const pictureOf = (name: string) =>
   `data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==#${name}`;
 const ADA = { id: 1, fullname: 'Ada', courseid: 5, profileimageurl: pictureOf('ada') };
@@ -49,7 +49,7 @@ describe('the picture of a person', () => {
   const picture = () => image().getAttribute('src');
   const tap = () => image().click();
 
-  it('belongs to whoever is shown now', async () => {
+  it('belongs to the user who is shown now', async () => {
     await show({ user: ADA });
     expect(picture()).toBe(ADA.profileimageurl);
 
@@ -62,7 +62,7 @@ describe('the picture of a person', () => {
     tap();
     expect(push).toHaveBeenLastCalledWith('CoreUserProfilePage', { userId: 3, courseId: 9 });
 
-    // By its inputs alone, and without anything that tells people apart.
+    // Only with separate inputs, without a user object.
     await show({ user: undefined, userId: 3, profileUrl: pictureOf('cleo') });
     await show({ userId: 4, profileUrl: undefined });
     expect(picture()).toBe('assets/img/user-avatar.png');
@@ -71,7 +71,7 @@ describe('the picture of a person', () => {
     expect(picture()).toBe('assets/img/user-avatar.png');
   });
 
-  it('follows a new picture of that person on this site', async () => {
+  it('updates when this user on this site changes the picture', async () => {
     const events = TestBed.inject(CoreEventsProvider);
     const change = async (userId: unknown, siteId: string) => {
       events.trigger(CoreUserProvider.PROFILE_PICTURE_UPDATED, { userId, picture: pictureOf('new') }, siteId);
@@ -86,7 +86,7 @@ describe('the picture of a person', () => {
     expect(picture()).toBe(pictureOf('new'));
   });
 
-  it('is a link for the keyboard too, unless there is no profile to open', async () => {
+  it('can be opened by keyboard, unless there is no profile', async () => {
     await show({ user: ADA });
     expect([image().getAttribute('role'), image().tabIndex]).toEqual(['link', 0]);
     image().dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
@@ -106,7 +106,7 @@ describe('the picture of a person', () => {
     [{ isonline: true, lastaccess: ago(360) }, false, false],
     [{ isonline: true }, true, false],
     [{}, false, false],
-  ])('knows whether %o is online', async (user, ...expected) => {
+  ])('shows whether %o is online', async (user, ...expected) => {
     await show({ user, checkOnline: true });
 
     expect(

@@ -27,7 +27,7 @@ describe('device services', () => {
     vi.restoreAllMocks();
   });
 
-  it('come from the phone when there is one', () => {
+  it('come from the phone if there is one', () => {
     const badge = {};
     window.orvanePhone = {
       badge,
@@ -38,7 +38,7 @@ describe('device services', () => {
     expect(TestBed.inject(CoreDeviceBadge)).toBe(badge);
   });
 
-  it('never throw in a plain browser where nobody expects it', async () => {
+  it('don’t throw errors in a plain browser when callers don’t expect any', async () => {
     const keyboard = TestBed.inject(CoreDeviceKeyboard);
     keyboard.shown.subscribe();
     keyboard.hide();
@@ -52,7 +52,7 @@ describe('device services', () => {
     expect(ended).toBe(true);
   });
 
-  it('refuse in words what only a phone or a desktop program can do', async () => {
+  it('fail with a message if only a phone or a desktop program supports a function', async () => {
     const badge = TestBed.inject(CoreDeviceBadge);
     const push = TestBed.inject(CoreDevicePush).init({});
 
@@ -67,7 +67,7 @@ describe('device services', () => {
     });
   });
 
-  it('use what a desktop program offers', async () => {
+  it('use the functions of a desktop program', async () => {
     let count = 0;
     const shell = {
       versions: { shell: '1.0' },
@@ -89,7 +89,7 @@ describe('device services', () => {
     expect(await globalization.getPreferredLanguage()).toEqual({ value: navigator.language });
   });
 
-  it('tell when the connection goes and comes back', () => {
+  it('report a lost connection and a new one', () => {
     const network = TestBed.inject(CoreDeviceNetwork);
     const events: string[] = [];
     network.onchange().subscribe(() => events.push('change'));
@@ -103,7 +103,7 @@ describe('device services', () => {
     expect(network.type).toBe('4g');
   });
 
-  it('open web pages that cannot reach the app', () => {
+  it('open web pages that can’t access the app', () => {
     const opened = { opener: window, location: { href: '' }, closed: false, close: vi.fn() };
     const open = vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
     const browser = TestBed.inject(CoreDeviceInAppBrowser);
@@ -120,7 +120,7 @@ describe('device services', () => {
     browser.create('https://school.example/').close();
   });
 
-  it('are made ready at the start off the phone, and hear of the desktop program', () => {
+  it('are set up at the start if there is no phone, and receive events from the desktop program', () => {
     const listeners: Record<string, (url?: string) => void> = {};
     const on = (message: string, listener: () => void) => (listeners[message] = listener);
     window.orvaneDesktop = { versions: { shell: '1.0' }, on } as unknown as CoreDesktopShell;
@@ -142,7 +142,7 @@ describe('device services', () => {
     expect(window.handleOpenURL).toHaveBeenCalledExactlyOnceWith('orvanemobile://link=y');
   });
 
-  it('exist twenty times under their own names', () => {
+  it('are registered: twenty services', () => {
     expect(Object.keys(CORE_DEVICE_PROVIDERS)).toHaveLength(20);
     expect(TestBed.inject(CoreDeviceFile)).toBe(TestBed.inject(CoreDeviceFile));
   });

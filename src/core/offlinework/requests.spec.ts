@@ -16,7 +16,10 @@ const FRIENDS = 2;
 const QUESTIONS = 104;
 const LABORATORY_REPORT = 4101;
 
-/** How often the app asks the site until the author can go on. Each kind opens its page first, and returns what sends it. */
+/**
+ * The largest number of requests until the user can go on. Each function opens the page first, and returns one that sends
+ * the work.
+ */
 const KINDS: Record<string, [most: number, open: () => Promise<() => Promise<unknown>>]> = {
   'a post': [
     1,
@@ -60,7 +63,7 @@ const KINDS: Record<string, [most: number, open: () => Promise<() => Promise<unk
     1,
     async () => () => TestBed.inject(AddonNotesProvider).addNote(IREM, BIOLOGY, 'course', 'Reads a lot'),
   ],
-  // Before it, the site tells whether somebody else has given one, and after it what the page shows.
+  // One request checks for a newer grade, one sends the grade, and one reads the new data for the page.
   'a grade': [
     3,
     async () => {
@@ -88,7 +91,7 @@ const KINDS: Record<string, [most: number, open: () => Promise<() => Promise<unk
         );
     },
   ],
-  // It is read back, to be there without a connection.
+  // The second request reads the event back, so that it is stored for offline use.
   'an event': [
     2,
     async () => () =>
@@ -100,7 +103,7 @@ const KINDS: Record<string, [most: number, open: () => Promise<() => Promise<unk
   ],
 };
 
-it.each(Object.entries(KINDS))('%s costs its author few requests', async (name, [most, open]) => {
+it.each(Object.entries(KINDS))('saving %s needs few requests', async (name, [most, open]) => {
   useSchool();
   await logIn(name === 'a message' ? 'student' : 'teacher', new TestServer());
   const send = await open();

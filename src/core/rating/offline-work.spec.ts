@@ -9,7 +9,7 @@ import { ADD_RATING } from './site-functions';
 const BIOLOGY = 2;
 const QUESTIONS = { id: 4104, cmid: 104, name: 'Questions & answers' };
 const DISCUSSION = 10400;
-/** Written by somebody else. */
+/** A post by another user. */
 const REPLY = 10400001;
 
 testOfflineWork({

@@ -3,7 +3,7 @@ import { openTestDatabase } from '@testing/database';
 import { SqliteClient } from './sqlite-client';
 import { SQLiteDBMock } from './sqlitedb';
 
-it('late statements do not bring a deleted database back', async () => {
+it('late statements don’t create a deleted database again', async () => {
   const client = new SqliteClient();
   const db = new SQLiteDBMock('a', client);
   await db.execute('CREATE TABLE notes (text)');
@@ -15,7 +15,7 @@ it('late statements do not bring a deleted database back', async () => {
   client.close();
 });
 
-it('statements keep the values that they were given, and a wrong one fails alone', async () => {
+it('statements keep their values, and a wrong one fails alone', async () => {
   const db = await openTestDatabase([{ name: 'notes', columns: [{ name: 'value' }] }]);
   const values = [2 ** 60];
   const writes = [values, [() => 1], [new Date()], ['text']].map(params =>
@@ -34,7 +34,7 @@ it('statements keep the values that they were given, and a wrong one fails alone
   expect(await db.getRecord('notes')).toEqual({ value: 2 ** 60, more: 1 });
 });
 
-it('what was written is there when the window closes at once, and a second window has to wait', async () => {
+it('data is stored even if the window closes at once, and a second window has to wait', async () => {
   const name = 'closed-at-once';
   const first = new SqliteClient(true);
   const db = new SQLiteDBMock(name, first);
@@ -54,7 +54,7 @@ it('what was written is there when the window closes at once, and a second windo
   later.close();
 });
 
-it('the room of deleted rows goes back to the device, while others use their databases', async () => {
+it('the space of deleted rows is freed while other databases are in use', async () => {
   const client = new SqliteClient(true);
   const [db, other] = ['emptied', 'beside'].map(name => new SQLiteDBMock(name, client));
   const getUsage = async () => (await navigator.storage.estimate()).usage!;
@@ -79,7 +79,7 @@ it.each([
   ['has read none of it', 0],
   ['has read some of it', 10],
   ['has done all of it', 500],
-])('what a closing window asked for is done once, also when its worker %s', async (_name, time) => {
+])('statements of a closing window run once, even if its worker %s', async (_name, time) => {
   const first = new SqliteClient(true);
   const db = new SQLiteDBMock('closing', first);
   await db.execute('CREATE TABLE notes (value)');
@@ -107,7 +107,7 @@ it.each([
   }
 });
 
-/** What a browser does that takes open files back from an app in the background: at once, or at the next call of a method. */
+/** Simulates a browser that closes the files of an app in the background: at once, or at the next call of a method. */
 const TAKE_FILES = `
   const open = new Set();
   const take = () => open.forEach(handle => handle.close());
@@ -134,7 +134,7 @@ const TAKE_FILES = `
   });`;
 
 it.each(['now', 'read', 'write', 'flush', 'truncate'])(
-  'files that the browser takes back are opened again, and nothing is written twice: %s',
+  'files that the browser has closed are opened again, and nothing is written twice: %s',
   async moment => {
     const [before, worker] = [TAKE_FILES, `import '${new URL('workers/sqlite.js', document.baseURI)}'`].map(
       code => URL.createObjectURL(new Blob([code], { type: 'text/javascript' })),

@@ -38,12 +38,12 @@ it.each<[any, object | undefined, object]>([
   ['video', { mimetypes: [] }, VIDEO],
   ['video', { mimetypes: ['video/mp4', 'audio/ogg', 'video/webm'] }, { ...VIDEO, mimetype: 'video/webm' }],
   ['video', { mimetypes: ['video/mp4'] }, VIDEO],
-])('%s with %o opens the page with what it means', async (type, options, params) => {
+])('%s with %o opens the page with the right parameters', async (type, options, params) => {
   expect(await helper.captureMedia(type, options)).toBe('result');
   expect(opened).toEqual([params]);
 });
 
-it('records in the only way that some browsers know', async () => {
+it('also records with the older interface of some browsers', async () => {
   vi.mocked(window.MediaRecorder.isTypeSupported).mockImplementation(type => /\/mp4$/.test(type));
   await helper.load();
   await helper.captureMedia('audio');
@@ -52,14 +52,14 @@ it('records in the only way that some browsers know', async () => {
   expect(opened.map(({ extension }) => extension)).toEqual(['m4a', 'mp4']);
 });
 
-it('fails with what the page says when there is no result', async () => {
+it('fails with the error of the page if there is no result', async () => {
   outcome = { data: { code: 3 } };
   await expect(helper.captureMedia('audio')).rejects.toEqual({ code: 3 });
   outcome = {};
   await expect(helper.captureMedia('image')).rejects.toBeUndefined();
 });
 
-it('refuses the photo library, which only phones have', async () => {
+it('refuses the photo library, because only phones have one', async () => {
   await expect(helper.captureMedia('image', { sourceType: 0 })).rejects.toBe(
     'This source type is not supported in desktop.',
   );

@@ -20,7 +20,7 @@ describe('transfers off the phone', () => {
     vi.unstubAllGlobals();
   });
 
-  /** A site that sends the parts, and then goes on without an end when told so. */
+  /** A server that sends the parts, and then keeps the connection open if told so. */
   function serve(parts: string[], { status = 200, endless = false } = {}) {
     const requests: [string, RequestInit][] = [];
     vi.stubGlobal('fetch', async (url: string, options: RequestInit) => {
@@ -41,7 +41,7 @@ describe('transfers off the phone', () => {
     return requests;
   }
 
-  it('writes a download to the disk and tells how far it is', async () => {
+  it('stores a download on the disk, and reports its progress', async () => {
     serve(['first ', 'second']);
     const reports: object[] = [];
     transfer.onProgress(event => reports.push(event));
@@ -52,7 +52,7 @@ describe('transfers off the phone', () => {
     expect(reports.at(-1)).toEqual({ lengthComputable: true, loaded: 12, total: 12 });
   });
 
-  it.each(['old copy', undefined])('leaves what was there (%s) when it is stopped', async old => {
+  it.each(['old copy', undefined])('keeps the old content (%s) when it is cancelled', async old => {
     if (old) {
       await files.writeFile('notes.txt', old);
     }
@@ -72,7 +72,7 @@ describe('transfers off the phone', () => {
     expect(await files.readFile('notes.txt').catch(() => undefined)).toBe(old);
   });
 
-  it('ends when the other side says nothing more', async () => {
+  it('ends when the server stops sending', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     serve(['half of '], { endless: true });
     const download = transfer.download(SOURCE, 'notes.txt').catch(reason => reason);
@@ -84,7 +84,7 @@ describe('transfers off the phone', () => {
     expect(await download).toMatchObject({ code: FileTransferErrorMock.CONNECTION_ERR });
   });
 
-  it('reports the answer of the site without the token', async () => {
+  it('returns the answer of the site without the token', async () => {
     serve(['gone'], { status: 404 });
     const error = await transfer.download(SOURCE, 'notes.txt').catch(reason => reason);
 

@@ -4,7 +4,7 @@ import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { CoreEmulatorHelperProvider } from './helper';
 
-it('the desktop tells once of what has come since it first looked', async () => {
+it('the desktop program reports once what is newer than the first check', async () => {
   const schedule = vi.fn();
   useSchool([{ provide: CoreLocalNotificationsProvider, useValue: { schedule } }]);
   const siteId = (await logIn('student', new TestServer())).getId()!;

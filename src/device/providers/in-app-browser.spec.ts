@@ -17,7 +17,7 @@ describe('windows for web pages in a desktop program', () => {
       { fullscreen: 'yes', hidden: 'no' },
       { isShown: true, hasFrame: true, isFullScreen: true },
     ],
-  ])('look as they are asked to: %o', (options, look) => {
+  ])('have the requested options: %o', (options, look) => {
     expect(open('https://school.example/', options).window.options).toMatchObject({
       ...look,
       width: 1920,
@@ -30,11 +30,11 @@ describe('windows for web pages in a desktop program', () => {
     ['https://school.example/admin/launch.php?service=app&x=2&passport=1', true],
     ['https://school.example/launch.php?service=&passport=1', false],
     ['https://school.example/launch.php?passport=1&service=app', false],
-  ])('pass for a tablet where somebody logs in: %s', (url, isTablet) => {
+  ])('pretend to be a tablet for logins: %s', (url, isTablet) => {
     expect(!!open(url).window.options.userAgent?.includes('iPad')).toBe(isTablet);
   });
 
-  it('show nothing before the cookies of whoever came before are gone', async () => {
+  it('load nothing before the cookies of the previous user are deleted', async () => {
     let cleared = () => {};
     desktop.cookiesCleared = new Promise(resolve => (cleared = resolve));
     const { window } = open('https://school.example/', { clearsessioncache: 'yes' });
@@ -45,7 +45,7 @@ describe('windows for web pages in a desktop program', () => {
     await vi.waitFor(() => expect(window.loaded).toEqual(['https://school.example/']));
   });
 
-  it('tell what they load, and once that they were closed', () => {
+  it('report the pages that they load, and once that they were closed', () => {
     const { opened, window } = open('https://school.example/');
     const heard: unknown[] = [];
     opened.on('loadstart').subscribe(event => heard.push(event));

@@ -5,7 +5,7 @@ import { LocalNotificationsMock } from './local-notifications';
 const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
 
-/** The app, with one table in memory. */
+/** The app's database with one table, in memory. */
 function makeApp(rows: any[] = []) {
   const table = new Map(rows.map(row => [row.id, row]));
   const db = {
@@ -34,7 +34,7 @@ function makeNotifications(rows?: any[]) {
   return { notifications, table, events };
 }
 
-describe('local notifications off the phone', () => {
+describe('local notifications without a phone', () => {
   beforeEach(() => {
     vi.useFakeTimers();
     vi.stubGlobal(
@@ -70,7 +70,7 @@ describe('local notifications off the phone', () => {
     expect(await notifications.getAll()).toHaveLength(1);
   });
 
-  it('waits for a time that is further away than a timer can be', async () => {
+  it('waits for a time that is longer than a timer can be', async () => {
     const { notifications, events } = makeNotifications();
     notifications.schedule([
       { id: 1, ...inTime(60 * DAY) },
@@ -87,7 +87,7 @@ describe('local notifications off the phone', () => {
     expect(events.at(-1)).toBe('trigger 1');
   });
 
-  it('shows what came due while the device slept, for its timers stood still', () => {
+  it('shows notifications that were due while the device slept, because timers stop then', () => {
     const { notifications, events } = makeNotifications();
     notifications.schedule([3, 1, 2].map(id => ({ id, ...inTime(id * 60 * MINUTE) })));
     vi.advanceTimersByTime(MINUTE);
@@ -97,7 +97,7 @@ describe('local notifications off the phone', () => {
     expect(events.slice(3)).toEqual(['trigger 1', 'trigger 2']);
   });
 
-  it('forgets what is cancelled', async () => {
+  it('doesn’t show cancelled notifications', async () => {
     const { notifications, table, events } = makeNotifications();
     notifications.schedule([1, 2, 3].map(id => ({ id, ...inTime(MINUTE) })));
     await notifications.cancel([1, 2, 99]);
@@ -108,7 +108,7 @@ describe('local notifications off the phone', () => {
     expect(await notifications.getType(1)).toBe('unknown');
   });
 
-  it('goes on after a restart with what is still due', async () => {
+  it('still shows pending notifications after a restart', async () => {
     const now = Date.now() / 1000;
     const row = { title: '', text: '', data: '{"component":"x"}', triggered: 0 };
     const { notifications, events } = makeNotifications([

@@ -1,4 +1,4 @@
-// The library's main file is for Node.js when tests are built.
+// Builds for tests use the library's file for Node.js.
 import { strToU8, zipSync } from 'fflate/browser';
 import { CalledWorker } from '../classes/called-worker';
 import { FileMock } from './file';
@@ -20,7 +20,7 @@ describe.each([BrowserZip, ZipMock])('extracting an archive by %o', Zip => {
     await new Zip(files).unzip(archive.toURL(), `${base}out/`, onProgress, { unwanted: /^unwanted\// });
   }
 
-  it('puts every file at its place', async () => {
+  it('extracts every file to its path', async () => {
     const reports: any[] = [];
     await unzip(
       {
@@ -46,7 +46,7 @@ describe.each([BrowserZip, ZipMock])('extracting an archive by %o', Zip => {
   });
 
   it.each(['../evil.txt', 'a/../../evil.txt', '/evil.txt', 'C:/evil.txt', '..\\evil.txt', '\\evil.txt'])(
-    'writes nothing of an archive with the path %s',
+    'extracts nothing from an archive with the path %s',
     async path => {
       await expect(unzip({ 'good.txt': '', [path]: '' })).rejects.toBeTruthy();
 
@@ -56,7 +56,7 @@ describe.each([BrowserZip, ZipMock])('extracting an archive by %o', Zip => {
   );
 });
 
-/** What Firefox does on a full disk. */
+/** Simulates Firefox on a full disk. */
 const WRITE_LESS = `
   const { write } = FileSystemSyncAccessHandle.prototype;
   FileSystemSyncAccessHandle.prototype.write = function (data, options) {
@@ -66,7 +66,7 @@ const WRITE_LESS = `
 it.each([
   ['folders', { kind: 'unzip', archive: new File([zipSync({ a: strToU8('a') })], ''), folder: ['full'] }],
   ['file-writer', { path: ['full'], position: 0, data: 'a' }],
-])('a disk is full where the browser leaves out data and says nothing: %s', async (name, work) => {
+])('recognises a full disk if the browser silently drops data: %s', async (name, work) => {
   const { Worker } = window;
   vi.stubGlobal('Worker', function (address: URL, options: WorkerOptions) {
     const code = new Blob([`${WRITE_LESS} import '${address}'`], { type: 'text/javascript' });

@@ -9,7 +9,7 @@ afterEach(async () => {
   await caches.delete('app');
 });
 
-it('asks a quick network every time, and spares a slow one for a while', async () => {
+it('checks for updates every time on a fast network, but rarely on a slow one', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   const cache = await caches.open('app');
   await cache.put(TEXTS, new Response('kept'));
@@ -75,18 +75,18 @@ describe('a version', () => {
     await files.update('tr');
   });
 
-  it('is kept with the chosen language, and the one before stays for its open page', async () => {
+  it('is stored with the selected language, and the previous one is kept for its open page', async () => {
     await (await caches.open('app')).put(`${SCOPE}older.svg`, new Response('older'));
     publish('2', { 'a.svg': svg, 'new.js': ['text/javascript', 6, 9] });
     await files.update('tr');
     network.mockClear();
     await files.update('tr');
-    // Only the list is asked for when nothing is new.
+    // Without a new version, only the list is requested.
     expect(network).toHaveBeenCalledOnce();
 
     await files.update('de');
     network.mockRejectedValue(new TypeError('No connection'));
-    // Style sheets ask for their pictures with a version.
+    // Style sheets request their pictures with a version.
     const names = ['index.html', 'a.svg?ver=1.2', 'new.js', 'old.js', 'lang/de.json'];
     expect(await Promise.all(names.map(read))).toEqual(['front page', '<svg2>', 'new', 'old', 'Deutsch']);
     expect(await Promise.all(['lang/tr.json', 'older.svg', 'h5p/a.js'].map(read))).toEqual(Array(3));
@@ -94,7 +94,7 @@ describe('a version', () => {
     expect(picture.headers.get('Content-Type')).toBe('image/svg+xml');
   });
 
-  it('brings the player of contents to those who have asked for a part of it', async () => {
+  it('includes the player for contents if a part of it was used before', async () => {
     expect(await read('h5p/a.js')).toBe('a');
     publish('2', {});
     await files.update('tr');

@@ -15,7 +15,7 @@ it.each([
   ['ja', '2026年3月5日', '2026年3月', '2026年3月5日(木) 15:04', '2 日前', '3 日 5 時間'],
   ['sr-lt', '5. mart 2026.', 'mart 2026.', 'čet, 5. mar 2026. 15:04', 'pre 2 dana', '3 dana 5 sati'],
   ['ar', '5 مارس 2026', 'مارس 2026', 'الخميس، 5 مارس 2026، 3:04 م', 'قبل يومين', '3 أيام 5 ساعات'],
-])('writes dates as people do in %s', (language, date, month, recent, ago, duration) => {
+])('writes dates as usual in %s', (language, date, month, recent, ago, duration) => {
   const texts = new CoreTextCompiler().compileTranslations(
     dateTexts(toStandardCode(language)),
     language,

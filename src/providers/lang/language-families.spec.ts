@@ -1,6 +1,6 @@
 import { findTexts } from '../../../scripts/lib/language-families.mjs';
 
-it('takes the texts of a language out of the files of its family', () => {
+it('combines the texts of a language from the files of its family', () => {
   const languages = new Map<string, Record<string, unknown>>([
     ['de', { ok: 'OK', sure: 'Sind Sie sicher?' }],
     ['de-du', { sure: 'Bist du sicher?' }],

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
 import { CoreTextLanguage } from './text-language';
 
-it('takes the language of the letters, the course, the site and the user, in this order', () => {
+it('uses the language of the letters, the course, the site or the user, in this order', () => {
   TestBed.configureTestingModule({ providers: [provideTranslateService({ lang: 'tr' })] });
   const languages = TestBed.inject(CoreTextLanguage);
   languages.keepForSite('a', 'en_us');

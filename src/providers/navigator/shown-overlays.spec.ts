@@ -1,6 +1,6 @@
 import { hideCoveredPages } from './shown-overlays';
 
-it('hides the pages from readers while any dialog is open, in whatever order they close', () => {
+it('hides the pages from screen readers while any dialog is open, in whatever order they close', () => {
   const pages = document.createElement('div');
   hideCoveredPages(pages);
   const [menu, notice, toast] = ['ion-popover', 'ion-loading', 'ion-toast'].map(name =>

@@ -16,7 +16,7 @@ const OPEN = { enablewebservices: 1, enablemobilewebservice: 1 };
 const publicConfig = (config: object) => [{ error: false, data: { ...OPEN, ...config } }];
 const refuse = (errorcode: string) => [{ error: true, exception: { errorcode, message: 'No' } }];
 
-/** What answers at each address. Everything else is a dropped line. */
+/** The answers of each address. Every other address drops the connection. */
 let answers: Record<string, any>;
 let asked: string[];
 let online: boolean;
@@ -72,7 +72,7 @@ describe('a site is found', () => {
 
   it.each([
     ['the extension names no login', { code: 0, coresupported: 1 }, 2, true],
-    ['the extension goes before the configuration', { code: '3', coresupported: 1 }, 3, true],
+    ['the extension takes precedence over the configuration', { code: '3', coresupported: 1 }, 3, true],
     ['only the extension can do that login', { code: 2 }, 2, false],
   ])('with the extended service: %s', async (_case, answer, code, hasConfig) => {
     answers = {
@@ -85,7 +85,7 @@ describe('a site is found', () => {
     expect([result.code, result.service, !!result.config]).toEqual([code, 'zuder_ezezev', hasConfig]);
   });
 
-  it('and asked for the right service at the address that it gives', async () => {
+  it('and uses the right service at the address that it returns', async () => {
     answers = {
       [`https://a.example${TOKEN}`]: REFUSED_LOGIN,
       [`https://a.example${EXTENSION}`]: { code: 0 },
@@ -143,7 +143,7 @@ describe('a site is refused', () => {
     await expect(check('a.example')).rejects.toEqual(failure);
   });
 
-  it('rather than reached without the encryption that was asked for', async () => {
+  it('if it could only be reached without the requested encryption', async () => {
     answers = {
       [`http://a.example${TOKEN}`]: REFUSED_LOGIN,
       [`http://a.example${CONFIG}`]: publicConfig({}),
@@ -152,7 +152,7 @@ describe('a site is refused', () => {
     expect((await check('a.example')).siteUrl).toBe('http://a.example');
   });
 
-  it('with a word about an address that leads elsewhere', async () => {
+  it('with an error about an address that leads elsewhere', async () => {
     redirects = true;
     answers = configAnswer(refuse('codingerror'));
     await expect(check('a.example')).rejects.toMatchObject({ error: 'core.login.sitehasredirect' });
@@ -161,14 +161,14 @@ describe('a site is refused', () => {
   it.each([
     ['', true, 'core.login.invalidsite'],
     ['a.example', false, 'core.networkerrormsg'],
-  ])('before anything is sent: "%s", online: %s', async (url, isOnline, text) => {
+  ])('without a request: "%s", online: %s', async (url, isOnline, text) => {
     online = isOnline;
     await expect(check(url)).rejects.toBe(text);
     expect(asked).toEqual([]);
   });
 });
 
-it('a site without public configuration is accepted', async () => {
+it('a site without a public configuration is accepted', async () => {
   answers = { [`https://a.example${TOKEN}`]: null, [`https://a.example${CONFIG}`]: refuse('invalidrecord') };
   expect((await check('a.example')).config).toBeUndefined();
 });
@@ -176,7 +176,7 @@ it('a site without public configuration is accepted', async () => {
 describe('a token', () => {
   const url = 'https://a.example';
 
-  it('comes from the other form of the address when the site asks for it, once', async () => {
+  it('is requested from the other form of the address if the site says so, once', async () => {
     const refusal = { error: 'Use the right address', errorcode: 'requirecorrectaccess' };
     answers = {
       [url + TOKEN]: refusal,
@@ -201,7 +201,7 @@ describe('a token', () => {
     [REFUSED_LOGIN, true, { error: 'core.login.sitehasredirect' }],
     [{}, false, 'core.login.invalidaccount'],
     [null, false, 'core.cannotconnect'],
-  ])('is refused: %j, redirected: %s', async (answer, isRedirected, failure) => {
+  ])('fails: %j, redirected: %s', async (answer, isRedirected, failure) => {
     answers[url + TOKEN] = answer;
     redirects = isRedirected;
     await expect(checker.getUserToken(url, 'ada', 'secret')).rejects.toEqual(failure);

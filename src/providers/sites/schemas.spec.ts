@@ -9,7 +9,7 @@ let schemas: CoreSiteSchemas;
 
 beforeEach(() => (schemas = restart()));
 
-/** After a restart all schemas are registered again, and each site is loaded anew. */
+/** After a restart, all schemas are registered again, and each site is loaded again. */
 function restart(): CoreSiteSchemas {
   return new CoreSiteSchemas(new CoreLoggerProvider().getInstance('test'));
 }
@@ -23,7 +23,7 @@ const makeSchema = (name: string, more: Partial<CoreSiteSchema> = {}): CoreSiteS
   ...more,
 });
 
-it('whoever uses a table waits until it is there', async () => {
+it('using a table waits until it exists', async () => {
   const site = makeSite('a', await openTestDatabase());
   const loading = schemas.applyAll(site);
   schemas.register(makeSchema('late'));
@@ -33,7 +33,7 @@ it('whoever uses a table waits until it is there', async () => {
   await loading;
 });
 
-it('a migration runs once for each version and database, with the version before', async () => {
+it('a migration runs once for each version and database, with the previous version', async () => {
   const [a, b] = [await openTestDatabase(), await openTestDatabase()];
   const runs: string[] = [];
   const schema = (version: number) =>
@@ -57,7 +57,7 @@ it('a migration runs once for each version and database, with the version before
   expect(runs).toEqual(['a 0-1', 'a 1-3', 'b 0-3']);
 });
 
-it('a schema that fails is tried again, and holds nobody else up', async () => {
+it('a schema that fails is tried again, and doesn’t delay others', async () => {
   const db = await openTestDatabase();
   schemas.register(makeSchema('broken', { migrate: () => Promise.reject('broken') }));
   schemas.register(makeSchema('fine'));

@@ -13,7 +13,7 @@ it.each([
   [{ version: '2020061500', functions }, false, CALDERIN_APP],
   [{ version: '2020061500', functions }, true, VALID_VERSION],
   [{ version: '2020061500' }, true, ORVANE_APP],
-])('a site with %j, seen by an app of the enterprise edition: %s', (info, isCalderinApp, expected) => {
+])('a site with %j, in an app of the enterprise edition: %s', (info, isCalderinApp, expected) => {
   expect(checkSiteVersion(info as CoreSiteInfo | undefined, isCalderinApp)).toBe(expected);
 });
 

@@ -1,7 +1,7 @@
 import { settle } from '@testing/settle';
 import { allPromises, executeOrderedPromises, promiseDefer, tellWhenSlow, timeoutPromise } from './async';
 
-it('waiting for all goes on after a failure', async () => {
+it('waiting for all continues after an error', async () => {
   const slow = promiseDefer();
   let isOver = false;
   const all = allPromises([Promise.reject(new Error('first')), slow.promise]).finally(() => (isOver = true));
@@ -13,7 +13,7 @@ it('waiting for all goes on after a failure', async () => {
   await failure;
 });
 
-it('an ordered run waits only for what blocks, and for everything in the end', async () => {
+it('an ordered run only waits for blocking steps, and for all of them at the end', async () => {
   const log: string[] = [];
   const slow = promiseDefer();
   const step = (name: string, blocking: boolean, result?: unknown) => ({
@@ -44,7 +44,7 @@ it('a time limit ends the waiting, not the work', async () => {
   expect(await timeoutPromise(Promise.resolve('done'), 5)).toBe('done');
 });
 
-it('only what is long in coming is told of', async () => {
+it('only reports work that takes long', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const tell = vi.fn();
   await tellWhenSlow(Promise.resolve(), tell);

@@ -47,7 +47,7 @@ describe('frames', () => {
 
   afterEach(() => frame.remove());
 
-  it('with an online page give way to one warning while offline', async () => {
+  it('with an online page are replaced by one warning while offline', async () => {
     const warnings = () => document.querySelectorAll('.core-iframe-offline-warning').length;
     frame.src = 'https://site.invalid/page';
     app.isOnline.mockReturnValue(false);
@@ -62,7 +62,7 @@ describe('frames', () => {
     expect(connected.observed).toBe(false);
   });
 
-  it('have their new windows opened by the app', async () => {
+  it('new windows are opened by the app', async () => {
     iframeUtils.treatFrame(frame);
     const open = frame.contentWindow!.open;
     expect(open('https://other.invalid/', '_blank')).toBeNull();
@@ -78,7 +78,7 @@ describe('frames', () => {
   it.each([
     ['../map.html', 'https://site.invalid/book/map.html'],
     ['/map.html', 'https://site.invalid/map.html'],
-  ])('open %s as their own page means it', async (url, address) => {
+  ])('open %s relative to their own page', async (url, address) => {
     frame.src = 'about:blank';
     await vi.waitFor(() => expect(frame.contentDocument?.readyState).toBe('complete'));
     frame.contentDocument!.head.innerHTML = '<base href="https://site.invalid/book/two/">';
@@ -99,7 +99,7 @@ describe('frames', () => {
     ['a local link', LOCAL, 'file:///package/2.html', '', 'nothing'],
     ['a link to a picture of a content', PLAYER, new URL('images/a.svg', PLAYER).href, '', 'file'],
     ['a script link', ONLINE, 'javascript:next()', '', 'nothing'],
-  ])('follow %s where it belongs', (_name, source, href, target, place) => {
+  ])('open %s in the right place', (_name, source, href, target, place) => {
     const shown = { src: source, localName: 'frame', setAttribute: vi.fn() };
     const link = Object.assign(document.createElement('a'), { href, target });
     const click = new Event('click', { cancelable: true });
@@ -113,7 +113,7 @@ describe('frames', () => {
     expect(click.defaultPrevented).toBe(place !== 'nothing');
   });
 
-  it('leave no page but those of packages a way to take the place of the app', () => {
+  it('only pages of packages can replace the app', () => {
     const local = (path: string) => new URL(`local-files/${path}`, document.baseURI).href;
     const PACKAGE = 'sites/1/filepool/package_2';
     for (const [url, rights] of [
@@ -136,7 +136,7 @@ describe('frames', () => {
     }
   });
 
-  it('show new windows of a package on a page of the app, since other programs would miss half of it', async () => {
+  it('show new windows of a package on a page of the app, because they need access to the package', async () => {
     const push = vi.fn(async () => {});
     const [page, table] = ['2.html?a=b', 'table.csv'].map(
       name => new URL(`local-files/sites/1/filepool/package_2/${name}`, document.baseURI).href,
@@ -149,7 +149,7 @@ describe('frames', () => {
     expect(push).toHaveBeenCalledExactlyOnceWith('CoreViewerIframePage', { title: '2.html', url: page });
   });
 
-  it('keep the clicks that their own scripts treat', () => {
+  it('don’t handle clicks that their own scripts handle', () => {
     const page = frame.contentDocument!;
     page.body.innerHTML =
       '<a href="https://a.invalid/"><b>x</b></a><svg><a href="//b.invalid/"><text>x</text></a></svg>';

@@ -61,7 +61,7 @@ describe('file types', () => {
 
   afterEach(() => vi.restoreAllMocks());
 
-  it('are unknown until the tables are there, and no group stays empty', async () => {
+  it('are unknown until the tables are loaded, and no group stays empty', async () => {
     expect(types.getMimeType('pdf')).toBeUndefined();
     expect(types.getGroupMimeInfo('audio', 'extensions')).toEqual([]);
     answerTables();
@@ -72,7 +72,7 @@ describe('file types', () => {
     });
   });
 
-  describe('once the tables are there', () => {
+  describe('after the tables are loaded', () => {
     beforeEach(async () => {
       answerTables();
       await vi.waitFor(() =>
@@ -115,7 +115,7 @@ describe('file types', () => {
       expect((types[operation] as (...values: unknown[]) => unknown)(...values)).toEqual(expected);
     });
 
-    it('tells of extensions that it does not know, but not of names without one', () => {
+    it('logs unknown extensions, but not names without one', () => {
       types.getFileExtension('notes');
       types.getFileExtension('data.zzz');
       types.guessExtensionFromUrl('https://s.example/data.zzz');

@@ -49,7 +49,7 @@ describe('opening outside the app', () => {
     opener = TestBed.inject(CoreOpener);
   });
 
-  it('gives files to other apps by their readable path, and says why that failed', async () => {
+  it('passes files to other apps by their readable path, and reports errors', async () => {
     await opener.openFile('file:///a%20b.pdf');
     expect(fileOpener.open).toHaveBeenCalledWith('file:///a b.pdf', 'application/pdf');
 
@@ -61,7 +61,7 @@ describe('opening outside the app', () => {
     await expect(opener.openFile('file:///folder/a')).rejects.toBe('core.erroropenfilenoextension');
   });
 
-  it('names what opens by another tap where the browser has refused a window', async () => {
+  it('shows a button for a second tap if the browser has blocked a window', async () => {
     const open = vi.spyOn(window, 'open').mockReturnValue(null);
     const askForTap = vi
       .spyOn(TestBed.inject(CoreDomUtilsProvider), 'askForTap')
@@ -90,7 +90,7 @@ describe('opening outside the app', () => {
     ]);
   });
 
-  it('tells which pages a browser window loads, until it closes', () => {
+  it('reports the pages that a browser window loads, until it closes', () => {
     const told: (string | undefined)[] = [];
     const events = TestBed.inject(CoreEventsProvider);
     events.on(CoreEventsProvider.IAB_LOAD_START, ({ url }) => told.push(url));
@@ -105,7 +105,7 @@ describe('opening outside the app', () => {
     expect(windowEvents['loadstart'].observed).toBe(false);
   });
 
-  it('opens only addresses that make no other program act', () => {
+  it('opens only addresses that don’t start other programs', () => {
     const open = vi.spyOn(window, 'open').mockReturnValue(null);
     for (const url of [
       'javascript:alert()',

@@ -26,7 +26,7 @@ describe('texts', () => {
         {
           provide: TranslateService,
           useValue: {
-            // Some sites have words of their own for the units, without a number.
+            // Some sites define the units without a number.
             instant: (key: string, values?: { $a: string }) =>
               translations[key]?.replace('{{$a}}', () => String(values?.$a)) ?? key.slice(-2).toUpperCase(),
           },
@@ -117,7 +117,7 @@ describe('texts', () => {
     ['a<br>b<div><p>c</p></div><div>d</div><br>\ne', 'a\nb\nc\nd\ne', 'a b c d e'],
     ['<script>x</script>a', 'a', 'a'],
     ['CO<sub>2</sub>, <i>H</i>', 'CO2, H', 'CO2, H'],
-    // What reads as markup stays escaped, since the result is shown as HTML too.
+    // Escaped characters stay escaped, because the result is also shown as HTML.
     [
       '&lt;img onerror=x&gt; 1 &lt; 2 &amp;lt;',
       '&lt;img onerror=x> 1 < 2 &amp;lt;',
@@ -167,7 +167,7 @@ describe('texts', () => {
     await expect(text.formatText(html, true, true, 10, 'gran')).resolves.toBe(`Una ${marked('gran')}…`);
   });
 
-  it('hold the addresses of their embedded files', () => {
+  it('contain the addresses of their embedded files', () => {
     const files = [{ url: 'https://s/content/0/a.png' }];
     const html = '<img src="@@PLUGINFILE@@/a.png"><img src="@@PLUGINFILE@@/b$&.png">';
     const replaced = text.replacePluginfileUrls(html, files);
@@ -189,7 +189,7 @@ describe('texts', () => {
     );
   });
 
-  it('lead to a map', () => {
+  it('link to a map', () => {
     const link = () =>
       TestBed.inject(DomSanitizer).sanitize(SecurityContext.URL, text.buildAddressURL('Ana Cd. 1, İzmir'));
     expect(link()).toMatch(/^https:.*\?q=Ana%20Cd\.%201%2C%20%C4%B0zmir$/);

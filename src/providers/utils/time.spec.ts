@@ -7,7 +7,7 @@ import { dayjs, formatDate } from './time/dates';
 const TEXTS: Record<string, string> = {
   'core.strftimedaydatetime': '%A, %B %d, %Y, %I:%M %p',
   'core.strftimetime': '%I:%M - %I',
-  // As sites have written it that only give the word.
+  // Some sites define these texts as the word only.
   'core.years': 'years of school',
 };
 
@@ -54,7 +54,7 @@ describe('times', () => {
     expect(time.fixFormatForDatetime(format)).toBe(expected);
   });
 
-  it('writes dates in the formats and the language of the user', () => {
+  it('formats dates with the formats and the language of the user', () => {
     const date = new Date(2026, 0, 2, 15, 4, 5, 370).getTime();
     expect(time.userDate(date)).toBe('Friday, January 2, 2026, 3:04 PM');
     expect(time.userDate(date, 'core.strftimedaydatetime', true, false, false)).toBe(
@@ -83,21 +83,21 @@ describe('times', () => {
     expect(time.formatTime(seconds)).toBe(expected);
   });
 
-  it('puts amounts together as the language does', () => {
+  it('joins amounts as the language does', () => {
     const { lang } = document.documentElement;
     document.documentElement.lang = 'ar';
     expect(time.formatTime(90)).toBe('1 mins و30 secs');
     document.documentElement.lang = lang;
   });
 
-  it('tells a duration in calendar units', () => {
+  it('describes a duration in calendar units', () => {
     expect(time.formatDuration(59)).toBe('');
     expect(time.formatDuration(86400 + 2 * 3600 + 50 * 60)).toBe('a day 2 hours 50 minutes');
     expect(time.formatDuration(86400 + 2 * 3600, 1)).toBe('a day');
     expect(time.formatDuration(23 * 3600)).toBe('23 hours');
   });
 
-  it('gives the current time as seconds and as a stamp', () => {
+  it('returns the current time in seconds, and as a timestamp', () => {
     vi.setSystemTime(new Date(2026, 11, 19, 15, 15, 4, 370));
     const second = Math.floor(Date.now() / 1000);
     expect(time.timestamp()).toBe(second);
@@ -106,7 +106,7 @@ describe('times', () => {
     expect(time.timestamp()).toBe(second + 1);
   });
 
-  it('takes back what a date-time input shows, in summer and in winter', () => {
+  it('converts the value of a date-time input back, in summer and in winter', () => {
     for (const date of [new Date(2026, 0, 5, 9, 30), new Date(2026, 6, 5, 9, 30)]) {
       expect(time.toDatetimeFormat(date.getTime())).toMatch(/T09:30:00\.000Z$/);
       expect(time.convertToTimestamp(time.toDatetimeFormat(date.getTime()))).toBe(date.getTime() / 1000);

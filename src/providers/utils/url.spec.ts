@@ -60,7 +60,7 @@ describe('addresses', () => {
     ['removeProtocolAndWWW', ['https://site/a?u=https://other'], 'other'],
     ['removeProtocolAndWWW', ['wwwx.site'], 'wwwx.site'],
     ['removeUrlParams', ['?a=1'], undefined],
-  ])('%s of %j gives %s', (operation, values, expected) => {
+  ])('%s of %j returns %s', (operation, values, expected) => {
     expect((url[operation] as (...values: unknown[]) => unknown)(...values)).toEqual(expected);
   });
 
@@ -75,7 +75,7 @@ describe('addresses', () => {
     expect(url.extractUrlParams(undefined)).toEqual({});
   });
 
-  it('finds the documentation of a release', async () => {
+  it('returns the documentation of a release', async () => {
     await expect(url.getDocsUrl()).resolves.toMatch(/\/\/[^/]+\/es\/Mobile_app$/);
     await expect(url.getDocsUrl('2.3')).resolves.toMatch(/\/\/[^/]+\/es\/Mobile_app$/);
     language = async () => Promise.reject(new Error());
@@ -100,7 +100,7 @@ describe('addresses', () => {
       expect(url.fixPluginfileURL(address, 'T', site)).toBe(site + expected);
     });
 
-    it('carry the access key in the path where the site can read it', () => {
+    it('contain the access key in the path if the site supports it', () => {
       expect(url.fixPluginfileURL(`${site}/pluginfile.php/12/a.pdf`, 'T', `${site}/`, 'K')).toBe(
         `${site}/tokenpluginfile.php/K/12/a.pdf`,
       );
@@ -121,7 +121,7 @@ describe('addresses', () => {
       expect(url.fixPluginfileURL(address, 'T', site, 'K')).toBe(address);
     });
 
-    it('come back to their plain form', () => {
+    it('can be converted back to their plain form', () => {
       const fixed = '/webservice/pluginfile.php/12/f.pdf?token=T&amp;forcedownload=1';
       expect(url.unfixPluginfileURL(site + fixed, site)).toBe(
         `${site}/pluginfile.php/12/f.pdf?forcedownload=1`,

@@ -79,7 +79,7 @@ describe('general helpers', () => {
     ['sameAtKeyMissingIsBlank', [{ a: 5 }, { a: '5' }, 'a'], true],
     ['sameAtKeyMissingIsBlank', [{}, { a: '' }, 'a'], true],
     ['sameAtKeyMissingIsBlank', [{ a: null }, {}, 'a'], false],
-    // The ids of stored answers are made of this text.
+    // The ids of stored answers are made from this text.
     [
       'sortAndStringify',
       [{ z: 1, a: { y: 2, b: 3 }, 10: 4, 9: 5 }],
@@ -130,7 +130,7 @@ describe('general helpers', () => {
     expect(Object.keys(utils.sortValues({ a: 'z', b: 'x', c: 'y' }))).toEqual(['b', 'c', 'a']);
   });
 
-  it('copies deeply, but neither entries of files nor what is nested too deep', () => {
+  it('copies deeply, except file entries and data that is nested too deep', () => {
     const entry = { isFile: true, toURL: () => '' };
     const source = { list: [{ a: 1 }], entry, date: null };
     const copied = utils.clone(source);
@@ -150,7 +150,7 @@ describe('general helpers', () => {
     expect(part.self).toBe(cyclic);
   });
 
-  it('makes trees of lists', () => {
+  it('makes a tree of a list', () => {
     const list = [
       { id: 1, parent: '0' },
       { id: 5, parent: 6 },
@@ -173,7 +173,7 @@ describe('general helpers', () => {
     expect([utils.getUniqueId('a'), utils.getUniqueId('a'), utils.getUniqueId('b')]).toEqual([1, 2, 1]);
   });
 
-  it('tells that a text was copied, only when it was', async () => {
+  it('reports that a text was copied, but only if it was', async () => {
     await utils.copyToClipboard('x');
     expect(showToast).toHaveBeenCalledOnce();
     copy = async () => Promise.reject(new Error());

@@ -33,7 +33,7 @@ async function open(
   return block;
 }
 
-it('shows all courses where the site groups by a field that has no values', async () => {
+it('shows all courses if the site groups by a custom field without values', async () => {
   const block = await open([{ id: 1, enddate: 0 }], {
     displaygroupingcustomfield: '1',
     customfieldsexport: '"[]"',
@@ -41,7 +41,7 @@ it('shows all courses where the site groups by a field that has no values', asyn
   expect(block.filteredCourses.map(({ id }) => id)).toEqual([1]);
 });
 
-it('offers the groups that the site allows now, also when that has changed since', async () => {
+it('offers the groups that the site allows, and updates them when that changes', async () => {
   const block = await open([{ id: 1, enddate: 0 }], {
     displaygroupingall: '"1"',
     displaygroupinginprogress: '"1"',
@@ -53,7 +53,7 @@ it('offers the groups that the site allows now, also when that has changed since
   expect(block.showFilters).toMatchObject({ all: 'show', inprogress: 'hidden' });
 });
 
-it('starts with all courses for whoever had none at the last look', async () => {
+it('the filter is reset to all courses when there are none', async () => {
   await open([], {});
   await expect.poll(() => site.getLocalSiteConfig('AddonBlockMyOverviewFilter', '')).toBe('all');
 });

@@ -24,7 +24,7 @@ beforeEach(() => {
 it.each([
   ['userid=5&modid=12&tagid=', { userId: 5, cmId: 12 }, false],
   ['', {}, true],
-])('a link with the parameters "%s" opens the entries that it means', async (query, params, checkMenu) => {
+])('a link with the parameters "%s" opens the right entries', async (query, params, checkMenu) => {
   const siteId = (await logIn('student', server)).getId()!;
   const url = `${server.url}/blog/index.php?${query}`;
   const [{ action }] = await TestBed.inject(CoreContentLinksDelegate).getActionsFor(url);
@@ -36,7 +36,7 @@ it.each([
   expect(await TestBed.inject(AddonBlogProvider).isPluginEnabled()).toBe(false);
 });
 
-it('is a tab of courses with its block, unless they hide it, and comes along when they are downloaded', async () => {
+it('is a tab of courses with the blog’s block, unless they disable it, and is part of a course download', async () => {
   await logIn('student', server);
   const tab = TestBed.inject(AddonBlogCourseOptionHandler);
   const access = { type: 'courses_access_default' };
@@ -49,7 +49,7 @@ it('is a tab of courses with its block, unless they hide it, and comes along whe
   const download = vi
     .spyOn(TestBed.inject(CoreFilepoolProvider), 'addFilesToQueue')
     .mockResolvedValue(undefined);
-  // Its blogs have no comments.
+  // Comments are disabled for blogs.
   await server.control({ refuse: { [GET_COMMENTS]: 'commentsnotenabled' } });
   await tab.prefetch({ id: HISTORY });
   const names = download.mock.calls.flatMap(([, files]) =>

@@ -5,7 +5,7 @@ import { AddonCalendarEventTimePipe } from './event-time';
 const HOUR = 3600;
 const DAY = 24 * HOUR;
 
-describe('when an event is', () => {
+describe('the text for the time of an event', () => {
   beforeEach(() => {
     vi.useFakeTimers({ now: new Date(2026, 2, 10, 14), toFake: ['Date'] });
     TestBed.configureTestingModule({
@@ -31,7 +31,7 @@ describe('when an event is', () => {
     [new Date(2026, 2, 12), DAY, 'Thursday 12'],
     [new Date(2026, 2, 12), 2 * DAY, 'Thursday 12 – Friday 13'],
     [new Date(2027, 0, 1, 8), 0, 'Friday 1 2027, 8:00'],
-  ])('from %s for %i seconds: %s', (start, timeduration, expected, listedFor) => {
+  ])('from %s, with %i seconds: %s', (start, timeduration, expected, listedFor) => {
     const event = { timestart: start.getTime() / 1000, timeduration };
     const pipe = TestBed.inject(AddonCalendarEventTimePipe);
     expect(pipe.transform(event, 'H:mm', listedFor && listedFor.getTime() / 1000)).toBe(expected);

@@ -16,21 +16,26 @@ const ALL: AddonCalendarFilter = {
 
 it.each<[string, Partial<AddonCalendarEvent>, Partial<AddonCalendarFilter>, boolean]>([
   ['any type', { eventtype: 'user' }, { courseId: -1 }, true],
-  ['a type that is switched off', { eventtype: 'user' }, { user: false }, false],
-  ['an activity as its course', { eventtype: 'due', modulename: 'assign' }, { course: false }, false],
+  ['a type that isn’t selected', { eventtype: 'user' }, { user: false }, false],
+  ['an activity like its course', { eventtype: 'due', modulename: 'assign' }, { course: false }, false],
   ['an unknown type', { eventtype: 'moon' }, {}, false],
-  ['what is for everybody', { eventtype: 'site' }, { courseId: 5 }, true],
+  ['an event for the whole site', { eventtype: 'site' }, { courseId: 5 }, true],
   ['the chosen course', { eventtype: 'course', course: { id: 5, fullname: '' } }, { courseId: '5' }, true],
   ['another course', { eventtype: 'course', course: { id: 6, fullname: '' } }, { courseId: 5 }, false],
-  ['a group of it, offline', { eventtype: 'group', courseid: 6, groupcourseid: 5 }, { courseId: 5 }, true],
+  [
+    'an unsent event for a group of the course',
+    { eventtype: 'group', courseid: 6, groupcourseid: 5 },
+    { courseId: 5 },
+    true,
+  ],
   [
     'the category above that of the course',
     { eventtype: 'category', categoryid: 2 },
     { courseId: 5, categoryId: 3 },
     true,
   ],
-  ['a category below', { eventtype: 'category', categoryid: 3 }, { courseId: 5, categoryId: 2 }, false],
-])('a filter knows %s', (_what, event, filter, isShown) => {
+  ['a subcategory', { eventtype: 'category', categoryid: 3 }, { courseId: 5, categoryId: 2 }, false],
+])('the filter handles %s', (_what, event, filter, isShown) => {
   useSchool();
   const helper = TestBed.inject(AddonCalendarHelperProvider);
   const events = [helper.formatEvent({ ...EVENT, eventtype: '', ...event })];

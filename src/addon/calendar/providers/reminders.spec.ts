@@ -36,7 +36,7 @@ describe('reminders of events', () => {
     await vi.waitUntil(() => getTimes('Dentist').length);
   });
 
-  /** When the phone will remind of an event, in hours before it begins. */
+  /** The scheduled reminders of an event, in hours before it begins. */
   function getTimes(name: string, { timestart } = dentist): number[] {
     return [...phone.scheduled.values()]
       .filter(({ title }) => title === name)
@@ -49,7 +49,7 @@ describe('reminders of events', () => {
     eventtype: 'user',
   });
 
-  it('come an hour before, or when the user likes', async () => {
+  it('come an hour before the event, or at a time that the user has set', async () => {
     expect(getTimes('Dentist')).toEqual([1]);
 
     await calendar.addEventReminder(dentist, dentist.timestart - 3 * HOUR);
@@ -64,7 +64,7 @@ describe('reminders of events', () => {
     expect(await calendar.getDefaultNotificationTime('another site')).toBe(60);
   });
 
-  it('follow an event that was moved here or elsewhere, and come once for each time', async () => {
+  it('are moved with their event, whether it was changed here or elsewhere, without duplicates', async () => {
     const moved = { ...dentist, timestart: dentist.timestart + 2 * HOUR };
     await calendar.createOrEditEvent(dentist.id, toForm(moved));
     await vi.waitUntil(() => getTimes('Dentist', moved)[0] === 1);
@@ -91,7 +91,7 @@ describe('reminders of events', () => {
     expect(getTimes('Dentist')).toEqual([]);
   });
 
-  it('are there for an event that was just made, once', async () => {
+  it('are scheduled once for a new event', async () => {
     const data = { ...toForm(dentist), name: 'Swim' };
     const { sent } = await calendar.createOrEditEvent(undefined, data);
     await vi.waitUntil(() => getTimes('Swim').length);
@@ -100,7 +100,7 @@ describe('reminders of events', () => {
     expect([sent, getTimes('Swim')]).toEqual([true, [1]]);
   });
 
-  it('never come for an event that is gone from the site', async () => {
+  it('are removed with an event that was deleted on the site', async () => {
     await site.write(
       DELETE_EVENTS,
       { events: [{ eventid: dentist.id, repeat: false }] },
@@ -111,7 +111,7 @@ describe('reminders of events', () => {
     expect(phone.scheduled.size).toBeGreaterThan(0);
   });
 
-  it('know what waits on the device, and stay the same when the site has it', async () => {
+  it('also work for unsent events, and stay the same when these are sent', async () => {
     isOnline.mockReturnValue(false);
     await calendar.deleteEvent(dentist.id, dentist.name);
     await vi.waitUntil(() => !getTimes('Dentist').length);
@@ -136,7 +136,7 @@ describe('reminders of events', () => {
     );
   });
 
-  it('are there again after the phone has lost them, and lead to their events', async () => {
+  it('are scheduled again after the phone has lost them, and open their events', async () => {
     phone.scheduled.clear();
     TestBed.inject(AddonCalendarModule);
     await vi.waitUntil(() => getTimes('Dentist').length);

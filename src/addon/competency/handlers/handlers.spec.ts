@@ -58,7 +58,7 @@ it.each([
 ])('a tap on the message %s about %s opens %s', async (name, path, page, params) => {
   const site = (await logIn('student', server)).getId()!;
   const contexturl = `${server.url}/admin/tool/lp/${path}`;
-  // The site names its own course where it has no other.
+  // If there is no other course, the site sends the id of its front page.
   const notification = { notif: '1', orvanecomponent: 'orvane', name, contexturl, courseid: 1, site };
   await TestBed.inject(CorePushNotificationsDelegate).clicked(notification);
   expect(goInSite.mock.calls).toEqual(page ? [[undefined, page, params, site]] : []);
@@ -66,13 +66,13 @@ it.each([
 
 it.each([
   ['student', CoreCourseProvider.ACCESS_DEFAULT, undefined, true],
-  // Teachers manage them on the site.
+  // Teachers only manage competencies on the site.
   ['teacher', CoreCourseProvider.ACCESS_DEFAULT, undefined, false],
   ['teacher', CoreCourseProvider.ACCESS_DEFAULT, { competencies: true }, true],
   ['student', CoreCourseProvider.ACCESS_DEFAULT, { competencies: false }, false],
   ['student', CoreCourseProvider.ACCESS_GUEST, { competencies: true }, false],
 ])(
-  'whether a %s with %s access and the options %j sees the tab: %s',
+  'the tab for a %s with %s access and the options %j is shown: %s',
   async (user, type, options, isShown) => {
     await logIn(user, server);
     const tab = TestBed.inject(AddonCompetencyCourseOptionHandler);
@@ -80,7 +80,7 @@ it.each([
   },
 );
 
-it('profiles ask once whether somebody may see the competencies, unless the connection fails', async () => {
+it('profiles ask the site only once whether competencies may be shown, unless the connection fails', async () => {
   await logIn('teacher', server);
   const entry = TestBed.inject(AddonCompetencyUserHandler);
   await server.control({ busy: 100 });
@@ -99,7 +99,7 @@ it('profiles ask once whether somebody may see the competencies, unless the conn
   ]);
 });
 
-it('profiles show nothing of competencies where a site has switched them off', async () => {
+it('profiles show no competencies if the site has disabled them', async () => {
   const site = await logIn('teacher', server);
   const entry = TestBed.inject(AddonCompetencyUserHandler);
   const features = ['MainMenu', 'CourseOptions', 'User'].map(name => `Core${name}Delegate_AddonCompetency`);

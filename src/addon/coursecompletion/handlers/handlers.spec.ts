@@ -33,14 +33,14 @@ it('shows students of a course a tab, which also works without a connection', as
   expect((await TestBed.inject(AddonCourseCompletionProvider).getCompletion(3)).completed).toBe(false);
 });
 
-it('has no tab for teachers, whose download of the course goes on', async () => {
+it('has no tab for teachers, and their download of the course doesn’t fail', async () => {
   await logIn('teacher', server);
   const tab = TestBed.inject(AddonCourseCompletionCourseOptionHandler);
   expect(await tab.isEnabledForCourse(3, { type: CoreCourseProvider.ACCESS_DEFAULT })).toBe(false);
   await tab.prefetch(HISTORY);
 });
 
-it('asks once whether somebody has a report, until their profile is refreshed or the user logs out', async () => {
+it('asks the site once whether somebody has a report, until their profile is refreshed or the user logs out', async () => {
   await logIn('teacher', server);
   const entry = TestBed.inject(AddonCourseCompletionUserHandler);
   const ask = vi.spyOn(TestBed.inject(AddonCourseCompletionProvider), 'isPluginViewEnabledForUser');

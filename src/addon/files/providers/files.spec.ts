@@ -50,11 +50,11 @@ it.each<[limit: number, info: Partial<CoreSiteInfo>, used?: number]>([
   [100, { usermaxuploadfilesize: 500, userquota: 1000 }, 900],
   [500, { usermaxuploadfilesize: 500, userquota: 1000 }],
   [0, { usermaxuploadfilesize: 500, userquota: 1000 }, 1000],
-  // One byte too much must not mean that there is no limit.
+  // One byte more than the limit must not result in 0, which means no limit.
   [0, { usermaxuploadfilesize: 500, userquota: 1000 }, 1001],
   [100, { usermaxuploadfilesize: -1, userquota: 1000 }, 900],
   [-1, { usermaxuploadfilesize: -1, userquota: 0 }, 900],
-])('lets people choose files of up to %s bytes with %j and %s bytes used', async (limit, info, used) => {
+])('the limit for a file is %s bytes, with %j and %s bytes used', async (limit, info, used) => {
   await server.control({ info });
   await logIn('student', server);
   selectAndUploadFile.mockRejectedValue('closed');
@@ -63,14 +63,14 @@ it.each<[limit: number, info: Partial<CoreSiteInfo>, used?: number]>([
   expect(selectAndUploadFile).toHaveBeenCalledWith(limit);
 });
 
-it('says it when the site doesn’t keep a file that was uploaded', async () => {
+it('reports an error if the site hasn’t stored an uploaded file', async () => {
   await logIn('student', server);
   selectAndUploadFile.mockResolvedValue({ itemid: 7 });
   await expect(TestBed.inject(AddonFilesHelperProvider).uploadPrivateFile()).rejects.toBeUndefined();
   expect(showErrorModalDefault.mock.calls[0][0]).toMatchObject({ errorcode: 'nofile' });
 });
 
-it('is there as long as one of its parts is', async () => {
+it('is enabled as long as one of its parts is', async () => {
   const files = TestBed.inject(AddonFilesProvider);
   const getParts = async (disabled: string, info = {}): Promise<boolean[]> => {
     await server.control({ settings: { tool_mobile_disabledfeatures: disabled }, info });

@@ -56,7 +56,7 @@ describe('the entry of the menu', () => {
     events = TestBed.inject(CoreEventsProvider);
   });
 
-  it('counts what is unread, and who would like to be a contact, anew for each push message', async () => {
+  it('counts unread conversations and contact requests again after each push message', async () => {
     await logIn('student', server);
     const data = menu.getDisplayData();
     expect(data.page).toBe('AddonMessagesGroupConversationsPage');
@@ -75,7 +75,7 @@ describe('the entry of the menu', () => {
     expect(data).toMatchObject({ badge: '', loading: true });
   });
 
-  it('shows the counts of its own site, and hands those of others to the icon of the app', async () => {
+  it('shows the counts of its own site, and passes those of others to the icon of the app', async () => {
     const student = (await logIn('student', server)).getId()!;
     const teacher = (await logIn('teacher', server)).getId()!;
     const update = vi.spyOn(TestBed.inject(CorePushNotificationsProvider), 'updateAddonCounter');
@@ -90,7 +90,7 @@ describe('the entry of the menu', () => {
     ]);
   });
 
-  it('is counted anew by the periodic work for all sites', async () => {
+  it('is updated by the periodic work for all sites', async () => {
     await logIn('student', server);
     const refresh = vi.spyOn(menu, 'refreshBadge');
     await menu.execute();
@@ -109,7 +109,7 @@ describe('a link', () => {
     ['/message/index.php?id=12', 'AddonMessagesDiscussionPage', { userId: 12 }],
     ['/message/index.php?a=1&user1=3&user2=4', 'AddonMessagesDiscussionPage', { userId: 4 }],
     ['/message/index.php?user1=4&user2=3', 'AddonMessagesDiscussionPage', { userId: 4 }],
-    // What others have written to each other.
+    // A conversation of two other users.
     ['/message/index.php?user1=4&user2=5', undefined, undefined],
     ['/message/pendingcontactrequests.php', 'AddonMessagesContactsPage', {}],
   ])('%s opens %s', async (path, page, pageParams) => {
@@ -131,7 +131,7 @@ describe('a link', () => {
     expect(goInSite.mock.calls).toEqual(page ? [[stack, page, pageParams, siteId]] : []);
   });
 
-  it('into another account opens the page that its site has', async () => {
+  it('for another account opens the page in that account', async () => {
     await server.control({ oldRelease: true });
     const older = (await logIn('student', server)).getId()!;
     await logIn('teacher', new TestServer());
@@ -169,7 +169,7 @@ describe('on the profile', () => {
   let site: CoreSite;
   let messages: AddonMessagesProvider;
 
-  /** The titles of the two buttons, as the registry of profiles has them. */
+  /** The titles of the two buttons, as the delegate for profiles returns them. */
   async function showButtons(user: typeof IREM): Promise<() => (string | undefined)[]> {
     const profiles = TestBed.inject(CoreUserDelegate);
     const handlers = [AddonMessagesAddContactUserHandler, AddonMessagesBlockContactUserHandler];
@@ -194,7 +194,7 @@ describe('on the profile', () => {
     messages = TestBed.inject(AddonMessagesProvider);
   });
 
-  it('both buttons follow what happens to the other', async () => {
+  it('both buttons are updated when the contact or the block changes', async () => {
     const getTitles = await showButtons(IREM);
     await vi.waitFor(() =>
       expect(getTitles()).toEqual(['addon.messages.addtoyourcontacts', 'addon.messages.blockuser']),
@@ -206,7 +206,7 @@ describe('on the profile', () => {
     expect(site.getUserId()).toBe(3);
   });
 
-  it('asks before it sends a contact request, and sends none while one is waiting', async () => {
+  it('asks before it sends a contact request, and sends no second one', async () => {
     const handler = TestBed.inject(AddonMessagesAddContactUserHandler);
     await handler.addContact(SOREN);
     expect(showAlert).toHaveBeenLastCalledWith(undefined, {
@@ -215,7 +215,7 @@ describe('on the profile', () => {
     });
     expect(showConfirm).not.toHaveBeenCalled();
 
-    // İrem has asked herself, which is something else.
+    // İrem has sent a request herself. That doesn't prevent another one.
     showConfirm.mockRejectedValueOnce({ coreCanceled: true });
     await expect(handler.addContact(IREM)).rejects.toEqual({ coreCanceled: true });
     expect((await messages.getMemberInfo(IREM.id)).contactrequests).toHaveLength(1);

@@ -46,7 +46,7 @@ describe('on a site', () => {
     return page.messages.map(({ text }) => text);
   }
 
-  it('what was written to a user before there was a conversation comes first, and is told to both', async () => {
+  it('messages from before a conversation existed are sent first, and reported for both the user and the conversation', async () => {
     site = await logIn('student', server);
     isOnline.mockReturnValue(false);
     await messages.sendMessage(CHER, 'one');
@@ -56,7 +56,7 @@ describe('on a site', () => {
     await server.control({ answerDelay: 50 });
     const { message } = await messages.sendMessage(CHER, 'three');
 
-    // The screen has learned of the conversation meanwhile.
+    // By now the page knows the conversation.
     isOnline.mockReturnValue(false);
     await messages.sendMessage(CHER, 'four');
     const conversation = { id: message!.conversationid, userid: CHER, type: 1 };
@@ -74,7 +74,7 @@ describe('on a site', () => {
     expect(heard).toHaveLength(5);
   });
 
-  it('what waits for a conversation takes the messages to its user along', async () => {
+  it('once a conversation has unsent messages, later ones to its user are added to it', async () => {
     site = await logIn('student', server);
     const conversation = await messages.getConversation(TALK_WITH_TEACHER);
     isOnline.mockReturnValue(false);
@@ -82,11 +82,11 @@ describe('on a site', () => {
     expect((await messages.sendMessage(TEACHER, 'two')).message).toMatchObject({
       conversationid: TALK_WITH_TEACHER,
     });
-    // A screen that only knows the user shows both.
+    // A page that only knows the user shows both messages.
     expect(await messages.getWaitingMessages({ userId: TEACHER })).toHaveLength(2);
   });
 
-  it('a connection that is back sends a whole conversation of which something was written without one', async () => {
+  it('synchronising sends all messages of a conversation that has some from offline', async () => {
     site = await logIn('student', server);
     const group = await messages.getConversation(GROUP);
     const talk = await messages.getConversation(TALK_WITH_TEACHER);
@@ -106,16 +106,16 @@ describe('on a site', () => {
     expect(told).toEqual([{ conversationId: GROUP, userId: undefined, warnings: [], siteId: site.getId() }]);
   });
 
-  it('a message that the site refuses inside of a good answer counts as refused', async () => {
+  it('a message counts as refused if the site refuses it inside of a successful answer', async () => {
     site = await logIn('student', server);
-    // Only her contacts can write to her.
+    // This user only accepts messages from contacts.
     await expect(messages.sendMessage(14, 'Hello')).rejects.toMatchObject({
       message: 'You cannot send messages to this person.',
     });
     expect(await messages.getWaitingMessages({ userId: 14 })).toEqual([]);
   });
 
-  it('a deleted message does not come back from the device, whoever has written it', async () => {
+  it('a deleted message doesn’t come back from the device, even if somebody else has written it', async () => {
     site = await logIn('student', server);
     const { messages: before } = await messages.getConversationMessages(TALK_WITH_TEACHER);
     await messages.deleteMessageOnline(before[0].id, undefined, undefined, {
@@ -125,7 +125,7 @@ describe('on a site', () => {
     expect(after.map(({ id }) => id)).toEqual(before.slice(1).map(({ id }) => id));
   });
 
-  it('what waits in a deleted conversation is deleted with it, but nothing that comes later', async () => {
+  it('deleting a conversation also deletes its unsent messages, but not later ones', async () => {
     site = await logIn('student', server);
     const talk = await messages.getConversation(TALK_WITH_TEACHER);
     isOnline.mockReturnValue(false);
@@ -152,7 +152,7 @@ describe('on a site', () => {
     expect(await readTexts(TALK_WITH_TEACHER)).toEqual(['later']);
   });
 
-  it('what was read on the desktop needs no notification there', async () => {
+  it('messages that were read on a computer need no notification on the phone', async () => {
     site = await logIn('student', server);
     vi.spyOn(TestBed.inject(CoreAppProvider), 'isDesktop').mockReturnValue(true);
     const helper = TestBed.inject(CoreEmulatorHelperProvider);
@@ -166,7 +166,7 @@ describe('on a site', () => {
     });
   });
 
-  it('2,000 messages come page by page, each once', async () => {
+  it('2,000 messages are loaded page by page, each once', async () => {
     site = await logIn('student', server);
     const found: number[] = [];
     for (let canLoadMore = true; canLoadMore;) {
@@ -178,7 +178,7 @@ describe('on a site', () => {
     expect(found).toEqual(found.toSorted((a, b) => a - b));
   });
 
-  it('a change of how people stand to each other is known at once, and told', async () => {
+  it('changes of contacts, blocks and requests are stored at once, and reported', async () => {
     site = await logIn('student', server);
     const heard = listen('memberInfoChanged');
     const counts = listen('contactRequestsCount');
@@ -195,7 +195,7 @@ describe('on a site', () => {
     expect(counts).toMatchObject([{ count: 1 }]);
   });
 
-  it('without conversations, users write to each other all the same', async () => {
+  it('on sites without conversations, users can also write to each other', async () => {
     await server.control({ oldRelease: true });
     site = await logIn('student', server);
     expect(messages.isGroupMessagingEnabled()).toBe(false);
@@ -205,7 +205,7 @@ describe('on a site', () => {
     isOnline.mockReturnValue(false);
     await messages.sendMessage(CHER, 'Hello');
     isOnline.mockReturnValue(true);
-    // What waits has the time of the device: either may be the newer one.
+    // Unsent messages have the time of the device, so the order of both isn't certain.
     const newest = (await messages.getDiscussions(undefined, FRESH)).slice(0, 2);
     expect(newest.sort((a, b) => b.id - a.id)).toMatchObject([
       { id: CHER, fullname: 'Cher', message: { message: 'Hello', pending: true } },
@@ -227,7 +227,7 @@ describe('on a site', () => {
   });
 
   it.each([
-    // The conversation read, the time of its newest message, that of the last one seen before, and after.
+    // The conversation, the time of its newest message, the last message seen before, and after.
     [5, 20, undefined, undefined],
     [0, 20, undefined, 20],
     [0, undefined, undefined, 0],
@@ -235,7 +235,7 @@ describe('on a site', () => {
     [5, 21, 20, 21],
     [5, undefined, 20, 20],
   ])(
-    'after reading %s with a message from %s, the last one seen moves from %s to %s',
+    'after reading %s with a message from %s, the time of the last message seen changes from %s to %s',
     async (id, time, before, after) => {
       site = await logIn('student', server);
       const store = (timecreated?: number) => (timecreated === undefined ? undefined : { timecreated });
@@ -251,7 +251,7 @@ describe('on a site', () => {
   );
 });
 
-it('conversations are shown by their other member, unless they have a name', () => {
+it('conversations are named after the other member, unless they have a name', () => {
   const members = [
     { id: 1, fullname: 'Me', profileimageurl: 'me' },
     { id: 2, fullname: 'Ada', profileimageurl: 'ada', isblocked: true },

@@ -13,7 +13,7 @@ import { AddonModAssignPluginData, SAVE_SUBMISSION, SUBMIT_GRADING_FORM } from '
 const BIOLOGY = 2;
 const DRAWINGS = 4131;
 const LABORATORY_REPORT = 4101;
-/** Has handed in, and has no grade yet. */
+/** A student with a submission and without a grade. */
 const IREM = 9;
 
 testOfflineWork({
@@ -70,7 +70,7 @@ testOfflineWork({
     const assigns = TestBed.inject(AddonModAssignProvider);
 
     return {
-      // The other one may not see it.
+      // Other teachers can't see it.
       users: ['teacher', 'student2'],
       sentWith: SUBMIT_GRADING_FORM,
       edit: version =>
@@ -108,7 +108,7 @@ testOfflineWork({
   },
 });
 
-/** What the site's user has handed in. */
+/** The submission of the site's user. */
 async function readSubmission(assignId: number, isFresh: boolean, site?: CoreSite) {
   const assigns = TestBed.inject(AddonModAssignProvider);
   const status = await assigns.getSubmissionStatus(assignId, undefined, 0, false, isFresh, site?.getId());

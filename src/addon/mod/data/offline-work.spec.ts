@@ -56,7 +56,7 @@ testOfflineWork({
     ...describeDatabase(),
     sentWith: UPDATE_ENTRY,
     begin: () => TestBed.inject(AddonModDataProvider).getEntry(SOURCES.id, SOURCES.chart),
-    // As the form does it, which shows what waits, and lets a synchronisation end before.
+    // Like the form: ends a synchronisation before it reads the entry with its unsent changes.
     edit: async version => {
       const place = { database: { id: SOURCES.id } as AddonModDataDatabase, fields: [] };
       const siteId = TestBed.inject(CoreSitesProvider).getCurrentSiteId();
@@ -66,7 +66,7 @@ testOfflineWork({
 
       return saveEntry({ entryId: SOURCES.chart, timeSeen }, version, [], siteId);
     },
-    // Nobody else has changed anything.
+    // The entry, if only this user has changed it.
     read: async site => {
       const entry = (await readEntries(site)).find(
         ({ id, userid }) => id === SOURCES.chart && userid === site.getUserId(),
@@ -98,7 +98,7 @@ function saveEntry(
     { dataId: SOURCES.id, courseId: HISTORY, groupId: 0, created: 1000, ...entry },
     [
       { fieldid: SOURCES.title, value: `Version ${version}` },
-      // Sites keep another moment of that day.
+      // Sites store another time of that day.
       ...[2024, 3, 5].map((value, index) => ({
         fieldid: SOURCES.date,
         subfield: ['year', 'month', 'day'][index],

@@ -9,7 +9,7 @@ import { AddonModFeedbackValuesAnswer, GET_COMPLETED_VALUES, PROCESS_PAGE } from
 
 const BIOLOGY = 2;
 const UNIT = 4114;
-/** It has one page, and can be answered as often as one likes. */
+/** A feedback with one page, which can be answered several times. */
 const WISHES = 4123;
 
 testOfflineWork({
@@ -38,7 +38,7 @@ testOfflineWork({
   }),
 });
 
-/** @param answer Gives the answers of a version to the first page. */
+/** @param answer Returns the answers of a version to the first page. */
 function describeFeedback(
   id: number,
   answer: (version: 1 | 2) => AddonModFeedbackResponses,

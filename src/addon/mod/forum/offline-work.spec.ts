@@ -113,7 +113,7 @@ testOfflineWork({
   },
 });
 
-/** The last version that the site's user has written in a forum. Nothing may be there twice. */
+/** The user's last version in a forum. Fails if there is a duplicate. */
 function getNewest(posts: { subject: string; userid: number }[], site: CoreSite): string | undefined {
   const versions = posts
     .filter(({ subject, userid }) => subject.startsWith('Version') && userid === site.getUserId())

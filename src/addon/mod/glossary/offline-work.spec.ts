@@ -8,7 +8,7 @@ import { AddonModGlossarySyncProvider } from './providers/sync';
 import { ADD_ENTRY } from './site-functions';
 
 const BIOLOGY = 2;
-/** A glossary in which a word can stand more than once. */
+/** A glossary that accepts the same word several times. */
 const WORDS = 4105;
 
 testOfflineWork({

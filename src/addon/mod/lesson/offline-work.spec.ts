@@ -13,7 +13,7 @@ import { AddonModLessonPageData, PROCESS_PAGE } from './site-functions';
 
 const BIOLOGY = 2;
 const MITOSIS = { cmid: 110, id: 4110 };
-/** Asks for a word. */
+/** A question with a typed answer. */
 const WORD_PAGE = 11009;
 
 testOfflineWork({

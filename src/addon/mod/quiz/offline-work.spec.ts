@@ -37,7 +37,7 @@ testOfflineWork({
         attempt = await quizzes.startAttempt(EVERY_QUESTION, CONFIRMED);
         await quizzes.getAttemptData(attempt.id, 1, CONFIRMED);
       },
-      // Whoever leaves the player has it synchronised.
+      // Leaving the player also synchronises the quiz.
       edit: async version => {
         const siteId = TestBed.inject(CoreSitesProvider).getCurrentSiteId();
         const given = await fillPage(attempt, 1, { '9_answer': `Version ${version}` }, CONFIRMED, true);
@@ -55,7 +55,7 @@ testOfflineWork({
   },
 });
 
-/** What a user has written in a quiz, as the site has it. */
+/** The user's answer, as the site has it. */
 async function readWord(quizzes: AddonModQuizProvider, site: CoreSite): Promise<string | undefined> {
   const attempts = await quizzes.getUserAttempts(EVERY_QUESTION, 'all', true, false, true, site.getId());
   const [attempt] = attempts;

@@ -24,7 +24,7 @@ testOfflineWork({
         scorm = await scorms.getScormById(LIBRARY, FIRE.id);
         await scorms.getScormUserData(FIRE.id, 1);
       },
-      // A package says how things are while its page closes. Whoever leaves the player has it synchronised.
+      // A package reports its data while its page closes. Leaving the player also synchronises the package.
       edit: async version => {
         const siteId = TestBed.inject(CoreSitesProvider).getCurrentSiteId();
         const userData = await scorms.getScormUserData(FIRE.id, 1, undefined, false, false, siteId);

@@ -8,7 +8,7 @@ import { AddonModSurveySyncProvider } from './providers/sync';
 import { SUBMIT_ANSWERS } from './site-functions';
 
 const HISTORY = 3;
-/** Two surveys: a version is the answer to one of them, since nobody can answer twice. */
+/** Two surveys: each can only be answered once, so a version is the answer to one of them. */
 const SURVEYS = [4230, 4231];
 
 testOfflineWork({

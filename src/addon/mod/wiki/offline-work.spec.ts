@@ -10,7 +10,7 @@ import { AddonModWikiWork } from './providers/work';
 import { NEW_PAGE } from './site-functions';
 
 const HISTORY = 3;
-/** A wiki in which everybody writes alone. */
+/** A wiki with a separate part for each person. */
 const NOTES = { id: 0, wikiid: 4218, groupid: 0 };
 
 testOfflineWork({

@@ -21,12 +21,12 @@ import {
 } from './site-functions';
 
 const BIOLOGY = 2;
-/** A workshop in which people hand in. */
+/** A workshop in the submission phase. */
 const GREEN = { id: 4151, cmid: 151 };
-/** One in which they assess, and those of a student there. */
+/** A workshop in the assessment phase, and the assessments of a student there. */
 const CLASSMATES = { id: 4112, cmid: 112 };
 const ASSESSMENTS = [11200, 11201];
-/** By the grades that stand for them. */
+/** The position in this list is the grade that the test uses instead of a name. */
 const NAMES = ['', 'First', 'Second', 'Third'];
 
 testForms({

@@ -10,7 +10,7 @@ import { AddonModWorkshopProvider } from './providers/workshop';
 import { EVALUATE_ASSESSMENT, EVALUATE_SUBMISSION, UPDATE_ASSESSMENT } from './site-functions';
 
 const BIOLOGY = 2;
-/** Workshops in which people assess, and are judged by teachers. */
+/** A workshop in the assessment phase, and one whose grades teachers are setting. */
 const CLASSMATES = 4112;
 const MICROSCOPE = 4153;
 
@@ -25,7 +25,7 @@ testOfflineWork({
         feedbackauthor: `Version ${version}`,
         grade__idx_0: version,
         grade__idx_1: 3,
-        // As a form has it that was opened before the first version was sent.
+        // The form was opened before the first version was sent, so it has no id for the grade.
         gradeid__idx_0: 0,
       };
 
@@ -49,7 +49,7 @@ testOfflineWork({
         (await TestBed.inject(AddonModWorkshopOfflineProvider).findAssessment(CLASSMATES, id, site.getId()))
           ? 1
           : 0,
-      // Others can't see it.
+      // Other users can't see it.
       read: async site =>
         (await workshops.getAssessment(CLASSMATES, id, site.getId(), FRESH).catch(() => undefined))
           ?.feedbackauthor || undefined,
@@ -122,13 +122,13 @@ testOfflineWork({
       read: async site =>
         (await workshops.getAssessment(MICROSCOPE, id, site.getId(), FRESH).catch(() => undefined))
           ?.gradinggradeover ?? null,
-      // In percent of 20.
+      // 100 % are 20 points.
       versions: [null, 5, 10],
     };
   },
 });
 
-/** What a teacher says in the workshop in which only that waits. */
+/** The shared part of tests for a teacher's feedback, in a workshop without other unsent work. */
 function describeJudgement(): Pick<OfflineWorkKind, 'users' | 'synchronize' | 'countKept'> {
   return {
     users: ['teacher', 'student2'],

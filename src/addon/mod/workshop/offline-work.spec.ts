@@ -11,7 +11,7 @@ import { AddonModWorkshopProvider } from './providers/workshop';
 import { ADD_SUBMISSION, UPDATE_SUBMISSION } from './site-functions';
 
 const BIOLOGY = 2;
-/** A workshop in which people hand in. */
+/** A workshop in the submission phase. */
 const GREEN = 4151;
 
 testOfflineWork({
@@ -20,12 +20,12 @@ testOfflineWork({
     ...describeWorkshopSubmission(),
     users: ['irem', 'student2'],
     sentWith: UPDATE_SUBMISSION,
-    // Whoever changes something has seen it before.
+    // The submission must have been read before it is changed.
     begin: () => TestBed.inject(AddonModWorkshopHelperProvider).getUserSubmission(GREEN),
   }),
 });
 
-/** What the site's user hands in for a workshop: new at first, and the same changed from then on. */
+/** The user's submission for a workshop: the first version adds it, and later ones change it. */
 function describeWorkshopSubmission(): Omit<OfflineWorkKind, 'sentWith'> {
   const workshops = TestBed.inject(AddonModWorkshopProvider);
   const helper = TestBed.inject(AddonModWorkshopHelperProvider);

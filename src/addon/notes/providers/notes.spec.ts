@@ -19,7 +19,7 @@ beforeEach(() => {
   notes = TestBed.inject(AddonNotesProvider);
 });
 
-it('a note that the site leaves out of those that it adds counts as refused', async () => {
+it('a note counts as refused if the site doesn’t return it among the added ones', async () => {
   await logIn('teacher', server);
   await expect(notes.addNote(999, BIOLOGY, 'course', 'Who?')).rejects.toMatchObject({
     message: 'This user does not exist.',
@@ -27,7 +27,7 @@ it('a note that the site leaves out of those that it adds counts as refused', as
   expect((await notes.getNotes(BIOLOGY)).course.filter(({ offline }) => offline)).toEqual([]);
 });
 
-it('lists show offline what waits, and whom each note is about', async () => {
+it('lists show unsent notes, and whom each note is about', async () => {
   await logIn('teacher', server);
   const { course } = await notes.getNotes(BIOLOGY, undefined, true);
   vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
@@ -41,12 +41,12 @@ it('lists show offline what waits, and whom each note is about', async () => {
     { deleted: false, userfullname: 'İrem Işık' },
   ]);
 
-  // It was never sent.
+  // The site doesn't know this note.
   expect(await notes.deleteNote(shown.course[0], BIOLOGY)).toBe(true);
   expect((await notes.getNotes(BIOLOGY)).course).toHaveLength(course.length);
 });
 
-it('the list of a course has the notes about each of its people without a connection, also what is new', async () => {
+it('without a connection, the list of a course has the notes about each participant, including new ones', async () => {
   await logIn('teacher', server);
   await notes.getNotes(BIOLOGY, undefined, true);
   vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
@@ -60,7 +60,7 @@ it('the list of a course has the notes about each of its people without a connec
 it.each([
   ['teacher', true],
   ['student', false],
-])('whether a %s may write notes is found out without writing one', async (username, mayWrite) => {
+])('whether a %s may write notes is checked without adding one', async (username, mayWrite) => {
   await logIn(username, server);
   expect(await notes.isPluginAddNoteEnabledForCourse(BIOLOGY)).toBe(mayWrite);
   expect(await notes.isPluginViewNotesEnabledForCourse(BIOLOGY)).toBe(mayWrite);
@@ -69,7 +69,7 @@ it.each([
   }
 });
 
-it('profiles ask a site once for each course whether they lead to notes, unless the connection fails', async () => {
+it('profiles ask a site only once for each course whether notes are available, unless the connection fails', async () => {
   const site = await logIn('teacher', server);
   const handler = TestBed.inject(AddonNotesUserHandler);
   expect(await handler.isEnabledForUser(STUDENT)).toBe(false);

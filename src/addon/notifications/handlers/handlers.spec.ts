@@ -32,7 +32,7 @@ beforeEach(() => {
 });
 
 describe('the entry of the menu', () => {
-  it('shows the count of its own site, and hands every count to the icon of the app', async () => {
+  it('shows the count of its own site, and passes every count to the icon of the app', async () => {
     const menu = TestBed.inject(AddonNotificationsMainMenuHandler);
     const update = vi.spyOn(TestBed.inject(CorePushNotificationsProvider), 'updateAddonCounter');
     const student = (await logIn('student', server)).getId()!;
@@ -57,7 +57,7 @@ describe('the entry of the menu', () => {
     expect(data).toMatchObject({ badge: '', loading: true });
   });
 
-  it('shows the last count, whichever answer comes last', async () => {
+  it('shows the newest count, whichever answer arrives last', async () => {
     const menu = TestBed.inject(AddonNotificationsMainMenuHandler);
     await logIn('student', server);
     const answers = [new Promise<number>(resolve => setTimeout(() => resolve(4), 50)), Promise.resolve(0)];
@@ -68,7 +68,7 @@ describe('the entry of the menu', () => {
 });
 
 describe('the periodic work', () => {
-  it('has the current site counted, when it runs for that or for all', async () => {
+  it('updates the count of the current site when it runs for that or for all', async () => {
     const siteId = (await logIn('student', server)).getId()!;
     const heard = vi.fn();
     TestBed.inject(CoreEventsProvider).on(AddonNotificationsProvider.READ_CRON_EVENT, heard);
@@ -79,7 +79,7 @@ describe('the periodic work', () => {
     expect(heard.mock.calls).toEqual([[{ siteId }], [{ siteId }]]);
   });
 
-  it('tells on the desktop of what is new, unless the list has shown it', async () => {
+  it('shows new notifications on the desktop, unless the list has shown them', async () => {
     const student = (await logIn('student', server)).getId()!;
     vi.spyOn(TestBed.inject(CoreAppProvider), 'isDesktop').mockReturnValue(true);
     const schedule = vi.spyOn(TestBed.inject(CoreLocalNotificationsProvider), 'schedule').mockResolvedValue();
@@ -125,7 +125,7 @@ describe('the periodic work', () => {
       { subject: '', userfromfullname: 'Ada', mobiletext: 'a---b' },
       { title: 'Ada', text: 'a---b' },
     ],
-  ])('tells %o as %o', async (notification, expected) => {
+  ])('shows %o as %o', async (notification, expected) => {
     const cron = TestBed.inject(AddonNotificationsCronHandler);
     expect(await cron.getTitleAndText(notification as AddonNotificationsNotificationData)).toEqual(expected);
   });
@@ -149,7 +149,7 @@ describe('a tap on a notification', () => {
     [{ notif: 1 }, true],
     [{ notif: '0', id: 5 }, false],
     [{ id: 5 }, false],
-  ])('with %o is taken: %s, and marks as read: %s', async (data, isTaken, id) => {
+  ])('with %o is handled: %s, and marks as read: %s', async (data, isTaken, id) => {
     const site = (await logIn('student', server)).getId();
     const markRead = vi.spyOn(notifications, 'markNotificationRead').mockResolvedValue();
     const heard = vi.fn();

@@ -15,7 +15,7 @@ beforeEach(() => {
   server = new TestServer();
 });
 
-/** All pages of the list, as a screen reads them. */
+/** All pages of the list, as a page of the app reads them. */
 async function readAll(): Promise<AddonNotificationsNotificationData[]> {
   const helper = TestBed.inject(AddonNotificationsHelperProvider);
   const all: AddonNotificationsNotificationData[] = [];
@@ -33,7 +33,7 @@ const countUnread = (list: AddonNotificationsNotificationData[]): number =>
   list.filter(({ timeread }) => !timeread).length;
 
 it.each([false, true])(
-  'list and count agree, also without a connection; an older site: %s',
+  'list and count match, also without a connection; an older site: %s',
   async oldRelease => {
     await server.control({ oldRelease });
     await logIn('student', server);
@@ -83,7 +83,7 @@ describe('an older site', () => {
     expect(await notifications.getUnreadNotificationsCount()).toBe(expected);
   });
 
-  it('shows what is unread, though what was read cannot be had', async () => {
+  it('shows the unread notifications if the read ones can’t be loaded', async () => {
     const helper = TestBed.inject(AddonNotificationsHelperProvider);
     const getUnread = vi.spyOn(notifications, 'getUnreadNotifications').mockResolvedValue(list(3));
     vi.spyOn(notifications, 'getReadNotifications').mockRejectedValue('gone');
@@ -98,7 +98,7 @@ it.each([
   [{ customdata: 'null', courseid: 5 }, 5],
   [{ customdata: 'no JSON', fullmessagehtml: '<a href="/course/view.php?id=12&section=3">…</a>' }, 12],
   [{ fullmessagehtml: '<a href="/course/view.php?id=">…</a>' }, undefined],
-])('%o is about the course %s', async (record, courseid) => {
+])('%o belongs to the course %s', async (record, courseid) => {
   const getProfile = vi.spyOn(TestBed.inject(CoreUserProvider), 'getProfile').mockRejectedValue('gone');
   const site = { subject: '', fullmessage: 'long', smallmessage: 'short', timecreated: 0 };
   const formatted = await notifications.formatNotificationsData([

@@ -12,7 +12,7 @@ const makeItem = (choice: number, group = 1, count = 1): AddonQtypeDdItem => ({
   label: '',
 });
 
-/** Three places of the first group, and one of the second, in which there are two of the only item. */
+/** Three places of the first group, and one of the second, whose only item exists twice. */
 function makePlaces(
   type: typeof AddonQtypeDdFixedPlaces<AddonQtypeDdFixedPlace>,
   values: string[],
@@ -31,7 +31,7 @@ function makePlaces(
   return {
     drag,
     read: () => drag.fields.map(({ value }) => value).join(),
-    /** Items are letters, places are numbers, and "-" is the room beside the items. */
+    /** In the taps, letters are items, numbers are places, and "-" is the area with the items. */
     tap(taps: string): void {
       for (const tap of taps) {
         if (tap === '-') {
@@ -46,17 +46,17 @@ function makePlaces(
   };
 }
 
-describe('questions whose items are put somewhere', () => {
+describe('questions with items that are put into places', () => {
   it.each([
     ['an item goes to its place', 'a1', '1,,,'],
     ['another item is chosen instead', 'ab1', '2,,,'],
-    ['a second tap leaves it alone', 'aa1', ',,,'],
-    ['a placed item moves on', 'a112', ',1,,'],
-    ['an item takes the place of another, which is at home again', 'a1b1a2', '2,1,,'],
-    ['what lay there before has no part in it any more', 'a1b2122b3', ',1,2,'],
-    ['a placed item goes home', 'a11-', ',,,'],
-    ['one that is at home stays there', 'a-1', ',,,'],
-    ['places take their own group only', 'a41', ',,,'],
+    ['a second tap on an item deselects it', 'aa1', ',,,'],
+    ['a placed item moves to another place', 'a112', ',1,,'],
+    ['an item replaces another one, which returns to the list', 'a1b1a2', '2,1,,'],
+    ['a replaced item isn’t moved again', 'a1b2122b3', ',1,2,'],
+    ['a placed item returns to the list', 'a11-', ',,,'],
+    ['an item in the list stays there', 'a-1', ',,,'],
+    ['places only accept items of their group', 'a41', ',,,'],
   ])('%s', (_title, taps, result) => {
     const { tap, read } = makePlaces(AddonQtypeDdFixedPlaces, ['', '', '', '']);
     tap(taps);
@@ -64,7 +64,7 @@ describe('questions whose items are put somewhere', () => {
     expect(read()).toBe(result);
   });
 
-  it('words wait for a place that fits, and leave a 0 behind', () => {
+  it('words only go to places of their group, and leave 0 when they are removed', () => {
     const { tap, read } = makePlaces(AddonQtypeDdwtosQuestion, ['0', '0', '0', '0']);
     tap('a41');
     expect(read()).toBe('1,0,0,0');
@@ -77,11 +77,11 @@ describe('questions whose items are put somewhere', () => {
     [AddonQtypeDdFixedPlaces, false, '1,1,9,1'],
     [AddonQtypeDdwtosQuestion, false, '1,0,0,1'],
     [AddonQtypeDdwtosQuestion, true, '1,1,9,1'],
-  ])('%o, over: %s, has for items that are not there: %s', (type, isReadOnly, result) => {
+  ])('%o, over: %s, has these fields for missing items: %s', (type, isReadOnly, result) => {
     expect(makePlaces(type, ['1', '1', '9', '1'], isReadOnly).read()).toBe(result);
   });
 
-  it('markers change only where they are moved', () => {
+  it('markers are only reported when they were moved', () => {
     const makeMarker = (value: string, count: number) => ({ ...makeItem(1, 1, count), name: 'c1', value });
     const [flower, leaf] = [makeMarker('', 1), makeMarker('210.5,7;30,40', Infinity)];
     const drag = new AddonQtypeDdMarkerQuestion([flower, leaf], false);
@@ -111,7 +111,7 @@ describe('questions whose items are put somewhere', () => {
     ['polygon', '0,0;10,0;500,5;10,20', { x: 5, y: 10 }],
     ['polygon', '0,0;10,0;500,5', undefined],
     ['star', '1,2;3', undefined],
-  ])('a zone is shown where it is on the picture: %s %s', (shape, coords, centre) => {
+  ])('a zone is shown at its position in the picture: %s %s', (shape, coords, centre) => {
     const zones = drawZones([{ markertext: '', shape, coords }], { width: 100, height: 100 });
 
     expect(zones[0]?.centre).toEqual(centre);

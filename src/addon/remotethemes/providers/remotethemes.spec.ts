@@ -21,7 +21,7 @@ async function makeSite(sheet?: string): Promise<TestServer> {
 
 afterEach(() => document.querySelectorAll('style[id*=mobilecssurl]').forEach(element => element.remove()));
 
-it('dresses the app for the current site only, also offline and in a new dress', async () => {
+it('the style sheet applies only to its own site, also offline and after a change', async () => {
   useSchool();
   await useTestFiles();
   const usual = getColour();
@@ -35,7 +35,7 @@ it('dresses the app for the current site only, also offline and in a new dress',
   const { id } = await logIn('student', red);
   await vi.waitUntil(isDressed);
   const colour = getColour();
-  // Addresses in a sheet are meant from where it lies.
+  // Addresses in a style sheet are relative to the sheet.
   expect(document.getElementById(`mobilecssurl-${id}`)!.textContent).toContain(`${red.url}/theme/logo.png`);
 
   const plain = await logIn('student', await makeSite());
@@ -67,12 +67,12 @@ it.each([
   ['a{} /* 3.5 styles */ b{}', ' b{}'],
   ['a{}/**3.5.0 STYLE*/b{}/* 3.5 styles */c{}', 'b{}/* 3.5 styles */c{}'],
   ['a{} /* 3.6 styles */ b{}', 'a{} /* 3.6 styles */ b{}'],
-])('takes from %j what is meant for this app', (sheet, part) => {
+])('uses only the rules for this app from %j', (sheet, part) => {
   useSchool();
   expect(TestBed.inject(AddonRemoteThemesProvider).get35Styles(sheet)).toBe(part);
 });
 
-it('leaves the app as it is for a site that only a link has brought', async () => {
+it('the style sheet of a site isn’t used if only a link has opened the site', async () => {
   useSchool();
   await useTestFiles();
   const usual = getColour();

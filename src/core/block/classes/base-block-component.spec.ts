@@ -9,7 +9,7 @@ it.each([
   ['site1', 1],
   ['', 0],
   ['site2', 0],
-])('a failure is told while the user is in the account: from site1 to "%s"', async (now, times) => {
+])('an error is only shown while the user is in the same account: from site1 to "%s"', async (now, times) => {
   const showErrorModalDefault = vi.fn();
   TestBed.configureTestingModule({
     providers: [

@@ -7,7 +7,7 @@ import { CoreCommentsProvider } from './comments';
 const BIOLOGY = ['course', 2, 'block_comments', 0, 'page_comments'] as const;
 const HISTORY = ['course', 3, 'block_comments', 0, 'page_comments'] as const;
 
-it('comments are still counted when the app starts without a connection', async () => {
+it('the number of comments is available when the app starts without a connection', async () => {
   useSchool();
   const comments = TestBed.inject(CoreCommentsProvider);
   const site = await logIn('student', new TestServer());
@@ -17,7 +17,7 @@ it('comments are still counted when the app starts without a connection', async 
   ];
   expect(await count()).toEqual(['10+', '4']);
 
-  // As a start of the app does.
+  // As at a start of the app.
   comments.forgetPageSize(site.getId()!);
   vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
   expect(await count()).toEqual(['10+', '4']);

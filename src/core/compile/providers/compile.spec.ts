@@ -13,7 +13,7 @@ describe('templates compiled at run time', () => {
     text = 'typed';
   }
 
-  it('use the parts of the app and its libraries', async () => {
+  it('can use the app’s components and libraries', async () => {
     TestBed.configureTestingModule({ providers: [provideTranslateService()] });
     const component = await TestBed.inject(CoreCompileProvider).createAndCompileComponent(
       `<b *ngFor="let item of list">{{ item | uppercase }}</b>
@@ -32,7 +32,7 @@ describe('templates compiled at run time', () => {
     expect(fixture.componentInstance.text).toBe('changed');
   });
 
-  it('can put screen parts on elements of the framework', async () => {
+  it('can put directives of the app on elements of the framework', async () => {
     TestBed.configureTestingModule({ providers: [provideIonicAngular(), provideTranslateService()] });
     const component = await TestBed.inject(CoreCompileProvider).createAndCompileComponent(
       `<ion-avatar core-user-avatar></ion-avatar><ion-avatar></ion-avatar>
@@ -57,14 +57,14 @@ describe('scripts of sites', () => {
 
   it.each<[string, string, unknown]>([
     ['the value of their last statement', 'var a = 2; if (a) { a * 3 }', 6],
-    ['nothing when they only declare something', 'function add() {}', undefined],
-    ['what they have built in names of their own', 'undeclaredName = [1]; undeclaredName', [1]],
-    ['what they find on their object', 'this.found', 'x'],
-  ])('give back %s', (_case, script, expected) => {
+    ['`undefined` if they only declare something', 'function add() {}', undefined],
+    ['the value of an undeclared variable', 'undeclaredName = [1]; undeclaredName', [1]],
+    ['properties of the component', 'this.found', 'x'],
+  ])('return %s', (_case, script, expected) => {
     expect(run(script, { found: 'x' })).toEqual(expected);
   });
 
-  it('that fail leave what they have done, and are logged once', () => {
+  it('that fail keep what they have done, and are logged once', () => {
     const log = vi.spyOn(console, 'error').mockReturnValue();
     const context = {};
 
@@ -73,7 +73,7 @@ describe('scripts of sites', () => {
     expect(log).toHaveBeenCalledOnce();
   });
 
-  it('reach the services of the app by their names', async () => {
+  it('can use the services of the app by name', async () => {
     TestBed.configureTestingModule({ providers: [provideIonicAngular()] });
     useSchool([{ provide: CoreLangProvider, useValue: {} }]);
     const compiler = TestBed.inject(CoreCompileProvider);

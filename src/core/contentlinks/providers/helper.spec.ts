@@ -125,14 +125,14 @@ describe('a link', () => {
       url: 'https://two.example',
       steps: ['ask', 'redirect  cem'],
     },
-  ])('that fits $fits', async ({ current, username, url, steps }) => {
+  ])('that belongs to $fits', async ({ current, username, url, steps }) => {
     currentId = current;
     register('forum');
     expect(await links.handleLink(url, username, undefined, true, true)).toBe(true);
     expect(log).toEqual(steps);
   });
 
-  it('is nobody else’s when the user stays, and left to the caller when nothing serves it', async () => {
+  it('isn’t opened in another account if the user declines, and is left to the caller if no handler supports it', async () => {
     register('forum');
     showConfirm.mockRejectedValueOnce(null);
     expect(await links.handleLink(FORUM, 'ben')).toBe(true);
@@ -145,7 +145,7 @@ describe('a link', () => {
   });
 });
 
-it('a link that opens the app has the features come, and waits for the one that it leads to', async () => {
+it('a link that starts the app loads the features, and waits for the one that it needs', async () => {
   let come = (): void => undefined;
   const coming = new Promise<void>(resolve => (come = resolve));
   announceFeatures(
@@ -157,11 +157,11 @@ it('a link that opens the app has the features come, and waits for the one that 
   expect(log).toEqual(['forum in ada']);
 });
 
-describe('what features offer for a link', () => {
+describe('the actions for a link', () => {
   const offered = async () =>
     (await delegate.getActionsFor(FORUM)).map(({ message, sites }) => [message, sites]);
 
-  it('comes by priority, then in the order of registration, whoever fails', async () => {
+  it('are sorted by priority, then in the order of registration, without handlers that fail', async () => {
     register('first');
     register('broken', {
       getActions: () => {
@@ -186,7 +186,7 @@ describe('what features offer for a link', () => {
     ]);
   });
 
-  it('is asked for each user only where users differ', async () => {
+  it('are checked for each user only if that matters', async () => {
     const isEnabled = vi.fn(async (siteId: string) => siteId === 'ben');
     register('one for all', { isEnabled });
     register('each', { isEnabled, checkAllUsers: true });
@@ -196,7 +196,7 @@ describe('what features offer for a link', () => {
     expect(isEnabled.mock.calls[0].slice(1, 3)).toEqual([FORUM, { d: '7', urlHash: 'p42' }]);
   });
 
-  it('tells the address of the site, unless the link begins with the match', () => {
+  it('contain the address of the site, unless the link begins with the pattern', () => {
     register('all', { pattern: /^https:/ });
     register('forum');
     expect(delegate.getSiteUrl(FORUM)).toBe('https://one.example');

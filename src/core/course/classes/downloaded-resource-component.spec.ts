@@ -11,7 +11,7 @@ import { settle } from '@testing/settle';
 const HISTORY = 3;
 const ATLAS = { id: 208, instance: 4208, modname: 'imscp', name: 'Atlas' };
 
-it('a page in a frame stays where its reader is when only its description has changed', async () => {
+it('a framed page isn’t loaded again if only its description has changed', async () => {
   const pages = new TestPages();
   TestBed.inject(AddonModImscpModule);
   vi.spyOn(TestBed.inject(AddonModImscpPrefetchHandler), 'download').mockResolvedValue(undefined);

@@ -46,7 +46,7 @@ beforeEach(async () => {
 
 afterEach(() => vi.useRealTimers());
 
-it('a view waits for a slow line only when its user has asked for that, and shows later what is new', async () => {
+it('a view waits for a slow synchronisation only if the user has requested it, and otherwise loads again later', async () => {
   const asked = TestBed.runInInjectionContext(() => new TestView());
   const opened = TestBed.runInInjectionContext(() => new TestView());
   vi.useFakeTimers();
@@ -61,7 +61,7 @@ it('a view waits for a slow line only when its user has asked for that, and show
   expect([asked.shown, opened.shown]).toEqual(['sent', 'sent']);
 });
 
-it('what has come late never stays in place of what was loaded since', async () => {
+it('a late answer never replaces newer contents', async () => {
   let answer = (): void => undefined;
   const slow = new Promise<void>(resolve => (answer = resolve));
   const shown: string[] = [];
@@ -81,7 +81,7 @@ it('what has come late never stays in place of what was loaded since', async () 
   onSite = 'changed';
   await loading;
   await settle();
-  // Its user has sent something meanwhile.
+  // The user has sent something meanwhile.
   onSite = 'sent';
   await view.load({ fromStore: true, sync: true });
   expect(shown).toEqual(['stored', 'sent']);

@@ -18,7 +18,7 @@ import { CoreCourseDownloadModuleMainFileDirective } from './download-module-mai
 })
 class TestPage {}
 
-it('opens the main file of a module, and leaves other taps alone', async () => {
+it('opens the main file of a module, and ignores other taps', async () => {
   const module = { id: 42, name: 'Reading', modname: 'resource' };
   const [downloadModuleAndOpenFile, showErrorModalDefault, dismiss] = [vi.fn(), vi.fn(), vi.fn()];
   const getModule = vi.fn().mockResolvedValue(module);

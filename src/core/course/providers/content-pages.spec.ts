@@ -32,14 +32,14 @@ it.each([
   ['<a href="#part">', '<a href="#part"></a>'],
   ['<a href="mailto:a@b.example">', '<a href="mailto:a@b.example"></a>'],
   ['<img src="//other.example/a.png">', '<img src="//other.example/a.png">'],
-])('gives what a page refers to its address on the site: %s', async (html, expected) => {
+])('completes the addresses in a page with that of the site: %s', async (html, expected) => {
   vi.spyOn(TestBed.inject(CoreFilepoolProvider), 'downloadUrl').mockResolvedValue('copy');
   readFile.mockResolvedValue(html);
 
   await expect(pages.getHtml(PAGE, FILES, 'book', 1)).resolves.toBe(expected);
 });
 
-it('reads an old copy when no newer one comes, and tells what went wrong when there is none', async () => {
+it('uses an old copy if there is no newer one, and otherwise fails with the error of the download', async () => {
   vi.spyOn(TestBed.inject(CoreFilepoolProvider), 'downloadUrl').mockRejectedValue('no network');
   readFile.mockResolvedValueOnce('old').mockRejectedValueOnce('no file');
 

@@ -96,12 +96,12 @@ describe('a course', () => {
     await expect(helper.downloadModuleWithMainFileIfNeeded(letter, HISTORY.id)).resolves.toEqual({
       path: expect.stringContaining('letter'),
     });
-    // As links to it do.
+    // Like links to the course.
     const { section } = await course.getModuleBasicInfo(LETTER);
     await expect(course.getModule(LETTER, HISTORY.id, section)).resolves.toMatchObject({ id: LETTER });
   });
 
-  it('fetches its sections side by side', async () => {
+  it('downloads its sections at the same time', async () => {
     const sections = await course.getSections(HISTORY.id, false, true);
     const { promise: answer, resolve } = promiseDefer();
     const fetchList = vi
@@ -113,11 +113,11 @@ describe('a course', () => {
     await downloading;
   });
 
-  it('goes back to what it was when a part fails, the user declines or another one comes', async () => {
+  it('returns to its earlier status if a part fails, the user declines or the account changes', async () => {
     const prefetch = vi.spyOn(resources, 'prefetch').mockRejectedValueOnce('no space');
     await expect(download()).rejects.toBe('no space');
     expect(await course.getCourseStatus(HISTORY.id)).toBe('notdownloaded');
-    // The other file of the course has come all the same.
+    // The other file of the course was downloaded nevertheless.
     expect(prefetch).toHaveBeenCalledTimes(2);
 
     prefetch.mockRejectedValueOnce('no space');
@@ -141,7 +141,7 @@ describe('a course', () => {
   });
 });
 
-it('sums up the sections of a course, also while one is being downloaded', async () => {
+it('shows the status of all sections together, also during a download', async () => {
   const all: CoreCourseSectionData = { id: CoreCourseProvider.ALL_SECTIONS_ID, name: 'All' };
   const sections = [all, ...(await course.getSections(HISTORY.id, false, true))];
   await helper.calculateSectionsStatus(sections, HISTORY.id);
@@ -150,7 +150,7 @@ it('sums up the sections of a course, also while one is being downloaded', async
   const sources = sections[2];
   const result = await helper.calculateSectionStatus(sources, HISTORY.id);
   const download = helper.prefetchSingleSection(sources, result, HISTORY.id);
-  // As when the user comes back to the page.
+  // As when the user returns to the page.
   const seenAnew = sections.map(section => ({ ...section, isDownloading: false, total: 0 }));
   await helper.calculateSectionsStatus(seenAnew, HISTORY.id);
   expect(seenAnew[0]).toMatchObject({ downloadStatus: 'downloading', isDownloading: true, total: 2 });
@@ -161,8 +161,8 @@ it('sums up the sections of a course, also while one is being downloaded', async
 });
 
 it.each([
-  ['tells a page that opens when a section fails', false],
-  ['leaves that to whoever follows the whole course', true],
+  ['reports a failed section to a page that opens during the download', false],
+  ['leaves that to the caller that has started the course’s download', true],
 ])('%s', async (_, isWhole) => {
   const file = promiseDefer();
   const prefetch = vi.spyOn(resources, 'prefetch').mockReturnValue(file.promise);
@@ -183,7 +183,7 @@ it.each([
   expect(tell.mock.calls).toEqual(isWhole ? [] : [['no space']]);
 });
 
-it('asks once for what all sections hold to tell how large they are', async () => {
+it('reads the contents of all sections once to calculate their sizes', async () => {
   const sections = await course.getSections(HISTORY.id, false, true);
   const countQuestions = async (): Promise<number> =>
     (await server.control()).calls.filter(name => name === GET_CONTENTS).length;
@@ -193,7 +193,7 @@ it('asks once for what all sections hold to tell how large they are', async () =
   expect(await countQuestions()).toBe(before + 1);
 });
 
-it('fills the menu of an activity, and follows its download', async () => {
+it('fills the menu of an activity, and updates it during a download', async () => {
   const module = await course.getModule(LETTER, HISTORY.id);
   const menu: CoreCourseContextMenuInstance = {};
   await helper.fillContextMenu(menu, module, HISTORY.id, false, resources.component);
@@ -214,7 +214,7 @@ it('fills the menu of an activity, and follows its download', async () => {
   menu.contextMenuStatusObserver!.off();
 });
 
-it('opens a module of which only the id is known, in whichever account', async () => {
+it('opens a module of which only the id is known, in any account', async () => {
   const push = vi.fn();
   const stack = { push } as unknown as CoreNavStack;
   const modules = TestBed.inject(CoreCourseModuleDelegate);
@@ -248,19 +248,16 @@ it('opens a module of which only the id is known, in whichever account', async (
   expect(showErrorModalDefault).toHaveBeenCalledOnce();
 });
 
-it.each([undefined, 'resource'])(
-  'opens a downloaded module offline, looked for by the type %s',
-  async modName => {
-    await resources.prefetch(await course.getModule(LETTER, HISTORY.id), HISTORY.id);
-    vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
-    const push = vi.fn();
-    const stack = { push } as unknown as CoreNavStack;
-    await helper.navigateToModule(LETTER, undefined, HISTORY.id, undefined, modName, undefined, stack);
-    expect(push).toHaveBeenCalledOnce();
-  },
-);
+it.each([undefined, 'resource'])('opens a downloaded module offline, found by the type %s', async modName => {
+  await resources.prefetch(await course.getModule(LETTER, HISTORY.id), HISTORY.id);
+  vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
+  const push = vi.fn();
+  const stack = { push } as unknown as CoreNavStack;
+  await helper.navigateToModule(LETTER, undefined, HISTORY.id, undefined, modName, undefined, stack);
+  expect(push).toHaveBeenCalledOnce();
+});
 
-it('keeps the old copy of a file that cannot be had anew', async () => {
+it('keeps the old copy of a file that can’t be downloaded again', async () => {
   const module = await course.getModule(LETTER, HISTORY.id);
   const { path } = await helper.downloadModuleWithMainFileIfNeeded(module, HISTORY.id);
   await TestBed.inject(CoreFilepoolProvider).storePackageStatus(

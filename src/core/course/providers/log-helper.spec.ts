@@ -5,7 +5,7 @@ import { TestServer } from '@testing/server';
 import { VIEW_COURSE } from '../site-functions';
 import { CoreCourseLogHelperProvider } from './log-helper';
 
-it('tells the site later of what was looked at offline, once, and keeps the passwords in it secret', async () => {
+it('reports pages later that were viewed offline, once, and doesn’t store passwords in plain text', async () => {
   useSchool();
   const server = new TestServer();
   const site = await logIn('student', server);

@@ -13,7 +13,7 @@ const BIOLOGY = 2;
 it.each([
   ['an assignment', 'assign', 131, AddonModAssignModule, AddonModAssignProvider],
   ['a chat', 'chat', 232, AddonModChatModule, AddonModChatProvider],
-])('news of %s has it asked anew', async (_name, type, id, module, service) => {
+])('after a notification about %s, its record is read again', async (_name, type, id, module, service) => {
   new TestPages();
   TestBed.inject<unknown>(module);
   const server = new TestServer();

@@ -39,7 +39,7 @@ beforeEach(async () => {
   options = TestBed.inject(CoreCourseOptionsDelegate);
 });
 
-it('shows the tabs of a course in their order, whatever a faulty one does', async () => {
+it('shows the tabs of a course in order, even if one of them fails', async () => {
   options.registerHandler(handler('Notes', 200, isMember));
   options.registerHandler(handler('Participants', 600, isMember));
   options.registerHandler(handler('Grades', 400, () => Promise.reject(new Error('broken'))));
@@ -65,7 +65,7 @@ it('shows the tabs of a course in their order, whatever a faulty one does', asyn
   expect(menu.map(({ name }) => name)).toEqual(['Report']);
 });
 
-it('gives members and guests their own tabs, also when they are asked for at once', async () => {
+it('gives participants and guests different tabs, even if both are requested at the same time', async () => {
   let answerMember = (): void => undefined;
   const isEnabledForCourse = vi.fn((id: number, access: CoreCourseAccessData) =>
     isMember(id, access)
@@ -84,14 +84,14 @@ it('gives members and guests their own tabs, also when they are asked for at onc
   expect(await Promise.all([member, again])).toEqual(['Participants,Blog', 'Participants,Blog']);
   expect(isEnabledForCourse).toHaveBeenCalledTimes(2);
 
-  // The list of guests was asked for last, and is the one that is kept.
+  // The tabs for guests were requested last, so those are kept.
   expect(await tabs(true)).toBe('Blog');
   expect(isEnabledForCourse).toHaveBeenCalledTimes(2);
   expect(await tabs(true, true)).toBe('Blog');
   expect(isEnabledForCourse).toHaveBeenCalledTimes(3);
 });
 
-it('goes by what the site offers the user in the course', async () => {
+it('shows the tabs that the site enables for the user in the course', async () => {
   const isEnabledForCourse: CoreCourseOptionsHandler['isEnabledForCourse'] = (_id, _access, navOptions) =>
     !!navOptions?.['notes'];
   options.registerHandler(handler('Notes', 200, isMember, { isEnabledForCourse }));

@@ -10,7 +10,7 @@ import { CoreCourseSyncProvider } from './sync';
 const BIOLOGY = 2;
 const READING = 102;
 
-it('takes a tick that the site did not take for a refusal', async () => {
+it('a change of completion counts as refused if the site answers that it hasn’t stored it', async () => {
   useSchool([{ provide: CoreDomUtilsProvider, useValue: { getErrorMessage: () => 'No.' } }]);
   const site = await logIn('student', new TestServer());
   const course = TestBed.inject(CoreCourseProvider);

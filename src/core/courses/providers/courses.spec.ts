@@ -15,18 +15,18 @@ beforeEach(async () => {
   courses = TestBed.inject(CoreCoursesProvider);
 });
 
-it('a course that the user has got into since the list was stored is one of theirs', async () => {
+it('a course in which the user has enrolled after the list was stored is found', async () => {
   await expect(courses.getUserCourse(SWIMMING)).rejects.toBeUndefined();
   await courses.selfEnrol(SWIMMING);
   expect(await courses.getUserCourse(SWIMMING)).toMatchObject({ fullname: 'Swimming' });
 });
 
-it('no courses have no options', async () => {
+it('returns no options without courses', async () => {
   expect(await courses.getUserNavigationOptions()).toEqual({});
   expect(await courses.getUserAdministrationOptions()).toEqual({});
 });
 
-it('hidden courses take no place among those that were opened last', async () => {
+it('hidden courses don’t count among the last opened ones', async () => {
   const helper = TestBed.inject(CoreCoursesHelperProvider);
   const getLast = async (): Promise<number[]> =>
     (await helper.getUserCoursesWithOptions('lastaccess', 2, 'accessed')).map(({ id }) => id);

@@ -26,8 +26,8 @@ beforeEach(async () => {
 const pick = (name: string, content = name) => files.writeFile(`tmp/${name}`, content);
 const listFolder = async () => (await files.getDirectoryContents(FOLDER)).map(({ name }) => name).sort();
 
-describe('an attachment list that waits for a connection', () => {
-  it('keeps what was picked, and nothing that was taken out', async () => {
+describe('a list of attachments that is stored for sending later', () => {
+  it('keeps added files, and removes deleted ones', async () => {
     const onSite = { filename: 'site.pdf', fileurl: 'https://site.example/site.pdf' };
     const summary = await uploader.storeFilesToUpload(FOLDER, [
       onSite,
@@ -42,7 +42,7 @@ describe('an attachment list that waits for a connection', () => {
     site.filename = 'changed';
     expect(onSite.filename).toBe('site.pdf');
 
-    // The user takes one out, keeps one, and picks another of the same name as the one taken out.
+    // The user removes a file, keeps one, and adds another one with the name of the removed file.
     const another = await pick('a.txt', 'another');
     expect(await uploader.storeFilesToUpload(FOLDER, [b, another])).toEqual({ online: [], offline: 2 });
     expect(await listFolder()).toEqual(['a.txt', 'b.txt']);
@@ -51,7 +51,7 @@ describe('an attachment list that waits for a connection', () => {
     expect((a as CoreFileFileEntry).name).toBe('a.txt');
   });
 
-  it('stays as it was when a file cannot be kept', async () => {
+  it('isn’t changed if a file can’t be stored', async () => {
     const [a, b, gone] = [await pick('a.txt'), await pick('b.txt'), await pick('gone.txt')];
     await uploader.storeFilesToUpload(FOLDER, [a]);
     await files.removeFileByFileEntry(gone);
@@ -60,7 +60,7 @@ describe('an attachment list that waits for a connection', () => {
     await vi.waitFor(async () => expect(await listFolder()).toEqual(['a.txt']));
   });
 
-  it('is not taken for a shorter one when its folder cannot be read', async () => {
+  it('fails if its folder can’t be read, instead of returning fewer files', async () => {
     const summary = await uploader.storeFilesToUpload(FOLDER, [await pick('a.txt')]);
     expect(await uploader.getStoredFilesFromOfflineFilesObject(summary, 'missing')).toEqual([]);
 
@@ -73,11 +73,11 @@ describe('an attachment list that waits for a connection', () => {
     ['a file of the site and a local one of its name', [{ filename: 'a' }], [{ name: 'a' }], false],
     ['another order', [{ name: 'a' }, { name: 'b' }], [{ name: 'b' }, { name: 'a' }], true],
     ['one more', [{ name: 'a' }], [{ name: 'a' }, { name: 'b' }], true],
-  ])('tells whether it has changed: %s', (_case, a, b, isDifferent) => {
+  ])('recognises a change: %s', (_case, a, b, isDifferent) => {
     expect(uploader.areFileListDifferent(a, b)).toBe(isDifferent);
   });
 
-  it('has changed when one was picked in place of another of its name', async () => {
+  it('has changed if a file was replaced by another one with the same name', async () => {
     const [old, other] = [await pick('a.txt'), await pick('a.txt')];
     const [stored] = uploader.markOfflineFiles([await pick('a.txt')]);
     expect(uploader.areFileListDifferent([old], [old])).toBe(false);
@@ -102,7 +102,7 @@ it.each<[string, string[] | undefined, string, string | undefined, boolean]>([
 });
 
 describe('options of an upload', () => {
-  it('never let the user’s own picture be deleted', () => {
+  it('never allow deleting the user’s own picture', () => {
     const inApp = `${files.getBasePathInstant()}tmp/me.jpg`;
     const besides = `${files.getBasePathInstant().slice(0, -1)}-of-mine/me.jpg`;
 
@@ -111,7 +111,7 @@ describe('options of an upload', () => {
     expect(uploader.getCameraUploadOptions(besides, false).deleteAfterUpload).toBe(true);
   });
 
-  it('give names that tell pictures and recordings apart', () => {
+  it('contain names that distinguish pictures and recordings', () => {
     const app = TestBed.inject(CoreAppProvider);
     vi.spyOn(app, 'isAndroid').mockReturnValue(true);
     expect(uploader.getCameraUploadOptions('file:///album/My%20dog.jpg?1583', true).fileName).toBe(
@@ -144,7 +144,7 @@ describe('an upload', () => {
     return (await fetch(await site.checkAndFixPluginfileURL(url))).text();
   };
 
-  it('brings files of the site, stored and new ones into one draft area', async () => {
+  it('puts files from the site, stored files and new ones into one draft area', async () => {
     await uploader.storeFilesToUpload(FOLDER, [await pick('stored.txt')]);
     const itemId = await uploader.uploadOrReuploadFiles(
       [
@@ -164,7 +164,7 @@ describe('an upload', () => {
     expect(await listFolder()).toEqual(['stored.txt']);
   });
 
-  it('lets the user log in again when the session has ended', async () => {
+  it('opens the login if the session has ended', async () => {
     const entry = await pick('a.txt');
     const expired = vi.fn();
     TestBed.inject(CoreEventsProvider).on(CoreEventsProvider.SESSION_EXPIRED, expired, site.getId());
@@ -178,13 +178,13 @@ describe('an upload', () => {
     });
   });
 
-  it('of no files asks nobody', async () => {
+  it('sends no request without files', async () => {
     const { calls } = await server.control();
     expect(await uploader.uploadOrReuploadFiles([])).toBe(1);
     expect((await server.control()).calls).toEqual(calls);
   });
 
-  it('removes the local file only when the site has it', async () => {
+  it('deletes the local file only after the site has stored it', async () => {
     const entry = await pick('my recording #1.txt');
     const options = { fileName: 'recording.txt', deleteAfterUpload: true };
     const isThere = () => promiseWorks(files.getFile(entry.toURL()));

@@ -19,7 +19,7 @@ const CANCELED = { coreCanceled: true };
 
 let helper: CoreFileUploaderHelperProvider;
 let files: CoreFileProvider;
-/** What the user is asked, and answers. */
+/** The questions to the user, and the answers. */
 let questions: string[];
 let answer: 'yes' | 'no';
 let connection: 'wifi' | 'cellular' | 'none';
@@ -73,12 +73,15 @@ it.each<
   ['a larger file over mobile data', [MEGABYTE], 'cellular', 'core.fileuploader.confirmuploadfile'],
   ['an unknown size', [-1, false, true], 'none', 'core.fileuploader.confirmuploadunknownsize'],
   ['a small file that matters', [10, true], 'wifi', 'core.areyousure'],
-])('an upload is asked about by its size: %s', async (_case, args, kind, question) => {
-  connection = kind;
-  await helper.confirmUploadFile(...args);
+])(
+  'whether a question is shown depends on the size of the upload: %s',
+  async (_case, args, kind, question) => {
+    connection = kind;
+    await helper.confirmUploadFile(...args);
 
-  expect(questions).toEqual(question ? [question] : []);
-});
+    expect(questions).toEqual(question ? [question] : []);
+  },
+);
 
 describe('an upload that fails', () => {
   const upload = async (failures: unknown[], deleteAfterUpload = true) => {
@@ -95,12 +98,12 @@ describe('an upload that fails', () => {
   };
   const isThere = () => promiseWorks(files.getFile('tmp/a b.txt'));
 
-  it('is tried again for as long as the user wants', async () => {
+  it('is repeated as long as the user wants', async () => {
     expect(await upload(['Too big', {}])).toEqual({ itemid: 5 });
     expect(questions).toEqual(['Too big', 'core.fileuploader.errorwhileuploading']);
   });
 
-  it('ends with nothing when the user gives up, and takes only the app’s own copy along', async () => {
+  it('rejects when the user cancels, and then deletes only the app’s own copy', async () => {
     answer = 'no';
     await expect(upload(['Too big'], false)).rejects.toBeUndefined();
     expect(await isThere()).toBe(true);
@@ -116,7 +119,7 @@ it.each<[string, () => Promise<unknown>]>([
   ['a recording', () => helper.uploadAudioOrVideo(true, undefined, true)],
   ['a picture', () => helper.uploadImage(false, undefined, true)],
   ['a chosen file', () => helper.uploadFileObject(new File(['text'], 'a.txt'), undefined, true)],
-])('%s goes to the account that was open when it began', async (_name, upload) => {
+])('%s is sent to the account that was open at the beginning', async (_name, upload) => {
   const uploader = TestBed.inject(CoreFileUploaderProvider);
   const fullPath = (await files.writeFile('tmp/capture/a.txt', 'text')).toURL();
   vi.spyOn(uploader, 'captureAudio').mockResolvedValue([{ name: 'a.txt', fullPath, type: '' }]);
@@ -129,7 +132,7 @@ it.each<[string, () => Promise<unknown>]>([
   expect(send.mock.calls[0][3]).toBe('site1');
 });
 
-it('a file that is too large is refused before anything happens to it', async () => {
+it('a file that is too large is refused before it is copied', async () => {
   const file = new File(['text'], 'a.txt');
   await expect(helper.uploadFileObject(file, 3, false, true)).rejects.toBeUndefined();
   await expect(helper.uploadFileObject(file, 0, false, true)).rejects.toBeUndefined();
@@ -150,7 +153,7 @@ it.each([
   ['Something', 'default'],
   [{ code: 1, message: '' }, 'default'],
   [{ code: 1, message: 'The disk is full' }, 'The disk is full'],
-])('a recording that failed with %o is told as %o', (error, told) => {
+])('a recording that failed with %o shows the error %o', (error, told) => {
   expect(catchFrom(() => helper.treatCaptureError(error, 'default'))).toBe(told);
 });
 
@@ -158,11 +161,11 @@ it.each([
   ['Camera cancelled', undefined],
   ['Unable to open it', 'Unable to open it'],
   [{}, 'default'],
-])('a picture that failed with %o is told as %o', (error, told) => {
+])('a picture that failed with %o shows the error %o', (error, told) => {
   expect(catchFrom(() => helper.treatImageError(error, 'default'))).toBe(told);
 });
 
-it('progress is told as far as it is known', () => {
+it('the progress is shown as far as it is known', () => {
   const modal = { setText: (text: string) => notices.push(text) } as any;
   for (const [lengthComputable, loaded, total] of [
     [false, 1, 2],
@@ -200,7 +203,7 @@ describe('the picker', () => {
     vi
       .spyOn(TestBed.inject(CoreFileUploaderDelegate), 'getHandlers')
       .mockReturnValue([{ title: 'source', action }]);
-  /** Opens the picker, and gives what will come of it. */
+  /** Opens the picker, and returns its outcome. */
   const open = async (allowOffline = true) => {
     buttons = [];
     const outcome = helper.selectFile(undefined, allowOffline).then(
@@ -212,7 +215,7 @@ describe('the picker', () => {
     return { outcome };
   };
 
-  it('gives what a source delivers, and stays open until then', async () => {
+  it('returns the file from a source, and stays open until then', async () => {
     const outcomes = [
       Promise.reject('Broken'),
       Promise.reject(),
@@ -230,7 +233,7 @@ describe('the picker', () => {
     expect(errors).toEqual(['Broken']);
   });
 
-  it('takes a copy of a file that a source has only picked', async () => {
+  it('copies a file that a source has only selected', async () => {
     const { fullPath } = await files.writeFile('sites/1/sharedfiles/my notes.txt', 'notes');
     offer(async () => ({ treated: false, path: fullPath }));
     const { outcome } = await open();
@@ -241,7 +244,7 @@ describe('the picker', () => {
     expect(await files.readFile('sites/1/sharedfiles/my notes.txt')).toBe('notes');
   });
 
-  it('fails as given up when it is closed, and a late file goes to nobody else', async () => {
+  it('fails as cancelled when it is closed, and doesn’t pass a late file to the next caller', async () => {
     const late = promiseDefer<any>();
     offer(() => late.promise);
     const first = await open();
@@ -256,7 +259,7 @@ describe('the picker', () => {
     expect(await second.outcome).toEqual({ value: 'right' });
   });
 
-  it('leaves alone who asks next, also when a chosen file takes long to copy', async () => {
+  it('a late file doesn’t close the next picker, even if copying takes long', async () => {
     const source = TestBed.inject(CoreFileUploaderFileHandler);
     const copying = promiseDefer<any>();
     vi.spyOn(helper, 'uploadFileObject').mockReturnValue(copying.promise);
@@ -278,7 +281,7 @@ describe('the picker', () => {
     expect(await next.outcome).toEqual({ value: 'right' });
   });
 
-  it('is there once, however often and fast it is asked for', async () => {
+  it('is only shown once, however fast it is requested', async () => {
     offer(vi.fn());
     const outcomes = await Promise.all([open(), open()]);
     helper.fileUploaded('right');
@@ -288,7 +291,7 @@ describe('the picker', () => {
     expect(shown).toBe(1);
   });
 
-  it('works again after a source that never answered', async () => {
+  it('works again after a source that never returns', async () => {
     const record = vi.fn(() => new Promise<any>(() => {}));
     offer(record);
     for (let pickers = 1; pickers < 3; pickers++) {
@@ -300,7 +303,7 @@ describe('the picker', () => {
     }
   });
 
-  it('needs a connection for every source, unless the file can wait', async () => {
+  it('every source needs a connection, unless the file can be sent later', async () => {
     connection = 'none';
     const record = vi.fn();
     offer(record);

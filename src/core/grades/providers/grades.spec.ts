@@ -15,7 +15,7 @@ describe('the grades of a user', () => {
     siteId = (await logIn('student', server)).getId()!;
   });
 
-  it('are known for each course, with its name', async () => {
+  it('are returned for each course, with its name', async () => {
     const grades = TestBed.inject(CoreGradesProvider);
     const helper = TestBed.inject(CoreGradesHelperProvider);
     const all = await helper.fillGradesCourseNames(
@@ -30,14 +30,14 @@ describe('the grades of a user', () => {
     expect(all.map(({ courseid, courseFullName }) => [courseid, courseFullName])).toEqual(
       expect.arrayContaining([
         [2, 'Biology: the living cell &#38; &#34;life&#34;'],
-        // Not one of the user's own.
+        // The user isn't enrolled in this one.
         [1, 'Varnholt Pelmar College'],
         [99, undefined],
       ]),
     );
   });
 
-  it.each([false, true])('of an activity can be read where items are missing: %s', async isOld => {
+  it.each([false, true])('of an activity can be read on sites without grade items: %s', async isOld => {
     await server.control({ without: isOld ? ['gradereport_user_get_grade_items'] : [] });
     const site = await logIn('student', server);
     const helper = TestBed.inject(CoreGradesHelperProvider);

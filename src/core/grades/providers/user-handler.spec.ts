@@ -10,7 +10,7 @@ import { CoreGradesUserHandler } from './user-handler';
 const BIOLOGY = 2;
 const CLASSMATE = 9;
 
-it('asks a site once whether it shows the grades of a person, unless the connection fails', async () => {
+it('asks a site once whether it shows the grades of a user, unless the connection fails', async () => {
   useSchool([{ provide: CoreContentLinksHelperProvider, useValue: {} }]);
   const server = new TestServer();
   const me = (await logIn('student', server)).getUserId()!;

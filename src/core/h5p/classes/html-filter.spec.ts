@@ -23,7 +23,7 @@ it.each<[text: string, tags: string[] | undefined, expected: string]>([
 it.each([
   ['a reference without an end', '&#x'.padEnd(200_000, '0')],
   ['comments without an end', '<!--x>'.repeat(50_000)],
-])('%s costs no more than its length', (_name, text) => {
+])('the time for %s only depends on its length', (_name, text) => {
   const start = performance.now();
   filterXss(text);
   expect(performance.now() - start).toBeLessThan(1000);

@@ -120,8 +120,8 @@ beforeEach(() => {
   log = [];
 });
 
-describe('the way into a site', () => {
-  it('asks for one new login however many calls are refused, and keeps the open pages', async () => {
+describe('opening a site', () => {
+  it('opens one login however many calls are refused, and keeps the open pages', async () => {
     await login.goToSiteInitialPage();
     for (let i = 0; i < 3; i++) {
       events.trigger(CoreEventsProvider.SESSION_EXPIRED, {}, 'a');
@@ -138,7 +138,7 @@ describe('the way into a site', () => {
     ]);
   });
 
-  it('asks for a new login to one site while another one is slow to answer', async () => {
+  it('opens the login for one site while another one is slow', async () => {
     checkSite = () => new Promise(() => undefined);
     events.trigger(CoreEventsProvider.SESSION_EXPIRED, {}, 'a');
     await Promise.resolve();
@@ -149,13 +149,13 @@ describe('the way into a site', () => {
     await vi.waitFor(() => expect(log).toEqual(['above CoreLoginReconnectPage']));
   });
 
-  it('asks for no login over a connection that has lost its encryption', async () => {
+  it('opens no login if the connection is no longer encrypted', async () => {
     checkSite = async () => ({ siteUrl: SITE.replace('https', 'http'), code: 1 });
     await TestBed.inject(CoreLoginSessionProvider).sessionExpired({});
     expect(log).toEqual([]);
   });
 
-  it('asks for a new login after a new password, when the old session ends with it', async () => {
+  it('opens the login after a password change that has ended the session', async () => {
     await login.goToSiteInitialPage();
     events.trigger(CoreEventsProvider.PASSWORD_CHANGE_FORCED, {}, 'a');
     events.trigger(CoreEventsProvider.SESSION_EXPIRED, {}, 'a');
@@ -165,7 +165,7 @@ describe('the way into a site', () => {
     await vi.waitFor(() => expect(log.at(-1)).toBe('above CoreLoginReconnectPage'));
   });
 
-  it('opens the pages of a site anew once it answers, unless they hold work', async () => {
+  it('loads the pages of a site again after its obstacle is removed, unless they contain unsaved work', async () => {
     await login.goToSiteInitialPage();
     await login.passObstacle();
     expect(log).toEqual(['only CoreMainMenuPage', 'only CoreMainMenuPage']);
@@ -183,7 +183,7 @@ describe('the way into a site', () => {
     ['link', 'a', () => login.redirect('Page', {}, 'b')],
     ['link during a login in the browser', '', () => login.redirect('Page', {}, 'b')],
     ['login in the browser', '', () => login.enterAccount('b')],
-  ])('leads by a %s to another account only when the open pages let go', async (_way, current, go) => {
+  ])('a %s leads to another account only if the open pages can be closed', async (_way, current, go) => {
     await login.goToSiteInitialPage();
     currentId = current;
     log = [];
@@ -196,12 +196,12 @@ describe('the way into a site', () => {
     expect(log).toEqual(['logout', 'only CoreLoginSitesPage', 'only CoreMainMenuPage']);
   });
 
-  it('leaves a way back from the login to a new site, also after a restart', async () => {
+  it('the login to a new site has a way back, also after a restart', async () => {
     await login.loadSiteAndPage('CoreLoginCredentialsPage', {}, 'NoSite');
     expect(log).toEqual(['only CoreLoginSitesPage', 'then CoreLoginCredentialsPage']);
   });
 
-  it('keeps the page of a link that starts the app, though the start opens the menu too', async () => {
+  it('keeps the page of a link that starts the app, although the start opens the menu too', async () => {
     await Promise.all([login.redirect('LinkedPage'), login.goToSiteInitialPage()]);
     expect(log).toEqual(['only CoreMainMenuPage']);
 
@@ -210,7 +210,7 @@ describe('the way into a site', () => {
     expect(log.slice(-2)).toEqual(['only CoreLoginSitesPage', 'only CoreMainMenuPage']);
   });
 
-  it('keeps the last page that was asked for until the menu opens, but not for long', () => {
+  it('keeps the last requested page until the menu opens, but not for long', () => {
     const opened: string[] = [];
     events.on(CoreEventsProvider.LOAD_PAGE_MAIN_MENU, ({ redirectPage }) => opened.push(redirectPage));
     const openMenu = () => {
@@ -233,7 +233,7 @@ describe('the way into a site', () => {
   });
 });
 
-describe('what a site says before a login', () => {
+describe('information about a site before the login', () => {
   const provider = (id: number, root = SITE) => ({
     name: String(id),
     iconurl: '',
@@ -246,13 +246,13 @@ describe('what a site says before a login', () => {
     ['NoDelegate_IdentityProvider_12', ['1']],
     ['CoreLoginEmailSignup,NoDelegate_IdentityProvider_1', ['12']],
     ['NoDelegate_IdentityProviders', []],
-  ])('with "%s" switched off offers the providers %s', (tool_mobile_disabledfeatures, names) => {
+  ])('if "%s" is disabled, the providers are %s', (tool_mobile_disabledfeatures, names) => {
     const config = { wwwroot: SITE, httpswwwroot: '', identityproviders, tool_mobile_disabledfeatures };
 
     expect(login.getValidIdentityProviders(config as any).map(({ name }) => name)).toEqual(names);
   });
 
-  it('puts the fields of a new account in the order of their categories', () => {
+  it('sorts the fields of a new account by category', () => {
     const field = (categoryid: number, signup: number) => ({
       categoryid,
       signup,

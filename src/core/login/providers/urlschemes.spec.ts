@@ -15,8 +15,8 @@ import { CoreCustomURLSchemesProvider } from './urlschemes';
 const SITE = 'https://campus.example';
 const TOKEN_RETURN = `orvanemobile://token=${btoa('answer')}`;
 
-describe('an address of the app’s own scheme', () => {
-  /** What happened, in order. */
+describe('an address with the app’s own scheme', () => {
+  /** The events in order. */
   let log: string[];
   let ongoing: boolean;
   let validate: () => Promise<object>;
@@ -100,13 +100,13 @@ describe('an address of the app’s own scheme', () => {
     schemes = TestBed.inject(CoreCustomURLSchemesProvider);
   });
 
-  it('that answers a login enters the site, and counts once', async () => {
+  it('that answers a login opens the site, and works once', async () => {
     await Promise.all([schemes.handleCustomURL(TOKEN_RETURN), schemes.handleCustomURL(TOKEN_RETURN)]);
     expect(log).toEqual([`store ${SITE} t`, 'enter new']);
     expect(ongoing).toBe(false);
   });
 
-  it('that answers no login logs nobody out', async () => {
+  it('that doesn’t belong to a login doesn’t log the user out', async () => {
     validate = () => Promise.reject('foreign');
     await schemes.handleCustomURL(TOKEN_RETURN);
     await schemes.handleCustomURL('orvanemobile://token=%%%');
@@ -114,20 +114,20 @@ describe('an address of the app’s own scheme', () => {
     expect(ongoing).toBe(false);
   });
 
-  it('that brings a failed login leaves the open site alone', async () => {
+  it('that returns a failed login doesn’t change the open site', async () => {
     newSite = () => Promise.reject('no network');
     await schemes.handleCustomURL(TOKEN_RETURN);
     expect(log).toEqual([`refused ${SITE} no network`]);
   });
 
-  it('that comes during another login leaves its mark alone', async () => {
+  it('that comes during another login doesn’t mark that as ended', async () => {
     ongoing = true;
     await schemes.handleCustomURL(TOKEN_RETURN);
     expect(log).toEqual([]);
     expect(ongoing).toBe(true);
   });
 
-  it('that brings an account stores it only when the user agrees', async () => {
+  it('that contains an account stores it only after a question', async () => {
     const address = `orvanemobile://${SITE}?token=t`;
     confirms = false;
     await schemes.handleCustomURL(address);
@@ -157,7 +157,7 @@ describe('an address of the app’s own scheme', () => {
       `https://evil.example/?${SITE}`,
       'error core.contentlinks.errorredirectothersite core.login.invalidsite',
     ],
-  ])('that leads on to %s: %s', async (redirect, expected) => {
+  ])('that redirects to %s: %s', async (redirect, expected) => {
     await schemes.handleCustomURL(`orvanemobile://campus.example?redirect=${encodeURIComponent(redirect)}`);
     expect(log).toEqual([expected]);
   });

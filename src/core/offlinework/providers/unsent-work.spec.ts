@@ -48,7 +48,7 @@ const count = async (time: number): Promise<number> => {
   return synchronize.mock.calls.length;
 };
 
-it('sends at once when the line is back, and asks no site while nothing waits', async () => {
+it('sends as soon as there is a connection, and sends no requests without unsent work', async () => {
   connected.next();
   expect(await count(MINUTE)).toBe(0);
 
@@ -59,7 +59,7 @@ it('sends at once when the line is back, and asks no site while nothing waits', 
   expect(await count(10 * MINUTE)).toBe(0);
 });
 
-it('tries again soon after a failure, ever more seldom, and at once when the site is heard', async () => {
+it('tries again soon after a failure, then less and less often, and at once when the site answers', async () => {
   device.isWaiting = true;
   TestBed.inject(CoreEventsProvider).trigger(CORE_WORK_CHANGED, {}, 'school');
   expect([await count(MINUTE / 2), await count(10 * MINUTE), await count(10 * MINUTE)]).toEqual([3, 4, 0]);
@@ -68,7 +68,7 @@ it('tries again soon after a failure, ever more seldom, and at once when the sit
   expect(await count(100)).toBe(1);
 });
 
-it('says once that work waits for Wi-Fi', async () => {
+it('says once that unsent work waits for Wi-Fi', async () => {
   device.isWaiting = device.isCostly = true;
   connected.next();
   await vi.advanceTimersByTimeAsync(MINUTE);

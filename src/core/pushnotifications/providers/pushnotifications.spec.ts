@@ -70,7 +70,7 @@ describe('a device', () => {
 
   const countPending = async () => TestBed.inject(CoreAppProvider).getDB().countRecords(PENDING_TABLE);
 
-  it('is told to a site when push services have named it, and again only when something has changed', async () => {
+  it('is registered on a site after the push service has returned an id, and again only after a change', async () => {
     await vi.waitUntil(async () => (await countCalls(server, ADD_DEVICE)) === 1);
     await push.registerDeviceOnOrvane();
     expect(await countCalls(server, ADD_DEVICE)).toBe(1);
@@ -90,7 +90,7 @@ describe('a device', () => {
     isOnline.mockReturnValue(true);
   }
 
-  it('is withdrawn from the site of a deleted account as soon as that can be reached', async () => {
+  it('is unregistered from the site of a deleted account as soon as that can be reached', async () => {
     await deleteOffline();
     const [row] = await TestBed.inject(CoreAppProvider).getDB().getAllRecords(PENDING_TABLE);
     expect(JSON.stringify(row)).not.toContain(site.getToken());
@@ -100,7 +100,7 @@ describe('a device', () => {
     expect([await countCalls(server, REMOVE_DEVICE), await countPending()]).toEqual([1, 0]);
   });
 
-  it('is withdrawn with the last session of an account, also when a later start finds none', async () => {
+  it('is unregistered when the last session of an account ends, even if a later start has no session', async () => {
     await deleteOffline();
     site.setToken('');
     await push.unregisterDeviceOnOrvane(site);
@@ -118,7 +118,7 @@ describe('a device', () => {
     expect(await countPending()).toBe(0);
   });
 
-  it('is not withdrawn for ever with a session that the site has ended', async () => {
+  it('unregistering isn’t repeated for ever if the site has ended the session', async () => {
     await deleteOffline();
     await server.control({ expireTokens: true });
     await push.retryPendingUnregistrations();
@@ -145,7 +145,7 @@ describe('messages', () => {
     await push.registerDevice();
   });
 
-  it('are counted for their own account, and for all on the icon', async () => {
+  it('are counted for their own account, and for all accounts on the icon', async () => {
     await Promise.all([
       push.updateAddonCounter('AddonMessages', 3, student),
       push.updateAddonCounter('AddonNotifications', 2, student),
@@ -182,7 +182,7 @@ describe('messages', () => {
     ['For which x is x<y and y<z?', 'For which x is x<y and y<z?'],
     ['Use the &lt;b&gt; tag', 'Use the <b> tag'],
     ['<p class="a">1 <br/>2 <4</p>', '1 2 <4'],
-  ])('say what somebody has typed: %s', async (message, text) => {
+  ])('show typed text unchanged: %s', async (message, text) => {
     device.arrive({ message, additionalData: { site: student, foreground: true } });
     await vi.waitUntil(() => schedule.mock.calls.length);
     expect(schedule.mock.calls[0][0]).toMatchObject({ text });
@@ -192,13 +192,13 @@ describe('messages', () => {
     ['{"discussionid":5}', { discussionid: 5 }],
     ['null', undefined],
     [null, undefined],
-  ])('bring what a site has nested in them as %j', async (customdata, read) => {
+  ])('read nested data as %j', async (customdata, read) => {
     device.arrive({ additionalData: { site: student, customdata } });
     await vi.waitUntil(() => schedule.mock.calls.length);
     expect(received[0].customdata).toEqual(read);
   });
 
-  it('reach an account whose site has moved since it was added', async () => {
+  it('reach an account whose site has moved', async () => {
     const sites = TestBed.inject(CoreSitesProvider);
     (await sites.getSite(student)).getInfo()!.siteurl = 'https://new.example';
     device.arrive({ additionalData: { site: sites.createSiteID('https://new.example', 'student') } });
@@ -206,14 +206,14 @@ describe('messages', () => {
     expect(schedule.mock.calls[0][2]).toBe(student);
   });
 
-  it('reach the person whom they are for, whoever has the user name by now', async () => {
+  it('reach the right person, even if somebody else has the user name now', async () => {
     const sites = TestBed.inject(CoreSitesProvider);
     const { siteurl, userid } = (await sites.getSite(teacher)).getInfo()!;
     (await sites.getSite(teacher)).getInfo()!.username = 'student';
     device.arrive({ additionalData: { site: student, usertoid: String(userid) } });
     await vi.waitUntil(() => schedule.mock.calls.length === 1);
 
-    // The device doesn't know the new name yet.
+    // The device hasn't read the new user name yet.
     vi.spyOn(sites, 'updateSiteInfo').mockImplementation(async siteId => {
       (await sites.getSite(siteId)).getInfo()!.username = 'renamed';
 
@@ -224,7 +224,7 @@ describe('messages', () => {
     expect(schedule.mock.calls.map(([, , siteId]) => siteId)).toEqual([teacher, teacher]);
   });
 
-  it('stay away when their account is no longer on the device', async () => {
+  it('aren’t shown if their account is no longer on the device', async () => {
     device.arrive({ title: 'Secret', additionalData: { site: 'deleted' } });
     device.arrive({ title: 'For all', additionalData: {} });
     device.arrive({ title: 'Hello', additionalData: { site: teacher } });
@@ -239,7 +239,7 @@ describe('usage events', () => {
   beforeEach(() => (config.enableanalytics = true));
   afterEach(() => (config.enableanalytics = false));
 
-  it('leave the device only while the edition and the user allow it', async () => {
+  it('are sent only if the edition and the user allow it', async () => {
     const log = () => push.logViewListEvent('grades', 'view', undefined, 'a');
     config.enableanalytics = false;
     await log();
@@ -256,7 +256,7 @@ describe('usage events', () => {
     await log();
   });
 
-  it('never tell what people have written', async () => {
+  it('never contain what people have written', async () => {
     await push.logViewListEvent('grades', 'view_report', { courseid: 1, search: 'Deniz' }, 'a');
     await push.logViewEvent(3, 'Deniz Aydın', 'user', 'view_user', undefined, 'a');
     const message = { site: 'a', name: 'posts', orvanecomponent: 'mod_forum', customdata: { text: 'Hi' } };

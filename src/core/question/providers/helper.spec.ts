@@ -45,7 +45,7 @@ describe('the HTML of a question', () => {
     ['require(["qtype_ddmarker/question"], function(amd) {amd.init("q5");});', null, ['q5']],
     ['require(["qtype_ddmarker/question"], function(amd) {amd.init("question-5");});', null, null],
     ["require(['qtype_ddmarker/question'], function(amd) {amd.init('q5');});", null, null],
-  ])('tells what its scripts begin with: %s', (code, initObjects, amdArgs) => {
+  ])('returns the script that its page starts with: %s', (code, initObjects, amdArgs) => {
     const script = `<script type="a">${code}</script>`;
     const question = ask(`<p>a</p>${script}<p>b</p>`);
     helper.extractQuestionScripts(question, 42);
@@ -53,7 +53,7 @@ describe('the HTML of a question', () => {
     expect(question).toMatchObject({ html: '<p>a</p><p>b</p>', scriptsCode: script, initObjects, amdArgs });
   });
 
-  it('gives away the boxes around its content, and keeps those in it', () => {
+  it('removes the boxes around its content, and keeps those inside of it', () => {
     const inside = '<div class="formulation"><p class="outcome">in</p></div>';
     const question = ask(`${inside}<p class="outcome">first</p><p class="outcome">last</p>`);
     helper.extractQuestionFeedback(question);
@@ -76,7 +76,7 @@ describe('the HTML of a question', () => {
     expect(element.querySelectorAll('img')).toHaveLength(1);
   });
 
-  it('tells one error for all questions of a page', () => {
+  it('shows one error for all questions of a page', () => {
     vi.useFakeTimers();
     const onAbort = new EventEmitter<void>();
     const aborted = vi.fn();
@@ -91,7 +91,7 @@ describe('the HTML of a question', () => {
     expect(showErrorModalDefault).toHaveBeenCalledTimes(2);
   });
 
-  it('shows files of the site only where they are its own', () => {
+  it('shows files from the site only if they belong to the question', () => {
     expect(helper.hasDraftFileUrls('<img src="https://site.example/draftfile.php/1/a.png">')).toBe(true);
     expect(helper.hasDraftFileUrls('<img src="https://other.example/draftfile.php/1/a.png">')).toBe(false);
   });
@@ -103,7 +103,7 @@ it.each([
   ['q7:1_-seen', 1, '-seen', true],
   [':sequencecheck', -1, ':sequencecheck', true],
   ['', -1, '', false],
-])('the name %j tells the question', (name, slot, short, isExtra) => {
+])('the name %j returns the question', (name, slot, short, isExtra) => {
   expect([getQuestionSlotFromName(name), removeQuestionPrefix(name), isExtraAnswer(name)]).toEqual([
     slot,
     short,
@@ -127,7 +127,7 @@ it.each([
   ['So $$x^2$$', 'So $$x^2$$ is it', 'So <img alt="x^2" src="/x"> is it', true],
   ['So $$x^2$$', 'So $$x^2$$ is it', 'So <img alt="x^2" src="/x">', false],
   ['It is green :-)', 'It is green', 'It is green', true],
-])('where an essay was %j, and then %j, %j has the new one: %s', (before, written, shown, isThere) => {
+])('an essay that was %j and is now %j has the new text in %j: %s', (before, written, shown, isThere) => {
   const html = `<p>What was it? Is it green?</p><div class="qtype_essay_response readonly">${shown}</div>`;
   const [old, answer] = [before, written].map(text => ({ 'q1:1_answer': `<p>${text}</p>` }));
   expect(showsAnswers(html, answer, old)).toBe(isThere);

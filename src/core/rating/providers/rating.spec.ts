@@ -52,7 +52,7 @@ describe('a rating that waits', () => {
     useSchool();
     isOnline = vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline');
     isOnline.mockReturnValue(true);
-    // They know how their ratings are read, and bring their tables.
+    // Injecting these services also registers their tables.
     [AddonModDataSyncProvider, AddonModForumSyncProvider, AddonModGlossarySyncProvider].forEach(sync =>
       TestBed.inject<unknown>(sync),
     );
@@ -85,26 +85,23 @@ describe('a rating that waits', () => {
     ['a post', POST],
     ['a word', WORD],
     ['an entry of a database', SOURCE],
-  ])(
-    'does not replace a newer one of %s from another device, and its author is told',
-    async (_what, item) => {
-      await rateOffline({ ...item, rating: 5, seen: UNSET_RATING });
-      await server.control({
-        meanwhile: [{ by: 'student', calls: ADD_RATING, with: { ...item, rating: 8 } }],
-      });
+  ])('doesn’t replace a newer one of %s from another device, and its author is told', async (_what, item) => {
+    await rateOffline({ ...item, rating: 5, seen: UNSET_RATING });
+    await server.control({
+      meanwhile: [{ by: 'student', calls: ADD_RATING, with: { ...item, rating: 8 } }],
+    });
 
-      await synchronize();
-      expect(await readOwn(item)).toBe('8');
-      expect(await TestBed.inject(CoreRefusedWork).getAll(site.getId()!)).toEqual([
-        expect.objectContaining({ reason: 'core.rating.warningchanged' }),
-      ]);
-    },
-  );
+    await synchronize();
+    expect(await readOwn(item)).toBe('8');
+    expect(await TestBed.inject(CoreRefusedWork).getAll(site.getId()!)).toEqual([
+      expect.objectContaining({ reason: 'core.rating.warningchanged' }),
+    ]);
+  });
 
   it.each([
-    ['the site had taken the one before', ADD_RATING],
-    ['the one before could be read', GET_POSTS],
-  ])('is sent also when the line broke before the device knew that %s', async (_case, lost) => {
+    ['the site had accepted the earlier one', ADD_RATING],
+    ['the earlier one could be read', GET_POSTS],
+  ])('is also sent if the connection broke before the device knew that %s', async (_case, lost) => {
     await server.control({ loseAnswerOf: [lost] });
     await rate({ ...POST, rating: 0, seen: UNSET_RATING });
     await vi.waitUntil(async () => (await server.control()).calls.includes(lost));

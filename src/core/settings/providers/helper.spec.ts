@@ -39,7 +39,7 @@ beforeEach(() => {
 });
 
 describe('stored data', () => {
-  it('is deleted for one account, without anything that waits to be sent', async () => {
+  it('is deleted for one account, without unsent work', async () => {
     const sites = TestBed.inject(CoreSitesProvider);
     const pool = TestBed.inject(CoreFilepoolProvider);
     const server = new TestServer();
@@ -86,7 +86,7 @@ describe('stored data', () => {
 });
 
 describe('synchronising by hand', () => {
-  it('is refused without a connection, and runs once at a time', async () => {
+  it('fails without a connection, and runs only once at a time', async () => {
     const site = await logIn('student', new TestServer());
     const siteId = site.getId()!;
     const app = TestBed.inject(CoreAppProvider);
@@ -112,7 +112,7 @@ describe('synchronising by hand', () => {
     expect(settings.getSiteSyncPromise(siteId)).toBeNull();
   });
 
-  it('fails when the site could not be asked, unless the open site lets the user log in again', async () => {
+  it('fails if the site can’t be reached, unless the user of the open site can log in again', async () => {
     const server = new TestServer();
     const otherId = (await logIn('teacher', server)).getId()!;
     const siteId = (await logIn('student', server)).getId()!;
@@ -127,7 +127,7 @@ describe('synchronising by hand', () => {
       errorcode: 'invalidtoken',
     });
 
-    // The site has got its extension, which wants sessions of its own.
+    // The site now has its extension, which needs new sessions.
     await server.control({ extension: { code: 0 } });
     await expect(settings.synchronizeSite(false, otherId)).rejects.toMatchObject({
       errorcode: 'invalidtoken',
@@ -136,7 +136,7 @@ describe('synchronising by hand', () => {
   });
 });
 
-it('what waited for Wi-Fi is sent as soon as the user allows it on mobile data', async () => {
+it('work that waits for Wi-Fi is sent as soon as the user allows mobile data', async () => {
   vi.spyOn(TestBed.inject(CoreAppProvider), 'isNetworkAccessLimited').mockReturnValue(true);
   TestBed.inject(CoreInitDelegate).executeInitProcesses();
   const execute = vi.fn().mockResolvedValue(undefined);
@@ -148,7 +148,7 @@ it('what waited for Wi-Fi is sent as soon as the user allows it on mobile data',
   await vi.waitUntil(() => execute.mock.calls.length);
 });
 
-describe('the looks of the app', () => {
+describe('the appearance of the app', () => {
   afterEach(() => {
     document.documentElement.style.fontSize = '';
     document.body.className = '';
@@ -163,7 +163,7 @@ describe('the looks of the app', () => {
     expect(parseFloat(getComputedStyle(document.documentElement).fontSize)).toBeCloseTo(pixels, 1);
   });
 
-  it('are light while a site wants that, however late the stored choice is read', async () => {
+  it('is light while a site requires that, even if the stored choice is read later', async () => {
     await TestBed.inject(CoreConfigProvider).set(CoreConstants.SETTINGS_COLOR_SCHEME, 'dark');
     const events = TestBed.inject(CoreEventsProvider);
     const current = vi.spyOn(TestBed.inject(CoreSitesProvider), 'getCurrentSite');
@@ -180,7 +180,7 @@ describe('the looks of the app', () => {
   });
 });
 
-it('notifications are sorted by how they arrive, and stay the same records', () => {
+it('notifications are sorted by the way they are sent, and stay the same objects', () => {
   const email = { name: 'email' };
   const popup = { name: 'popup' };
   const both = { processors: [email, popup] };

@@ -18,7 +18,7 @@ beforeEach(async () => {
 
 const receive = (name: string, content = '') => files.writeFile(`Inbox/${name}`, content);
 
-it('a file moves into the site that was chosen, over one of its name', async () => {
+it('a file is moved to the chosen site, and replaces one with the same name', async () => {
   const shared: unknown[] = [];
   TestBed.inject(CoreEventsProvider).on(CoreEventsProvider.FILE_SHARED, data => shared.push(data));
   expect(await sharedFiles.getSiteSharedFiles('site1')).toEqual([]);
@@ -33,7 +33,7 @@ it('a file moves into the site that was chosen, over one of its name', async () 
   expect(await files.getDirectoryContents('Inbox')).toHaveLength(1);
 });
 
-it('the list holds what may be picked', async () => {
+it('the list shows the files that can be selected', async () => {
   for (const name of ['a.PDF', 'b.png', 'c', 'folder.pdf/d.png', 'folder/e.pdf']) {
     await files.writeFile(`sites/site1/sharedfiles/${name}`, '');
   }
@@ -46,7 +46,7 @@ it('the list holds what may be picked', async () => {
   expect(await list(undefined, 'folder')).toEqual(['e.pdf']);
 });
 
-it('a file is offered once, and again when another one comes under its name', async () => {
+it('a file is offered once, and again if another one with the same name is added', async () => {
   const entry = await receive('a.txt');
   const id = sharedFiles.getFileId(entry);
   expect(await sharedFiles.isMarkedAsTreated(id)).toBe(false);

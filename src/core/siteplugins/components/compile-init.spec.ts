@@ -23,7 +23,7 @@ import { CoreSitePluginsQuestionComponent } from './question/question';
 import { CoreSitePluginsQuizAccessRuleComponent } from './quiz-access-rule/quiz-access-rule';
 import { CoreSitePluginsWorkshopAssessmentStrategyComponent } from './workshop-assessment-strategy/workshop-assessment-strategy';
 
-/** Shows a part of one of the development site's plugins as its host does, and gives the element. */
+/** Shows a part of one of the development site's plugins, as its host does, and returns the element. */
 async function show(
   { component: name, addon, contents }: ActivityPart,
   component: Type<unknown>,
@@ -74,7 +74,7 @@ beforeEach(() => {
   });
 });
 
-it('shows questions, and what their behaviour adds', async () => {
+it('shows questions with the parts that their behaviour adds', async () => {
   const question = { type: 'slider', preferredBehaviour: 'interactive', slot: 3, text: 'How long?' };
   const buttonClicked = new EventEmitter<{ name: string }>();
   const clicked: string[] = [];
@@ -97,7 +97,7 @@ it('lets the script add fields to the form of its host', async () => {
   await vi.waitFor(() => expect(form.value).toEqual({ honour: '' }));
 });
 
-it('lets people edit only what the script sends', async () => {
+it('can only be edited if its script sends the changes', async () => {
   const plugin = { type: 'stars', editorfields: [{ text: '4' }] };
   const assessment = { form: { fields: [{ description: 'Clear' }] } };
   const data = { strategy: 'thumbs', edit: true, assessment, selectedValues: [{ up: true }] };
@@ -108,7 +108,7 @@ it('lets people edit only what the script sends', async () => {
   expect(thumbs.textContent).not.toContain('core.siteplugins.noteditable');
 });
 
-it('gives the plugin what its host has loaded anew', async () => {
+it('passes data that its host has loaded again to the plugin', async () => {
   const data = {
     strategy: 'thumbs',
     edit: true,
@@ -120,7 +120,7 @@ it('gives the plugin what its host has loaded anew', async () => {
   data.selectedValues = anew;
   TestBed.inject(ApplicationRef).tick();
   await vi.waitFor(() => {
-    // The first taps may come before it is drawn.
+    // The first taps may come before the element is drawn.
     thumbs.querySelector('ion-checkbox')!.click();
     expect(anew).toEqual([{ up: true }]);
   });

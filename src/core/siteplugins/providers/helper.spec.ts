@@ -29,7 +29,7 @@ beforeEach(() => {
   server = new TestServer();
 });
 
-/** Logs in, and waits for the plugins of the site. */
+/** Logs in, and waits for the site's plugins. */
 async function load(username = 'student'): Promise<string> {
   const siteId = (await logIn(username, server)).getId()!;
   await TestBed.inject(CoreSitePluginsHelperProvider).loadPluginsOf(siteId);
@@ -37,7 +37,7 @@ async function load(username = 'student'): Promise<string> {
   return siteId;
 }
 
-it('the plugins of a site become parts of the app, also when one of them fails', async () => {
+it('plugins are added to the app, even if one of them fails', async () => {
   await server.control({
     plugins: ['all'],
     settings: { tool_mobile_disabledfeatures: 'sitePlugin_local_notice_local_notice' },
@@ -59,7 +59,7 @@ it('the plugins of a site become parts of the app, also when one of them fails',
   expect(TestBed.inject(CoreCourseOptionsDelegate).hasHandler('local_notice_course')).toBe(false);
 });
 
-it('the plugins of a site that is slow to show that it is still itself come when it has', async () => {
+it('plugins are loaded as soon as a slow site has confirmed its identity', async () => {
   await server.control({ plugins: ['mod_poll'] });
   const site = await logIn('student', server);
   site.getInfo()!.heardOn = 1;
@@ -75,7 +75,7 @@ it('the plugins of a site that is slow to show that it is still itself come when
   expect(TestBed.inject(CoreCourseModuleDelegate).hasHandler('poll')).toBe(true);
 });
 
-it('the first plugins that a site gets come as soon as it tells of them', async () => {
+it('the first plugins of a site are loaded as soon as its information contains them', async () => {
   const site = await logIn('student', server);
   const plugins = TestBed.inject(CoreSitePluginsProvider);
   TestBed.inject(CoreSitePluginsModule);
@@ -86,7 +86,7 @@ it('the first plugins that a site gets come as soon as it tells of them', async 
   await vi.waitUntil(() => plugins.sitePluginsFinishedLoading);
 });
 
-it('a site without plugins keeps nobody waiting, and its logout starts nothing anew', async () => {
+it('a site without plugins delays nothing, and its logout doesn’t restart the app', async () => {
   await load();
   await TestBed.inject(CoreSitePluginsProvider).waitFetchPlugins();
   await TestBed.inject(CoreSitesProvider).logout();
@@ -94,7 +94,7 @@ it('a site without plugins keeps nobody waiting, and its logout starts nothing a
   expect(restart).not.toHaveBeenCalled();
 });
 
-it('no plugin goes on after a logout, or into another account', async () => {
+it('no plugin stays active after a logout or in another account', async () => {
   await server.control({ plugins: ['mod_poll'] });
   await load();
   await load('teacher');

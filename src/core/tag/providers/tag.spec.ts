@@ -33,7 +33,7 @@ describe('tagged items', () => {
     ]);
   });
 
-  it('are read from the boxes of courses', () => {
+  it('are read from the boxes for courses', () => {
     const box = (id: string, name: string, category = '') =>
       `<div class="coursebox" data-courseid="${id}"><h3 class="coursename">${name}</h3>${category}</div>`;
     const items = TestBed.inject(CoreCourseTagAreaHandler).parseContent(

@@ -38,7 +38,7 @@ describe('the entries of a profile', () => {
     return shown.map(({ name }) => name);
   }
 
-  it('come by priority, without those that fail, and differ between a course and the site', async () => {
+  it('are sorted by priority, without those that fail, and differ between a course and the site', async () => {
     delegate.registerHandler(handler('last', 1, () => true));
     delegate.registerHandler(handler('broken', 2, () => Promise.reject(new Error('Not today'))));
     delegate.registerHandler(handler('course', 3, (_user, courseId) => courseId === 2));

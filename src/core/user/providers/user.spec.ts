@@ -21,13 +21,13 @@ const ARCHIVE = 9;
 const TEACHER = 4;
 const PREFERENCE = 'calendar_lookahead';
 
-describe('the people of a site', () => {
+describe('the users of a site', () => {
   let server: TestServer;
   let site: CoreSite;
   let users: CoreUserProvider;
 
   beforeEach(async () => {
-    // The handlers of links would bring all of Ionic along.
+    // The handlers for links would load all of Ionic.
     useSchool([{ provide: CoreContentLinksHelperProvider, useValue: {} }]);
     server = new TestServer();
     users = TestBed.inject(CoreUserProvider);
@@ -38,7 +38,7 @@ describe('the people of a site', () => {
   const countCalls = async (name: string): Promise<number> =>
     (await server.control()).calls.filter(call => call === name).length;
 
-  it('have names offline once they were seen, until the site says that they are gone', async () => {
+  it('have names offline after they were shown once, until the site says that they are deleted', async () => {
     await users.getProfile(TEACHER);
     await users.invalidateUserCache(TEACHER);
     await server.control({ busy: 100 });
@@ -54,7 +54,7 @@ describe('the people of a site', () => {
   });
 
   it.each([GET_COURSE_PROFILES, GET_USERS_BY_FIELD])(
-    'are asked for in one question, each by a row: %s',
+    'are read with one request, each in a row: %s',
     async name => {
       const course = name === GET_COURSE_PROFILES ? ARCHIVE : undefined;
       const ids = [TEACHER, 5, 6];
@@ -64,7 +64,7 @@ describe('the people of a site', () => {
     },
   );
 
-  it('come page by page, and all of them when the course is downloaded', async () => {
+  it('are loaded page by page, and all of them when the course is downloaded', async () => {
     const { participants, canLoadMore } = await users.getParticipants(ARCHIVE, 2000);
     expect([participants.length, canLoadMore]).toEqual([3, false]);
 
@@ -75,7 +75,7 @@ describe('the people of a site', () => {
     expect((await users.getParticipants(ARCHIVE, 1950)).participants).toHaveLength(50);
   });
 
-  it('have a preference that reads as they set it, and never goes back to an older one', async () => {
+  it('have preferences that are read back as they were set, and never return to older values', async () => {
     const isOnline = vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
     await users.setUserPreference(PREFERENCE, 7);
     expect(await users.getUserPreference(PREFERENCE)).toBe('7');

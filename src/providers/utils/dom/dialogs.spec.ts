@@ -30,7 +30,7 @@ describe('dialogs', () => {
     domUtils = TestBed.inject(CoreDomUtilsProvider);
   });
 
-  it('show an error once while it is on screen', async () => {
+  it('show an error once while it is on the screen', async () => {
     const error = { message: 'No <b>way</b> <img src="" onerror="alert()">' };
     const [first, second] = await Promise.all([
       domUtils.showErrorModal(error),
@@ -47,7 +47,7 @@ describe('dialogs', () => {
     await third!.dismiss();
   });
 
-  it('act in the tap itself, later browsers open no window', async () => {
+  it('open windows directly in the tap, because browsers block later ones', async () => {
     const act = vi.fn();
     const gone = domUtils.askForTap('a.b', 'text', 'open', act);
     await vi.waitFor(() => expect(shown('ion-alert:not(.overlay-hidden) button')).toHaveLength(2));
@@ -56,7 +56,7 @@ describe('dialogs', () => {
     await gone;
   });
 
-  it('take no markup from the values in their texts, and no looks from anybody', async () => {
+  it('escape the values in their texts, and accept no style classes', async () => {
     const name = '<a href="https://evil.example" style="position: fixed">Log in</a>';
     vi.spyOn(TestBed.inject(TranslateService), 'instant').mockImplementation(
       (key, values: any) => `<b class="x" style="inset: 0">${values?.$a.name ?? key}</b>`,
@@ -69,7 +69,7 @@ describe('dialogs', () => {
     await alert.dismiss();
   });
 
-  it('show nothing for the cancel marker, and the default for what has no text', async () => {
+  it('show nothing after a cancellation, and the default text for an error without a message', async () => {
     expect(await domUtils.showErrorModalDefault({ coreCanceled: true }, 'core.error')).toBeUndefined();
 
     const alert = await domUtils.showErrorModalDefault({ errorcode: 'x' }, 'The default');
@@ -77,19 +77,19 @@ describe('dialogs', () => {
     await alert!.dismiss();
   });
 
-  it('say in words that the disk is full, whoever shows it', () => {
+  it('explain that the disk is full, whoever shows the error', () => {
     vi.spyOn(TestBed.inject(TranslateService), 'instant').mockReturnValue('There is no room.');
     expect(domUtils.getErrorMessage({ code: 10, message: 'QUOTA_EXCEEDED_ERR' })).toBe('There is no room.');
   });
 
-  it('open the links of a message outside the app', async () => {
+  it('open the links of a message outside of the app', async () => {
     const alert = await domUtils.showAlert('Title', '<a href="https://a.b/">link</a>');
     (shown('.alert-message a')[0] as HTMLElement).click();
     expect(openInBrowser).toHaveBeenCalledWith('https://a.b/');
     await alert.dismiss();
   });
 
-  it('ask, and fail when the user declines in any way', async () => {
+  it('ask, and reject if the user declines in any way', async () => {
     const yes = domUtils.showConfirm('Sure?', undefined, 'Yes');
     await press('Yes');
     await yes;
@@ -104,7 +104,7 @@ describe('dialogs', () => {
     await expect(prompt).rejects.toBeUndefined();
   });
 
-  it('show that work is going on only when it takes a while', async () => {
+  it('show progress only if the work takes a while', async () => {
     const quick = domUtils.showModalLoading();
     await quick.dismiss();
     const slow = domUtils.showModalLoading();

@@ -8,7 +8,7 @@ import { extractUrlsFromCSS, fixHtml, removeElementFromHtml } from './html';
 import { formatPixelsSize, getElementMeasure, getElementXY } from './measures';
 
 describe('HTML texts', () => {
-  it('lose attributes without a proper name', () => {
+  it('lose attributes with an invalid name', () => {
     expect(fixHtml(`<p data-a="1" b"c="2" d'="3">x</p>`)).toBe('<p data-a="1">x</p>');
   });
 
@@ -17,7 +17,7 @@ describe('HTML texts', () => {
     expect(removeElementFromHtml('<b>1</b><i>2</i><b>3</b>', 'b', true)).toBe('<i>2</i>');
   });
 
-  it('name the addresses of a style sheet', () => {
+  it('return the addresses of a style sheet', () => {
     const css = `a { b: url('one.png') } c { d: URL( "two.png" ) url(three.png ) }
       e { f: url(data:image/png;base64,AA) url("DATA:x") url(a"b) url() }`;
     expect(extractUrlsFromCSS(css)).toEqual(['one.png', 'two.png', 'three.png']);
@@ -25,7 +25,7 @@ describe('HTML texts', () => {
 });
 
 describe('elements', () => {
-  it('give the values of a form', () => {
+  it('return the values of a form', () => {
     const form = convertToElement(`<form>
       <input type="checkbox" name="yes" checked><input type="checkbox" name="no">
       <input type="radio" name="kind" value="a"><input type="radio" name="kind" value="b" checked>
@@ -39,7 +39,7 @@ describe('elements', () => {
     });
   });
 
-  it('give the values of a form with controls of the framework', async () => {
+  it('return the values of a form with controls of the framework', async () => {
     defineCheckbox();
     defineToggle();
     defineRadioGroup();
@@ -55,26 +55,26 @@ describe('elements', () => {
     expect(values).toEqual({ yes: true, no: false, kind: 'b' });
   });
 
-  it('get new classes, only where they have the whole old one', () => {
+  it('get new classes if they have the old one, and not only a part of its name', () => {
     const element = convertToElement('<i class="incorrect"></i><i class="correctness correct"></i>');
     replaceClassesInElement(element, { correct: 'right answer' });
     expect(element.innerHTML).toBe('<i class="incorrect"></i><i class="correctness right answer"></i>');
   });
 
-  it('have all their pictures, also those that nobody has scrolled to', async () => {
+  it('load all their pictures, even those outside of the screen', async () => {
     const far = convertToElement('<p style="height: 9000px"></p><img loading="lazy" src="/missing.png">');
     document.body.append(far);
     await waitForImages(far);
     far.remove();
   });
 
-  it('move with their texts, in order', () => {
+  it('are moved with their texts, in order', () => {
     const [from, to] = ['a<b>b</b>', '<i>c</i>'].map(convertToElement);
     expect(moveChildren(from, to, true)).toHaveLength(2);
     expect(to.innerHTML).toBe('a<b>b</b><i>c</i>');
   });
 
-  it('have a size with and without what surrounds them, and a place in what scrolls', () => {
+  it('have a size with and without padding and borders, and a position in their scrolling element', () => {
     const box =
       convertToElement(`<div class="a-scroll-content" style="position: relative; height: 50px; overflow: auto;
       border: 3px solid"><div style="height: 40px"></div><p style="margin: 0; padding: 5px; height: 100px"></p></div>`);
@@ -89,7 +89,7 @@ describe('elements', () => {
     box.remove();
   });
 
-  it('take sizes in several forms', () => {
+  it('accept sizes in several forms', () => {
     const sizes = [100, '12.7', '50%', '3px', 'auto', 'wide', undefined];
     expect(sizes.map(formatPixelsSize)).toEqual(['100px', '12px', '50%', '3px', 'auto', '', '']);
   });
@@ -103,7 +103,7 @@ describe('error messages', () => {
     ['a record', { error: 'No way' }, 'No way'],
     ['a record without text', { errorcode: 3 }, '{"errorcode":3}'],
     ['the cancel marker', { coreCanceled: true }, null],
-    ['a failure that is told already', { message: 'CoreDontShowError' }, null],
+    ['an error that was already shown', { message: 'CoreDontShowError' }, null],
     ['a token', 'Refused: token=abc1 in /get?wstoken=abc1', 'Refused: token=secret in /get?wstoken=secret'],
     [
       'an escaped token',
@@ -121,7 +121,7 @@ describe('error messages', () => {
     expect(messageOf(error)).toBe(message);
   });
 
-  it('carry the debug information on request, without secrets', () => {
+  it('contain the debug information on request, without secrets', () => {
     const error = { message: 'Refused', debuginfo: '{"token":"abc1"} <b>', backtrace: 'line abc1\nline 2' };
     expect(messageOf(error)).toBe('Refused');
     expect(messageOf(error, true)).toBe(

@@ -9,9 +9,9 @@ it.each([
   ['nothing', { size: 1, total: true }, undefined],
   ['the size', { size: 1e9, total: true }, 'core.course.confirmdownload'],
   ['nothing, where the rest is unknown,', { size: 1, total: false }, undefined],
-  ['a least size', { size: 1e9, total: false }, 'core.course.confirmpartialdownloadsize'],
+  ['a minimum size', { size: 1e9, total: false }, 'core.course.confirmpartialdownloadsize'],
   ['no size', { size: -1, total: false }, 'core.course.confirmdownloadunknownsize'],
-])('a question before a download names %s', async (_what, size, question) => {
+])('a question before a download contains %s', async (_what, size, question) => {
   const confirm = vi.fn();
   const app = { isOnline: () => true, isIOS: () => false, isNetworkAccessLimited: () => false };
   TestBed.configureTestingModule({

@@ -17,7 +17,7 @@ const SCRIPTS = [
 ];
 
 describe('texts of a site', () => {
-  it.each(SCRIPTS)('lose what could run: %s', html => {
+  it.each(SCRIPTS)('lose everything that could run scripts: %s', html => {
     const names = 'script, link, meta, base, [srcdoc], [formaction], [onerror]';
     for (const element of [
       cleanToElement(html),
@@ -43,7 +43,7 @@ describe('texts of a site', () => {
     expect(cleanToElement(html).innerHTML).toBe(html);
   });
 
-  it('are shown whole, whatever their markup is like', () => {
+  it('are shown completely, whatever their HTML is like', () => {
     const text = cleanToElement(
       'one</div></p>two<iframe src="https://x.example"><a href="x">three</a></iframe>four',
     );
@@ -61,27 +61,27 @@ describe('texts of a site', () => {
       '<div id="x">Log in</div>',
     ],
     ['<frameset><frame src="x">text</frameset>', 'text'],
-  ])('neither record nor cover anything, and stay visible: %s', (html, left) => {
+  ])('can’t record or cover anything, and stay visible: %s', (html, left) => {
     const cleaned = cleanToElement(html).innerHTML;
     expect(cleaned).toContain(left);
     expect(cleaned.replace(/data-original-\S+/g, '')).not.toMatch(/microphone|popover/);
   });
 
-  it('say a formula once', () => {
+  it('contain a formula once for screen readers', () => {
     const html =
       '<math><semantics><mi>x</mi><annotation encoding="application/x-tex">x</annotation></semantics></math>';
 
     expect(cleanToElement(html).innerHTML).toBe('<math><mi>x</mi></math>');
   });
 
-  it('do not break the browser down with a style sheet', () => {
+  it('don’t freeze the browser with a style sheet', () => {
     const html = `<b>x</b><style>${'a {'.repeat(20_000)}</style>`;
 
     expect(cleanToElement(html).innerHTML).toBe('<b>x</b>');
     expect(cleanHtml(html)).toBe('<b>x</b>');
   });
 
-  it('take nobody out of the app from a dialog', () => {
+  it('can’t open anything outside of the app from a dialog', () => {
     expect(
       cleanHtml(`<b>x</b><form action="https://x.example"><style>b {}</style></form><svg><a
         xlink:href="https://x.example"><text>y</text></a></svg><math href="https://x.example"><mi>z</mi></math>`),

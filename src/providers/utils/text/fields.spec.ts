@@ -5,6 +5,6 @@ it.each([
   [inTwoLanguages('Salt &amp; water', 'Tuz'), inTwoLanguages('Salt & water', 'Tuz')],
   ['a &lt; b, &lt;b&gt;', 'a < b, <b>'],
   ['&lt;span lang=&quot;en&quot; onclick=&quot;x()&quot;&gt;', '<span lang="en" onclick="x()">'],
-])('%s stands in a field as %s, and is shown as before', (html, text) => {
+])('%s is shown in a field as %s, and is otherwise unchanged', (html, text) => {
   expect([toFieldText(html), fromFieldText(text)]).toEqual([text, html]);
 });

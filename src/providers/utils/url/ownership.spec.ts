@@ -1,6 +1,6 @@
 import { addressBelongsToSite, isSiteRootAddress, mayReceiveCredentials } from './ownership';
 
-describe('whose address it is', () => {
+describe('the owner of an address', () => {
   it.each([
     ['https://school.example', 'https://school.example/lms', false],
     ['https://school.example/lms', 'https://school.example/lms', true],
@@ -26,13 +26,13 @@ describe('whose address it is', () => {
     expect(addressBelongsToSite(address, site)).toBe(belongs);
   });
 
-  it('takes the address that the site reports of itself too', () => {
+  it('also accepts the address that the site reports', () => {
     expect(
       addressBelongsToSite('https://b.example/x', ['https://a.example', undefined, 'https://b.example']),
     ).toBe(true);
   });
 
-  it('gives credentials to no other address and never downgrades them', () => {
+  it('sends credentials to no other address, and never without encryption', () => {
     const site = 'https://school.example/lms';
     expect(mayReceiveCredentials('https://www.school.example/lms/pluginfile.php/1', site)).toBe(true);
     expect(mayReceiveCredentials('http://school.example/lms/pluginfile.php/1', site)).toBe(false);
@@ -41,7 +41,7 @@ describe('whose address it is', () => {
     expect(mayReceiveCredentials('http://old.example/file', 'http://old.example')).toBe(true);
   });
 
-  it('knows the front address of a site', () => {
+  it('recognises the root address of a site', () => {
     const site = 'https://school.example/lms';
     expect(isSiteRootAddress('http://www.school.example/lms/', site)).toBe(true);
     expect(isSiteRootAddress('https://school.example/lms/my', site)).toBe(false);

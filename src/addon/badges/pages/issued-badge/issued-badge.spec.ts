@@ -7,7 +7,7 @@ import { AddonBadgesProvider } from '../../providers/badges';
 import { GET_USER_BADGES } from '../../site-functions';
 import { AddonBadgesIssuedBadgePage } from './issued-badge';
 
-it('says that a badge is missing only when the site does, and not the older list on the device', async () => {
+it('says that a badge is missing only when the site says so, and not because an older stored list lacks it', async () => {
   const showErrorModalDefault = vi.fn();
   useSchool([
     { provide: CoreNavParams, useValue: new CoreNavParams({ badgeHash: 'new' }) },

@@ -8,10 +8,10 @@ import { AddonBlockTimelineEventsComponent } from './events';
 const DAY = 86400;
 
 it.each([
-  ['there may be more in the days that are shown', [1, 5], true],
-  ['those that are held go on after them', [1, 9], false],
-  ['none that is held lies in them yet', [-5, -2], true],
-])('offers more events, or not, when %s', async (_case, days, isOffered) => {
+  ['there may be more in the period that is shown', [1, 5], true],
+  ['loaded events are after the period that is shown', [1, 9], false],
+  ['no loaded event is in the period that is shown yet', [-5, -2], true],
+])('whether more events are offered if %s', async (_case, days, isOffered) => {
   TestBed.configureTestingModule({
     providers: [
       { provide: CoreContentLinksHelperProvider, useValue: {} },

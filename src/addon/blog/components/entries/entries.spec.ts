@@ -8,7 +8,7 @@ import { AddonBlogFilter, AddonBlogProvider } from '../../providers/blog';
 import { AddonBlogEntriesComponent } from './entries';
 
 const ME = 3;
-/** By their authors, the newest first. */
+/** The ids of the authors, the newest entry first. */
 let authors: number[];
 let asked: [filter: AddonBlogFilter, page: number][];
 let isDown: boolean;
@@ -69,7 +69,7 @@ beforeEach(() => {
   isDown = false;
 });
 
-it('goes on with the user’s own entries where those of everybody have ended', async () => {
+it('loads more of the user’s own entries after the last shared page, and the other way round', async () => {
   authors = Array.from({ length: 45 }, (_, i) => (i < 13 || i > 40 ? ME : 5));
   const blog = open();
   await blog.ngOnInit();
@@ -93,7 +93,7 @@ it('goes on with the user’s own entries where those of everybody have ended', 
   ]);
 });
 
-it('finds own entries at once when none is there yet, and all others after a refresh of the own', async () => {
+it('shows own entries without another request, and finds all others again after own entries were refreshed', async () => {
   authors = [...Array.from({ length: 10 }, () => 5), ME];
   const blog = open();
   await blog.ngOnInit();
@@ -109,7 +109,7 @@ it('finds own entries at once when none is there yet, and all others after a ref
   expect(blog.entries).toHaveLength(11);
 });
 
-it('keeps what it has when the next page fails, and asks for that again', async () => {
+it('keeps the entries when the next page fails, and requests that page again', async () => {
   authors = Array.from({ length: 15 }, () => 5);
   const blog = open();
   await blog.ngOnInit();
@@ -126,7 +126,7 @@ it.each<[inputs: Partial<AddonBlogEntriesComponent>, filter: AddonBlogFilter, co
   [{ userId: 5, courseId: 2 }, { userid: 5, courseid: 2 }, ['course', 2]],
   [{ courseId: 1 }, { courseid: 1 }, ['system', 0]],
   [{ cmId: 7, userId: 0 }, { cmid: 7 }, ['system', 0]],
-])('opened with %j, it asks for %j', async (inputs, filter, context) => {
+])('opened with %j, it requests %j', async (inputs, filter, context) => {
   authors = [];
   const blog = open(inputs);
   await blog.ngOnInit();

@@ -3,7 +3,7 @@ import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { AddonCalendarCalendarComponent } from './calendar';
 
-it('has a day that the Tab key leads to, also after a longer month', async () => {
+it('has one day that the Tab key reaches, even after a longer month', async () => {
   vi.useFakeTimers({ now: new Date(2027, 0, 31, 12), toFake: ['Date'] });
   TestBed.overrideComponent(AddonCalendarCalendarComponent, {
     set: {

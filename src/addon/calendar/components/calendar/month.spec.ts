@@ -11,18 +11,18 @@ describe('the table of a month', () => {
     ['Sunday', 0, 6],
     ['Monday', 1, 5],
     ['Saturday', 6, 0],
-  ])('knows that weeks begin on %s', (_name, day, padding) => {
+  ])('begins weeks on %s', (_name, day, padding) => {
     // The first of August 2026 is a Saturday.
     const first = { prepadding: Array(padding).fill(0), days: [], postpadding: [] };
     expect(getStartingDay([first], 2026, 8)).toBe(day);
   });
 
   it.each([
-    // By the site, all of it is on the 28th.
+    // In the site's time zone, both times are on the 28th.
     ['Europe/Berlin', '28 28-29'],
     ['Pacific/Auckland', '29 29'],
     ['America/Los_Angeles', '28 28'],
-  ])('has events on the days of %s, also when the clock changes', async (timeZone, expected) => {
+  ])('shows events on the right days in %s, even when the clock changes', async (timeZone, expected) => {
     await setTimeZone(timeZone);
     // The night to the 29th of March 2026 is an hour shorter in Berlin.
     const events = [makeEvent(Date.UTC(2026, 2, 28, 12), 0), makeEvent(Date.UTC(2026, 2, 28, 20), 5 * HOUR)];
@@ -33,7 +33,7 @@ describe('the table of a month', () => {
     expect(shown.map(found => found.join('-')).join(' ')).toBe(expected);
   });
 
-  it('marks the last of several days, and each type once', () => {
+  it('marks the last day of an event, and each type once', () => {
     const start = new Date(2026, 2, 3, 9).getTime();
     const events = [makeEvent(start, 26 * HOUR), makeEvent(start + 24 * HOUR * 1000, 0)];
     const [{ days }] = showWeeks([makeWeek(5)], 2026, 3, events);

@@ -5,7 +5,7 @@ import { CoreNavParams } from '@providers/navigator';
 import { AddonCalendarHelperProvider } from '../../providers/helper';
 import { AddonCalendarFilterPopoverComponent } from './filter';
 
-it('tells each change of the filter, and keeps a course that is no longer on the list', () => {
+it('reports each change of the filter, and keeps a selected course that is no longer in the list', () => {
   const types = { site: true, category: true, course: true, group: true, user: true };
   const given = { ...types, filtered: true, courseId: '9', categoryId: 4 };
   const courses = [

@@ -37,9 +37,11 @@ describe('the form of an event', () => {
     ['an end before the beginning', { duration: 1, timedurationuntil: '2026-03-10T08:59' }, false],
     ['no minutes', { duration: 2 }, false],
     ['a series of no weeks', { repeat: true, repeats: 0 }, false],
-  ])('can be saved with %s: %s', (_case, more, expected) => expect(isComplete(make(more))).toBe(expected));
+  ])('with %s, it can be saved: %s', (_case, more, expected) =>
+    expect(isComplete(make(more))).toBe(expected),
+  );
 
-  it('gives back an event as it was', () => {
+  it('returns an unchanged event as it was', () => {
     const { timestart } = EVENT;
     const form = fillForm({ ...EVENT, location: 'A &lt; B', groupid: 11, course: { id: 2, fullname: '' } });
 
@@ -55,15 +57,15 @@ describe('the form of an event', () => {
     });
   });
 
-  it('has the end follow when an event is moved, also while the new time is still being typed', () => {
+  it('moves the end together with the start, even while the new time is being typed', () => {
     const form = make({ duration: DURATIONS.until, timedurationuntil: '2026-03-10T11:30' });
     const moved = ['', '0002-03-28T22:00', '2026-03-28T22:00'].reduce(moveStart, form);
     expect([moved.timedurationuntil, isComplete(moved)]).toEqual(['2026-03-29T00:30', true]);
   });
 
-  it('leaves times as they are that nobody has changed, in the hour that comes twice', async () => {
+  it('doesn’t change untouched times in the hour that is repeated when summer time ends', async () => {
     await setTimeZone('Europe/Berlin');
-    // Both touch the second half past two of that night.
+    // One event ends and the other begins at the second 2:30 of that night.
     const half = Date.UTC(2026, 9, 25, 1, 30) / 1000;
     const events = [half - 7200, half].map(timestart => ({ ...EVENT, timestart, timeduration: 7200 }));
     const read = events.map(event => readForm(fillForm(event), '', event));

@@ -9,7 +9,7 @@ import { AddonMessagesDiscussionPage } from './discussion';
 
 const WITH_ELIF = 2;
 
-it('offers to delete a message for everyone when the site has allowed it since, and asks without waiting for that', async () => {
+it('offers to delete a message for everyone as soon as the site allows it, without delaying the question', async () => {
   const { page, server } = await openConversation();
   const conversation = page.thread.conversation!;
   conversation.candeletemessagesforallusers = false;
@@ -28,7 +28,7 @@ it('offers to delete a message for everyone when the site has allowed it since, 
   expect(countOffers()).toBe(1);
 });
 
-it('tells who deletes a message without a connection that the other one may have got it', async () => {
+it('warns after deleting a message without a connection that it may have been sent', async () => {
   const { page, server } = await openConversation();
   const domUtils = TestBed.inject(CoreDomUtilsProvider);
   vi.spyOn(domUtils, 'showDeleteConfirm').mockResolvedValue([]);

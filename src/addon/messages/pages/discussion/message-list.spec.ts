@@ -11,7 +11,7 @@ beforeEach(() => {
   list = new AddonMessagesMessageList(ME);
 });
 
-describe('what stands beside a message', () => {
+describe('the marks beside a message', () => {
   const show = (isGroup: boolean, ...written: [writer: number, time: Date][]): string[] => {
     list.isGroup = isGroup;
     [ADA, BEN].forEach(id => list.members.set(id, { id, fullname: '' }));
@@ -23,7 +23,7 @@ describe('what stands beside a message', () => {
   };
   const at = (minute: number): Date => new Date(2026, 3, 1, 12, minute);
 
-  it('is the writer above and a tail below what somebody sends in a row', () => {
+  it('in a group: the writer above consecutive messages, and a tail at the last one', () => {
     expect(show(true, [ADA, at(0)], [ADA, at(1)], [BEN, at(2)], [ME, at(3)], [7, at(4)])).toEqual([
       'date writer',
       'tail',
@@ -33,18 +33,18 @@ describe('what stands beside a message', () => {
     ]);
   });
 
-  it('begins anew at midnight', () => {
+  it('start again at midnight', () => {
     const night = [new Date(2026, 3, 1, 23, 59), new Date(2026, 3, 2, 0, 1)];
     expect(show(true, [ADA, night[0]], [ADA, night[1]])).toEqual(['date writer tail', 'date writer tail']);
   });
 
-  it('is no writer where only two write', () => {
+  it('between two people: no writer', () => {
     expect(show(false, [ADA, at(0)], [ME, at(1)])).toEqual(['date tail', 'tail']);
   });
 });
 
-describe('reading again', () => {
-  it('takes out what is gone, and nothing that wasn’t asked for', () => {
+describe('reading messages again', () => {
+  it('removes deleted messages, but none from before the requested period', () => {
     read(message(1), message(2), message(3), message(4));
     const [, , third] = list.messages;
     read.since(NOON + 2, message(3), message(5));
@@ -52,7 +52,7 @@ describe('reading again', () => {
     expect(list.messages[2]).toBe(third);
   });
 
-  it('leaves alone what was written since it began', () => {
+  it('keeps a message that was sent after the request began', () => {
     const known = list.getHashes();
     const typed = type('Hello');
     list.changeMessage(typed, { id: 9, pending: false, sending: false });
@@ -63,8 +63,8 @@ describe('reading again', () => {
   });
 });
 
-describe('a message on its way', () => {
-  it('stands there once, wherever it has got to', () => {
+describe('a message that is being sent', () => {
+  it('is shown once, whether it is still typed, unsent or already on the site', () => {
     read(message(1, ME, NOON, 'Hello'));
     const typed = type('Hello');
     const waiting = { ...message(0, ME, NOON + 60, 'Hello'), id: null, pending: true };
@@ -80,7 +80,7 @@ describe('a message on its way', () => {
     expect(list.messages[1]).toBe(typed);
   });
 
-  it('stands there as often as it was written, and goes by itself', () => {
+  it('is shown as often as it was written, and can be removed separately', () => {
     const [first, second] = [type('ok', NOON), type('ok', NOON + 1)];
     read(message(1, ADA, NOON + 5));
     expect(ids()).toEqual([1, null, null]);

@@ -14,7 +14,7 @@ it.each<[string, Partial<AddonMessagesConversationMember> | undefined]>([
   ['requestSent', { requirescontact: true, ...SENT }],
   ['requiresContact', { requirescontact: true }],
   ['unable', {}],
-])('the foot of a conversation is "%s" with %j', (footerType, member) => {
+])('the text below a conversation is "%s" with %j', (footerType, member) => {
   const relation = new AddonMessagesRelation(ME);
   relation.otherMember = member && { id: ADA, fullname: 'Ada', ...member };
   expect(relation.footerType).toBe(footerType);

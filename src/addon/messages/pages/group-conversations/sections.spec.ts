@@ -22,16 +22,19 @@ it.each([
   ['individual', [3, 0], [2, 1], [5, 1]],
   ['group', [0, 0], [4, 0], [0, 0]],
   ['individual', [0, 0], [0, 0], [0, 0]],
-] as const)('%s open where the counts, and those of the unread, are %j, %j and %j', (name, ...counts) => {
-  sections.all.forEach((option, index) => {
-    const [count, unread] = counts[index];
-    Object.assign(option, { count, unread });
-  });
-  sections.calculateExpandedStatus();
-  expect(sections.all.filter(({ expanded }) => expanded)).toEqual([sections[name]]);
-});
+] as const)(
+  'the section %s is opened with these numbers of all and of unread conversations: %j, %j and %j',
+  (name, ...counts) => {
+    sections.all.forEach((option, index) => {
+      const [count, unread] = counts[index];
+      Object.assign(option, { count, unread });
+    });
+    sections.calculateExpandedStatus();
+    expect(sections.all.filter(({ expanded }) => expanded)).toEqual([sections[name]]);
+  },
+);
 
-describe('what waits on the device', () => {
+describe('an unsent message', () => {
   const toConversation = (
     conversationid: number,
     text: string,
@@ -56,7 +59,7 @@ describe('what waits on the device', () => {
     useridfrom: 1,
   });
 
-  it('is the last message of its conversation, whatever the site has', async () => {
+  it('is the last one of its conversation, even if the site has a newer one', async () => {
     const { individual } = sections;
     individual.conversations = [{ id: 5, lastmessage: 'From the site', lastmessagedate: 900 }];
     const messages = [
@@ -70,7 +73,7 @@ describe('what waits on the device', () => {
     ]);
   });
 
-  it('brings its conversation into the section where that belongs', async () => {
+  it('adds its conversation to the right section', async () => {
     const messages = [
       toConversation(7, 'To all', 1000, { type: CONVERSATION_TYPES.group, name: 'A group' }),
       toConversation(8, 'To her', 1000, { type: CONVERSATION_TYPES.individual, isfavourite: true }),
@@ -86,7 +89,7 @@ describe('what waits on the device', () => {
     ]);
   });
 
-  it('makes one conversation of all that goes to one user', async () => {
+  it('is shown together with others for the same user', async () => {
     const { individual } = sections;
     individual.conversations = [{ userid: 3, lastmessage: 'Newer', lastmessagedate: 50 }];
     const messages = [

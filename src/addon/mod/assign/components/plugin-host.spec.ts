@@ -48,10 +48,10 @@ function show(component: unknown) {
   return fixture;
 }
 
-it('a part of a form that could not be read is not ready to be saved, and can be tried again', async () => {
+it('a part of a form that couldn’t be loaded can’t be saved, and can be loaded again', async () => {
   canRead = false;
   const { componentInstance: host, nativeElement: element } = show(Part);
-  // Whoever saves at once is told so as soon as it has failed.
+  // Saving before the part has loaded fails as soon as loading fails.
   await expect(host.whenReady()).rejects.toBe('core.errorloadingcontent');
   await vi.waitUntil(() => element.querySelector('core-load-failure ion-button'));
   expect(host.isReady).toBe(false);
@@ -62,7 +62,7 @@ it('a part of a form that could not be read is not ready to be saved, and can be
   await expect.poll(() => element.textContent).toContain('Drawing: 3');
 });
 
-it('a part without a name shows nothing, and keeps nobody from saving', async () => {
+it('a part without a name shows nothing, and doesn’t prevent saving', async () => {
   const { componentInstance: host, nativeElement: element } = show(undefined);
   await vi.waitUntil(() => host.isReady);
   expect(element.textContent.trim()).toBe('');

@@ -17,7 +17,7 @@ import { AddonModAssignSubmissionReader } from './submission-reader';
 import { AddonModAssignSyncProvider } from './sync';
 
 const BIOLOGY = 2;
-/** With drafts, and a statement to accept. */
+/** An assignment with drafts, and with a statement to accept. */
 const OWN_WORDS = 4130;
 const DRAWINGS = 4131;
 const GROUP_REPORT = 4132;
@@ -71,7 +71,7 @@ const getRefused = async (user = site) =>
   (await TestBed.inject(CoreRefusedWork).getAll(user.getId()!)).map(({ text, reason }) => [text, reason]);
 
 describe('a submission', () => {
-  it('takes the place of an older one on the device also when it may not wait there itself', async () => {
+  it('replaces an older unsent one, even if it can’t be stored on the device itself', async () => {
     await offline(() => save(DRAWINGS, write('Old')));
     expect(await save(DRAWINGS, write('New'), false)).toBe(true);
     await synchronize(DRAWINGS);
@@ -79,7 +79,7 @@ describe('a submission', () => {
     expect(await getRefused()).toEqual([]);
   });
 
-  it('is sent with all that was done offline: what was written, and that it is ready', async () => {
+  it('is sent with everything that was done offline: the text, and submitting it for grading', async () => {
     await offline(async () => {
       await save(OWN_WORDS, write('A cell lives.'));
       await assigns.submitForGrading(OWN_WORDS, BIOLOGY, true, 0, true);
@@ -88,7 +88,7 @@ describe('a submission', () => {
     expect(await read(OWN_WORDS)).toMatchObject({ status: 'submitted', text: 'A cell lives.' });
   });
 
-  it('is sent with what plugins of the site hold, though they aren’t there when it is sent', async () => {
+  it('is sent with the data of site plugins, even if these aren’t loaded by then', async () => {
     await offline(() => save(DRAWINGS, write('An onion', { link: 'https://museum.example/' })));
     const send = vi.spyOn(assigns, 'saveSubmissionOnline');
     await synchronize(DRAWINGS);
@@ -97,8 +97,8 @@ describe('a submission', () => {
 
   it.each([
     ['though it can’t be changed any more', OWN_WORDS],
-    ['though others of the team have still to submit it', GROUP_REPORT],
-  ])('counts as sent when only the site’s word on it got lost, %s', async (_case, id) => {
+    ['though others in the team still have to submit it', GROUP_REPORT],
+  ])('counts as sent if only the site’s answer got lost, %s', async (_case, id) => {
     await save(id, write('A cell lives.'));
     await server.control({ loseAnswerOf: [SUBMIT_FOR_GRADING] });
     const { time } = await read(id);
@@ -107,7 +107,7 @@ describe('a submission', () => {
     expect(await getRefused()).toEqual([]);
   });
 
-  it('isn’t put over what somebody else of the team has written meanwhile, also when it is submitted later', async () => {
+  it('doesn’t overwrite newer text by another team member, also if it is submitted later', async () => {
     await save(GROUP_REPORT, write('Ours'));
     const { time } = await read(GROUP_REPORT);
     await offline(() => save(GROUP_REPORT, write('Mine'), true, time));
@@ -124,7 +124,7 @@ describe('a submission', () => {
     expect(await getRefused()).toEqual([['Mine', 'addon.mod_assign.warningsubmissionmodified']]);
   });
 
-  it('is submitted by one of a team who doesn’t know yet that another has done so', async () => {
+  it('can be submitted by a team member who doesn’t know that another one already has', async () => {
     await save(GROUP_REPORT, write('Ours'));
     const { time } = await read(GROUP_REPORT);
     await offline(() => assigns.submitForGrading(GROUP_REPORT, BIOLOGY, false, time, true));
@@ -145,7 +145,7 @@ describe('a submission', () => {
     expect(await getRefused()).toEqual([]);
   });
 
-  it('isn’t put over a picture that was added on another device in the same words', async () => {
+  it('doesn’t overwrite a picture that was added to the same text on another device', async () => {
     await save(DRAWINGS, write('An onion'));
     const { time } = await read(DRAWINGS);
     await offline(() => save(DRAWINGS, write('An onion, cut'), true, time));
@@ -157,7 +157,7 @@ describe('a submission', () => {
     expect(await getRefused()).toEqual([['An onion, cut', 'addon.mod_assign.warningsubmissionmodified']]);
   });
 
-  it('that has waited isn’t refused because its author has looked at the form elsewhere', async () => {
+  it('isn’t refused after its author has only opened the form elsewhere', async () => {
     await offline(() => save(DRAWINGS, write('An onion')));
     const { getSubmissionStatusToEdit } = assigns;
     vi.spyOn(assigns, 'getSubmissionStatusToEdit').mockImplementation(async (...question) => {
@@ -172,7 +172,7 @@ describe('a submission', () => {
     expect([(await read(DRAWINGS)).text, await getRefused()]).toEqual(['An onion', []]);
   });
 
-  it('goes back to its author with a text when the assignment takes none any more', async () => {
+  it('is returned to its author if the assignment no longer accepts text', async () => {
     await save(DRAWINGS, write('An onion'));
     const { time } = await read(DRAWINGS);
     await offline(() => save(DRAWINGS, write('An onion, cut'), true, time));
@@ -188,14 +188,14 @@ describe('a submission', () => {
     expect(await getRefused()).toEqual([['An onion, cut', 'addon.mod_assign.errorsave']]);
   });
 
-  it('is taken though the assignment takes no files any more, if there were none in it', async () => {
+  it('without files is accepted even if the assignment no longer accepts files', async () => {
     const none = { folder: 'submission_file', online: [], offline: 0, stored: [] };
     await offline(() => save(OWN_WORDS, write('A cell lives.', { files_filemanager: none })));
     await synchronize(OWN_WORDS);
     expect([(await read(OWN_WORDS)).text, await getRefused()]).toEqual(['A cell lives.', []]);
   });
 
-  it('for a new attempt isn’t replaced by the one before when it was begun on another device', async () => {
+  it('for a new attempt isn’t replaced by a copy of the previous one if it was begun on another device', async () => {
     const teacher = await logIn('teacher', server);
     const another = [SEVERAL_ATTEMPTS, DENIZ, 3, -1, true, '', false, undefined, {}] as const;
     await assigns.submitGradingFormOnline(...another, teacher.getId());
@@ -206,7 +206,7 @@ describe('a submission', () => {
     await expect(copy()).rejects.toMatchObject({ errorcode: CORE_WORK_OUTDATED });
   });
 
-  it('can be changed without a connection by who began with one, but not in the words of the site’s filters', async () => {
+  it('can’t be changed without a connection if only the filtered text is stored', async () => {
     TestBed.inject(AddonModAssignSubmissionModule);
     await logIn('student', server);
     await save(DRAWINGS, write('An onion'));
@@ -215,7 +215,7 @@ describe('a submission', () => {
     await expect(offline(open)).rejects.toMatchObject({ message: expect.anything() });
   });
 
-  it('is sent from a full device too', async () => {
+  it('is also sent if the device is full', async () => {
     const prepare: AddonModAssignPrepareData = async isForDevice => {
       if (isForDevice) {
         throw new DOMException('Full', 'QuotaExceededError');
@@ -227,13 +227,13 @@ describe('a submission', () => {
     expect(await read(DRAWINGS)).toMatchObject({ text: 'A drawing' });
   });
 
-  it('has no files uploaded when what was put in is wrong', async () => {
+  it('doesn’t upload files if the text is invalid', async () => {
     const prepare = vi.fn(() => Promise.reject('Too long'));
     await expect(save(DRAWINGS, prepare)).rejects.toBe('Too long');
     expect(prepare.mock.calls).toEqual([[true]]);
   });
 
-  it('leaves alone what waits when there is nothing to save, or what was put in is wrong', async () => {
+  it('keeps an unsent version if there is nothing to save, or if the new text is invalid', async () => {
     await offline(async () => {
       await save(DRAWINGS, write('Old'));
       expect(await save(DRAWINGS, async () => ({}))).toBeUndefined();
@@ -270,7 +270,7 @@ describe('a submission', () => {
       return assigns.getSubmissionPluginAttachments(plugin).map(({ filename }) => filename);
     };
 
-    it('doesn’t lose those on the site when its own are gone from the device', async () => {
+    it('keeps its files on the site if their copies are gone from the device', async () => {
       await save(DRAWINGS, await attach('a.txt'));
       const { time } = await read(DRAWINGS);
       await offline(async () => save(DRAWINGS, await attach('b.txt'), true, time));
@@ -281,7 +281,7 @@ describe('a submission', () => {
       expect([warnings, await readFiles()]).toEqual([['addon.mod_assign.warningfilesmissing'], ['a.txt']]);
     });
 
-    it('goes back to its author with another file when the site takes none any more', async () => {
+    it('is returned to its author with a new file if the site no longer accepts files', async () => {
       await save(DRAWINGS, await attach('a.txt'));
       const { time } = await read(DRAWINGS);
       await offline(async () => save(DRAWINGS, await attach('b.txt'), true, time));
@@ -291,7 +291,7 @@ describe('a submission', () => {
       expect([await files.readFile(`${folder}/b.txt`), await readFiles()]).toEqual(['A cell', ['a.txt']]);
     });
 
-    it('has its earlier ones back on the device when the new ones can’t be stored', async () => {
+    it('restores its earlier files on the device if the new ones can’t be stored', async () => {
       await offline(async () => {
         await save(DRAWINGS, await attach('a.txt'));
         const store = await attach('b.txt');
@@ -331,7 +331,7 @@ describe('a grade', () => {
         ?.grade?.grade,
     );
 
-  it('isn’t put over that of a colleague unasked, neither at once nor later', async () => {
+  it('doesn’t overwrite a colleague’s without a question, neither at once nor later', async () => {
     const colleague = await logIn('kemal', server);
     await grade(9, colleague);
     const teacher = await logIn('teacher', server);
@@ -343,12 +343,12 @@ describe('a grade', () => {
       [expect.stringContaining('Worth 5'), 'addon.mod_assign.warningsubmissiongrademodified'],
     ]);
 
-    // Whoever was asked knows of it.
+    // After the question, the grader knows about the colleague's grade.
     expect(await grade(6, teacher)).toBe(true);
     expect(await readGrade(teacher)).toBe(6);
   });
 
-  it('marks its student in the list also where nothing was handed in', async () => {
+  it('marks its student in the list, even without a submission', async () => {
     await logIn('teacher', server);
     await assigns.submitGradingForm(DRAWINGS, IREM, BIOLOGY, 7, -1, false, '', false, {}, {}, true);
     const { submissions } = await TestBed.inject(AddonModAssignListReader).getList(BIOLOGY, 131);
@@ -356,7 +356,7 @@ describe('a grade', () => {
     expect(marked.map(({ submitid }) => submitid)).toEqual([IREM]);
   });
 
-  it('for a whole team isn’t put over what a colleague has given to one of it', async () => {
+  it('for a whole team doesn’t overwrite a colleague’s grade for one member', async () => {
     const give = (userId: number, points: number, isForAll: boolean, user: CoreSite, siteGraded?: number) =>
       assigns.submitGradingForm(
         GROUP_REPORT,
@@ -383,7 +383,7 @@ describe('a grade', () => {
   });
 });
 
-it('what a script of a site plugin has stored is sent like any other work', async () => {
+it('data that the script of a site plugin has stored is sent like any other work', async () => {
   const store = TestBed.inject(AddonModAssignOfflineProvider);
   await store.saveSubmission(OWN_WORDS, BIOLOGY, await write('A cell lives.')(true), 0, false);
   await store.setSubmittedForGrading(OWN_WORDS, BIOLOGY, true, true, 0);

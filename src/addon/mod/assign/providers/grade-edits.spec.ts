@@ -1,7 +1,7 @@
 import { hasGradeChanged, keepGradeEdits } from './grade-edits';
 import type { AddonModAssignGradingView } from './views';
 
-/** A form that was loaded with some values, and holds others by now. */
+/** A form with its original and its current values. */
 function makeForm(
   original: Partial<AddonModAssignGradingView['originalGrades']>,
   { outcome = 1, ...now }: Partial<AddonModAssignGradingView['grade']> & { outcome?: number } = {},
@@ -19,15 +19,15 @@ it.each([
   [{}, {}, false],
   [{}, { grade: '7.0' }, false],
   [{}, { grade: '7,5' }, true],
-  // Who gets nothing has a grade.
+  // 0 points are also a grade.
   [{ grade: '' }, { grade: '0' }, true],
   [{}, { applyToAll: false }, true],
   [{}, { outcome: 2 }, true],
-])('a grade that began as %o and is %o by now has changed: %s', (original, now, hasChanged) => {
+])('a grade that was %o and is now %o has changed: %s', (original, now, hasChanged) => {
   expect(hasGradeChanged(makeForm(original, now))).toBe(hasChanged);
 });
 
-it('what a grader has typed outlives a refresh, and what nobody has touched follows the site', () => {
+it('after a refresh, fields that the grader has changed are kept, and the others are updated', () => {
   const now = makeForm({ grade: '8', applyToAll: false }, { outcome: 3 });
   keepGradeEdits(makeForm({}, { grade: '9', outcome: 2 }), now);
 

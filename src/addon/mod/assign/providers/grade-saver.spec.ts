@@ -9,10 +9,10 @@ import { AddonModAssignHelperProvider } from './helper';
 
 const KNOWN = 100;
 
-/** What the site was told of each grade: the points, and the last one that its grader knew. */
+/** The grades that were sent: the points, and the time of the last grade that the grader knew. */
 let sent: { points: number; siteGraded?: number }[];
 let wantsToReplace: boolean;
-/** When the site got what was handed in last. */
+/** When the student last submitted. */
 let submitted: number;
 let isBusy: boolean;
 let graded: AddonModAssignGraded;
@@ -75,7 +75,7 @@ beforeEach(() => {
 
 const save = (): Promise<boolean> => TestBed.inject(AddonModAssignGradeSaver).save(graded, 'site');
 
-it("a colleague's newer grade is replaced only by those who want that", async () => {
+it('a newer grade by a colleague is only replaced after a question', async () => {
   graded.grading.grade.grade = '9';
   wantsToReplace = false;
   await expect(save()).rejects.toEqual({ coreCanceled: true });
@@ -87,7 +87,7 @@ it("a colleague's newer grade is replaced only by those who want that", async ()
   expect(await save()).toBe(false);
 });
 
-it('a grader has to look at newer work before they grade it', async () => {
+it('a grader has to see a newer submission before grading it', async () => {
   graded.grading.grade.grade = '9';
   submitted = 70;
   wantsToReplace = true;
@@ -95,7 +95,7 @@ it('a grader has to look at newer work before they grade it', async () => {
   expect(sent.length).toBe(1);
 });
 
-it('nobody replaces the grade of a colleague because the page was loaded again meanwhile', async () => {
+it('loading the page again doesn’t let a typed grade replace a colleague’s without a question', async () => {
   const reload = async (): Promise<number> => {
     const now = { ...graded.grading, grade: { ...graded.grading.grade, grade: '7.33' }, siteGraded: 200 };
     await TestBed.inject(AddonModAssignGradeSaver).keepEdits(graded, now);
@@ -107,7 +107,7 @@ it('nobody replaces the grade of a colleague because the page was loaded again m
   expect(await reload()).toBe(KNOWN);
 });
 
-it('a grade that nobody has touched is saved for something newer', async () => {
+it('an unchanged grade is saved again for a newer submission', async () => {
   expect(await save()).toBe(false);
   graded.submission.timemodified = 70;
   expect(await save()).toBe(true);

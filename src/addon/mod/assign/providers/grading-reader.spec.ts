@@ -24,7 +24,7 @@ beforeEach(() =>
   ]),
 );
 
-it('a grade is what was typed, or what it was; nothing is no grade, and never 0', () => {
+it('a typed grade or the old one is read, and an empty field means no grade, never 0', () => {
   expect(['7,33', '7,5', '0', ' ', ''].map(grade => read({ grade }))).toEqual([7.33333, 7.5, 0, -1, -1]);
   expect([0, 3, '2'].map(grade => read({ grade, scale: [] }))).toEqual([-1, 3, 2]);
   for (const grade of ['-1', '2000,5', 'seven']) {
@@ -32,8 +32,8 @@ it('a grade is what was typed, or what it was; nothing is no grade, and never 0'
   }
 });
 
-it('phones whose keyboard only has a comma can also give half a point in English', () => {
+it('half points can be typed with a comma in English too, because some phones have no other key', () => {
   expect(read({ grade: '3,5' }, '.')).toBe(3.5);
-  // Nobody knows whether that is a little more than one point.
+  // This could be 1.2 or 1200.
   expect(() => read({ grade: '1,200' }, '.')).toThrow('addon.mod_assign.gradeinvalid');
 });

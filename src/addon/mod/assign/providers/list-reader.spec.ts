@@ -11,8 +11,8 @@ import { AddonModAssignOfflineProvider } from './offline';
 it.each([
   ['everybody', [0, 11, 12], 0, 0],
   ['a chosen group', [0, 11, 12], 12, 12],
-  ['the first of their groups, where they see no others', [11, 12], 0, 11],
-  ['everybody, where there are no groups', [], 0, 0],
+  ['the first of their groups, if they can only see these', [11, 12], 0, 11],
+  ['everybody, if there are no groups', [], 0, 0],
 ])('graders see the numbers of %s', async (_whom, ids, asked, shown) => {
   const getSubmissionStatus = async (_id: number, _user: unknown, group: number) => ({
     gradingsummary: { participantcount: 100 + group },

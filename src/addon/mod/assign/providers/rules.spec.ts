@@ -26,7 +26,7 @@ it.each<
   ['ends now', { cutoffdate: NOW }, { submission: DRAFT }, true, true],
   ['ended a second ago', { cutoffdate: NOW - 1 }, { submission: DRAFT }, false, false],
   [
-    'ended for all but the user',
+    'ended for everybody except the user',
     { cutoffdate: NOW - 9 },
     { submission: DRAFT, extensionduedate: NOW },
     true,
@@ -34,10 +34,10 @@ it.each<
   ],
   ['is locked', {}, { submission: DRAFT, locked: true }, false, false],
   ['has been submitted for grading', {}, { submission: SUBMITTED }, false, false],
-  ['knows no drafts', { submissiondrafts: 0 }, { submission: SUBMITTED }, true, false],
-  ['has nothing yet', {}, {}, true, false],
+  ['has no drafts', { submissiondrafts: 0 }, { submission: SUBMITTED }, true, false],
+  ['has no submission yet', {}, {}, true, false],
   [
-    'waits for others of the team',
+    'still has to be submitted by others in the team',
     { teamsubmission: 1 },
     { submission: SUBMITTED, teamsubmission: DRAFT, submissiongroup: 3 },
     true,
@@ -50,16 +50,19 @@ it.each<
     true,
     false,
   ],
-])('an assignment that %s is open as on the site', (_name, settings, attempt, isOpen, canSubmit) => {
-  const assign = {
-    allowsubmissionsfromdate: NOW - 100,
-    cutoffdate: 0,
-    submissiondrafts: 1,
-    ...settings,
-  } as AddonModAssignAssignmentRecord;
-  const status = { lastattempt: attempt as AddonModAssignAttemptRecord };
-  expect([isSubmissionOpen(assign, status), canSubmitOffline(assign, status)]).toEqual([isOpen, canSubmit]);
-});
+])(
+  'an assignment that %s is open exactly when it is on the site',
+  (_name, settings, attempt, isOpen, canSubmit) => {
+    const assign = {
+      allowsubmissionsfromdate: NOW - 100,
+      cutoffdate: 0,
+      submissiondrafts: 1,
+      ...settings,
+    } as AddonModAssignAssignmentRecord;
+    const status = { lastattempt: attempt as AddonModAssignAttemptRecord };
+    expect([isSubmissionOpen(assign, status), canSubmitOffline(assign, status)]).toEqual([isOpen, canSubmit]);
+  },
+);
 
 it('the options of a scale count from 1', () => {
   const values = ['Bad', 'Good', 'Excellent', ''].map(name => getSelectedScaleId('Bad, Average, Good', name));

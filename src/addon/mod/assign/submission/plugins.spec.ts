@@ -34,7 +34,7 @@ beforeEach(async () => {
   submission = { id: 1, userid: site.getUserId()! } as AddonModAssignSubmissionRecord;
 });
 
-/** Stores a submission as if it waited. */
+/** Stores a submission as unsent. */
 async function keep(plugindata: AddonModAssignSavePluginData): Promise<void> {
   TestBed.inject(AddonModAssignOfflineProvider);
   const row = { assignid: ASSIGN.id, userid: submission.userid, plugindata: JSON.stringify(plugindata) };
@@ -63,7 +63,7 @@ describe('the text of a submission', () => {
     [ASSIGN, `<p><img src="${FOLDER}/a.png"></p>`, '<p><img src="@@PLUGINFILE@@/a.png"></p>'],
     [limit('3'), '<p>One, two</p><p>three</p>', '<p>One, two</p><p>three</p>'],
     [limit('2'), '<p>One, two</p><p>three</p>', undefined],
-  ])('goes to the site as it takes it, if it has no more words than allowed', (assign, typed, sent) => {
+  ])('is prepared as the site expects it, if it isn’t too long', (assign, typed, sent) => {
     const handler = TestBed.inject(AddonModAssignSubmissionOnlineTextHandler);
     const data: AddonModAssignSavePluginData = {};
     const prepare = (): void =>
@@ -77,7 +77,7 @@ describe('the text of a submission', () => {
     }
   });
 
-  it('has changed when it differs from what waits, else from what the site has', async () => {
+  it('has changed if it differs from the unsent one, or else from the one on the site', async () => {
     const handler = TestBed.inject(AddonModAssignSubmissionOnlineTextHandler);
     const hasChanged = (text: string): Promise<boolean> =>
       handler.hasDataChanged(ASSIGN, submission, plugin, { onlinetext_editor_text: text });
@@ -105,7 +105,7 @@ describe('the files of a submission', () => {
   const pick = (name: string): Promise<CoreFileFileEntry> =>
     files.writeFile(`${CoreFileProvider.TMPFOLDER}/${name}`, name);
 
-  /** Opens them for an edit, as their component does. */
+  /** Prepares the files for editing, as their component does. */
   async function edit(): Promise<unknown[]> {
     const list = await handler.getShown(ASSIGN, submission, plugin);
     TestBed.inject(CoreFileSessionProvider).setFiles(AddonModAssignProvider.COMPONENT, ASSIGN.id, list);
@@ -113,7 +113,7 @@ describe('the files of a submission', () => {
     return list;
   }
 
-  it('wait on the device beside those of the site, and are there for the next edit', async () => {
+  it('are stored beside those on the site, and are in the form the next time', async () => {
     (await edit()).push(await pick('notes.txt'));
     expect(await handler.hasDataChanged(ASSIGN, submission, plugin)).toBe(true);
     const data: AddonModAssignSavePluginData = {};
@@ -125,7 +125,7 @@ describe('the files of a submission', () => {
     expect(await handler.hasDataChanged(ASSIGN, submission, plugin)).toBe(false);
   });
 
-  it("can't have the same name twice", async () => {
+  it('can’t have the same name twice', async () => {
     (await edit()).push(await pick('map.pdf'));
     const data: AddonModAssignSavePluginData = {};
 

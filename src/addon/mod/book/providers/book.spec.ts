@@ -18,7 +18,7 @@ function contentsOf(toc: unknown): { type: string; content: string }[] {
   return [{ type: 'content', content: typeof toc === 'string' ? toc : JSON.stringify(toc) }];
 }
 
-it('numbers the chapters as readers see them: hidden ones count, and show an "x"', () => {
+it('numbers the chapters as on the site: hidden ones count, and have an "x"', () => {
   const toc = [
     item('1', '0', [item('11'), item('12', 1, [item('121')]), item('13')]),
     item('2', '1', [item('21')]),
@@ -36,7 +36,7 @@ it('numbers the chapters as readers see them: hidden ones count, and show an "x"
   ]);
 });
 
-it.each(['', 'no list', '{}', '[]'])('has no chapters with the table "%s"', toc => {
+it.each(['', 'no list', '{}', '[]'])('has no chapters for the table "%s"', toc => {
   expect(books.getTocList(contentsOf(toc))).toEqual([]);
 });
 

@@ -40,11 +40,11 @@ describe('a message in a chat', () => {
     ['To Ann: hello\nand more', { message: '<b>To</b> <i>Ann</i>:  hello', special: false }],
     ['to Ann: hello', { message: 'to Ann: hello' }],
     ['To: hello', { message: 'To: hello' }],
-  ])('is understood: %j', (message, expected) => {
+  ])('is parsed correctly: %j', (message, expected) => {
     expect(format({ message })[0]).toMatchObject(expected);
   });
 
-  it('has its writer above the first in a row, and a tail at the last', () => {
+  it('has its writer above the first of several in a row, and a tail at the last', () => {
     const shown = format(
       {},
       {},

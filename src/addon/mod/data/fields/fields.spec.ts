@@ -50,7 +50,7 @@ async function show(inputs: Record<string, unknown>) {
   return fixture;
 }
 
-/** A form as it opens, and what it would send untouched. */
+/** Opens a form, and checks what it would send without a change. */
 it.each<[type: string, content: AddonModDataContent, sent: unknown[], settings?: Partial<AddonModDataField>]>(
   [
     ['text', makeContent('0'), ['0']],
@@ -75,7 +75,7 @@ it.each<[type: string, content: AddonModDataContent, sent: unknown[], settings?:
     ],
     ['latlong', makeContent('0', { content1: '35.1960' }), [0, 35.196]],
   ],
-)('sends a %s as it was when nobody has touched it', async (type, value, sent, settings) => {
+)('sends an unchanged %s as it was', async (type, value, sent, settings) => {
   const field = makeField(type, settings);
   const form = new FormGroup({});
   await show({ mode: 'edit', field, form, value });
@@ -94,7 +94,7 @@ it.each<[type: string, values: Record<string, unknown>, error: string | false]>(
   ['date', { f_7: '' }, 'errormustsupplyvalue'],
   ['latlong', { f_7_0: 0, f_7_1: 0 }, false],
   ['latlong', { f_7_0: '41', f_7_1: '' }, 'latlongboth'],
-])('asks for what a required %s lacks: %j', (type, values, error) => {
+])('checks a required %s: %j', (type, values, error) => {
   const field = makeField(type);
   const items = fields.getFieldEditData(field, values) || [];
   expect(fields.getFieldsNotifications(field, items)).toBe(error && `addon.mod_data.${error}`);
@@ -104,24 +104,24 @@ it.each<[type: string, values: Record<string, unknown>]>([
   ['number', { f_7: 'many' }],
   ['latlong', { f_7_0: 'abc', f_7_1: '28' }],
   ['latlong', { f_7_0: '41', f_7_1: '999' }],
-])('takes no %s that isn’t one: %j', (type, values) => {
+])('rejects an invalid %s: %j', (type, values) => {
   const field = makeField(type);
   const items = fields.getFieldEditData(field, values) || [];
   expect(fields.getFieldsNotifications(field, items)).toContain('number');
 });
 
-it('searches for 0, and knows it when the search is opened again', async () => {
+it('searches for 0, and keeps it when the search is opened again', async () => {
   const form = new FormGroup({});
   await show({ mode: 'search', field: makeField('number'), form, search: { f_7: 0 } });
   expect(fields.getFieldSearchData(makeField('number'), form.value)).toEqual([{ name: 'f_7', value: 0 }]);
 });
 
-it('takes a place as many languages write it', () => {
+it('accepts coordinates with a decimal comma', () => {
   const items = fields.getFieldEditData(makeField('latlong'), { f_7_0: '41,0082', f_7_1: '28.97' });
   expect(items).toMatchObject([{ value: '41.0082' }, { value: '28.97' }]);
 });
 
-it('searches by a day only when it is asked to', async () => {
+it('searches by a date only if this is enabled', async () => {
   const field = makeField('date');
   const form = new FormGroup({});
   const search = { f_7_y: '2026', f_7_m: '03', f_7_d: '01' };
@@ -133,7 +133,7 @@ it('searches by a day only when it is asked to', async () => {
   expect((fields.getFieldSearchData(field, form.value) || []).map(({ value }) => value)).toEqual(searched);
 });
 
-it('keeps a chosen file when the form is drawn anew', async () => {
+it('keeps a chosen file when the form is drawn again', async () => {
   const field = makeField('file');
   const inputs = { mode: 'edit', field, form: new FormGroup({}) };
   (await show(inputs)).destroy();
@@ -152,12 +152,12 @@ it.each<[type: string, waiting: Record<string, unknown>, shown: Partial<AddonMod
   ['file', { file: 0 }, { content: '', files: [] }],
   ['file', { file: { online: [], offline: 0 } }, { content: 'tyre.png', files: [PICTURE] }],
   ['picture', { file: { online: [PICTURE], offline: 0 }, alttext: '' }, { content1: '', files: [PICTURE] }],
-])('shows what waits of a %s on the device: %j', (type, waiting, shown) => {
+])('shows the unsent value of a %s: %j', (type, waiting, shown) => {
   const content = makeContent('tyre.png', { content1: 'A port', files: [PICTURE] });
   expect(fields.overrideData(makeField(type), content, waiting)).toMatchObject(shown);
 });
 
-it('reads a day that waits on the device as that day', () => {
+it('reads an unsent date as the same day', () => {
   const field = makeField('date');
   const content = fields.overrideData(field, undefined, { year: '2026', month: '03', day: '29' });
   expect(fields.hasFieldDataChanged(field, { f_7: '2026-03-29' }, content)).toBe(false);

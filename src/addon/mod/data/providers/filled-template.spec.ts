@@ -18,14 +18,14 @@ it.each([
   ['<p>[[Title]]</p>', `<p>${PLACE}</p>`],
   ['a [[ Title ]] b ##edit## {{ x }} ##unknown## [[Other]]', `a ${PLACE} b  {{ x }} ##unknown## [[Other]]`],
   ['<a href="##moreurl##">x</a>', '<a href="https://school.example/?d=1&amp;rid=2">x</a>'],
-  // Nobody but the app says where its parts stand.
+  // Only the app may mark the positions of fields.
   [`<b ${PART_ATTRIBUTE}="0">x</b>[[Title]]`, `<b>x</b>${PLACE}`],
   ['\uE0000\uE001', '0'],
-])('fills in the tags of %s', (template, html) => {
+])('replaces the tags of %s', (template, html) => {
   expect(fill(template).html).toBe(html);
 });
 
-it('takes what people enter for nothing but a text', () => {
+it('treats texts by users as text, not as HTML', () => {
   const { html, parts } = fill('<b title="[[Title]]">x</b><textarea>[[Title]]</textarea>');
   const page = document.implementation.createHTMLDocument();
   page.body.innerHTML = html;
@@ -34,7 +34,7 @@ it('takes what people enter for nothing but a text', () => {
   expect([page.querySelector('b')!.title, page.querySelector('textarea')!.value]).toEqual([HOSTILE, HOSTILE]);
 });
 
-it('lets an entry say no more than a word in a style sheet', () => {
+it('an entry can only add a single value to a style sheet', () => {
   const hostile = `red</style><b ${PART_ATTRIBUTE}="0">x</b><style>} * { display: none`;
   const { html } = new AddonModDataTemplateFiller()
     .add('<style>.a { color: [[Colour]] }</style><style>.b { color: [[Hostile]] }</style>', name => ({
@@ -49,7 +49,7 @@ it('lets an entry say no more than a word in a style sheet', () => {
   expect(second.textContent!.match(/[{}]/g)).toHaveLength(2);
 });
 
-it('lets an entry say nothing but what is asked for in a style', () => {
+it('an entry can’t add other properties to a style attribute', () => {
   const { html } = new AddonModDataTemplateFiller()
     .add('<b style="background-image: url([[Picture]]); color: [[Colour]]">x</b>', name => ({
       text: name === 'Colour' ? 'red; position: absolute; inset: 0' : 'https://school.example/a.png',
@@ -62,7 +62,7 @@ it('lets an entry say nothing but what is asked for in a style', () => {
   expect(style.backgroundImage).toBe('url("https://school.example/a.png")');
 });
 
-it('makes one table of a header, rows and a footer', () => {
+it('joins a header, rows and a footer into one table', () => {
   const filler = new AddonModDataTemplateFiller().add('<table><tbody>');
   ['a', 'b'].forEach(() => filler.add('<tr><td>[[Title]]</td></tr>', readTag));
   const { html, parts } = filler.add('</tbody></table>').finish();

@@ -3,7 +3,7 @@ import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { AddonModDataOfflineProvider } from './offline';
 
-it('takes over what an earlier version of the app has stored', async () => {
+it('reads the tables of an earlier version of the app', async () => {
   useSchool();
   const db = (await logIn('student', new TestServer())).getDb();
   const [fields, key] = [[{ fieldid: 601, subfield: '', value: 'A vase' }], { dataid: 4206, entryid: -5000 }];

@@ -45,7 +45,7 @@ it.each([
   [AddonModFeedbackShowNonRespondentsLinkHandler, 'show_nonrespondents.php?id=114', 'NonRespondents', {}],
   [AddonModFeedbackCompleteLinkHandler, 'complete.php?id=114&gopage=0', 'Form', {}],
   [AddonModFeedbackPrintLinkHandler, 'print.php?id=114', 'Form', { preview: true }],
-])('a link leads to its part of a feedback: %s %s', async (Handler, path, page, params) => {
+])('a link opens the right part of a feedback: %s %s', async (Handler, path, page, params) => {
   await logIn('teacher', new TestServer());
   const handler = TestBed.inject<InstanceType<typeof AddonModFeedbackShowEntriesLinkHandler>>(
     Handler as never,
@@ -61,7 +61,7 @@ it.each([
   ]);
 });
 
-it('a link to the analysis of a feedback opens it there', () => {
+it('a link to the analysis of a feedback opens the analysis', () => {
   const url = 'https://site.example/mod/feedback/analysis.php?id=114&courseid=2';
   const handler = TestBed.inject(AddonModFeedbackAnalysisLinkHandler);
   handler.getActions([], url, extractUrlParams(url))[0].action('a');
@@ -76,22 +76,25 @@ it('a link to the analysis of a feedback opens it there', () => {
   );
 });
 
-it.each(['student', 'teacher'])('a downloaded feedback has all that its %s needs offline', async username => {
-  await logIn(username, new TestServer());
-  const module = await TestBed.inject(CoreCourseProvider).getModule(114, BIOLOGY);
-  const handler = TestBed.inject(AddonModFeedbackPrefetchHandler);
-  expect(await handler.isDownloadable(module, BIOLOGY)).toBe(true);
-  await handler.download(module, BIOLOGY);
+it.each(['student', 'teacher'])(
+  'a downloaded feedback has all data that its %s needs offline',
+  async username => {
+    await logIn(username, new TestServer());
+    const module = await TestBed.inject(CoreCourseProvider).getModule(114, BIOLOGY);
+    const handler = TestBed.inject(AddonModFeedbackPrefetchHandler);
+    expect(await handler.isDownloadable(module, BIOLOGY)).toBe(true);
+    await handler.download(module, BIOLOGY);
 
-  vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
-  const feedbacks = TestBed.inject(AddonModFeedbackProvider);
-  const { canviewreports } = await feedbacks.getFeedbackAccessInformation(UNIT);
-  if (canviewreports) {
-    expect((await feedbacks.getAnalysis(UNIT, MORNING)).completedcount).toBe(4);
-    expect((await feedbacks.getResponsesAnalysis(UNIT, MORNING)).attempts).toHaveLength(4);
-    expect((await feedbacks.getNonRespondents(UNIT, MORNING)).total).toBe(2);
-  } else {
-    expect((await feedbacks.getStanding(UNIT)).responses).toEqual({});
-    expect(await feedbacks.findResumePage(UNIT)).toBe(0);
-  }
-});
+    vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
+    const feedbacks = TestBed.inject(AddonModFeedbackProvider);
+    const { canviewreports } = await feedbacks.getFeedbackAccessInformation(UNIT);
+    if (canviewreports) {
+      expect((await feedbacks.getAnalysis(UNIT, MORNING)).completedcount).toBe(4);
+      expect((await feedbacks.getResponsesAnalysis(UNIT, MORNING)).attempts).toHaveLength(4);
+      expect((await feedbacks.getNonRespondents(UNIT, MORNING)).total).toBe(2);
+    } else {
+      expect((await feedbacks.getStanding(UNIT)).responses).toEqual({});
+      expect(await feedbacks.findResumePage(UNIT)).toBe(0);
+    }
+  },
+);

@@ -43,7 +43,7 @@ describe('a feedback form', () => {
   const countWaiting = async (id = UNIT) =>
     (await TestBed.inject(AddonModFeedbackOfflineProvider).getFeedbackResponses(id)).length;
 
-  it.each([true, false])('leads to the pages that follow from the answers; online: %s', async online => {
+  it.each([true, false])('opens the pages that depend on the answers; online: %s', async online => {
     isOnline.mockReturnValue(online);
     expect(await answer(0, CAME)).toMatchObject({ jumpto: 1, completed: false, offline: !online });
     expect(await answer(1, { multichoicerated_1145: 2, multichoice_1146: '1|3' })).toMatchObject({
@@ -58,7 +58,7 @@ describe('a feedback form', () => {
     expect(responses).toMatchObject({ multichoicerated_1145: online ? '2' : 2, textfield_1150: 'Cells' });
   });
 
-  it('is handed in when there is a connection again, and counts as that until then', async () => {
+  it('is submitted when there is a connection again, and counts as submitted until then', async () => {
     isOnline.mockReturnValue(false);
     await answer(0, STAYED_AWAY);
     await answer(2, { textarea_1148: 'Rain' });
@@ -77,7 +77,7 @@ describe('a feedback form', () => {
     ['once', UNIT, { ...STAYED_AWAY }],
     ['as often as one likes', WISHES, { textarea_1231: 'Light', numeric_1232: '' }],
   ])(
-    'that takes answers %s has them once when the word of the site gets lost',
+    'that can be answered %s is submitted only once if the site’s answer gets lost',
     async (_times, id, responses) => {
       if (id === UNIT) {
         await answer(0, responses);
@@ -96,7 +96,7 @@ describe('a feedback form', () => {
     },
   );
 
-  it('knows what it has sent when the line breaks before that can be read again', async () => {
+  it('remembers sent answers if the connection breaks before they can be read back', async () => {
     await server.control({ loseAnswerOf: [GET_CURRENT_VALUES] });
     await answer(0, CAME);
     isOnline.mockReturnValue(false);
@@ -104,10 +104,10 @@ describe('a feedback form', () => {
     expect(await answer(1, { multichoicerated_1145: 1, multichoice_1146: '' })).toMatchObject({ jumpto: 3 });
   });
 
-  it('waits with all of its pages while the site does not accept one, and leads its author there', async () => {
+  it('stays on the device with all its pages if the site refuses one, and opens that page next time', async () => {
     isOnline.mockReturnValue(false);
     await answer(0, STAYED_AWAY);
-    // As after a question that has come to be required.
+    // As if the question had become required meanwhile.
     await answer(2, { textarea_1148: '' });
     await answer(3, WORD);
     isOnline.mockReturnValue(true);
@@ -115,20 +115,20 @@ describe('a feedback form', () => {
     expect([await countWaiting(), await feedbacks.isHandedIn(UNIT)]).toEqual([2, false]);
     expect(await feedbacks.findResumePage(UNIT)).toBe(2);
 
-    // Whoever goes on from another page gets there too.
+    // Submitting another page leads there too.
     expect(await answer(3, WORD)).toMatchObject({ jumpto: 2, completed: false });
     await answer(2, { textarea_1148: 'Rain' });
     expect(await answer(3, WORD)).toMatchObject({ completed: true, offline: false });
     expect(await countWaiting()).toBe(0);
   });
 
-  it('does not go on with answers that the site does not accept', async () => {
+  it('doesn’t open the next page if the site refuses the answers', async () => {
     await answer(0, STAYED_AWAY);
     expect(await answer(2, { textarea_1148: '' })).toMatchObject({ jumpto: 2, completed: false });
     expect(await countWaiting()).toBe(0);
   });
 
-  it('keeps newer answers that were given on the site, and is not handed in without those to their branch', async () => {
+  it('keeps newer answers from the site, and isn’t submitted if they lead to unanswered pages', async () => {
     isOnline.mockReturnValue(false);
     await answer(0, CAME);
     await answer(1, { multichoicerated_1145: 2, multichoice_1146: '' });
@@ -156,7 +156,7 @@ describe('a feedback form', () => {
     ]);
   });
 
-  it('tells who has handed it in that there are more questions by now', async () => {
+  it('tells the user after submitting if there are new questions', async () => {
     const { items } = await feedbacks.getItems(UNIT);
     const before = items.slice(
       0,
@@ -175,7 +175,7 @@ describe('a feedback form', () => {
     expect([await countWaiting(), await feedbacks.findResumePage(UNIT)]).toEqual([0, 3]);
   });
 
-  it('goes on where it was left, also once the answers are sent', async () => {
+  it('continues at the last page, even after the answers were sent', async () => {
     isOnline.mockReturnValue(false);
     await answer(0, CAME);
     await answer(1, { multichoicerated_1145: 2, multichoice_1146: '' }, true);
@@ -186,7 +186,7 @@ describe('a feedback form', () => {
     expect(await feedbacks.findResumePage(UNIT)).toBe(2);
   });
 
-  it('finds the answers of one person on any page, and stops where there are no more', async () => {
+  it('finds the answers of one person on any page, and fails if there are none', async () => {
     await logIn('teacher', server);
     expect((await feedbacks.getAttempt(UNIT, '11406')).id).toBe(11406);
     await expect(feedbacks.getAttempt(UNIT, 1)).rejects.toBeNull();

@@ -43,7 +43,7 @@ describe('a question of a feedback form', () => {
       values,
       value,
     ]);
-    // What was made ready can be made so again.
+    // The item isn't changed, so that it can be prepared again.
     expect(item.presentation).toBe(presentation);
   });
 
@@ -52,7 +52,7 @@ describe('a question of a feedback form', () => {
     ['ticks', make('multichoice', 'c>>>>>a|b', { required: true }), '', '1|2'],
     ['a number', make('numeric', '0|5', { required: true }), '', '0'],
     ['a text', make('textfield', '20|5', { required: true }), '  ', 'x'],
-  ])('misses %s until it is answered', (_name, item, without, answer) => {
+  ])('reports %s as missing until it is answered', (_name, item, without, answer) => {
     const forms = [without, answer].map(
       rawValue => helper.getItemForm({ ...item, rawValue }, false) as AddonModFeedbackFormItem,
     );
@@ -66,7 +66,7 @@ describe('a question of a feedback form', () => {
     ['-|5', '-3', false, ' (addon.mod_feedback.maximal: 5)'],
     ['1|-', '0', true, ' (addon.mod_feedback.minimal: 1)'],
     ['-|-', '1000', false, ''],
-  ])('keeps to its bounds: %s', (presentation, rawValue, hasError, postfix) => {
+  ])('checks its limits: %s', (presentation, rawValue, hasError, postfix) => {
     const form = helper.getItemForm(
       make('numeric', presentation, { rawValue }),
       false,
@@ -75,7 +75,7 @@ describe('a question of a feedback form', () => {
     expect([form.hasError, form.postfix]).toEqual([hasError, postfix]);
   });
 
-  it('is analysed by what its choices count, and keeps its number', () => {
+  it('keeps its number in the analysis, and shows how often each choice was made', () => {
     const rated = make('multichoicerated', 'r>>>>>10####Poor|20####Good');
     const items = getAnalysisItems({
       completedcount: 3,

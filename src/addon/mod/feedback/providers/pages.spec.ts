@@ -13,7 +13,7 @@ const make = (id: number, typ: string, more: Partial<AddonModFeedbackItem> = {})
   ...more,
 });
 
-it('a page of a feedback depends on what is asked before it, and is shown where the site names it', () => {
+it('whether a page of a feedback is shown depends on earlier answers', () => {
   const pages = new AddonModFeedbackPages([
     make(1, 'pagebreak'),
     make(2, 'multichoice', { presentation: 'r>>>>>yes|no' }),
@@ -25,7 +25,7 @@ it('a page of a feedback depends on what is asked before it, and is shown where 
   expect(pages.find(-1, 1, {})).toBe(1);
   expect(pages.find(1, 1, { multichoice_2: 1, numeric_4: 3 })).toBe(2);
   expect(pages.find(2, 1, { multichoice_2: 1, numeric_4: 3 })).toBe(3);
-  // What was answered there before counts for nothing.
+  // Earlier answers on a page that isn't shown any more don't count.
   expect(pages.find(1, 1, { multichoice_2: 2, numeric_4: 3 })).toBeUndefined();
   expect(pages.getNamedItems(3, {}).map(({ id }) => id)).toEqual([6]);
 });

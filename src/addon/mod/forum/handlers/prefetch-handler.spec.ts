@@ -11,13 +11,13 @@ const BIOLOGY = 2;
 const QUESTIONS = { id: 104, modname: 'forum', instance: 4104, course: BIOLOGY } as CoreCourseModuleData;
 const DISCUSSION = 10400;
 
-it('downloads posts that are newer than what was just read', async () => {
+it('downloads posts that are newer than the stored ones', async () => {
   useSchool();
   await useTestFiles();
   const site = await logIn('student', new TestServer());
   const forums = TestBed.inject(AddonModForumProvider);
   const before = await forums.getDiscussionPosts(DISCUSSION);
-  // Somebody else answers.
+  // Another post is added.
   const answer = { postid: before[0].id, subject: 'Re', message: 'Look it up.', options: [] };
   await site.write(ADD_POST, answer);
 

@@ -1,6 +1,6 @@
 import { getReplySubject, isReplySubject } from './subjects';
 
-describe('subjects of answers', () => {
+describe('subjects of replies', () => {
   it.each([
     ['Osmosis', 'Re:', 'Re: Osmosis'],
     ['Re: Osmosis', 'Re:', 'Re: Osmosis'],

@@ -5,7 +5,7 @@ import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { AddonModGlossaryEditLinkHandler, AddonModGlossaryEntryLinkHandler } from './link-handlers';
 
-it('links lead to an entry in its course, and to the form for a new one', async () => {
+it('links open an entry in its course, and the form for a new one', async () => {
   const open = vi.fn(async (..._args: unknown[]) => undefined);
   useSchool([
     { provide: CoreDomUtilsProvider, useValue: { showModalLoading: () => ({ dismiss: () => undefined }) } },
@@ -35,6 +35,6 @@ it('links lead to an entry in its course, and to the form for a new one', async 
     'AddonModGlossaryEditPage',
     { courseId: 3, module: { id: 219 }, glossary: { id: 4219 } },
   ]);
-  // Entries of the site are only changed there.
+  // Sent entries can only be changed on the site.
   expect(await follow('edit.php?cmid=219&id=219001')).toBeUndefined();
 });

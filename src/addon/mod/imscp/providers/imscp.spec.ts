@@ -38,8 +38,8 @@ function makeModule(...toc: AddonModImscpTocItem[]): CoreCourseModuleData {
   };
 }
 
-it('reads two levels in their order, and steps over headings', () => {
-  // A chapter often has the page of its first part.
+it('lists two levels in order, and skips headings', () => {
+  // A chapter often has the same page as its first section.
   const toc = [item('a', item('a'), item('a1', item('deep')), item('')), item('b')];
   const items = packages.createItemList(makeModule(...toc).contents);
 
@@ -64,7 +64,7 @@ it.each([
   ['https://other.example/', undefined],
   ['javascript:run()', undefined],
   ['.', undefined],
-])('the item %s is framed from the folder of the package, or not at all', async (href, expected) => {
+])('the address of the item %s is in the folder of the package, or there is none', async (href, expected) => {
   vi.spyOn(TestBed.inject(CoreFilepoolProvider), 'getPackageDirUrlByUrl').mockResolvedValue(FOLDER);
   vi.spyOn(TestBed.inject(CoreSitesProvider), 'getCurrentSite').mockReturnValue({} as never);
   const src = packages.getIframeSrc(makeModule(item(''), item('a.html')), href);
@@ -74,16 +74,19 @@ it.each([
 
 it.each([
   [true, KEY_ADDRESS, KEY_ADDRESS],
-  // Its scripts could read the token.
+  // With the token in its address, scripts of the page could read it.
   [true, 'https://school.example/webservice/pluginfile.php/1/a.html?token=secret', null],
   [false, KEY_ADDRESS, null],
-])('without a copy, it is framed from the site: online %s, %s', async (isOnline, address, expected) => {
-  vi.spyOn(TestBed.inject(CoreFilepoolProvider), 'getPackageDirUrlByUrl').mockRejectedValue(null);
-  vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
-  vi.spyOn(TestBed.inject(CoreSitesProvider), 'getCurrentSite').mockReturnValue({
-    checkAndFixPluginfileURL: async () => address,
-  } as never);
+])(
+  'without a downloaded copy, the address on the site is used: online %s, %s',
+  async (isOnline, address, expected) => {
+    vi.spyOn(TestBed.inject(CoreFilepoolProvider), 'getPackageDirUrlByUrl').mockRejectedValue(null);
+    vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
+    vi.spyOn(TestBed.inject(CoreSitesProvider), 'getCurrentSite').mockReturnValue({
+      checkAndFixPluginfileURL: async () => address,
+    } as never);
 
-  const src = packages.getIframeSrc(makeModule(item('a.html')));
-  await expect(src.catch(error => error)).resolves.toBe(expected);
-});
+    const src = packages.getIframeSrc(makeModule(item('a.html')));
+    await expect(src.catch(error => error)).resolves.toBe(expected);
+  },
+);

@@ -33,14 +33,14 @@ describe('a link to a lesson', () => {
     action(undefined as unknown as string);
   }
 
-  it('brings its password', async () => {
+  it('reads its password', async () => {
     await follow(TestBed.inject(AddonModLessonIndexLinkHandler), 'view.php?id=122&userpassword=vacuole');
     await vi.waitUntil(() => navigateToModule.mock.calls.length);
     expect(navigateToModule.mock.calls[0].slice(0, 4)).toEqual([122, undefined, 2, 22]);
     expect(await TestBed.inject(AddonModLessonProvider).getStoredPassword(4122)).toBe('vacuole');
   });
 
-  it('leads to what one user has answered, or to the reports', async () => {
+  it('opens the answers of one user, or the reports', async () => {
     const handler = TestBed.inject(AddonModLessonReportLinkHandler);
     await follow(handler, 'report.php?id=110&action=reportdetail&userid=5&try=0');
     await vi.waitUntil(() => goInSite.mock.calls.length);

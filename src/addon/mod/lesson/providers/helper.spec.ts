@@ -27,7 +27,7 @@ function read(qtype: number, fields: string) {
   return { ...page, controls };
 }
 
-describe('a page', () => {
+describe('a page of a lesson', () => {
   it.each([
     [SHORT, '<input type="text" name="answer" id="a">', 'shortanswer', { answer: '' }],
     [ESSAY, '<textarea name="answer[text]"></textarea>', 'essay', { 'answer[text]': '' }],
@@ -50,13 +50,13 @@ describe('a page', () => {
       'matching',
       { 'response[4]': '' },
     ],
-  ])('of the type %i has the fields that the site gives it: %s', (qtype, fields, template, values) => {
+  ])('of the type %i has the fields from the site’s HTML: %s', (qtype, fields, template, values) => {
     const { contents, question, controls } = read(qtype, fields);
     expect([contents, question!.template, question!.submitLabel]).toEqual(['<p>Why?</p>', template, 'Send']);
     expect(controls.value).toEqual({ pageid: '7', ...values });
   });
 
-  it('says what belongs to each field', () => {
+  it('has the text for each field', () => {
     const { options } = read(
       CHOICE,
       '<label><input type="radio" name="answerid" value="1"> <b>A</b></label>',
@@ -71,7 +71,7 @@ describe('a page', () => {
   });
 });
 
-describe('an answer is made ready', () => {
+describe('an answer is prepared', () => {
   const prepare = (question: Partial<AddonModLessonQuestion>, data: Record<string, unknown>) =>
     useHelper().prepareQuestionData(question as AddonModLessonQuestion, data);
 
@@ -85,7 +85,7 @@ describe('an answer is made ready', () => {
     expect(prepare(essay, { text: typed })).toEqual({ text: sent });
   });
 
-  it('with what is ticked only', () => {
+  it('with only the selected choices', () => {
     const data = { 'answer[3]': true, 'answer[4]': false, 'answer[5]': '', 'answer[6]': '0', other: false };
     expect(prepare({ template: 'multichoice', multi: true }, data)).toEqual({
       'answer[3]': true,
@@ -98,13 +98,13 @@ describe('an answer is made ready', () => {
     ['-2', -2],
     ['3abc', '3abc'],
     ['', ''],
-  ])('with the numbers of all languages alike: %s', (typed, sent) => {
+  ])('with numbers in the formats of all languages: %s', (typed, sent) => {
     const { question, controls } = read(NUMERICAL, '<input type="text" name="answer">');
     controls.patchValue({ answer: typed });
     expect(prepare(question!, { ...controls.value })).toEqual({ pageid: '7', answer: sent });
   });
 
-  it('with the comma of a phone whose keyboard has no point', () => {
+  it('with a decimal comma, for phones whose keyboard has no point', () => {
     const { question } = read(NUMERICAL, '<input type="text" name="answer">');
     expect(useHelper('.').prepareQuestionData(question!, { answer: '1,5' })).toEqual({ answer: 1.5 });
   });
@@ -132,7 +132,7 @@ it.each([
   expect(useHelper().getQuestionPageAnswerDataFromHtml(html)).toEqual(answer);
 });
 
-it('leaves the question out of what is said about its answer', () => {
+it('removes the question from the feedback', () => {
   const html =
     '<div class="feedback generalbox">A</div><div class="generalbox">B</div><div class="generalbox">C</div> ';
   expect(useHelper().removeQuestionFromFeedback(html)).toBe(
@@ -147,6 +147,6 @@ it.each([
   ],
   [{ try: 1, grade: null, end: 0, timestart: 0, timeend: 0 }, /"grade":"notcompleted","timestart":""/],
   [{ try: 1, grade: null, end: 9, timestart: 99, timeend: 0 }, /"grade":"","timestart":"[^"]/],
-])('names the retake %o', (retake, label) => {
+])('the name of the retake %o', (retake, label) => {
   expect(useHelper().getRetakeLabel(retake)).toMatch(label);
 });

@@ -6,7 +6,10 @@ it.each([
   [['noretake', 'passwordprotectedlesson'], true, false, 'noretake'],
   [['noretake'], false, true, undefined],
   [['dependency', 'noretake'], false, false, 'dependency'],
-])('of %j, with the password given: %s, in a review: %s, people read "%s"', (names, given, review, first) => {
-  const preventaccessreasons = names.map(reason => ({ reason, message: '' }));
-  expect(getPreventAccessReason({ preventaccessreasons }, given, review)?.reason).toBe(first);
-});
+])(
+  'with the reasons %j, the password given: %s, in a review: %s, the message is "%s"',
+  (names, given, review, first) => {
+    const preventaccessreasons = names.map(reason => ({ reason, message: '' }));
+    expect(getPreventAccessReason({ preventaccessreasons }, given, review)?.reason).toBe(first);
+  },
+);

@@ -74,7 +74,7 @@ describe('a retake that was played on the device', () => {
     return retakes.filter(({ userId }) => userId === site.getUserId());
   }
 
-  it('is on the site in its order, finished once, and can be looked at again', async () => {
+  it('is sent in the right order, finished once, and can be reviewed', async () => {
     await playShort();
     expect(await sync.syncLesson(LESSON)).toEqual({ warnings: [], updated: true });
     expect(await TestBed.inject(AddonModLessonOfflineProvider).hasOfflineData(LESSON)).toBe(false);
@@ -90,7 +90,7 @@ describe('a retake that was played on the device', () => {
     expect((await sync.getRetakeFinishedInSync(LESSON))?.retake).toBe(0);
   });
 
-  it('is finished once when only the word of the site on that got lost', async () => {
+  it('is finished once if only the site’s answer got lost', async () => {
     await playShort();
     await server.control({ loseAnswerOf: [FINISH_RETAKE] });
     await sync.syncLesson(LESSON);
@@ -101,7 +101,7 @@ describe('a retake that was played on the device', () => {
     expect(await readRetakes()).toHaveLength(1);
   });
 
-  it('goes back to its author when another one was finished elsewhere meanwhile', async () => {
+  it('is returned to the student if another one was finished elsewhere meanwhile', async () => {
     await playShort();
     await lessons.launchRetake(LESSON);
     await lessons.finishRetake({ ...play, offline: false });
@@ -116,7 +116,7 @@ describe('a retake that was played on the device', () => {
     expect((await readRetakes()).map(({ attempts }) => attempts)).toEqual([[]]);
   });
 
-  it('begins where the line breaks, with what the site has of it', async () => {
+  it('continues on the device when the connection breaks, with the answers on the site', async () => {
     play = { ...play, offline: false };
     await lessons.launchRetake(LESSON);
     expect(await answer(TRUE_FALSE, { answerid: '110060' })).toMatchObject({ offline: false });
@@ -128,7 +128,7 @@ describe('a retake that was played on the device', () => {
     expect(earned).toBe(2);
   });
 
-  it('has both answers to a question when the line breaks right after the first', async () => {
+  it('keeps both answers to a question if the connection breaks after the first', async () => {
     play = { ...play, offline: false };
     await lessons.launchRetake(LESSON);
     const page = await lessons.getPageData(play.lesson, TRUE_FALSE);

@@ -39,13 +39,13 @@ describe('the access rules of quizzes', () => {
     [undefined, true, 0, false],
     [ATTEMPT, false, 4, false],
     [ATTEMPT, false, 6, true],
-  ])('warn of answers on another device', async (attempt, prefetch, minutesAgo, isRequired) => {
+  ])('warn about answers on another device', async (attempt, prefetch, minutesAgo, isRequired) => {
     const quiz = { syncTime: Date.now() - minutesAgo * MINUTE } as AddonModQuizQuizData;
     const names = ['quizaccess_offlineattempts', 'quizaccess_numattempts'];
     expect(await rules.isPreflightCheckRequired(names, quiz, attempt, prefetch)).toBe(isRequired);
   });
 
-  it('are asked although one of them fails', async () => {
+  it('are checked even if one of them fails', async () => {
     const fail = (): never => {
       throw new Error('faulty');
     };

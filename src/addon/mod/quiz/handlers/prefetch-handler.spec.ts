@@ -51,7 +51,7 @@ describe('the download of a quiz with its course', () => {
   const countStarted = async (): Promise<number> =>
     (await server.control()).calls.filter(name => name === START_ATTEMPT).length;
 
-  it('is offered where the quiz can be answered without a connection', async () => {
+  it('is offered if the quiz can be answered without a connection', async () => {
     const handler = TestBed.inject(AddonModQuizPrefetchHandler);
     const modules = await Promise.all(
       [EVERY_QUESTION, EXAM].map(({ cmid }) => TestBed.inject(CoreCourseProvider).getModule(cmid, BIOLOGY)),
@@ -60,7 +60,7 @@ describe('the download of a quiz with its course', () => {
     expect(answers).toEqual([true, false]);
   });
 
-  it('brings an attempt that can be answered without a connection', async () => {
+  it('includes an attempt that can be answered without a connection', async () => {
     expect(await download(EVERY_QUESTION.cmid)).toBe('downloaded');
     expect(await download(EVERY_QUESTION.cmid)).toBe('downloaded');
     expect(await countStarted()).toBe(1);
@@ -71,7 +71,7 @@ describe('the download of a quiz with its course', () => {
     await quizzes.getQuizAccessInformation(quiz.id, true);
     await quizzes.getQuizRequiredQtypes(quiz.id, true);
     for (const page of quizzes.getPagesFromLayout(attempt.layout)) {
-      // Whatever the rules want to know by then.
+      // The answers include everything that the access rules need.
       const answers = await fillPage(attempt, page, {}, {}, true);
       await quizzes.processAttempt(quiz, attempt, answers, {}, false, false, true);
     }
@@ -79,13 +79,13 @@ describe('the download of a quiz with its course', () => {
     expect(summary.map(({ status }) => status)).not.toContain(undefined);
   });
 
-  it('begins none whose time would run, and none after a synchronisation', async () => {
+  it('starts no attempt with a time limit, and none after a synchronisation', async () => {
     expect(await download(EXAM.cmid)).toBe('notdownloaded');
     expect(await download(EVERY_QUESTION.cmid, false)).toBe('notdownloaded');
     expect(await countStarted()).toBe(0);
   });
 
-  it('brings what the quiz has to say to each attempt, not only to the best one', async () => {
+  it('includes the feedback for each attempt, not only for the best one', async () => {
     const quiz = await quizzes.getQuizById(SAFETY.courseId, SAFETY.id);
     const data = { confirmdatasaved: 1 };
     for (const answer of ['1', '0']) {

@@ -19,7 +19,7 @@ import { AddonModQuizProvider } from './quiz';
 const BIOLOGY = 2;
 const EXAM = 4119;
 
-describe('the way into a quiz with a password and a time limit', () => {
+describe('starting a quiz with a password and a time limit', () => {
   const openModal = vi.fn();
   let server: TestServer;
   let quiz: AddonModQuizQuizData;
@@ -42,7 +42,7 @@ describe('the way into a quiz with a password and a time limit', () => {
     passwords = TestBed.inject(AddonModQuizAccessPasswordHandler);
   });
 
-  /** @param typed What the user types, if they are asked; nothing closes the modal. */
+  /** @param typed What the user types in the modal; nothing closes it. */
   async function enter(
     typed?: AddonModQuizPreflightData,
     attempt?: AddonModQuizAttemptRecord,
@@ -60,7 +60,7 @@ describe('the way into a quiz with a password and a time limit', () => {
     );
   }
 
-  it('asks until the password is right, and then never again', async () => {
+  it('asks until the password is right, and then not again', async () => {
     await expect(enter({ quizpassword: 'sesame' })).rejects.toMatchObject({
       message: 'The password entered was incorrect',
     });
@@ -75,7 +75,7 @@ describe('the way into a quiz with a password and a time limit', () => {
     expect(openModal).not.toHaveBeenCalled();
   });
 
-  it('forgets the password when the site refuses it, and not when the line breaks', async () => {
+  it('deletes the stored password if the site refuses it, but not if the connection breaks', async () => {
     const attempt = await enter({ quizpassword: 'membrane' });
     await server.control({ loseAnswerOf: [GET_ATTEMPT_DATA] });
     await expect(enter(undefined, attempt)).rejects.toBeTruthy();
@@ -86,7 +86,7 @@ describe('the way into a quiz with a password and a time limit', () => {
     await expect(passwords.getPasswordEntry(EXAM)).rejects.toBeNull();
   });
 
-  it('remembers the password of an attempt that began elsewhere, also when it is answered on the device', async () => {
+  it('stores the password of an attempt that was started elsewhere, even if it is answered on the device', async () => {
     const password = { quizpassword: 'membrane' };
     const attempt = await TestBed.inject(AddonModQuizProvider).startAttempt(EXAM, password);
     await expect(enter({ quizpassword: 'sesame' }, attempt, true)).rejects.toBeTruthy();
@@ -97,12 +97,12 @@ describe('the way into a quiz with a password and a time limit', () => {
     await expect(passwords.getPasswordEntry(EXAM)).resolves.toBeTruthy();
   });
 
-  it('begins nothing when the user changes their mind', async () => {
+  it('doesn’t start an attempt if the user cancels', async () => {
     await expect(enter()).rejects.toEqual({ coreCanceled: true });
     expect((await server.control()).calls).not.toContain(START_ATTEMPT);
   });
 
-  it('leads to the attempt that has begun when only the word of the site on that got lost', async () => {
+  it('opens the started attempt if only the site’s answer got lost', async () => {
     const quizzes = TestBed.inject(AddonModQuizProvider);
     expect(await quizzes.getUserAttempts(EXAM)).toEqual([]);
     await server.control({ loseAnswerOf: [START_ATTEMPT] });

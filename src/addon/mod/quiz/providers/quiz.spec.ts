@@ -56,7 +56,7 @@ describe('an attempt that is played online', () => {
   const process = (answers: CoreQuestionAnswers, finish = false): Promise<void> =>
     quizzes.processAttempt(quiz, attempt, answers, {}, finish);
 
-  it('reaches the site as it was answered, and leaves out what was not', async () => {
+  it('is sent as it was answered, without unanswered questions', async () => {
     await process(await answer(0, { '2_answer': 'chlorophyll' }));
     await save(await answer(1, { '4_choice0': '1' }));
     const { questions } = await readAttempt();
@@ -72,7 +72,7 @@ describe('an attempt that is played online', () => {
   });
 
   it('goes on from the same page after an answer of the site got lost', async () => {
-    // Phones put a space behind a word that they have completed. The site doesn't keep it.
+    // Phones add a space after a completed word. The site trims it.
     const shown = await answer(0, { '2_answer': 'one ' });
     await server.control({ loseAnswerOf: [PROCESS_ATTEMPT] });
     await expect(process(shown)).rejects.toBeTruthy();
@@ -85,7 +85,7 @@ describe('an attempt that is played online', () => {
     expect(await readWord()).toBe('four');
   });
 
-  it('takes up a page after the app was closed, whose answers had got there unheard', async () => {
+  it('continues after the app was closed, even if the last answers had arrived without a reply', async () => {
     const shown = await answer(0, { '2_answer': 'one' });
     await server.control({ loseAnswerOf: [PROCESS_ATTEMPT] });
     await expect(process(shown)).rejects.toBeTruthy();
@@ -95,7 +95,7 @@ describe('an attempt that is played online', () => {
     expect(await readWord()).toBe('two');
   });
 
-  it('has an answer checked once, also when the button is pressed again because nothing came back', async () => {
+  it('checks an answer once, even if the button is pressed again after a lost reply', async () => {
     quiz = await quizzes.getQuizById(BIOLOGY, CHECKED);
     attempt = await quizzes.startAttempt(CHECKED);
     const shown = await answer(0, { '2_answer': 'wrong', '2_-submit': 'Check' });
@@ -105,7 +105,7 @@ describe('an attempt that is played online', () => {
     expect((await readAttempt()).questions[1]).toMatchObject({ sequence: 2, isChecked: true });
   });
 
-  it('has an answer checked once, also when the browser has sent it twice', async () => {
+  it('checks an answer once, even if the browser has sent the request twice', async () => {
     quiz = await quizzes.getQuizById(BIOLOGY, CHECKED);
     attempt = await quizzes.startAttempt(CHECKED);
     const shown = await answer(0, { '1_answer': '0', '2_answer': 'wrong', '2_-submit': 'Check' });
@@ -116,7 +116,7 @@ describe('an attempt that is played online', () => {
     expect((await readAttempt()).questions[1]).toMatchObject({ sequence: 2, isChecked: true });
   });
 
-  it('does not take what somebody else has answered meanwhile for its own, unless its user insists', async () => {
+  it('doesn’t overwrite an answer from another device, unless the student confirms it', async () => {
     const shown = await answer(0, { '2_answer': 'old' });
     await quizzes.processAttemptOnline(attempt.id, await answer(0, { '2_answer': 'new' }), {});
     await expect(process(shown)).rejects.toMatchObject({ errorcode: 'submissionoutofsequence' });
@@ -127,7 +127,7 @@ describe('an attempt that is played online', () => {
     expect(await readWord()).toBe('old');
   });
 
-  it('sends one thing at a time, and no autosave that something newer has overtaken', async () => {
+  it('sends one request at a time, and skips outdated automatic saves', async () => {
     const shown = await answer(0, {});
     const write = (word: string): CoreQuestionAnswers => ({
       ...shown,
@@ -147,14 +147,14 @@ describe('an attempt that is played online', () => {
     expect(overtaken.status).toBe('rejected');
   });
 
-  it('counts as handed in when only the word of the site on that got lost', async () => {
+  it('counts as submitted if only the site’s answer got lost', async () => {
     await process(await answer(0, { '2_answer': 'one' }));
     await server.control({ loseAnswerOf: [PROCESS_ATTEMPT] });
     await expect(process({}, true)).rejects.toBeTruthy();
     await expect(process({}, true)).resolves.toBeUndefined();
   });
 
-  it('shows only the pages from the current one on where nobody can go back', async () => {
+  it('shows only the pages from the current one on if the quiz has no way back', async () => {
     const exam = await quizzes.getQuizById(BIOLOGY, EXAM);
     const preflightData = { quizpassword: 'membrane' };
     const started = await quizzes.startAttempt(EXAM, preflightData);

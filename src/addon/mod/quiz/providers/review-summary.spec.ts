@@ -9,14 +9,14 @@ describe('the summary of a review', () => {
 
   it.each<[string, object, object, number | undefined, number, string[]]>([
     ['marks and grade', {}, {}, 7.5, 2, ['timetaken', 'marks', 'grade']],
-    ['no marks that are the grade', { sumgrades: 10 }, {}, 7.5, 2, ['timetaken', 'grade']],
-    ['no grade that is hidden', {}, {}, 7.5, 1, ['timetaken']],
-    ['no grade of a quiz without', { grade: 0 }, {}, 7.5, 2, ['timetaken']],
-    ['that the grade is to come', {}, { sumgrades: null }, undefined, 2, ['timetaken', 'grade']],
-    ['no minute beyond the limit', {}, { timefinish: 1660 }, 7.5, 1, ['timetaken']],
-    ['all that was beyond the limit', {}, { timefinish: 1661 }, 7.5, 1, ['timetaken', 'overdue']],
-    ['no time that is none', {}, { timefinish: 1000 }, 7.5, 1, []],
-  ])('tells %s', (_case, quiz, attempt, grade, marks, expected) => {
+    ['no marks if they equal the grade', { sumgrades: 10 }, {}, 7.5, 2, ['timetaken', 'grade']],
+    ['no hidden grade', {}, {}, 7.5, 1, ['timetaken']],
+    ['no grade for a quiz without one', { grade: 0 }, {}, 7.5, 2, ['timetaken']],
+    ['that there is no grade yet', {}, { sumgrades: null }, undefined, 2, ['timetaken', 'grade']],
+    ['no overdue time of less than a minute', {}, { timefinish: 1660 }, 7.5, 1, ['timetaken']],
+    ['the overdue time', {}, { timefinish: 1661 }, 7.5, 1, ['timetaken', 'overdue']],
+    ['no time for an attempt without one', {}, { timefinish: 1000 }, 7.5, 1, []],
+  ])('shows %s', (_case, quiz, attempt, grade, marks, expected) => {
     TestBed.configureTestingModule({ providers: [provideTranslateService()] });
     const review = { attempt: { ...ATTEMPT, ...attempt }, grade } as AddonModQuizAttemptReview;
     const options = { someoptions: { marks }, alloptions: {} };

@@ -25,7 +25,7 @@ it.each([
   [{ timelimit: 60, timeclose: 0, graceperiod: 30 }, 'overdue', 190],
   [{ timelimit: 60 }, 'finished', 0],
   [{ timelimit: 0, timeclose: 0 }, 'inprogress', 0],
-])('has an attempt with %o that is %s end at %i', (quiz, state, end) => {
+])('an attempt with %o that is %s ends at %i', (quiz, state, end) => {
   const attempt = { state, timestart: 100 } as AddonModQuizAttemptRecord;
   expect(getAttemptDueDate(quiz as AddonModQuizQuizData, attempt)).toBe(end);
 });
@@ -35,20 +35,17 @@ it.each([
   ['inprogress', 20, 30, false],
   ['inprogress', 60, undefined, false],
   ['overdue', 0, undefined, true],
-])(
-  'knows whether an attempt that is %s is over before it is saved',
-  (state, autosaveperiod, left, isOver) => {
-    const timestart = Math.round(Date.now() / 1000);
-    const quiz = { autosaveperiod, timelimit: left } as AddonModQuizQuizData;
-    expect(isAttemptTimeNearlyOver(quiz, { state, timestart } as AddonModQuizAttemptRecord)).toBe(isOver);
-  },
-);
+])('whether an attempt that is %s is over before it is saved', (state, autosaveperiod, left, isOver) => {
+  const timestart = Math.round(Date.now() / 1000);
+  const quiz = { autosaveperiod, timelimit: left } as AddonModQuizQuizData;
+  expect(isAttemptTimeNearlyOver(quiz, { state, timestart } as AddonModQuizAttemptRecord)).toBe(isOver);
+});
 
 it.each([
   [undefined, 2],
   [-1, 2],
   [0, 0],
-])('writes marks with their own decimals, if there are any: %s', (questiondecimalpoints, decimals) => {
+])('shows marks with the quiz’s decimals, if there are any: %s', (questiondecimalpoints, decimals) => {
   const quiz = { decimalpoints: 2, questiondecimalpoints } as AddonModQuizQuizData;
   expect(getGradeDecimals(quiz)).toBe(decimals);
 });

@@ -74,12 +74,12 @@ describe('an attempt that was answered on the device', () => {
   const countKept = async (): Promise<number> =>
     (await TestBed.inject(AddonModQuizOfflineProvider).getAllAttempts()).length;
 
-  it('is handed in once, with what was answered last, also when the word of the site on that got lost', async () => {
+  it('is submitted once, with the last answers, even if the site’s reply got lost', async () => {
     await answer(0, { '1_answer': '1' });
     await answer(1, { '9_answer': 'chloroform' });
     await answer(0, { '1_answer': '' });
     await answer(1, { '9_answer': 'chlorophyll' }, true);
-    // A late autosave takes nothing back.
+    // A late automatic save doesn't restore an older answer.
     await quizzes.saveAttempt(
       quiz,
       attempt,
@@ -103,13 +103,13 @@ describe('an attempt that was answered on the device', () => {
     ]);
   });
 
-  it('no longer counts as one that goes on once it is handed in', async () => {
+  it('doesn’t count as open after it was submitted', async () => {
     await answer(0, { '1_answer': '1' }, true);
     await sync.syncQuiz(quiz);
     expect((await quizzes.getUserAttempts(EVERY_QUESTION)).at(-1)!.state).toBe('finished');
   });
 
-  it.each([false, true])('is taken when the browser has sent it twice; handed in: %s', async finish => {
+  it.each([false, true])('is accepted if the browser has sent it twice; submitted: %s', async finish => {
     await answer(1, { '9_answer': 'starch' }, finish);
     await server.control({ closeAfter: [PROCESS_ATTEMPT] });
     expect((await sync.syncQuiz(quiz)).warnings).toEqual([]);
@@ -118,7 +118,7 @@ describe('an attempt that was answered on the device', () => {
     expect((await readAttempt()).questions[8].answers).toEqual({ answer: 'starch' });
   });
 
-  it('goes on with the same answers without a connection after it was sent', async () => {
+  it('continues with the same answers without a connection after it was sent', async () => {
     await answer(1, { '9_answer': 'starch' });
     const noFiles = vi.spyOn(TestBed.inject(CoreFilepoolProvider), 'addFilesToQueue');
     noFiles.mockRejectedValue('A picture of a question is gone');
@@ -130,7 +130,7 @@ describe('an attempt that was answered on the device', () => {
   });
 
   it.each(['processAttempt', 'saveAttempt'] as const)(
-    'goes on from what was sent from here before the line broke, by %s',
+    'continues from the last sent answers after the connection broke, by %s',
     async send => {
       const sent = await fillPage(attempt, 1, { '9_answer': 'starch' }, CONFIRMED);
       await quizzes[send](quiz, attempt, sent, CONFIRMED);
@@ -144,7 +144,7 @@ describe('an attempt that was answered on the device', () => {
     },
   );
 
-  it('leaves alone what was answered elsewhere meanwhile, and gives its author the answers to that', async () => {
+  it('keeps answers that were given elsewhere meanwhile, and returns its own to the student', async () => {
     await answer(1, { '9_answer': 'here', '10_answer': 'starch' });
     const elsewhere = await fillPage(attempt, 1, { '9_answer': 'there' }, CONFIRMED);
     const own = Object.entries(elsewhere).filter(([name]) => name.startsWith(`q${attempt.uniqueid}:9_`));
@@ -158,7 +158,7 @@ describe('an attempt that was answered on the device', () => {
     expect(convertToElement(text).textContent).toBe('core.question.questionnohere');
   });
 
-  it('comes back to its author when the site has ended it', async () => {
+  it('is returned to the student if the site has ended it', async () => {
     await answer(0, { '1_answer': '1', '2_choice0': '1' });
     await answer(2, { '14_answer': '<p>It was <b>green</b>.</p>' });
     await quizzes.processAttemptOnline(attempt.id, {}, CONFIRMED, true);
@@ -170,7 +170,7 @@ describe('an attempt that was answered on the device', () => {
     expect(given).toEqual(['', 'Water', 'An onion’s skin', 'It was green.']);
   });
 
-  it('is sent whole where nobody can go back, though its user has seen later pages', async () => {
+  it('is sent as a whole if the quiz has no way back, although the student has seen later pages', async () => {
     await answer(0, { '1_answer': '1' });
     await quizzes.logViewAttempt(attempt.id, 1, CONFIRMED, true, quiz);
     await sync.syncQuiz({ ...quiz, navmethod: 'sequential' });
@@ -178,7 +178,7 @@ describe('an attempt that was answered on the device', () => {
   });
 
   it.each([true, false])(
-    'reaches the site after its time, as long as that takes it; handed in: %s',
+    'is sent after its time was over, as long as the site accepts it; submitted: %s',
     async finish => {
       quiz = await quizzes.getQuizById(6, WITH_GRACE_PERIOD);
       attempt = await quizzes.startAttempt(WITH_GRACE_PERIOD, CONFIRMED);
@@ -190,7 +190,7 @@ describe('an attempt that was answered on the device', () => {
       const { state, questions } = await readAttempt();
       expect([state, questions[0].answers]).toEqual([finish ? 'finished' : 'overdue', { answer: '1' }]);
       if (!finish) {
-        // Its user still has to hand it in, and looks at that first.
+        // The student still has to submit it, and sees it again first.
         const [shown] = await quizzes.getPlayedSummary(attempt.id, CONFIRMED, true, site.getId()!);
         expect(shown.state).toBe('complete');
       }
@@ -198,7 +198,7 @@ describe('an attempt that was answered on the device', () => {
   );
 
   it.each([true, false])(
-    'comes back to its author when the site takes it late and drops the answers; handed in: %s',
+    'is returned to the student if the site accepts it late without the answers; submitted: %s',
     async finish => {
       await answer(0, { '1_answer': '1' }, finish);
       await answer(2, { '14_answer': '<p>It was <b>green</b>.</p>' }, finish);
@@ -216,7 +216,7 @@ describe('an attempt that was answered on the device', () => {
     },
   );
 
-  it('comes back from a page, too, that was sent after the end', async () => {
+  it('is also returned from a page that was sent after the end', async () => {
     const settings = { timeclose: attempt.timestart };
     await server.control({ meanwhile: [{ module: quiz.coursemodule, gets: { settings } }] });
     quiz = { ...quiz, ...settings };
@@ -235,13 +235,13 @@ describe('an attempt that was answered on the device', () => {
     expect(convertToElement(text).textContent).toMatch(/^\D*chlorophyll$/);
   });
 
-  describe('with something on the page when the app was closed', () => {
+  describe('with changes on the page when the app was closed', () => {
     async function leave(word: string, offline: boolean): Promise<void> {
       const shown = await fillPage(attempt, 1, { '9_answer': word }, CONFIRMED, offline);
       await TestBed.inject(AddonModQuizUnsentAnswers).keep(quiz, attempt, shown, offline, site.getId()!);
     }
 
-    it.each([true, false])('has it on the site, also when it is played online: %s', async offline => {
+    it.each([true, false])('is sent with them, also if it is played online: %s', async offline => {
       if (offline) {
         await answer(1, { '9_answer': 'first' });
       }
@@ -252,7 +252,7 @@ describe('an attempt that was answered on the device', () => {
       expect(await sync.hasDataToSync(quiz.id)).toBe(false);
     });
 
-    it('gives it back to its author when the attempt has ended meanwhile', async () => {
+    it('returns them to the student if the attempt has ended meanwhile', async () => {
       await leave('too late', false);
       await quizzes.processAttemptOnline(attempt.id, {}, CONFIRMED, true);
       await sync.syncQuiz(quiz);
@@ -261,7 +261,7 @@ describe('an attempt that was answered on the device', () => {
     });
   });
 
-  it('does not count as missing when the device can not read it', async () => {
+  it('doesn’t count as missing if the device can’t read it', async () => {
     const online = { ...quiz, allowofflineattempts: false };
     expect(await quizzes.isPlayedOffline(online)).toBe(false);
     await site.getDb().execute(`DROP TABLE ${AddonModQuizOfflineProvider.ATTEMPTS_TABLE}`);
@@ -269,7 +269,7 @@ describe('an attempt that was answered on the device', () => {
     await expect(quizzes.isAttemptFinishedOffline(attempt.id)).rejects.toBeTruthy();
   });
 
-  it('waits when the site does not let the app in, and its author knows why', async () => {
+  it('stays on the device while the site refuses access, and says why', async () => {
     await answer(1, { '9_answer': 'starch' });
     await server.control({ refuse: { [GET_ATTEMPT_DATA]: 'preflightcheckfailed' } });
     expect((await sync.syncQuiz(quiz)).warnings).toEqual(['The site was told to refuse this.']);

@@ -25,7 +25,7 @@ const DEFAULTS = {
   'cmi.student_preference.text': '',
 };
 
-describe('the runtime of packages', () => {
+describe('the SCORM runtime', () => {
   let saved: [sco: number, Record<string, unknown>][];
   let events: string[];
   let canStore: boolean;
@@ -80,7 +80,7 @@ describe('the runtime of packages', () => {
 
   beforeEach(() => start());
 
-  it('answers thousands of random calls as another runtime does', () => {
+  it('answers thousands of random calls like another runtime', () => {
     let seed = 1;
     const choose = <T>(all: readonly T[]): T => {
       seed = (seed * 48271) % 2147483647;
@@ -109,19 +109,19 @@ describe('the runtime of packages', () => {
     }
   });
 
-  // The other runtime was written for other sites, or is kinder.
+  // Differences that are intended: the other runtime follows other sites, or is more tolerant.
   it.each([
-    ['an element that there is none of', 'cmi.core.place', undefined, '201', '401'],
-    ['the number of what is no list', 'cmi.core._count', undefined, '201', '203'],
-    ['an entry that is not there yet', 'cmi.objectives.0.id', undefined, '0', '201'],
-    ['a name that is no name', 'cmi.objectives.0.id', 'a b', '405', '0'],
+    ['an element that doesn’t exist', 'cmi.core.place', undefined, '201', '401'],
+    ['the count of an element that is no list', 'cmi.core._count', undefined, '201', '203'],
+    ['an entry that doesn’t exist yet', 'cmi.objectives.0.id', undefined, '0', '201'],
+    ['an invalid name', 'cmi.objectives.0.id', 'a b', '405', '0'],
     ['an unknown result', 'cmi.interactions.0.result', 'incorrect', '405', '0'],
     ['an unknown way to leave', 'cmi.core.exit', 'normal', '405', '0'],
-    ['an hour that no clock shows', 'cmi.interactions.0.time', '25:00:00', '0', '405'],
+    ['an invalid hour', 'cmi.interactions.0.time', '25:00:00', '0', '405'],
     ['a time without its first digit', 'cmi.core.session_time', '0:10:00', '405', '0'],
     ['a long answer', 'cmi.interactions.0.student_response', 'x'.repeat(300), '405', '0'],
-    ['more than has to be kept', 'cmi.suspend_data', 'x'.repeat(4097), '405', '0'],
-  ])('judges %s for itself', (_case, name, value, ours, theirs) => {
+    ['more data than has to be stored', 'cmi.suspend_data', 'x'.repeat(4097), '405', '0'],
+  ])('has its own result for %s', (_case, name, value, ours, theirs) => {
     const errors = [api, startOther()].map(each => {
       void (value === undefined ? each.LMSGetValue(name) : each.LMSSetValue(name, value));
 
@@ -131,7 +131,7 @@ describe('the runtime of packages', () => {
     expect(errors).toEqual([ours, theirs]);
   });
 
-  it('saves what has changed, again until it is stored', () => {
+  it('saves changes, and repeats that until they are stored', () => {
     set({ 'cmi.core.lesson_location': 'p2', 'cmi.core.score.raw': 85, 'cmi.comments': 'a' });
     api.LMSCommit('');
     set({ 'cmi.comments': 'b', 'cmi.core.score.raw': '' });
@@ -156,20 +156,23 @@ describe('the runtime of packages', () => {
     [{ mastery: '80' }, { raw: '9', status: 'completed' }, 'failed'],
     [{ mastery: '80' }, { raw: '', status: 'incomplete' }, 'incomplete'],
     [{ mastery: '80', mode: 'browse' }, { raw: '9', status: 'browsed' }, 'browsed'],
-  ])('judges a part with %o that wrote %o as %s', ({ mastery = '', mode }, { raw, status }, result) => {
-    start({ defaults: { 'cmi.student_data.mastery_score': mastery }, mode });
-    if (raw !== undefined) {
-      api.LMSSetValue('cmi.core.score.raw', raw);
-    }
-    if (status) {
-      api.LMSSetValue('cmi.core.lesson_status', status);
-    }
-    api.LMSFinish('');
+  ])(
+    'sets the status of a part with %o that wrote %o to %s',
+    ({ mastery = '', mode }, { raw, status }, result) => {
+      start({ defaults: { 'cmi.student_data.mastery_score': mastery }, mode });
+      if (raw !== undefined) {
+        api.LMSSetValue('cmi.core.score.raw', raw);
+      }
+      if (status) {
+        api.LMSSetValue('cmi.core.lesson_status', status);
+      }
+      api.LMSFinish('');
 
-    expect(saved[0][1]['cmi.core.lesson_status']).toBe(result);
-  });
+      expect(saved[0][1]['cmi.core.lesson_status']).toBe(result);
+    },
+  );
 
-  it('adds up the time of all sessions, and follows each wish to go on once', () => {
+  it('adds up the time of all sessions, and follows each navigation request once', () => {
     const play = (time: string, wish?: string) => {
       set({ 'cmi.core.session_time': time, ...(wish && { 'nav.event': wish }) });
       api.LMSFinish('');
@@ -184,7 +187,7 @@ describe('the runtime of packages', () => {
     expect(events.filter(name => name !== 'update_toc')).toEqual(['launch_next_sco', 'launch_prev_sco']);
   });
 
-  it('tells a part that is opened again whether it was only interrupted', () => {
+  it('tells a part that is opened again whether it was interrupted', () => {
     const leave = (exit: string) => {
       api.LMSSetValue('cmi.core.exit', exit);
       runtime.close();
@@ -199,7 +202,7 @@ describe('the runtime of packages', () => {
     expect([leave('suspend'), leave('')]).toEqual(['resume', '']);
   });
 
-  it('knows the lists of an earlier visit, and keeps what stands in them', () => {
+  it('restores the lists of an earlier session, and keeps their items', () => {
     start({
       userdata: {
         'cmi.objectives_2.id': 'c',
@@ -221,7 +224,7 @@ describe('the runtime of packages', () => {
     });
   });
 
-  it('saves for a part that goes without a word what it has written, under its own name', () => {
+  it('saves the data of a part that closes without finishing, and not as data of the next part', () => {
     vi.spyOn(performance, 'now').mockReturnValueOnce(0).mockReturnValue(90_000);
     start();
     set({ 'cmi.core.lesson_location': 'p2' });
@@ -239,7 +242,7 @@ describe('the runtime of packages', () => {
     ]);
   });
 
-  it('lets the next page of a part go on, or begin once more', () => {
+  it('allows the next page of a part to continue the session, or to begin it again', () => {
     const begin = () => [api.LMSInitialize(''), api.LMSGetLastError()];
     expect(begin()).toEqual(['false', '101']);
     set({ 'cmi.core.lesson_location': 'p2' });
@@ -254,7 +257,7 @@ describe('the runtime of packages', () => {
     expect(begin()).toEqual(['false', '101']);
   });
 
-  it('has only a better result take the place of that of a finished attempt', () => {
+  it('in a finished attempt, only a better result replaces the old one', () => {
     start({
       isFinished: true,
       defaults: { 'cmi.core.lesson_status': 'completed', 'cmi.core.score.raw': '50' },
@@ -274,7 +277,7 @@ describe('the runtime of packages', () => {
     expect(store('80', 'completed', 'p4')).toEqual({ 'cmi.core.lesson_location': 'p4' });
   });
 
-  it('keeps the result of an attempt that was finished a moment ago when a part is opened again', () => {
+  it('keeps the result if a part of an attempt that has just been finished is opened again', () => {
     set({ 'cmi.core.score.raw': '100', 'cmi.core.lesson_status': 'passed' });
     runtime.close();
     runtime.loadSco(1, true);
@@ -285,7 +288,7 @@ describe('the runtime of packages', () => {
     expect(saved.at(-1)?.[1]).toEqual({ 'cmi.suspend_data': 'a' });
   });
 
-  it('changes nothing of a finished attempt in which its user only looks around', () => {
+  it('saves nothing in a finished attempt that is only browsed', () => {
     start({ isFinished: true, mode: 'browse' });
     set({ 'cmi.core.score.raw': '1' });
 

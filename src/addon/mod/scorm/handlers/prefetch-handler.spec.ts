@@ -34,7 +34,7 @@ describe('the download of a package', () => {
   const readRevision = async (): Promise<unknown> =>
     files.readFile(`${await TestBed.inject(AddonModScormProvider).getScormFolder(module.url!)}/revision.txt`);
 
-  it('unpacks its file, and fetches that again only when it is another one', async () => {
+  it('unpacks its file, and downloads it again only if it has changed', async () => {
     const steps = new Set<boolean>();
     await handler.download(module, LIBRARY, undefined, ({ downloading }) => steps.add(downloading));
     expect([...steps]).toEqual([true, false]);
@@ -48,7 +48,7 @@ describe('the download of a package', () => {
     expect(await readRevision()).toBe('2');
   });
 
-  it('is offered anew as soon as there is another file, whatever the device has stored of the package', async () => {
+  it('is offered again as soon as the file has changed, whatever is stored', async () => {
     await handler.download(module, LIBRARY);
     const scorms = TestBed.inject(AddonModScormProvider);
     const scorm = await scorms.getScorm(LIBRARY, module.id, module.url);
@@ -57,7 +57,7 @@ describe('the download of a package', () => {
     expect(await scorms.shouldDownloadMainFile(scorm, true)).toBe(true);
   });
 
-  it('leaves the old package to play when the new one is broken', async () => {
+  it('keeps the old package if the new one is broken', async () => {
     await handler.download(module, LIBRARY);
     await server.control({ fileRevision: 2 });
     vi.spyOn(files, 'unzipFile').mockRejectedValueOnce('broken');
@@ -68,14 +68,14 @@ describe('the download of a package', () => {
     expect(await readRevision()).toBe('2');
   });
 
-  it('can be given up, also on phones, which unpack to the end', async () => {
+  it('can be cancelled, also on phones, which can’t stop unpacking', async () => {
     vi.spyOn(TestBed.inject(CoreDeviceZip), 'unzip').mockImplementation(async () =>
       handler.giveUpUnpacking(module.instance!, TestBed.inject(CoreSitesProvider).getCurrentSiteId()),
     );
     await expect(handler.download(module, LIBRARY)).rejects.toEqual({ coreCanceled: true });
   });
 
-  it('leaves the old package to whoever plays it', async () => {
+  it('replaces the old package only when it isn’t being played', async () => {
     await handler.download(module, LIBRARY);
     await server.control({ fileRevision: 2 });
     const blocks = TestBed.inject(CoreSyncProvider);
@@ -91,7 +91,7 @@ describe('the download of a package', () => {
     expect(await readRevision()).toBe('2');
   });
 
-  it('can be removed, and then takes no room', async () => {
+  it('can be deleted, and then uses no space', async () => {
     await handler.download(module, LIBRARY);
     expect(await handler.getDownloadedSize(module, LIBRARY)).toBeGreaterThan(1000);
     await handler.removeFiles(module, LIBRARY);

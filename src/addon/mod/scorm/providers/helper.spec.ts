@@ -17,14 +17,14 @@ it.each([
   [2, 4, [4], { number: 2, offline: false }],
   [2, 2, [2], { number: 2, offline: true }],
 ])(
-  'of at most %i attempts, with %i made, those on the device being %j, %j counts',
+  'with at most %i attempts, %i made, and on the device %j, %j counts',
   (maxattempt, last, offline, expected) => {
     const count = { online: [], offline, total: last, lastAttempt: { number: last, offline: true } };
     expect(helper.getLastBeforeMax({ maxattempt } as AddonModScormRecord, count)).toEqual(expected);
   },
 );
 
-it('leads past what can not be played', () => {
+it('skips parts that can’t be played', () => {
   const sco = (id: number, more: Partial<AddonModScormTocSco> = {}) =>
     ({ id, isvisible: true, prereq: true, launch: 'a.html', ...more }) as AddonModScormTocSco;
   const toc = [

@@ -39,6 +39,9 @@ it.each([
   expect(evalPrerequisites(prerequisites, ITEMS)).toBe(value);
 });
 
-it.each(['S1 &', 'S1 && S2', 'S1\tS2', '(S1)(S2)', '()', '(S1', '~'])('"%s" is no expression', text => {
-  expect(() => evalPrerequisites(text, ITEMS)).toThrow();
-});
+it.each(['S1 &', 'S1 && S2', 'S1\tS2', '(S1)(S2)', '()', '(S1', '~'])(
+  '"%s" is not a valid expression',
+  text => {
+    expect(() => evalPrerequisites(text, ITEMS)).toThrow();
+  },
+);

@@ -15,7 +15,7 @@ const makeScorm = (settings: Partial<AddonModScormRecord>): AddonModScormRecord 
   ...settings,
 });
 
-describe('what an entry leads to', () => {
+describe('the attempt and mode when an entry is opened', () => {
   const BROWSE = 'browse';
   const NORMAL = 'normal';
 
@@ -30,7 +30,7 @@ describe('what an entry leads to', () => {
     [{ forcenewattempt: 1 }, NORMAL, 2, false, false, [NORMAL, 3, true]],
     [{}, NORMAL, 2, true, false, [NORMAL, 3, true]],
   ])(
-    '%j, %s, attempt %i, a new one wished: %s, incomplete: %s: %j',
+    '%j, %s, attempt %i, a new one requested: %s, incomplete: %s: %j',
     (settings, wish, last, newWished, incomplete, [mode, attempt, newAttempt]) => {
       expect(determineAttemptAndMode(makeScorm(settings), wish, last, newWished, incomplete)).toEqual({
         mode,
@@ -50,14 +50,14 @@ it.each([
   [2, { 2: 70 }, -1],
   [3, { 2: 70 }, 70],
   [0, {}, -1],
-])('by method %i, attempts with the grades %j give %i', (whatgrade, grades, grade) => {
+])('by method %i, attempts with the grades %j result in %i', (whatgrade, grades, grade) => {
   const attempts = Object.fromEntries(
     Object.entries(grades).map(([number, value]) => [number, { grade: value }]),
   );
   expect(calculateScormGrade(makeScorm({ whatgrade }), attempts)).toBe(grade);
 });
 
-it('counts the attempts that are left', () => {
+it('calculates how many attempts are left', () => {
   expect([
     countAttemptsLeft(makeScorm({ maxattempt: 3 }), '5'),
     countAttemptsLeft(makeScorm({ maxattempt: 3 }), 'many'),
@@ -65,7 +65,7 @@ it('counts the attempts that are left', () => {
   ]).toEqual([-2, -1, Number.MAX_VALUE]);
 });
 
-it('names what counts in one attempt, or in several', () => {
+it('names the grading method for one attempt, or for several', () => {
   const methods = { grademethod: 0, whatgrade: 3 };
   expect([
     getGradeMethodKey(makeScorm({ ...methods, maxattempt: 1 })),

@@ -8,7 +8,7 @@ it.each([
   [{ 1: { [SCORE]: 85 } }, { 1: { [SCORE]: '85' } }, false],
   [{ 1: { [SCORE]: '85' } }, {}, false],
   [{ 1: { [SCORE]: '85', note: 'a' } }, { 1: { [SCORE]: '85', note: 'b' } }, true],
-])('%j and %j say the same: %s', (one, other, isSame) => {
+])('%j and %j are equal: %s', (one, other, isSame) => {
   const read = (values: Record<number, object>) =>
     Object.fromEntries(
       Object.entries(values).map(([id, userdata]) => [id, { userdata: userdata as AddonModScormValues }]),
@@ -20,7 +20,7 @@ it.each([
   ['1', true],
   ['2', true],
   ['3', false],
-])('an attempt that had "1", and was sent 2, may have "%s": %s', (value, isOwn) => {
+])('an attempt with "1", to which 2 was sent, counts as unchanged with "%s": %s', (value, isOwn) => {
   const snapshot = { 1: { userdata: { [SCORE]: '1' }, sent: { [SCORE]: 2 } } };
   expect(isUntouched(snapshot, { 1: { userdata: { [SCORE]: value }, defaultdata: {} } })).toBe(isOwn);
 });

@@ -51,7 +51,7 @@ describe('a table of contents', () => {
       ),
     );
 
-  it('has every item after the one that it belongs to', () => {
+  it('lists every item after its parent', () => {
     expect(read({}).map(({ id, level }) => [id, level])).toEqual([
       [2, 0],
       [3, 1],
@@ -62,7 +62,7 @@ describe('a table of contents', () => {
     ]);
   });
 
-  it('opens an item when what it needs is done, also where that is all below a heading', () => {
+  it('opens an item when its prerequisites are fulfilled, also if they are a heading with several items', () => {
     const done = { 'cmi.core.lesson_status': 'completed' };
     const getOpen = (tracked: Record<number, AddonModScormValues>) =>
       read(tracked)
@@ -84,7 +84,7 @@ it.each([
   expect(getLaunchLocation(makeSco(1, '/', { launch, extradata }))).toBe(location);
 });
 
-it('takes only what begins like an address for one', () => {
+it('recognises external links only by their beginning', () => {
   const links = ['HTTPS://school.example', 'WWW.school.example', 'a.html?back=http://x', 'http/index.html'];
   expect(links.map(isExternalLink)).toEqual([true, true, false, false]);
 });

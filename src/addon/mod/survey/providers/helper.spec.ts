@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import type { AddonModSurveyQuestionRecord } from '../site-functions';
 import { AddonModSurveyHelperProvider } from './helper';
 
-/** A heading with the options of its group is given by `multi`. */
+/** Returns a heading with the options of its group. */
 function question(
   id: number,
   parent: number,
@@ -38,7 +38,7 @@ describe('the form of a survey', () => {
     helper = TestBed.inject(AddonModSurveyHelperProvider);
   });
 
-  it('names and counts what can be answered, and changes nothing of what the site has sent', () => {
+  it('numbers and names the questions, and doesn’t change the site’s data', () => {
     const before = structuredClone(QUESTIONS);
     const form = helper.formatQuestions(QUESTIONS);
     expect(form.map(one => [one.name, one.num, one.text, helper.getKind(one), helper.isNeeded(one)])).toEqual(
@@ -61,7 +61,7 @@ describe('the form of a survey', () => {
     expect(QUESTIONS).toEqual(before);
   });
 
-  it('gives the answers with what they mean, and leaves out the rest', () => {
+  it('returns the answers with their texts, without unanswered questions', () => {
     const form = helper.formatQuestions(QUESTIONS);
     const answers = helper.getAnswerList(form, { q11: 3, qP21: -1, q30: 1, q31: 0, q32: '<i>\nx', qP41: -1 });
     expect(answers).toEqual([

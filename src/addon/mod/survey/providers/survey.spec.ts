@@ -27,7 +27,7 @@ describe('the answers to a survey', () => {
     surveys = TestBed.inject(AddonModSurveyProvider);
   });
 
-  it('come back to their author when others were given elsewhere meanwhile', async () => {
+  it('are returned to their author if others were sent from elsewhere meanwhile', async () => {
     isOnline.mockReturnValue(false);
     await surveys.submitAnswers(SURVEY, 'What you remember', HISTORY, ANSWERS);
     isOnline.mockReturnValue(true);
@@ -40,7 +40,7 @@ describe('the answers to a survey', () => {
     expect(refused.text).toContain('That by the sea');
   });
 
-  it('count at once, also when the line breaks before the survey is read again', async () => {
+  it('count at once, even if the connection breaks before the survey is read again', async () => {
     await surveys.getSurveyById(HISTORY, SURVEY);
     const draft = await surveys.openDraft(SURVEY, HISTORY, site.getId()!);
     draft.text = '{"q41":"That by the sea"}';

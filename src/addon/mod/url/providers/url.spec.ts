@@ -48,7 +48,7 @@ it.each([
   [AUTO, 'https://a.example/view.php?id=1', DOWNLOAD],
   [AUTO, `${SITE}/view.php?id=1`, OPEN],
   [AUTO, `${SITE}/file.php/b`, DOWNLOAD],
-])('a link with the display %i to %s is shown by %i', (display, externalurl, expected) => {
+])('a link with the display setting %i to %s is shown with %i', (display, externalurl, expected) => {
   expect(urls.getFinalDisplayType({ display, externalurl })).toBe(expected);
 });
 
@@ -64,7 +64,7 @@ it.each([
   expect(urls.guessIcon(url)).toBe(icon);
 });
 
-it('whoever follows a link to a link gets its page: what opens at once might lead back', async () => {
+it('a link to another link activity opens its page, because opening the target could lead back in a circle', async () => {
   vi.spyOn(urls, 'isGetUrlWSAvailable').mockReturnValue(true);
   const link = { externalurl: `${SITE}/mod/url/view.php?id=1`, display: OPEN } as AddonModUrlData;
   vi.spyOn(urls, 'getUrl').mockResolvedValue(link);

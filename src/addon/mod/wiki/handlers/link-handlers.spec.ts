@@ -12,7 +12,7 @@ import { AddonModWikiCreateLinkHandler } from './link-handlers';
 const HISTORY = 3;
 const PORTS = { wikiid: 4217, subwikiid: 1, userid: 0, groupid: 0 };
 
-it('a link to a page that nobody had written leads to it once it is written, also on the device', async () => {
+it('a link to a missing page opens the page after it was written, even if that is still unsent', async () => {
   const open = vi.fn(async (..._args: unknown[]) => undefined);
   useSchool([
     { provide: CoreDomUtilsProvider, useValue: { showModalLoading: () => ({ dismiss: () => undefined }) } },
@@ -36,7 +36,7 @@ it('a link to a page that nobody had written leads to it once it is written, als
   };
   await TestBed.inject(AddonModWikiProvider).getPageContents(1);
   expect(await follow('Carthage')).toMatchObject(['AddonModWikiEditPage', { newTitle: 'Carthage' }]);
-  // Somebody else has written it since the page with the link was read.
+  // This page was written after the page with the link had been read.
   expect(await follow('Ostia')).toMatchObject(['AddonModWikiIndexPage', { pageId: 3 }]);
 
   isOnline.mockReturnValue(false);

@@ -10,7 +10,7 @@ import { AddonModWikiPrefetchHandler } from './prefetch-handler';
 const HISTORY = 3;
 const PORTS = 217;
 
-it('downloads every page, and doesn’t call a size complete that it can’t tell', async () => {
+it('downloads every page, and reports its size as incomplete if it isn’t fully known', async () => {
   useSchool();
   await useTestFiles();
   const isOnline = vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(true);
@@ -25,7 +25,7 @@ it('downloads every page, and doesn’t call a size complete that it can’t tel
   const pages = await reader.getPages({ id: 1, wikiid: module.instance!, userid: 0, groupid: 0 });
   const titles = await Promise.all(pages.map(async ({ id }) => (await reader.getPage(id)).title));
   expect(titles).toEqual(['Around the sea', 'Alexandria', 'Ostia', 'Ödemiş &#38; &#34;figs&#34;']);
-  // As the links from page to page name it.
+  // Links between the pages need this information.
   const { id } = await TestBed.inject(CoreCourseProvider).getModuleBasicInfoByInstance(
     module.instance!,
     'wiki',

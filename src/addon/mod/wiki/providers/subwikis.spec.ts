@@ -14,12 +14,12 @@ const OWN = entry('own', -1, 0, ME, true);
 const ELIF = entry('Elif', 6, 0, 5, true);
 
 it.each<[string, AddonModWikiSubwikiEntry[], string | undefined]>([
-  ['the own one, also without a page', [ELIF, OWN], 'own'],
-  ['the first group with pages in which the user writes', [OTHERS, MORNING, EVENING], 'evening'],
-  ['a group without pages, where there is none with pages', [OTHERS, MORNING], 'morning'],
+  ['the user’s own one, even without a page', [ELIF, OWN], 'own'],
+  ['the first group with pages that the user can write', [OTHERS, MORNING, EVENING], 'evening'],
+  ['a group without pages, if none has pages', [OTHERS, MORNING], 'morning'],
   ['that of all participants before those of groups', [ALL, EVENING], 'all'],
   [
-    'a group before that of all participants, when nobody has written',
+    'a group before that of all participants, if there are no pages',
     [{ ...ALL, id: -1 }, MORNING],
     'morning',
   ],
@@ -30,7 +30,7 @@ it.each<[string, AddonModWikiSubwikiEntry[], string | undefined]>([
 });
 
 it.each<[string, AddonModWikiSubwikiEntry[], [string, string[]][]]>([
-  ['people together', [OWN, ELIF], [['', ['own', 'Elif']]]],
+  ['people in one list', [OWN, ELIF], [['', ['own', 'Elif']]]],
   [
     'the own groups before the others',
     [MORNING, EVENING, OTHERS],

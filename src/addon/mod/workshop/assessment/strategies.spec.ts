@@ -14,7 +14,7 @@ import { AddonModWorkshopAssessmentStrategyRubricHandler as Rubric } from './rub
 
 const MISSING_GRADE = 'addon.mod_workshop_assessment_accumulative.mustchoosegrade';
 
-describe('the ways of assessing', () => {
+describe('the assessment strategies', () => {
   const makeGradesMenu = vi.fn(async () => []);
 
   beforeEach(() => {
@@ -27,7 +27,7 @@ describe('the ways of assessing', () => {
     });
   });
 
-  /** The third field is no dimension. */
+  /** The third field doesn't belong to an aspect. */
   const makeForm = (...current: AddonModWorkshopCurrentValues[]): AddonModWorkshopAssessmentFormData => ({
     fields: [
       { number: '1', dimensionid: '11', weight: '2', grade: '10' },
@@ -87,7 +87,7 @@ describe('the ways of assessing', () => {
       { chosenlevelid__idx_0: 7, gradeid__idx_0: 0, dimensionid__idx_0: 11 },
       { chosenlevelid_1: 'addon.mod_workshop_assessment_rubric.mustchooseone' },
     ],
-  ])('read, send and ask for %s', async (_what, type, current, shown, sent, errors) => {
+  ])('read, prepare and check %s', async (_what, type, current, shown, sent, errors) => {
     const handler = TestBed.inject<Accumulative | Comments | NumErrors | Rubric>(type);
     const form = makeForm(current);
     const values = await handler.getOriginalValues(form);
@@ -98,7 +98,7 @@ describe('the ways of assessing', () => {
     expect(await handler.prepareAssessmentData(values, { ...form, dimenssionscount: 1 })).toEqual(sent);
   });
 
-  it('offer the names of a scale only where grades are one', async () => {
+  it('offer the names of a scale only if the grade is one', async () => {
     await TestBed.inject(Accumulative).getOriginalValues(makeForm());
     expect(makeGradesMenu.mock.calls).toEqual([
       [10, undefined, 'core.choosedots', -1, undefined],

@@ -3,7 +3,7 @@ import { useSchool } from '@testing/school';
 import type { AddonModWorkshopAccessData, AddonModWorkshopData } from '../site-functions';
 import { AddonModWorkshopHelperProvider } from './helper';
 
-describe('what the screens of workshops have in common', () => {
+describe('the functions that all pages of workshops share', () => {
   let helper: AddonModWorkshopHelperProvider;
 
   beforeEach(() => {
@@ -16,20 +16,14 @@ describe('what the screens of workshops have in common', () => {
   const informs = [{ code: 'examples', title: 'Examples', completed: 'info' }];
 
   it.each<[string, Partial<AddonModWorkshopData>, AddonModWorkshopAccessData, typeof toDo, boolean]>([
-    ['before it begins', { phase: 10 }, { cansubmit: true }, [], false],
-    ['when it has begun', { phase: 20 }, { cansubmit: true }, [], true],
-    ['without the right to', { phase: 20 }, {}, [], false],
+    ['before the submission phase', { phase: 10 }, { cansubmit: true }, [], false],
+    ['in the submission phase', { phase: 20 }, { cansubmit: true }, [], true],
+    ['without the permission', { phase: 20 }, {}, [], false],
     ['before the examples', EXAMPLES_FIRST, { cansubmit: true }, toDo, false],
     ['after the examples', EXAMPLES_FIRST, { cansubmit: true }, informs, true],
-    ['where no examples are asked for', EXAMPLES_FIRST, { cansubmit: true }, [], true],
-    [
-      'as the one who writes the examples',
-      EXAMPLES_FIRST,
-      { cansubmit: 1, canmanageexamples: 1 },
-      toDo,
-      true,
-    ],
-  ])('knows whether somebody can submit %s', (_when, workshop, access, tasks, expected) => {
+    ['without examples', EXAMPLES_FIRST, { cansubmit: true }, [], true],
+    ['as the author of the examples', EXAMPLES_FIRST, { cansubmit: 1, canmanageexamples: 1 }, toDo, true],
+  ])('whether somebody can submit %s', (_when, workshop, access, tasks, expected) => {
     expect(helper.canSubmit(workshop as AddonModWorkshopData, access, tasks)).toBe(expected);
   });
 
@@ -39,7 +33,7 @@ describe('what the screens of workshops have in common', () => {
     [0, 80, 2, '0'],
     [80, 50, 0, '40'],
     [33.3333, 20, 2, '6.67'],
-  ])('writes %s %% of %s with %s decimals', (value, max, decimals, expected) => {
+  ])('shows %s %% of %s with %s decimals', (value, max, decimals, expected) => {
     expect(helper.realGradeValueHelper(value, max, decimals)?.replace('core.decsep', '.') ?? null).toBe(
       expected,
     );

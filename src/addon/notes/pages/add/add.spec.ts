@@ -4,7 +4,7 @@ import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
 import { AddonNotesAddPage } from './add';
 
-it('a note for its author alone stays one when the app is closed before it is sent', async () => {
+it('a personal note stays personal if the app is closed before it is sent', async () => {
   useSchool([
     { provide: CoreNavParams, useValue: new CoreNavParams({ userId: 3, courseId: 2, type: 'course' }) },
     { provide: CoreModalRef, useValue: {} },

@@ -10,7 +10,7 @@ import { CoreBlockComponent } from './block';
 @Component({ template: 'News' })
 class NewsBlock {}
 
-it('takes a block away that the site has switched off while it was still loading', async () => {
+it('removes a block that the site has disabled while it was loading', async () => {
   const blocksUpdateObservable = new Subject<void>();
   const answers = [settle().then(() => ({ title: 'News', component: NewsBlock })), undefined];
   const delegate = { blocksUpdateObservable, getBlockDisplayData: async () => answers.shift() };
@@ -28,7 +28,7 @@ it('takes a block away that the site has switched off while it was still loading
   expect(fixture.nativeElement.textContent).toBe('');
 });
 
-it('a block comes when the one before has its contents, and one that stands beside them comes last', async () => {
+it('a block is drawn after the previous one has its contents, and blocks beside them are drawn last', async () => {
   const drawn: string[] = [];
   @Component({ template: '<div [attr.aria-busy]="isBusy"></div>' })
   class CoursesBlock {

@@ -4,7 +4,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreCommentsProvider } from '../../providers/comments';
 import { CoreCommentsCommentsComponent } from './comments';
 
-it('counts the comments of the item that is shown, however fast its user turns the pages', async () => {
+it('shows the number of comments of the current item, even if the item changes quickly', async () => {
   const comments = {
     areCommentsDisabledInSite: () => false,
     getCommentsCount: async (...[, , , itemId]: unknown[]) => String(itemId),

@@ -65,7 +65,7 @@ it('a template and its script share one object, which follows the data of the ho
   expect(textOf('b')).toBe('Grace 0');
 });
 
-it('what is typed stays when other data of the host change', async () => {
+it('typed values are kept when other data of the host changes', async () => {
   host.data = { name: 'Ada', help: 1 };
   const instance = await nextInstance();
   instance.name = 'typed';
@@ -75,7 +75,7 @@ it('what is typed stays when other data of the host change', async () => {
   expect([instance.name, instance.help]).toEqual(['typed', 2]);
 });
 
-it('a script can ask for a drawing at any time', async () => {
+it('a script can trigger change detection at any time', async () => {
   host.javascript = 'this.count = 1; this.ChangeDetectorRef.detectChanges(); this.count = 2;';
   const instance = await nextInstance();
   expect(textOf('b')).toBe('Ada 2');
@@ -85,13 +85,13 @@ it('a script can ask for a drawing at any time', async () => {
   expect(textOf('b')).toBe('Ada 3');
 });
 
-it('texts may hold the signs of blocks', async () => {
+it('texts may contain block syntax', async () => {
   host.text = '<b>info@formation.example } x@case.example {{ name }}</b>';
   await nextInstance();
   expect(textOf('b')).toBe('info@formation.example } x@case.example Ada');
 });
 
-it('calls wait for the script, the last one of each name for all', async () => {
+it('calls wait for the script, and several calls of the same function all get the last result', async () => {
   fixture.detectChanges();
   const calls = [compiled.callComponentFunction('add', [1]), compiled.callComponentFunction('add', [5])];
   const missing = compiled.callComponentFunction('ionViewCanLeave');
@@ -102,9 +102,9 @@ it('calls wait for the script, the last one of each name for all', async () => {
 
 it.each<[string, () => void]>([
   ['the template has errors', () => (host.text = '@if (')],
-  ['the template uses what there is not', () => (host.text = '{{ 1 | missing }}')],
+  ['the template uses something that doesn’t exist', () => (host.text = '{{ 1 | missing }}')],
   ['the script has errors', () => (host.javascript = 'missing()')],
-  ['the component goes', () => setTimeout(() => fixture.destroy())],
+  ['the component is destroyed', () => setTimeout(() => fixture.destroy())],
 ])('a page can be left when %s', async (_case, spoil) => {
   spoil();
   fixture.detectChanges();
@@ -112,7 +112,7 @@ it.each<[string, () => void]>([
   expect(await compiled.callComponentFunction('ionViewCanLeave')).toBeUndefined();
 });
 
-it('the user sees that a script has failed, with what its template shows', async () => {
+it('the user is told that a script has failed, and the template is still shown', async () => {
   const alert = (): Element | null => fixture.nativeElement.querySelector('[role=alert]');
   host.javascript = 'this.count = 1; missing()';
   await nextInstance();
@@ -124,7 +124,7 @@ it('the user sees that a script has failed, with what its template shows', async
   expect(alert()).toBeNull();
 });
 
-it('a template that fails later keeps nothing else from being drawn', async () => {
+it('an error in a template doesn’t stop the drawing of other elements', async () => {
   host.text = '<b>{{ person.name }}</b>';
   const instance = await nextInstance();
   host.after = 'second';
@@ -136,7 +136,7 @@ it('a template that fails later keeps nothing else from being drawn', async () =
   expect(textOf('b')).toBe('late');
 });
 
-it('of two templates the later one is shown', async () => {
+it('if the template changes, only the last one is shown', async () => {
   fixture.detectChanges();
   host.text = '<b>later</b>';
   await nextInstance();

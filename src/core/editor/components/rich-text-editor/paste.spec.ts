@@ -42,7 +42,7 @@ it.each([
   ['a list of words', '<dl><dt>Salt</dt><dd>A mineral</dd></dl>', '<p>Salt</p><p>A mineral</p>'],
   ['pages', '<div><div>One</div><div>Two</div></div>', '<p>One</p><p>Two</p>'],
   [
-    'somebody who means harm',
+    'an attacker',
     `<span style="font-weight:bold"><img src="https://a.example/x" onerror="alert(1)"></span><a href="javascript:alert(1)">a</a><script>alert(1)</script>`,
     '<b><img src="https://a.example/x"></b><a>a</a>',
   ],

@@ -31,11 +31,11 @@ const table = (tabledata: CoreGradesTableRow[]): CoreGradesTable => ({ courseid:
 describe('the rows of a report', () => {
   const figures = { grade: '8', weight: '&nbsp;', percentage: '', feedback: 'Good.<br>Go on.' };
 
-  it('become a single grade', () => {
+  it('can be shown as a single grade', () => {
     expect(formatGradeRow(QUIZ)).toEqual({
       ...figures,
       rowclass: ' hidden dimmed_text',
-      // What was written as text stays text, also where it is shown as HTML.
+      // Escaped characters stay escaped, because the name is shown as HTML.
       itemname: 'Fish & &lt;img src=x onerror=alert(1)>\npart 2',
       link: 'https://site.example/mod/quiz/view.php?id=7&a=1',
       image: 'assets/img/mod/quiz.svg',
@@ -43,7 +43,7 @@ describe('the rows of a report', () => {
     });
   });
 
-  it('become rows of a table, whose first column is as wide as its widest name', () => {
+  it('are shown in a table whose first column is as wide as its widest name', () => {
     expect(formatGradeRowForTable(QUIZ)).toMatchObject({
       ...figures,
       id: 45,
@@ -53,7 +53,7 @@ describe('the rows of a report', () => {
       itemtype: 'mod',
     });
 
-    // One category in another, and a total that stands in the outer one alone.
+    // A category inside of another one. Only the outer one has a total.
     const { columns, rows } = buildGradesTable(table([category(4, 5), category(2, 4), QUIZ, QUIZ]));
     expect(rows.map(({ itemtype, rowspan }) => [itemtype, rowspan])).toEqual([
       ['category', 4],
@@ -70,14 +70,14 @@ describe('the rows of a report', () => {
     ]);
   });
 
-  it('are found by the activity that they belong to', () => {
+  it('are found by their activity', () => {
     const report = table([category(2, 5), QUIZ]);
     expect(getModuleGradesTableRows(report, 7).map(({ grade }) => grade)).toEqual(['8']);
     expect([7, 1].map(id => findModuleGradeId(report, id))).toEqual([45, undefined]);
   });
 });
 
-it('menus of grades go from a label to its value and back', () => {
+it('a menu of grades converts labels to values, and back', () => {
   const menu = [{ label: 'Choose…', value: -1 }, ...makeMenuItems(-2, 'Poor, Good,Excellent')];
   expect(menu.slice(1)).toEqual([
     { label: 'Poor', value: 1 },

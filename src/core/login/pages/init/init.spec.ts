@@ -6,7 +6,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreLoginHelperProvider } from '../../providers/helper';
 import { CoreLoginInitPage } from './init';
 
-it('follows a kept page once, and only soon after the restart', async () => {
+it('opens the stored page only once, and only soon after the restart', async () => {
   const opened: unknown[] = [];
   TestBed.configureTestingModule({
     providers: [

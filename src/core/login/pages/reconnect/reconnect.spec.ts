@@ -7,7 +7,7 @@ import { TestServer } from '@testing/server';
 import { CoreLoginHelperProvider } from '../../providers/helper';
 import { CoreLoginReconnectPage } from './reconnect';
 
-it('the user of a site that has moved logs in where it was found, and keeps all data', async () => {
+it('a user whose site has moved logs in at the new address, and keeps all data', async () => {
   const server = new TestServer();
   const params = new Map<string, unknown>([
     ['siteUrl', server.url],
@@ -37,7 +37,7 @@ it('the user of a site that has moved logs in where it was found, and keeps all 
   const page = TestBed.runInInjectionContext(() => new CoreLoginReconnectPage());
   await page.ngOnInit();
   page.credForm.setValue({ password: 'student' });
-  // The new address may not be encrypted.
+  // The new address must not lack encryption.
   await page.login(new Event('submit'));
   expect(loginHelper.maySendPassword).toHaveBeenCalledWith(server.url);
   expect(site.isLoggedOut()).toBe(true);
@@ -47,7 +47,7 @@ it('the user of a site that has moved logs in where it was found, and keeps all 
   expect(loginHelper.enterAccount.mock.lastCall).toEqual([site.getId(), 'Page', { id: 1 }]);
   expect(site.isLoggedOut()).toBe(false);
 
-  // Somebody else has got the user name.
+  // Somebody else has this user name now.
   await server.control({ info: { userid: 12345 } });
   await page.login(new Event('submit'));
   expect(loginHelper.enterAccount.mock.lastCall).toEqual([expect.not.stringContaining(site.getId()!)]);

@@ -84,7 +84,7 @@ it.each([
   expect(page.error).toBeUndefined();
 });
 
-it('shows the address that was tried when there is no site', async () => {
+it('shows the address that was tried if there is no site', async () => {
   const { page, opened } = makePage();
   await page.connect(new Event('submit'), 'nowhere.example');
 

@@ -108,7 +108,7 @@ const shownPage = () => {
 };
 const besideTabs = () =>
   buttons().every(({ ariaSelected }) => ariaSelected === 'false') &&
-  // A page that is still on its way in isn't asked.
+  // While a page is still opening, it isn't asked whether it can be closed.
   !element().querySelector('.core-nav-busy') &&
   shownPage();
 const send = (redirectPage: string, redirectParams = {}) =>
@@ -116,7 +116,7 @@ const send = (redirectPage: string, redirectParams = {}) =>
     events.trigger(CoreEventsProvider.LOAD_PAGE_MAIN_MENU, { redirectPage, redirectParams }),
   );
 
-it('shows the entries by priority, and badges that are counted later', async () => {
+it('shows the entries by priority, and badges that are updated later', async () => {
   expect(titles()).toEqual(['Home', 'Messages', 'Notes', 'core.more']);
   records['Messages'].badge = '3';
   fixture.detectChanges();
@@ -138,7 +138,7 @@ it('shows the entries by priority, and badges that are counted later', async () 
   expect(titles()).toEqual(['Home', 'Calendar', 'Messages', 'Notes', 'core.more']);
 });
 
-it('keeps room for the entries that come after the first page, as many as it had last', async () => {
+it('reserves space for the entries that are added after the first page, as many as the last time', async () => {
   const getPlace = () => Math.round(buttons().at(-1)!.getBoundingClientRect().left);
   const place = getPlace();
   fixture.destroy();
@@ -160,7 +160,7 @@ it('keeps room for the entries that come after the first page, as many as it had
   await vi.waitFor(() => expect(element().querySelector('.tab-room')).toBeNull());
 });
 
-it('keeps what was typed in a tab that loses its place', async () => {
+it('keeps the typed text of a tab that is moved out of the bar', async () => {
   buttons()[2].click();
   await vi.waitUntil(shownPage);
   const field = shownPage()!.querySelector('input')!;
@@ -178,7 +178,7 @@ it('keeps what was typed in a tab that loses its place', async () => {
   }
 });
 
-it('selects the tab of a page that is sent, and shows any other page beside the tabs', async () => {
+it('selects the tab of a requested page, and shows any other page without a selected tab', async () => {
   send('MessagesPage');
   await vi.waitUntil(() => buttons()[1].ariaSelected === 'true');
 
@@ -188,7 +188,7 @@ it('selects the tab of a page that is sent, and shows any other page beside the 
   send('UserPage', { id: 2 });
   await vi.waitUntil(() => !first!.isConnected && shownPage());
 
-  // Whatever is sent to the next account is not shown here.
+  // Pages that are requested for another account aren't shown.
   siteId = 'b';
   const second = shownPage();
   send('UserPage', { id: 3 });
@@ -196,7 +196,7 @@ it('selects the tab of a page that is sent, and shows any other page beside the 
   expect(shownPage()).toBe(second);
 });
 
-it('asks a page that no tab leads back to before it shows a tab', async () => {
+it('asks a page without a tab whether it can be closed, before it shows a tab', async () => {
   send('UserPage');
   await vi.waitUntil(besideTabs);
   const page = shownPage()!;
@@ -210,14 +210,14 @@ it('asks a page that no tab leads back to before it shows a tab', async () => {
   await vi.waitUntil(() => buttons()[1].ariaSelected === 'true' && !page.isConnected);
 });
 
-it('brings a page that is sent into sight below an open modal', async () => {
+it('closes an open modal to show a requested page', async () => {
   const modal = await TestBed.inject(CoreNavigator).openModal(TestPage);
   send('UserPage');
   await modal.dismissed;
   await vi.waitUntil(besideTabs);
 });
 
-it('stays the open menu when the one before it goes late', async () => {
+it('stays the open menu even if the previous one is destroyed later', async () => {
   const next = TestBed.createComponent(CoreMainMenuPage);
   next.autoDetectChanges();
   await vi.waitUntil(() => openMenu === 2);
@@ -229,7 +229,7 @@ it('stays the open menu when the one before it goes late', async () => {
   expect(openMenu).toBeUndefined();
 });
 
-it('says so when nothing can be done with the link that led to the login', async () => {
+it('shows an error if the link that led to the login can’t be opened', async () => {
   const told = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showErrorModal').mockReturnValue(undefined!);
   TestBed.inject(CoreNavParams).data['urlToOpen'] = 'https://a.example/unknown.php';
   TestBed.createComponent(CoreMainMenuPage).autoDetectChanges();
@@ -237,7 +237,7 @@ it('says so when nothing can be done with the link that led to the login', async
   expect(told).toHaveBeenCalledWith('core.contentlinks.errornoactions', true);
 });
 
-it('never finds the entries of the account before', async () => {
+it('never has the entries of the previous account', async () => {
   let decide: (answer: boolean) => void;
   delegate.registerHandler({
     name: 'Slow',
@@ -252,6 +252,6 @@ it('never finds the entries of the account before', async () => {
   decide!(true);
   await update;
   expect(delegate.areHandlersLoaded()).toBe(false);
-  // The old menu leaves the screen as it was.
+  // The old menu doesn't change until it is closed.
   expect(titles()).toContain('Home');
 });

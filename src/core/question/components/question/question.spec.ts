@@ -13,7 +13,7 @@ import { CoreQuestionOfflineAnswers } from '../../providers/offline-answers';
 import type { CoreQuestionData } from '../../types';
 import { CoreQuestionComponent } from './question';
 
-/** Long enough for a busy machine to draw all questions at once, in milliseconds. */
+/** Milliseconds that a slow machine needs to draw all questions at once. */
 const PATIENCE = 60_000;
 
 @Component({
@@ -71,7 +71,7 @@ describe('questions of the site', { timeout: 2 * PATIENCE }, () => {
     return forms;
   }
 
-  it('send what their own page would send, also when the app does not know them', async () => {
+  it('send the same as their own page, even if the app doesn’t know them', async () => {
     const unknown = { ...samples[2].question, type: 'unknown' };
     const questions = [...samples.map(({ question }) => question), unknown];
     const forms = await show(questions);
@@ -86,14 +86,14 @@ describe('questions of the site', { timeout: 2 * PATIENCE }, () => {
     expect(page.unreadable).toEqual([]);
   });
 
-  it('leave alone the flag that somebody may set on another device meanwhile', async () => {
+  it('don’t change the flag that may have been set on another device', async () => {
     const { question } = samples[0];
     const flag = `<input type="hidden" name="q42:${question.slot}_:flagged" value="0">`;
     const [form] = await show([{ ...question, html: question.html.replace('<h3', `${flag}<h3`) }]);
     expect(Object.keys(getAnswersFromForm(form)).join()).toMatch(/^(?!.*:flagged).*:sequencecheck/);
   });
 
-  it('have rows that are neither too wide nor without their marks, however long an answer is', async () => {
+  it('rows aren’t too wide, and show their marks, however long an answer is', async () => {
     const { question } = samples.find(
       ({ question: { type, html } }) => type === 'match' && /"correct|correct"/.test(html),
     )!;
@@ -112,7 +112,7 @@ describe('questions of the site', { timeout: 2 * PATIENCE }, () => {
       .toBeLessThanOrEqual(right);
   });
 
-  it('show what waits on the device', async () => {
+  it('show unsent answers', async () => {
     const complete = samples.filter(
       ({ question: { state, preferredBehaviour } }) =>
         state === 'complete' && preferredBehaviour === 'deferredfeedback',
@@ -137,7 +137,7 @@ describe('questions of the site', { timeout: 2 * PATIENCE }, () => {
   });
 });
 
-/** What the question's own page would send. */
+/** The data that the question's own page would send. */
 function readPage(html: string): Record<string, string> {
   const page = document.createElement('form');
   page.innerHTML = html;
@@ -145,21 +145,21 @@ function readPage(html: string): Record<string, string> {
   return read(page);
 }
 
-/** Reads a form without the fields that stand in for those that are still to come. */
+/** Reads a form, without placeholders for fields that load later. */
 function readOwnFields(form: HTMLFormElement): Record<string, string> {
   form.querySelectorAll('core-question > input').forEach(field => field.remove());
 
   return read(form);
 }
 
-/** Leaves out what nobody answers. */
+/** Leaves out fields that aren't answers. */
 function withoutHidden(answers: Record<string, string>): Record<string, string> {
   return Object.fromEntries(
     Object.entries(answers).filter(([name]) => !/:sequencecheck|attachments/.test(name)),
   );
 }
 
-/** Leaves out what stands for no answer. */
+/** Leaves out values that mean "no answer". */
 function read(form: HTMLFormElement): Record<string, string> {
   const isEmpty = ([name, value]: [string, string]): boolean =>
     ['', '-1'].includes(value) || (name.includes('choice') && value === '0');

@@ -60,14 +60,14 @@ describe('the search box', () => {
     [{ lengthCheck: 0 }, '', [''], [false, false]],
     [{ disabled: 'true' }, 'abc', [], [false, false]],
     [{ showClear: 'false' }, 'abc', ['abc'], [true]],
-  ])('with %o searches for "%s" by the Enter key: %o', (inputs, text, expected, buttons) => {
+  ])('with %o searches for "%s" after the Enter key: %o', (inputs, text, expected, buttons) => {
     const view = create(inputs);
     view.press(text);
     expect(view.searches).toEqual(expected);
     expect(view.buttons()).toEqual(buttons);
   });
 
-  it('offers what was searched for in its area, the last first', async () => {
+  it('suggests earlier searches of its area, the newest first', async () => {
     const { box, searches, press, redraw, entries } = create({ searchArea: 'A', initialSearch: 'first' });
     expect([box.searchText, searches]).toEqual(['first', []]);
     vi.useFakeTimers({ toFake: ['Date'], now: 1 });
@@ -89,7 +89,7 @@ describe('the search box', () => {
     vi.useRealTimers();
   });
 
-  it('remembers ten texts for each area, and how often each was searched for', async () => {
+  it('stores ten texts for each area, and how often each was searched', async () => {
     const history = TestBed.inject(CoreSearchHistoryProvider);
     const list = async (area: string) =>
       (await history.getAreaHistory(area)).map(({ searchedtext, times }) => `${searchedtext} ${times}`);

@@ -19,7 +19,7 @@ describe('the tab of a plugin', () => {
       isHandlerEnabledForCourse,
     } as unknown as CoreSitePluginsProvider);
 
-  it('waits for the new list of its courses, also when they change again meanwhile', async () => {
+  it('waits for the new list of its courses, even if that changes again meanwhile', async () => {
     const handler = makeHandler();
     expect(await handler.isEnabledForCourse(5)).toBe(false);
 
@@ -43,7 +43,7 @@ describe('a downloaded activity of a plugin', () => {
     [undefined, ['introfiles']],
     ['^configuration$|^entries$', ['configuration', 'entries']],
     ['[', ['introfiles']],
-  ])('is outdated by the updates that match %s', (updatesnames, expected) => {
+  ])('becomes outdated with updates that match %s', (updatesnames, expected) => {
     const schema: CoreSitePluginsHandlerSchema = { updatesnames };
     const none = undefined as any;
     const { updatesNames } = new CoreSitePluginsModulePrefetchHandler(
@@ -60,8 +60,8 @@ describe('a downloaded activity of a plugin', () => {
   });
 });
 
-describe('what people type into a part of a plugin', () => {
-  it('is refused when its script would not send it', async () => {
+describe('input in a part of a plugin', () => {
+  it('is refused if the plugin’s script wouldn’t send it', async () => {
     const workshop = new CoreSitePluginsWorkshopAssessmentStrategyHandler(translate, 'x', 'x');
 
     expect(new CoreSitePluginsAssignSubmissionHandler(translate, 'x', 'x', '').isEnabledForEdit()).toBe(
@@ -73,7 +73,7 @@ describe('what people type into a part of a plugin', () => {
     });
   });
 
-  it('is sent as its script says', async () => {
+  it('is sent in the form that its script returns', async () => {
     const scriptResult = {
       field: 'answer',
       hasDataChanged: () => true,

@@ -49,7 +49,7 @@ describe('the items of an area with a tag', () => {
     isDown = false;
   });
 
-  it('go on where the list of areas has begun, and leave no page out after a failure', async () => {
+  it('continue after those in the list of areas, and repeat a page after an error', async () => {
     const given = ['page 0'];
     const page = open({ items: given, canLoadMore: true, nextPage: 1 });
     await page.ngOnInit();
@@ -72,7 +72,7 @@ describe('the items of an area with a tag', () => {
     ]);
   });
 
-  it('are asked for when a link has led there', async () => {
+  it('are requested if a link has opened the page', async () => {
     const page = open({});
     await page.ngOnInit();
     expect([page.items, page.areaNameKey, page.componentName, page.nextPage]).toEqual([

@@ -31,7 +31,7 @@ beforeEach(() => {
   server = new TestServer();
 });
 
-/** @param look Sees what is there first. */
+/** @param look Called with the page before the site has answered. */
 async function open(
   moduleId: number,
   submitId?: number,
@@ -48,7 +48,7 @@ async function open(
   });
 }
 
-it('a student learns of a new due date', async () => {
+it('a student sees a changed due date', async () => {
   await logIn('student', server);
   await open(DRAWINGS);
   const duedate = Math.round(Date.now() / 1000) + DAY;
@@ -60,7 +60,7 @@ it('a student learns of a new due date', async () => {
   await vi.waitUntil(() => submission.view?.assign.duedate === duedate);
 });
 
-it('who grades sees what is stored at once, and then what a colleague has given, beside what they type', async () => {
+it('a grader sees the stored grade first, and then a colleague’s, without losing what was typed', async () => {
   const site = await logIn('teacher', server);
   await open(LABORATORY_REPORT, ELIF);
   await site.write('mod_assign_save_grade', {
@@ -82,7 +82,7 @@ it('who grades sees what is stored at once, and then what a colleague has given,
   expect(submission.grading!.grade.addAttempt).toBe(true);
 });
 
-it('a grade that can’t be saved while the screen loads again stays in sight', async () => {
+it('a grade that can’t be saved while the page is loading again stays visible', async () => {
   await logIn('teacher', server);
   const { componentInstance: submission } = await open(LABORATORY_REPORT, ELIF);
   vi.spyOn(AddonModAssignSubmissionReader.prototype, 'getSubmission').mockImplementationOnce(async function (
@@ -99,7 +99,7 @@ it('a grade that can’t be saved while the screen loads again stays in sight', 
   expect(submission.grading!.grade.grade).toBe('ten');
 });
 
-it('what is handed in while somebody types a grade doesn’t get it before they know of it', async () => {
+it('if a student submits again while a grade is typed, the grader is told before the grade is saved', async () => {
   await logIn('teacher', server);
   const { componentInstance: submission } = await open(LABORATORY_REPORT, DENIZ);
   submission.grading!.grade.grade = '7';
@@ -115,7 +115,7 @@ it('what is handed in while somebody types a grade doesn’t get it before they 
   expect(Number(feedback?.grade?.grade)).toBe(7);
 });
 
-it('feedback that is written while the screen loads again is shown', async () => {
+it('feedback that a colleague writes is shown when the page loads again', async () => {
   await logIn('teacher', server);
   const { componentInstance: submission, debugElement, nativeElement } = await open(LABORATORY_REPORT, ELIF);
   let close = (_data: object): void => undefined;

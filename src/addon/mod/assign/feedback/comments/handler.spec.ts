@@ -31,7 +31,7 @@ beforeEach(() => {
   handler = TestBed.inject(AddonModAssignFeedbackCommentsHandler);
 });
 
-it('a comment is a draft of one student on one site until it is discarded, and no nothing takes its place', () => {
+it('a draft of a comment belongs to one student and one site until it is discarded, and an empty value doesn’t replace it', () => {
   handler.saveDraft(ASSIGN.id, STUDENT, PLUGIN, { text: 'Well\ndone' });
   handler.saveDraft(ASSIGN.id, STUDENT, PLUGIN, undefined!);
   const data: Record<string, unknown> = {};
@@ -47,7 +47,7 @@ it('a comment is a draft of one student on one site until it is discarded, and n
   expect(handler.hasDraftData(ASSIGN.id, STUDENT)).toBe(false);
 });
 
-it('the editor keeps a comment for when the app ends, until the grade is saved', async () => {
+it('the editor stores a comment in case the app is closed, until the grade is saved', async () => {
   const texts = new Map<string, string>();
   editor.saveDraft.mockImplementation(async (...[level, id, element, params, text, site]) => {
     texts.set(JSON.stringify([level, id, element, params, site]), text);
@@ -59,7 +59,7 @@ it('the editor keeps a comment for when the app ends, until the grade is saved',
   expect(Array.from(texts.values())).toEqual(['Try again']);
 });
 
-it('a comment has changed when it differs from the one that was saved last, on the site or on the device', async () => {
+it('a comment has changed if it differs from the last saved one, whether that was sent or not', async () => {
   const hasChanged = (text: string) =>
     handler.hasDataChanged(ASSIGN, {} as never, PLUGIN, { [FEEDBACK_COMMENT]: text }, STUDENT);
   expect([await hasChanged('<p>On the site</p>'), await hasChanged('<p>Here</p>')]).toEqual([false, true]);

@@ -8,7 +8,7 @@ import { AddonModChatSessionsPage } from './sessions';
 const LABORATORY = { courseId: 2, chatId: 4232, cmId: 232 };
 const [MORNING, EVENING] = [11, 12];
 
-it('shows past sessions before anybody knows who was there', async () => {
+it('shows past sessions before the names of their participants are known', async () => {
   const pages = new TestPages();
   await logIn('teacher', new TestServer());
   const users = TestBed.inject(CoreUserProvider);
@@ -25,7 +25,7 @@ it('shows past sessions before anybody knows who was there', async () => {
   await vi.waitUntil(() => nativeElement.textContent.includes('Elif'));
 });
 
-it('whoever comes into another group finds its past sessions', async () => {
+it('a user who joins another group sees its past sessions', async () => {
   const pages = new TestPages();
   const server = new TestServer();
   await logIn('student', server);

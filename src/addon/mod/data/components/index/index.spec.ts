@@ -13,7 +13,7 @@ const DEBATE = { id: 21, name: 'Debate & speech' };
 
 afterEach(() => vi.restoreAllMocks());
 
-it('whoever comes into a group finds it in the database', async () => {
+it('a user who joins a group later finds it in the database', async () => {
   const pages = new TestPages();
   TestBed.inject(AddonModDataModule);
   const server = new TestServer();
@@ -32,7 +32,7 @@ it('whoever comes into a group finds it in the database', async () => {
   expect(view.groupInfo?.groups).toEqual([DEBATE]);
 });
 
-it('an entry whose answer got lost stands there once, so that nobody deletes it as the second one', async () => {
+it('an entry whose answer got lost is shown only once, so that its author doesn’t delete the real one as a duplicate', async () => {
   const pages = new TestPages();
   TestBed.inject(AddonModDataModule);
   const server = new TestServer();
@@ -52,7 +52,7 @@ it('an entry whose answer got lost stands there once, so that nobody deletes it 
   await vi.waitUntil(() => !view.hasOffline && countEntries() === length + 1, 10_000);
 });
 
-it('whoever comes back to the entries of a group sees what others have added there', async () => {
+it('going back to the entries of a group shows those that others have added', async () => {
   const pages = new TestPages();
   TestBed.inject(AddonModDataModule);
   const server = new TestServer();

@@ -11,7 +11,7 @@ it('a long form can be sent only when all of its questions are there', async () 
   const server = new TestServer();
   await server.control({ isLarge: true });
   await logIn('student', server);
-  // A phone that is slow to draw.
+  // A phone that draws slowly.
   const frames = vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(0);
   const { nativeElement } = await pages.open(
     AddonModFeedbackFormPage,

@@ -15,7 +15,7 @@ const QUESTIONS = { id: 104, instance: 4104, modname: 'forum', name: 'Questions'
 
 afterEach(() => vi.restoreAllMocks());
 
-it('whoever has gone on in the list stays there when the forum is closed meanwhile', async () => {
+it('the next page of a forum’s list keeps its place when the forum closes meanwhile', async () => {
   const pages = new TestPages();
   TestBed.inject(AddonModForumModule);
   const server = new TestServer();
@@ -46,7 +46,7 @@ it('whoever has gone on in the list stays there when the forum is closed meanwhi
   expect(view.discussions).toHaveLength(length);
 });
 
-it('whoever comes back to the list sees what others have written, and stays where they were', async () => {
+it('going back to the list shows new discussions, and keeps its position', async () => {
   const pages = new TestPages();
   TestBed.inject(AddonModForumModule);
   const server = new TestServer();
@@ -78,35 +78,38 @@ it('whoever comes back to the list sees what others have written, and stays wher
 it.each([
   ['a discussion', [11]],
   ['one of the discussions for several groups', [11, 12]],
-])('%s whose answer got lost stands there once, so that nobody discards it', async (_name, groupIds) => {
-  const pages = new TestPages();
-  TestBed.inject(AddonModForumModule);
-  const server = new TestServer();
-  const siteId = (await logIn('teacher', server)).getId()!;
-  const params = { module: QUESTIONS, courseId: BIOLOGY };
-  const { componentInstance: view } = await pages.open(
-    AddonModForumIndexComponent,
-    params,
-    ({ loaded }) => loaded,
-  );
-  await server.control({ loseAnswerOf: [ADD_DISCUSSION] });
-  const { instance: forumId, id: cmId, name } = QUESTIONS;
-  const text = ['Lost glasses', 'Who has seen them?'] as const;
-  const discussionIds = await TestBed.inject(AddonModForumHelperProvider).addNewDiscussion(
-    forumId,
-    name,
-    BIOLOGY,
-    ...text,
-    [],
-    {},
-    groupIds,
-    1000,
-  );
-  const data: AddonModForumPostedData = { forumId, cmId, discussionIds, discTimecreated: 1000 };
-  TestBed.inject(CoreEventsProvider).trigger(AddonModForumProvider.NEW_DISCUSSION_EVENT, data, siteId);
-  await vi.waitUntil(
-    () => view.loaded && view.discussions.some(({ subject }) => subject === text[0]),
-    10_000,
-  );
-  expect(view.offlineDiscussions).toEqual([]);
-});
+])(
+  '%s whose answer got lost is shown only once, so that its author doesn’t discard it',
+  async (_name, groupIds) => {
+    const pages = new TestPages();
+    TestBed.inject(AddonModForumModule);
+    const server = new TestServer();
+    const siteId = (await logIn('teacher', server)).getId()!;
+    const params = { module: QUESTIONS, courseId: BIOLOGY };
+    const { componentInstance: view } = await pages.open(
+      AddonModForumIndexComponent,
+      params,
+      ({ loaded }) => loaded,
+    );
+    await server.control({ loseAnswerOf: [ADD_DISCUSSION] });
+    const { instance: forumId, id: cmId, name } = QUESTIONS;
+    const text = ['Lost glasses', 'Who has seen them?'] as const;
+    const discussionIds = await TestBed.inject(AddonModForumHelperProvider).addNewDiscussion(
+      forumId,
+      name,
+      BIOLOGY,
+      ...text,
+      [],
+      {},
+      groupIds,
+      1000,
+    );
+    const data: AddonModForumPostedData = { forumId, cmId, discussionIds, discTimecreated: 1000 };
+    TestBed.inject(CoreEventsProvider).trigger(AddonModForumProvider.NEW_DISCUSSION_EVENT, data, siteId);
+    await vi.waitUntil(
+      () => view.loaded && view.discussions.some(({ subject }) => subject === text[0]),
+      10_000,
+    );
+    expect(view.offlineDiscussions).toEqual([]);
+  },
+);

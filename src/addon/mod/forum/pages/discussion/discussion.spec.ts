@@ -10,7 +10,7 @@ import { AddonModForumDiscussionPage } from './discussion';
 
 const PLACE = { discussionId: 10400, forumId: 4104, courseId: 2, cmId: 104 };
 
-it('posts can be rated as soon as their teacher allows it', async () => {
+it('posts can be rated as soon as the teacher allows it', async () => {
   const pages = new TestPages();
   TestBed.inject(AddonModForumModule);
   const server = new TestServer();
@@ -35,7 +35,7 @@ it('posts can be rated as soon as their teacher allows it', async () => {
   await vi.waitUntil(canRateNow, 10_000);
 });
 
-it('a reply whose answer got lost stands there once, so that nobody deletes it as the second one', async () => {
+it('a reply whose answer got lost is shown only once, so that its author doesn’t delete the real one as a duplicate', async () => {
   const pages = new TestPages();
   TestBed.inject(AddonModForumModule);
   const server = new TestServer();

@@ -12,16 +12,10 @@ const QUESTION = 'Who has the key?';
 const MOVE = { moves: 'student', to: EVENING };
 
 it.each([
-  ['goes to the new group of its author when nothing is written yet', '', MOVE, EVENING, [EVENING]],
+  ['that is still empty is for the newest group of its author', '', MOVE, EVENING, [EVENING]],
+  ['with text stays in its group, unless its author selects another one', QUESTION, MOVE, MORNING, [EVENING]],
   [
-    'that is begun never goes to another group unless its author chooses it',
-    QUESTION,
-    MOVE,
-    MORNING,
-    [EVENING],
-  ],
-  [
-    'that was begun for a group can go to all where the forum has none any more',
+    'that was begun for a group can be for everybody if the forum has no groups any more',
     QUESTION,
     { module: 104, gets: { groupmode: 0 } },
     MORNING,
@@ -32,7 +26,7 @@ it.each([
   TestBed.inject(AddonModForumModule);
   const server = new TestServer();
   await logIn('student', server);
-  /** Writes as soon as the form is there, before the site has answered. */
+  /** Types as soon as the form is open, before the site has answered. */
   const open = async (): Promise<{ page: AddonModForumNewDiscussionPage; first: number }> => {
     let first = 0;
     const { componentInstance: page } = await pages.open(

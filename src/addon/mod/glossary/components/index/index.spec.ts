@@ -11,7 +11,7 @@ import { AddonModGlossaryIndexComponent } from './index';
 const BIOLOGY = 2;
 const WORDS = { id: 105, instance: 4105, modname: 'glossary', name: 'Words' };
 
-it('whoever has gone on in the list stays there when the glossary is closed meanwhile', async () => {
+it('the list of a glossary keeps its place when the glossary closes meanwhile', async () => {
   const pages = new TestPages();
   TestBed.inject(AddonModGlossaryModule);
   const server = new TestServer();
@@ -54,7 +54,7 @@ it('whoever has gone on in the list stays there when the glossary is closed mean
   expect(view.entries).toHaveLength(length);
 });
 
-it('an entry whose answer got lost no longer waits in the list', async () => {
+it('an entry whose answer got lost isn’t shown as unsent any more', async () => {
   const pages = new TestPages();
   TestBed.inject(AddonModGlossaryModule);
   const server = new TestServer();

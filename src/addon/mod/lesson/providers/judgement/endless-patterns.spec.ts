@@ -1,7 +1,7 @@
 import type { AddonModLessonPageData } from '../../site-functions';
 import { leaveOutEndless } from './endless-patterns';
 
-it('leaves out a pattern that would keep the app busy for ever, and no other', async () => {
+it('skips a pattern that would freeze the app, and no other', async () => {
   const page = { qtype: 1, qoption: 1 };
   const answers = ['a+!', '(a+)+', '++(a|aa)+$', '(', 'a*.'].map(answer => ({ answer }));
   const pageData = { page, answers } as unknown as AddonModLessonPageData;

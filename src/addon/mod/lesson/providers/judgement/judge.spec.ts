@@ -7,7 +7,7 @@ import type {
 import { createPagesIndex, findShownPage, getSubpagesOf, jumptoIsCorrect } from './jumps';
 import { judgePage } from './judge';
 
-// A lesson of the pages 1 to 9, with a cluster from 4 to 7.
+// A lesson with the pages 1 to 9, and a cluster from 4 to 7.
 const TYPES = [1, 3, 20, 30, 2, 2, 31, 5, 10];
 const PAGES = TYPES.map((qtype, index) => ({
   page: { id: index + 1, nextpageid: (index + 2) % 10, qtype },
@@ -17,7 +17,7 @@ const INDEX = createPagesIndex(PAGES as any);
 const [SHORT, CHOICE, CONTENT, MATCHING, ESSAY] = [1, 3, 20, 5, 10];
 const NUMERICAL = 8;
 
-/** Answers lead to the page after the next one, and wrong ones, whose texts begin with "!", nowhere. */
+/** Right answers jump to page 3. Wrong ones, whose texts begin with "!", stay on the page. */
 function makePage(
   page: Partial<AddonModLessonPageRecord>,
   ...answers: (string | Partial<AddonModLessonAnswerRecord>)[]
@@ -49,7 +49,7 @@ function judge(
 }
 
 describe('a typed text', () => {
-  // Expected texts, what is typed, and which of them it fits: 0 for none.
+  // The expected answers, the typed text, and the number of the matching answer: 0 for none.
   it.each([
     [['Paris'], '  paris ', 1],
     [['Par*'], 'PAR', 1],
@@ -75,7 +75,7 @@ describe('a typed text', () => {
     expect(judge(makePage({ qoption: 1 }, ...expected), { answer }).answerid).toBe(fits);
   });
 
-  it('has what is wrong in it marked, and nothing else of it is markup', () => {
+  it('marks the wrong parts, and escapes the rest', () => {
     const page = makePage({ qoption: 1 }, '!++colou?r');
     expect(judge(page, { answer: '<b> colour & color' }).studentanswer).toBe(
       '&lt;b&gt; <span class="incorrect matches">colour</span> &amp; <span class="incorrect matches">color</span>',
@@ -92,7 +92,7 @@ it.each([
   ['0', 3],
   ['abc', 0],
   ['', 0],
-])('reads "%s" as a number that fits answer %i', (answer, fits) => {
+])('as a number, "%s" matches answer %i', (answer, fits) => {
   const result = judge(makePage({ qtype: NUMERICAL }, '1:4', '5', '!@#wronganswer#@'), { answer });
   expect([result.answerid, result.noanswer, result.newpageid]).toEqual([
     fits,
@@ -109,11 +109,11 @@ describe('chosen answers', () => {
     [{ answer: ['2', '1'] }, true, 1, 3],
     [{ 'answer[1]': true }, false, 3, 1],
     [{ 'answer[1]': true, 'answer[2]': true, 'answer[3]': true }, false, 3, 1],
-  ])('take all right ones and no other: %j', (data, isCorrect, answerid, newpageid) => {
+  ])('are right if all right ones and no others are chosen: %j', (data, isCorrect, answerid, newpageid) => {
     expect(judge(page, data)).toMatchObject({ correctanswer: isCorrect, answerid, newpageid });
   });
 
-  it('are right by their scores where they have some', () => {
+  it('are right if they have a score, in lessons with scores', () => {
     const scored = makePage({ qtype: CHOICE }, { score: 2, jumpto: 0 }, { score: 0, jumpto: 3 });
     const results = ['1', '2'].map(answerid => judge(scored, { answerid }, { custom: 1 }).correctanswer);
     expect(results).toEqual([true, false]);
@@ -138,19 +138,19 @@ it.each([
   expect(judge(makePage({ qtype: MATCHING }, 'All right', '!Not yet', ...items), data)).toMatchObject(result);
 });
 
-it('matches nothing with an item that the teacher has left empty', () => {
+it('ignores an item that the teacher has left empty', () => {
   const page = makePage({ qtype: MATCHING }, 'All right', '!Not yet', { answer: 'X', response: 'x' }, '');
   expect(judge(page, { 'response[3]': 'x' })).toMatchObject({ correctanswer: true, newpageid: 3 });
 });
 
-it('takes an essay for what it is', () => {
+it('an essay always counts as answered, unless it is empty', () => {
   const page = makePage({ qtype: ESSAY }, '');
   expect(judge(page, { 'answer[text]': '<p>Cells</p>' })).toMatchObject({
     newpageid: 3,
     correctanswer: false,
   });
   expect(judge(page, { 'answer[text]': '<p></p>' })).toMatchObject({ newpageid: 1, noanswer: true });
-  // It is graded already.
+  // The essay is already graded.
   expect(judge(page, {})).toMatchObject({ newpageid: 3, noanswer: false });
 });
 
@@ -163,16 +163,22 @@ describe('after an answer', () => {
   };
 
   it.each([
-    ['the lesson goes on at once when there is nothing to say', 'Paris', {}, 0, [3]],
-    ['people are told whether it was right', 'Paris', { feedback: 1 }, 0, [3, 'continue 3']],
-    ['they may try again', 'x', { review: 1 }, 0, [1, 'reviewquestionback 1', 'reviewquestioncontinue 1']],
-    ['they try as often as they may', 'x', { review: 1, maxattempts: 2 }, 1, [2]],
-    ['a last one is not taken twice', 'Paris', { maxattempts: 1 }, 1, [2, 'continue 2']],
+    ['the lesson goes on at once without feedback', 'Paris', {}, 0, [3]],
+    ['the feedback says whether it was right', 'Paris', { feedback: 1 }, 0, [3, 'continue 3']],
+    [
+      'another try is offered',
+      'x',
+      { review: 1 },
+      0,
+      [1, 'reviewquestionback 1', 'reviewquestioncontinue 1'],
+    ],
+    ['no other try is offered after the last one', 'x', { review: 1, maxattempts: 2 }, 1, [2]],
+    ['the last try can’t be repeated', 'Paris', { maxattempts: 1 }, 1, [2, 'continue 2']],
   ])('%s', (_name, text, lesson, earlier, expected) => {
     expect(answer(text, lesson, earlier)).toEqual(expected);
   });
 
-  it('each answer stands with its response', () => {
+  it('each answer is shown with its response', () => {
     const choice = makePage(
       { qtype: CHOICE, qoption: 1 },
       { answer: 'one', response: 'first' },
@@ -196,7 +202,7 @@ describe('jumps', () => {
     [1, -1, true],
     [1, -9, true],
     [1, -70, false],
-  ])('from page %i to %i mean a right answer: %s', (from, to, isCorrect) => {
+  ])('from page %i to %i count as a right answer: %s', (from, to, isCorrect) => {
     expect(jumptoIsCorrect(from, to, INDEX)).toBe(isCorrect);
   });
 
@@ -205,18 +211,18 @@ describe('jumps', () => {
   });
 
   it.each([
-    ['lead where the site says', 5, -60, jump(5, -60, 9), 9],
+    ['lead to the page that the site has calculated', 5, -60, jump(5, -60, 9), 9],
     ['stay', 5, 0, {}, 5],
-    ['lead on where the site says nothing', 1, -60, {}, 2],
-    ['lead on where the page is gone', 1, 99, {}, 2],
+    ['lead to the next page if the site has calculated none', 1, -60, {}, 2],
+    ['lead to the next page if their target is deleted', 1, 99, {}, 2],
     ['lead through a cluster', 3, -1, jump(4, -80, 6), 6],
     ['end the lesson', 9, -1, {}, -9],
-    ['out of a cluster that leads into itself', 3, -1, { ...jump(4, -80, 7), ...jump(7, -80, 4) }, -9],
+    ['leave a cluster that leads back into itself', 3, -1, { ...jump(4, -80, 7), ...jump(7, -80, 4) }, -9],
   ])('%s', (_name, from, to, jumps, shown) => {
     expect(findShownPage(from, to, jumps, INDEX)).toBe(shown);
   });
 
-  it('end in a lesson that leads back into itself', () => {
+  it('don’t loop in a lesson that leads back into itself', () => {
     const loop = { ...INDEX, 9: { ...INDEX[9], nextpageid: 2 } };
     expect(jumptoIsCorrect(1, 99, loop)).toBe(false);
     expect(getSubpagesOf(loop, 4, [31]).map(({ id }) => id)).toEqual([5, 6]);

@@ -32,10 +32,10 @@ describe('the grade of a retake', () => {
   it.each([
     ['counts right answers', {}, { earned: 1, total: 4, attempts: 4, nmanual: 1, manualpoints: 1 }],
     ['counts questions that are missing', { minquestions: 5 }, { earned: 1, total: 6 }],
-    ['leaves out tries that are too many', { maxattempts: 1 }, { earned: 1, total: 3, attempts: 3 }],
-    ['takes the points of the last answers', { custom: 1 }, { earned: 0, total: 10, manualpoints: 5 }],
+    ['ignores tries beyond the limit', { maxattempts: 1 }, { earned: 1, total: 3, attempts: 3 }],
+    ['uses the points of the last answers', { custom: 1 }, { earned: 0, total: 10, manualpoints: 5 }],
     [
-      'takes those of the first, if there is only one',
+      'uses those of the first answer, if there is only one',
       { custom: 1, maxattempts: 1 },
       { earned: 2, total: 10 },
     ],
@@ -58,14 +58,14 @@ describe('progress', () => {
   it.each([
     [[], 0],
     [[9, 9], 20],
-    // Both count as the cluster.
+    // Both pages count as the cluster.
     [[9, 3, 4], 40],
     [[9, 3, 1], 60],
-  ])('of whoever has seen %j is %i', (seen, progress) => {
+  ])('after the pages %j is %i', (seen, progress) => {
     expect(computeProgress(lesson, seen)).toBe(progress);
   });
 
-  it('can be told of any lesson', () => {
+  it('works for lessons with loops, and for empty ones', () => {
     expect(computeProgress(make([1, 1, 2], [2, 1, 1]), [1])).toBe(50);
     expect(computeProgress({}, [1])).toBe(0);
   });
@@ -85,7 +85,13 @@ describe('the end of a lesson tells', () => {
       {},
       ['numberofpagesviewed', 'numberofcorrectanswers', 'displayscorewithoutessays'],
     ],
-    ['what is still to be graded', { custom: 1 }, { ...GRADE, nmanual: 1 }, {}, ['displayscorewithessays']],
+    [
+      'that some answers still have to be graded',
+      { custom: 1 },
+      { ...GRADE, nmanual: 1 },
+      {},
+      ['displayscorewithessays'],
+    ],
     [
       'that it was too short',
       { custom: 1, minquestions: 4 },
@@ -93,7 +99,7 @@ describe('the end of a lesson tells', () => {
       {},
       ['numberofpagesviewed', 'youshouldview'],
     ],
-    ['that all is read', {}, NOTHING, {}, ['welldone']],
+    ['that all pages were read', {}, NOTHING, {}, ['welldone']],
   ])('%s', (_name, lesson, grade, accessInfo, expected) => {
     const { data } = makeEndOfLesson(
       {

@@ -10,7 +10,7 @@ const TRY = { id: 121, instance: 4121, modname: 'quiz', name: 'Try until it is r
 
 afterEach(() => vi.restoreAllMocks());
 
-it('whoever waits before their first quiz can begin when it opens, also by a clock that is ahead', async () => {
+it('a student who waits on the page of a quiz can begin when it opens, even if the device’s clock is ahead', async () => {
   const pages = new TestPages();
   TestBed.inject(AddonModQuizModule);
   const server = new TestServer();

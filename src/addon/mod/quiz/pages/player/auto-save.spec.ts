@@ -7,7 +7,7 @@ describe('the autosave of a quiz', () => {
   const attempt = {} as AddonModQuizAttemptRecord;
   let answers: Record<string, string>;
   let isNearlyOver: boolean;
-  /** What the page has that the site lacks. */
+  /** The unsaved answers of the page. */
   let unsent: Record<string, string>;
   let failure: unknown;
   const saved = vi.fn();
@@ -55,7 +55,7 @@ describe('the autosave of a quiz', () => {
   const pass = (seconds: number): Promise<unknown> => vi.advanceTimersByTimeAsync(seconds * 1000);
   const change = (name: string): void => void (answers = { name });
 
-  it('sends what has changed one period after it was seen, with all that was changed meanwhile', async () => {
+  it('saves all changes together, one period after the first was noticed', async () => {
     start();
     await pass(3);
     change('b');
@@ -69,14 +69,14 @@ describe('the autosave of a quiz', () => {
     expect(saved).toHaveBeenCalledOnce();
   });
 
-  it('sends what was new before the first look, once', async () => {
+  it('saves changes from before the first check, once', async () => {
     unsent = answers;
     start();
     await pass(60);
     expect(saved.mock.calls).toEqual([[{ name: 'a' }]]);
   });
 
-  it('tells once that it has failed, and tries again until it succeeds', async () => {
+  it('reports a failure once, and tries again until it succeeds', async () => {
     const states: boolean[] = [];
     autoSave.onError().subscribe(state => states.push(state));
     start();
@@ -90,7 +90,7 @@ describe('the autosave of a quiz', () => {
     expect([saved.mock.calls.length, states]).toEqual([4, [false, true, false]]);
   });
 
-  it('tells of a refusal in the words of the site, and saves what is answered afterwards', async () => {
+  it('shows the site’s message when it is refused, and saves later answers', async () => {
     start();
     await pass(3);
     change('b');
@@ -104,7 +104,7 @@ describe('the autosave of a quiz', () => {
   });
 
   it.each<[string, () => void]>([
-    ['the quiz has none', () => start({ ...quiz, autosaveperiod: 0 })],
+    ['automatic saving is disabled', () => start({ ...quiz, autosaveperiod: 0 })],
     [
       'the time is nearly over',
       () => {
@@ -122,7 +122,7 @@ describe('the autosave of a quiz', () => {
         }, 12_000);
       },
     ],
-  ])('sends nothing when %s', async (_case, prepare) => {
+  ])('saves nothing if %s', async (_case, prepare) => {
     prepare();
     await pass(3);
     change('b');

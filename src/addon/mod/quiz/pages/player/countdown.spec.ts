@@ -4,7 +4,7 @@ import { CoreSiteClock } from '@classes/site-clock';
 import { CoreTimerComponent } from '@components/timer/timer';
 import { AddonModQuizCountdown } from './countdown';
 
-/** Unix seconds by the clock of the site, with ten minutes left. */
+/** Unix seconds by the site's clock, ten minutes before the end. */
 const NOW = 1_000_600;
 const EXAM = { start: 1_000_000, end: 1_001_200 };
 const nobody = async (): Promise<never> => {
@@ -24,7 +24,7 @@ describe('the time left of an attempt, after the app was closed', () => {
     vi.useRealTimers();
   });
 
-  /** On a device whose clock was ten minutes behind before, and has been put right since. */
+  /** The clock of the device was ten minutes behind, and has been corrected since. */
   const begin = (isOnline: boolean): AddonModQuizCountdown => {
     const clock = new CoreSiteClock(-600, async () => undefined);
     const noteTime = async (): Promise<void> => {
@@ -38,7 +38,7 @@ describe('the time left of an attempt, after the app was closed', () => {
     return countdown;
   };
 
-  it('is what the site says, and nothing ends before', async () => {
+  it('is taken from the site, and the attempt doesn’t end before that is known', async () => {
     const begun = begin(true);
     expect(shown.mock.lastCall).toEqual([EXAM.end - 600]);
     expect(await begun.isOver(nobody, nobody)).toBe(false);
@@ -46,7 +46,7 @@ describe('the time left of an attempt, after the app was closed', () => {
     expect(shown.mock.lastCall).toEqual([EXAM.end]);
   });
 
-  it('is nothing that ends an attempt without a connection, unless its user says so', async () => {
+  it('doesn’t end an attempt without a connection, unless the student agrees', async () => {
     const begun = begin(false);
     expect(
       await begun.isOver(
@@ -88,7 +88,7 @@ it('an attempt ends when its time is over, although the clock was corrected by s
   expect(end).toBeGreaterThanOrEqual(EXAM.end);
 });
 
-it('a device that has slept through the end knows that it may be over, before it sends anything', async () => {
+it('a device that has slept until after the end checks the time before it sends anything', async () => {
   vi.useFakeTimers({ now: NOW * 1000 });
   const clock = new CoreSiteClock(0, async () => undefined);
   await clock.note(NOW, 1);

@@ -9,7 +9,7 @@ import { AddonModScormPrefetchHandler } from '../../handlers/prefetch-handler';
 import { AddonModScormProvider } from '../../providers/scorm';
 import { AddonModScormIndexComponent } from './index';
 
-it('a package opens once it has come, unless its page has been left meanwhile', async () => {
+it('a package opens when its download has ended, unless its page was left meanwhile', async () => {
   const push = vi.fn();
   useSchool([
     provideTranslateService(),
@@ -35,7 +35,7 @@ it.each([
   ['incomplete', false],
   ['completed', true],
 ])(
-  'a package that is locked after its last attempt, which is %s, keeps its user out: %s',
+  'a package that is locked after its last attempt, which is %s, can’t be opened: %s',
   async (status, isLocked) => {
     useSchool([provideTranslateService(), { provide: CoreNavigator, useValue: {} }]);
     const siteId = (await logIn('student', new TestServer())).getId();
@@ -49,7 +49,7 @@ it.each([
   },
 );
 
-it('an attempt that waits on the device is listed once, and one that was sent from there does not wait', async () => {
+it('an unsent attempt is listed once, and a sent one doesn’t count as unsent', async () => {
   useSchool([provideTranslateService(), { provide: CoreNavigator, useValue: {} }]);
   const siteId = (await logIn('student', new TestServer())).getId();
   const scorms = TestBed.inject(AddonModScormProvider);

@@ -31,13 +31,13 @@ describe('the start of a package', () => {
   const save = (value: string, attempt = 1) =>
     scorms.saveTracks(FIRE.sco, attempt, [{ element: STATUS, value }], scorm);
 
-  it('knows of an attempt that was finished elsewhere a moment ago', async () => {
+  it('recognises an attempt that was just finished elsewhere', async () => {
     expect(await start()).toMatchObject({ attempt: 1, isNew: true });
     await save('completed');
     expect(await start()).toMatchObject({ attempt: 1, isNew: false, isFinished: true, canBeginAnew: true });
   });
 
-  it('begins no attempt as new that has just been begun elsewhere', async () => {
+  it('continues an attempt that was just started elsewhere, and doesn’t start it again', async () => {
     await save('completed');
     const count = await scorms.getAttemptCount(scorm.id);
     await save('incomplete', 2);
@@ -45,14 +45,14 @@ describe('the start of a package', () => {
     expect(await start(true)).toMatchObject({ attempt: 2, isNew: false, isFinished: false });
   });
 
-  it('goes on from what was done elsewhere since a phone ended the hidden app', async () => {
+  it('continues from the newest data on the site after the phone has closed the app in the background', async () => {
     await save('incomplete');
     await TestBed.inject(AddonModScormHelperProvider).convertAttemptToOffline(scorm, 1);
     await save('completed');
     expect(await start()).toMatchObject({ attempt: 1, isFinished: true });
   });
 
-  it('puts nothing on the device that was only looked at without a connection', async () => {
+  it('without a connection, stores nothing until the package changes something', async () => {
     await save('incomplete');
     await scorms.getScos(scorm.id);
     await Promise.all([scorms.getAttemptCount(scorm.id), scorms.getScormUserData(scorm.id, 1)]);
@@ -62,7 +62,7 @@ describe('the start of a package', () => {
     expect(userData[FIRE.sco].userdata).toEqual({ [STATUS]: 'incomplete' });
     expect((await scorms.getAttemptCount(scorm.id)).offline).toEqual([]);
 
-    // The first change takes the rest along.
+    // The first change also stores the data from the site.
     await scorms.saveTracks(FIRE.sco, 1, [{ element: SCORE, value: 5 }], scorm, true, session);
     const kept = await scorms.getScormUserData(scorm.id, 1, undefined, true);
     expect(kept[FIRE.sco].userdata).toEqual({ [STATUS]: 'incomplete', [SCORE]: 5 });

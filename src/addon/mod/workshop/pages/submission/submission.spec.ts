@@ -10,7 +10,7 @@ import { AddonModWorkshopSubmissionPage } from './submission';
 const BIOLOGY = 2;
 const CLASSMATES = { id: 112, instance: 4112, modname: 'workshop', name: 'Classmates' };
 
-it('an assessment that is being written stays open when its time is over', async () => {
+it('an assessment stays open while it is being written, even after the end of the phase', async () => {
   const pages = new TestPages();
   TestBed.inject(AddonModWorkshopModule);
   TestBed.inject(AddonModWorkshopAssessmentStrategyModule);
