@@ -1,7 +1,4 @@
-/**
- * Put in by the build: the site that a development run connects to, seen from the app's own address. Empty for the
- * edition's own site.
- */
+/** Set by the build: the site for development, relative to the app's own address. Empty for the edition's own site. */
 declare const ORVANE_SITE_URL: string;
 
 const SITE_URL = ORVANE_SITE_URL
@@ -11,11 +8,11 @@ const SITE_URL = ORVANE_SITE_URL
 /** A site that the login offers. */
 export interface CoreConfigSite {
   url: string;
-  /** Shown in place of the address. */
+  /** Shown instead of the address. */
   name?: string;
 }
 
-/** What makes this edition of the app: its identity, its site, its languages and colours. Fixed by the build. */
+/** The settings of this edition of the app: its identity, site, languages and colours. The build sets them. */
 export class CoreConfigConstants {
   static readonly app_id: string = 'example.varnholt.pelmar';
   static readonly appname: string = 'Varnholt Pelmar';
@@ -36,21 +33,21 @@ export class CoreConfigConstants {
     student: { url: SITE_URL, username: '', password: '' },
     teacher: { url: SITE_URL, username: '', password: '' },
   };
-  /** Whether a browser is opened for single sign-on without asking. Editions may also write it as a text. */
+  /** Whether a browser opens for single sign-on without a question. Editions may also write it as text. */
   static readonly skipssoconfirmation: boolean | 'true' | 'false' = false;
   static readonly wsservice: string = 'orvane_mobile_app';
   /** The server extension's service; empty for an edition without it. */
   static readonly wsextservice: string = 'zuder_ezezev';
   static readonly customurlscheme: string = 'orvanemobile';
   static readonly privacypolicy: string = 'https://orvane.example/privacy/app/';
-  /** Where people learn how to start a site of their own. */
+  /** The page that explains how to start an own site. */
   static readonly newsitelink: string = 'https://orvane.example/start/';
-  /** Where a newer version of the app is found, for sites that name no place of their own. */
+  /** Where people get a newer version of the app, for sites that have no links of their own. */
   static readonly downloadpages = {
     mobile: 'https://orvane.example/download/mobile/',
     desktop: 'https://orvane.example/download/desktop/',
   };
-  /** Apps that some sites need in place of this one. */
+  /** Other apps that some sites require. */
   static readonly otherapps = {
     orvane: {
       desktop: 'https://orvane.example/download/desktop/',
@@ -61,7 +58,7 @@ export class CoreConfigConstants {
   };
 
   static readonly default_lang: string = 'tr';
-  /** Whether the default language goes before the device's. */
+  /** Whether the default language takes precedence over the device's. */
   static readonly forcedefaultlanguage: boolean = false;
   static readonly languages: Record<string, string> = {
     ar: 'عربي',
@@ -120,10 +117,10 @@ export class CoreConfigConstants {
 
   /** Percentages of the document's font size; the first is the default. */
   static readonly font_sizes: number[] = [62.5, 75.89, 93.75];
-  /** "light", "dark" or "auto" fixes the colours; empty leaves the choice to the user. */
+  /** "light", "dark" or "auto" sets the colours; empty lets the user choose. */
   static readonly forceColorScheme: string = '';
   static readonly notificoncolor: string = '#242368';
-  // False stands for a colour that is not set.
+  // False if the colour isn't set.
   static readonly statusbarbg: string | false = false;
   static readonly statusbarlighttext: boolean = false;
   static readonly statusbarbgios: string | false = '#242368';

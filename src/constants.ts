@@ -1,4 +1,4 @@
-/** How far something is downloaded: a file, a package, a module, a section or a course. */
+/** The download status of a file, a package, a module, a section or a course. */
 export type CoreDownloadStatus =
   'downloaded' | 'downloading' | 'notdownloaded' | 'outdated' | 'notdownloadable';
 
@@ -17,9 +17,9 @@ export class CoreConstants {
   static readonly MINIMUM_FREE_SPACE = 10485760;
   static readonly IOS_FREE_SPACE_THRESHOLD = 524288000;
 
-  /** A failure that consists of exactly this text is not shown to the user. */
+  /** An error with exactly this text isn't shown to the user. */
   static readonly DONT_SHOW_ERROR = 'CoreDontShowError';
-  /** Stands in place of a site id for a page that belongs to no site. */
+  /** Used instead of a site id for pages that don't belong to a site. */
   static readonly NO_SITE_ID = 'NoSite';
   static readonly LOGIN_LAUNCH_DATA = 'CoreLoginLaunchData';
 
@@ -38,7 +38,7 @@ export class CoreConstants {
   /** Milliseconds that a web-service request may take. */
   static readonly WS_TIMEOUT = 30000;
   static readonly WS_TIMEOUT_WIFI = 30000;
-  /** Heads the names of the functions that the server extension offers in place of missing ones. */
+  /** The prefix of functions that the server extension offers in place of missing ones. */
   static readonly WS_PREFIX = 'zuder_ezezev_';
 
   /** The login must go through the system's browser. */
@@ -52,7 +52,7 @@ export class CoreConstants {
   static readonly OUTDATED = 'outdated';
   static readonly NOT_DOWNLOADABLE = 'notdownloadable';
 
-  // How a site wants a resource shown.
+  // How a site wants to show a resource.
   static readonly RESOURCELIB_DISPLAY_AUTO = 0;
   static readonly RESOURCELIB_DISPLAY_EMBED = 1;
   static readonly RESOURCELIB_DISPLAY_FRAME = 2;
@@ -61,7 +61,7 @@ export class CoreConstants {
   static readonly RESOURCELIB_DISPLAY_OPEN = 5;
   static readonly RESOURCELIB_DISPLAY_POPUP = 6;
 
-  // What an activity type supports.
+  // Features that an activity type can support.
   static readonly FEATURE_GRADE_HAS_GRADE = 'grade_has_grade';
   static readonly FEATURE_GRADE_OUTCOMES = 'outcomes';
   static readonly FEATURE_ADVANCED_GRADING = 'grade_advanced_grading';
@@ -74,7 +74,7 @@ export class CoreConstants {
   static readonly FEATURE_IDNUMBER = 'idnumber';
   static readonly FEATURE_GROUPS = 'groups';
   static readonly FEATURE_GROUPINGS = 'groupings';
-  /** The only feature whose value is a number, one of the archetypes below. */
+  /** The only feature with a number as its value: one of the archetypes below. */
   static readonly FEATURE_MOD_ARCHETYPE = 'mod_archetype';
   static readonly FEATURE_MOD_INTRO = 'mod_intro';
   static readonly FEATURE_MODEDIT_DEFAULT_COMPLETION = 'modedit_default_completion';

@@ -2,18 +2,18 @@ import { OWN_TEXT, asWritten, getOriginal } from '@providers/utils/text/as-writt
 import { readWords } from '@providers/utils/text/html';
 import { removeFileKeys } from '@providers/utils/url/file-address';
 
-/** What a selection stands in, and what says more of it than the words alone. */
+/** Elements around a selection that add meaning to its words, and so have to be copied too. */
 const AROUND =
   'a, b, code, em, i, s, span, strike, strong, sub, sup, u, ol, ul, table, tbody, thead, tfoot, tr';
-/** Buttons and icons that stand between selected texts. They are left out of the copy. */
+/** Buttons and icons between selected texts, which aren't copied. */
 const CONTROLS = ':is(button, core-icon, ion-button, ion-icon):not(core-format-text *)';
 const EDITOR = '.core-rte-editor';
 const FIELDS = 'input, textarea';
 const FORMULA = '.katex';
 
 /**
- * Copies texts as their authors wrote them. The page shows files by addresses of the device, or by addresses with the
- * reader's key: pasted into an answer, these would give the key to everybody.
+ * Copies texts as their authors wrote them. On the page, addresses of files are local, or contain the reader's key.
+ * Pasted into an answer, these would give the key to everybody.
  */
 export function copyTextsAsWritten(): void {
   const take = (event: ClipboardEvent): boolean => {
@@ -67,11 +67,11 @@ function writeSelection(data: DataTransfer, selection: Selection): void {
     nodes = outer;
   }
   const html = write(data, common, nodes);
-  // A drawn formula has its signs twice, once for screen readers.
+  // A drawn formula contains its characters twice, once for screen readers.
   data.setData('text/plain', hasFormulas ? readWords(html) : selection.toString());
 }
 
-/** Half a formula says something else. */
+/** Extends a selection to whole formulas, because a part of one has another meaning. */
 function withWholeFormulas(selected: Range): Range {
   const range = selected.cloneRange();
   const [start, end] = [range.startContainer, range.endContainer].map(node =>
@@ -87,7 +87,7 @@ function withWholeFormulas(selected: Range): Range {
   return range;
 }
 
-/** @param place Where on the page the nodes were copied. */
+/** @param place Where the nodes were on the page. */
 function write(data: DataTransfer, place: Node, nodes: Node): string {
   const copy = document.createDocumentFragment();
   copy.append(nodes);

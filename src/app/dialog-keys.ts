@@ -1,21 +1,21 @@
 import { getFocused } from '@providers/utils/dom/focus';
 
 /**
- * Where several things can be ticked, the framework keeps the Enter key from ticking, and by that from pressing the buttons
- * of the dialog too. Those get it back.
+ * In dialogs with checkboxes, the framework suppresses the Enter key so that it doesn't change a checkbox. That also
+ * disables it for the buttons of the dialog, so they get it back here.
  */
 export function pressDialogButtonsByKey(): void {
   document.body.addEventListener('keydown', event => {
     if (event.key === 'Enter' && (event.target as Element).closest('ion-alert .alert-button')) {
-      // The framework listens further out.
+      // Stop the event before it reaches the framework's listener.
       event.stopPropagation();
     }
   });
 }
 
 /**
- * The framework focuses a dialog when its opening has ended. If the user has moved on to one of its choices by then, the next
- * key would do nothing: this gives the focus back to that choice.
+ * The framework moves the focus to a dialog when its opening animation has ended. If the user has already moved on to an
+ * option by then, this returns the focus to it.
  */
 export function keepFocusOnChoices(): void {
   document.addEventListener('ionAlertDidPresent', ({ target }) => {
@@ -24,13 +24,13 @@ export function keepFocusOnChoices(): void {
     if (choice?.matches('button') && dialog.contains(choice)) {
       const giveBack = (): void => choice.focus();
       dialog.addEventListener('focusin', giveBack, { once: true });
-      // By then the framework has done so.
+      // By then the framework has moved the focus.
       setTimeout(() => dialog.removeEventListener('focusin', giveBack));
     }
   });
 }
 
-/** A message that is longer than its place is read on with the arrow keys, once it can have the focus. */
+/** Lets a long message get the focus, so that it can be scrolled with the arrow keys. */
 export function letLongMessagesHaveFocus(): void {
   document.addEventListener('ionAlertDidPresent', ({ target }) => {
     const message = (target as HTMLElement).querySelector<HTMLElement>('.alert-message');

@@ -13,9 +13,9 @@ import { CoreSettingsModule } from '@core/settings/settings.module';
  * The features of the app, in the order in which they register themselves. Creating a module registers its handlers,
  * tables, periodic work and start-up processes; its pages and big libraries wait until they are needed.
  *
- * Each feature has its place, also one that comes later. Core: emulator, login, main menu, courses, file uploader,
- * shared files, course, site home, content links, user, grades, settings, site plugins, compile, question, comments,
- * block, rating, push notifications, tag, filter, H5P, search, editor, tidying.
+ * The list also contains the place of each feature that loads later. Core: emulator, login, main menu, courses, file
+ * uploader, shared files, course, site home, content links, user, grades, settings, site plugins, compile, question,
+ * comments, block, rating, push notifications, tag, filter, H5P, search, editor, tidying.
  *
  * Add-ons: badges, blog, calendar, competency, course completion, user profile fields, files.
  *

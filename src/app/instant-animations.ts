@@ -1,6 +1,7 @@
 /**
- * Where nothing may move, dialogs come and go by animations without a duration. Browsers don't always tell the end of such
- * a one when a window opens just then, and the dialog would cover the app for ever. One of a millisecond always ends.
+ * With reduced motion, dialogs open and close with animations of no duration. If a window opens at the same time,
+ * browsers don't always report their end, and the dialog would cover the app for ever. The end of an animation of one
+ * millisecond is always reported.
  */
 export function letInstantAnimationsEnd(): void {
   const { animate } = Element.prototype;

@@ -35,9 +35,9 @@ loadKeyEarly();
 useOwnIcons();
 letInstantAnimationsEnd();
 adaptSelects();
-// A page that has the app in a frame could lead people to taps that they don't see, and to logins that aren't theirs.
+// A page that frames the app could trick people into taps that they don't see, and into logins for other accounts.
 if (window === window.top) {
-  // The database worker can only begin while this thread is free, and then takes longer than all that follows here.
+  // The database worker can only start while this thread is free, and then takes longer than everything else here.
   setTimeout(start, PAUSE);
 }
 
@@ -61,11 +61,11 @@ function start(): void {
       }),
       { provide: CorePageLoader, useFactory: createPageLoader },
       { provide: CoreFilesInHtml, useExisting: CoreFilepoolProvider },
-      // After the framework's own initializer, whose platform the features ask about.
+      // This comes after the framework's own initializer, because features use its platform.
       provideAppInitializer(() => void inject(AppModule)),
     ],
   }).catch((error: unknown) => {
-    // Without a root component there is no other place to tell it.
+    // Without a root component, there is no other place to show the error.
     document.body.textContent = String(error);
   });
 }

@@ -5,8 +5,8 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { loadPage } from './pages';
 
 /**
- * Loads pages, and tells the user when that fails: while offline, a browser may lack the file of a page that was never opened.
- * It says nothing if the user has left the account, or opened another page.
+ * Loads pages, and shows an error if that fails: offline, the browser may not have the script of a page that was never
+ * opened. Shows nothing if the user has left the account or opened another page meanwhile.
  */
 export function createPageLoader(): CoreLoadPage {
   const domUtils = inject(CoreDomUtilsProvider);

@@ -12,7 +12,7 @@ interface SelectElement extends HTMLElement {
   wrapSelectTextNodes(html: string): string;
 }
 
-/** Changes what the framework's fields for a choice do, for the whole app. Call it before the first of them is on screen. */
+/** Adapts the framework's selects for the whole app. Call it before the first one is shown. */
 export function adaptSelects(): void {
   const known = customElements.get(SELECT);
   if (known) {
@@ -35,8 +35,8 @@ function adapt(select: SelectElement): void {
 }
 
 /**
- * Where dialogs may show markup, the framework also takes the text of the chosen option for some, and would run what stands in
- * it. Options are names that other people and sites have given: they are shown as they were written.
+ * If dialogs may show HTML, the framework also treats the text of the selected option as HTML, and would run scripts in
+ * it. Options are names that other people and sites have chosen, so show them as plain text.
  */
 function showChoicesAsWritten(select: SelectElement): void {
   const { getText } = select;
@@ -46,7 +46,10 @@ function showChoicesAsWritten(select: SelectElement): void {
   select.wrapSelectTextNodes = escapeHTML;
 }
 
-/** A sheet of choices rises from the lower edge. In a wide window that is far from its field, so the choices open beside it. */
+/**
+ * An action sheet opens at the bottom of the screen. In a wide window that is far from its field, so the options open
+ * beside it.
+ */
 function openBesideFields(select: SelectElement): void {
   const { open } = select;
   select.open = async function (event) {
@@ -62,12 +65,13 @@ function openBesideFields(select: SelectElement): void {
     };
     this.addEventListener('ionDismiss', closed, { once: true });
     const popover = await open.call(this, event);
-    // The framework leaves the focus on the popover itself, where the arrow keys choose nothing.
+    // The framework moves the focus to the popover itself, where the arrow keys don't work.
     const choice =
       popover.querySelector<HTMLElement>('.item-radio-checked ion-radio') ??
       popover.querySelector<HTMLElement>('ion-radio:not(.radio-disabled)');
     choice?.focus();
-    // The field has moved when a tablet was turned. Only the height changes when its keyboard goes, as it does by this very tap.
+    // If the width has changed, a tablet was rotated and the field has moved. When the keyboard closes, as it does after
+    // this tap, only the height changes.
     const { innerWidth } = window;
     addEventListener('resize', () => innerWidth !== window.innerWidth && void popover.dismiss(), listeners);
 

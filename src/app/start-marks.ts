@@ -1,9 +1,9 @@
-/** The first page that the user can do something with. */
+/** The first page that the user can use. */
 export const FIRST_PAGE_SHOWN = 'start: first page shown';
 
 /**
- * The stages of a start, in their order. Each leaves a mark in the browser's performance timeline, so that anyone can
- * see where the time goes.
+ * The stages of a start, in order. Each one is a mark in the browser's performance timeline, which shows how long it
+ * takes.
  */
 const START_MARKS = {
   scriptsLoaded: 'start: scripts loaded',

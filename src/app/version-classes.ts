@@ -1,6 +1,6 @@
 const PREFIX = 'version-';
 
-/** Tells style rules the release of the current site: "3.8" gives version-3, version-3-8 and version-3-8-0. */
+/** Adds CSS classes for the release of the current site: "3.8" adds version-3, version-3-8 and version-3-8-0. */
 export function addVersionClass(release: string): void {
   const [major, minor, patch] = release.split('.');
   const parts = [major, minor || '0', patch || '0'];

@@ -1,2 +1,3 @@
-// Read by zone.js, which comes right after. The page changes with nearly every check: its observers must not cause another one.
+// Read by zone.js, which is loaded right after this. Nearly every check changes the page, so its mutation observers must
+// not trigger another one.
 (window as unknown as Record<string, boolean>)['__Zone_disable_MutationObserver'] = true;

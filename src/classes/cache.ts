@@ -18,12 +18,12 @@ export class CoreCache {
     this.cacheStore = {};
   }
 
-  /** Gives the live entry, which is made when absent. */
+  /** Returns the entry itself, not a copy. Creates it if it doesn't exist. */
   getEntry(id: string): CoreCacheEntry {
     return (this.cacheStore[id] ??= {});
   }
 
-  /** @param ignoreInvalidate Whether an expired value will do too. */
+  /** @param ignoreInvalidate Whether to return expired values too. */
   getValue<T = any>(id: string, name: string, ignoreInvalidate = false): T | undefined {
     const cached = this.getEntry(id)[name];
 
@@ -34,7 +34,7 @@ export class CoreCache {
     return undefined;
   }
 
-  /** Makes every value of an entry count as expired. */
+  /** Marks every value of an entry as expired. */
   invalidate(id: string): void {
     for (const cached of Object.values(this.getEntry(id))) {
       cached.timemodified = 0;

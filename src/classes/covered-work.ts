@@ -1,7 +1,7 @@
 import { inject } from '@angular/core';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
-/** What a page does while a notice covers it, one thing at a time. Made in a field of the page. */
+/** Work of a page that is covered by a notice meanwhile, one task at a time. Create it in a field of the page. */
 export class CoveredWork {
   isBusy = false;
 
@@ -12,7 +12,7 @@ export class CoveredWork {
    * Returns the error, if there was one. Check `isBusy` before you call it.
    *
    * @param text Translation key.
-   * @param isCovered Whether there is something on the page yet.
+   * @param isCovered Whether the page already has contents that the notice has to cover.
    */
   run(
     work: () => Promise<unknown>,
@@ -25,7 +25,7 @@ export class CoveredWork {
     return running;
   }
 
-  /** Until what it does at the moment is done. */
+  /** Resolves when the current work has ended. */
   async wait(): Promise<void> {
     await this.running;
   }

@@ -1,20 +1,20 @@
 import { CoreConstants, CoreDownloadStatus } from '@constants';
 
-/** How far the download of a package or a course has come, and what to go back to when it fails. */
+/** The download status of a package or a course, and the one to return to if the download fails. */
 export interface CoreDownloadStateRecord {
   status: string;
   previous: string | null;
   /** Milliseconds. */
   updated: number;
-  /** Unix seconds. What changes on the site later than this is news. */
+  /** Unix seconds. Later changes on the site make the download outdated. */
   downloadTime: number | null;
   /** Unix seconds. */
   previousDownloadTime: number | null;
 }
 
 /**
- * The record after a change of its status. A status that it already has changes nothing else: a download that starts
- * again after the app was closed in the middle must still know what came before it.
+ * Returns the record with a new status. Setting the same status again changes nothing else: a download that starts again
+ * after the app was closed in the middle still needs to know the earlier status.
  */
 export function changeDownloadState(
   before: CoreDownloadStateRecord | undefined,
@@ -33,7 +33,7 @@ export function changeDownloadState(
   };
 }
 
-/** What changes when a download has come to nothing. */
+/** Returns the changes after a download has failed. */
 export function restoreDownloadState({
   status,
   previous,
@@ -46,7 +46,7 @@ export function restoreDownloadState({
   };
 }
 
-/** The status of a whole: the least complete one of its parts. Parts that can't be downloaded don't count. */
+/** The status of a group of downloads: the least complete one. Parts that can't be downloaded don't count. */
 export function combineStatuses(statuses: readonly (CoreDownloadStatus | undefined)[]): CoreDownloadStatus {
   const inOrder: CoreDownloadStatus[] = [
     CoreConstants.DOWNLOADING,

@@ -1,26 +1,28 @@
 import { firstPageFilled } from './first-page';
 import { pause, untilOnScreen } from './pause';
 
-/** How much of a long list is drawn. Slow phones need a moment for each entry, and must answer to the finger meanwhile. */
+/**
+ * The number of drawn entries of a long list. Slow phones need a moment for each entry, and must react to taps meanwhile.
+ */
 export class CoreGradualList {
   drawn = 0;
 
   constructor(readonly atOnce = 1) {}
 
-  /** For lists on the first page: settles when the entries in sight are there. The others come after the whole page. */
+  /** For lists on the first page: resolves when the visible entries are drawn. The others follow after the whole page. */
   async drawInSight(inSight: number, count: number): Promise<void> {
     await this.drawUpTo(Math.min(inSight, count));
     void firstPageFilled.then(() => this.drawUpTo(count));
   }
 
-  /** Settles when so many entries are there. */
+  /** Resolves when this many entries are drawn. */
   async drawUpTo(count: number): Promise<void> {
     while (this.drawn < count) {
       await this.drawNext();
     }
   }
 
-  /** Settles when the next entries are there. The first ones are on the screen before others are made. */
+  /** Resolves when the next entries are drawn. They are on the screen before others are created. */
   async drawNext(): Promise<void> {
     await (this.drawn === this.atOnce ? untilOnScreen() : pause());
     this.drawn += this.atOnce;

@@ -2,10 +2,12 @@ import { HttpEvent, HttpHandler, HttpInterceptor, HttpRequest } from '@angular/c
 import { Injectable } from '@angular/core';
 import { Observable } from 'rxjs';
 
-/** Sends every request as a form, which is the only form of body that a site reads. */
+/** Sends every request as a form, because sites can't read other bodies. */
 @Injectable()
 export class CoreInterceptor implements HttpInterceptor {
-  /** The form text of a record or list. The site turns names such as "options[0][name]" back into lists and records. */
+  /**
+   * Converts a record or list to form data. The site converts names such as "options[0][name]" back to lists and records.
+   */
   static serialize(data: object): string {
     const text = Object.entries(data)
       .map(([name, value]) => serializeField(name, value))
@@ -26,7 +28,7 @@ export class CoreInterceptor implements HttpInterceptor {
   }
 }
 
-/** Each element ends with "&", also one that gives no text: sites have always got it so. */
+/** Each element ends with "&", even one without a value: sites have always received this form. */
 function serializeField(name: string, value: unknown): string {
   if (value === undefined || value === null) {
     return '';

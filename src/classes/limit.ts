@@ -1,4 +1,4 @@
-/** Lets only so much work go on at a time. The rest begins in the order in which it came. */
+/** Limits how much work runs at the same time. The rest starts in order. */
 export class Limit {
   private running = 0;
   private readonly waiting: (() => void)[] = [];
@@ -16,7 +16,7 @@ export class Limit {
     } finally {
       const next = this.waiting.shift();
       if (next) {
-        // The place goes on to the next one.
+        // Pass the place on to the next one.
         next();
       } else {
         this.running--;

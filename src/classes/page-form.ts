@@ -4,21 +4,24 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { CoreSyncHold } from './sync-hold';
 
-/** What a page knows of its form. */
+/** The page's functions for its form. */
 export interface CorePageFormParts {
   getElement(): ElementRef<HTMLFormElement> | undefined;
-  /** Whether something that was typed would be lost with the page. */
+  /** Whether closing the page would lose something that was typed. */
   hasChanged(): boolean | Promise<boolean>;
-  /** Removes what is only there for the form, such as copies of the files that were chosen. */
+  /** Deletes temporary data of the form, such as copies of the chosen files. */
   clear?(): void;
-  /** Ends before the page goes, because the screen below sends what waits as soon as it is seen. */
+  /** Ends before the page closes, because the page below sends unsent work as soon as it is shown. */
   syncHold?: CoreSyncHold;
 }
 
-/** The form of a page or modal: it is sent once, and asks before what was typed goes. Made in a field of the page. */
+/**
+ * The form of a page or modal. It is sent only once, and closing it asks first if text would be lost. Create it in a
+ * field of the page.
+ */
 export class CorePageForm {
   isSending = false;
-  /** Whether nothing in it waits to be saved any longer, so that the page goes without a question. */
+  /** Whether nothing is left to save, so that the page closes without a question. */
   isOver = false;
 
   private readonly domUtils = inject(CoreDomUtilsProvider);
@@ -30,7 +33,7 @@ export class CorePageForm {
     inject(DestroyRef).onDestroy(() => (this.isPageGone = true));
   }
 
-  /** What the `ionViewCanLeave` of the page does. It fails when the user stays. */
+  /** For `ionViewCanLeave` of the page. Rejects if the user stays. */
   async confirmLeave(): Promise<void> {
     if (this.isOver) {
       return;
@@ -42,9 +45,9 @@ export class CorePageForm {
   }
 
   /**
-   * Sends the form, or does something else that the user waits for. Another tap does nothing meanwhile.
+   * Sends the form, or runs other work that the user waits for. Further taps are ignored meanwhile.
    *
-   * @param failure Key of what to say when nothing else is known of a failure.
+   * @param failure Key of the text for an error without a message.
    */
   async send(failure: string, work: () => Promise<void>): Promise<void> {
     if (this.isSending) {
@@ -60,7 +63,7 @@ export class CorePageForm {
     }
   }
 
-  /** Covers the page while something is on its way to the site. */
+  /** Covers the page while something is being sent. */
   async cover<T>(work: () => Promise<T>): Promise<T> {
     const overlay = this.domUtils.showModalLoading('core.sending', true);
     try {
@@ -70,20 +73,20 @@ export class CorePageForm {
     }
   }
 
-  /** Tells that what was typed is saved, on the site or only on the device. The page may go now. */
+  /** Call it after the form was saved, on the site or only on the device. Then the page closes without a question. */
   saved(isOnSite: boolean): void {
     this.isOver = true;
     this.parts.clear?.();
     this.domUtils.triggerFormSubmittedEvent(this.parts.getElement(), isOnSite, this.siteId);
   }
 
-  /** Tells that what was typed isn't wanted any longer. The page may go now. */
+  /** Call it when the typed text isn't needed any more. Then the page closes without a question. */
   discard(): void {
     this.isOver = true;
     this.cancel();
   }
 
-  /** Leaves without a question. Does nothing if the user has left the page already. */
+  /** Closes the page without a question. Does nothing if the user has already left it. */
   async leave(go: () => Promise<unknown> = () => this.nav.pop()): Promise<void> {
     this.isOver = true;
     this.parts.syncHold?.end();

@@ -12,7 +12,7 @@ interface TransitionOptions extends NavOptions {
   leavingEl?: HTMLElement;
 }
 
-/** Positions along the x axis, by the direction in which the language is read. */
+/** Positions along the x axis, by reading direction. */
 function positions(isRTL: boolean) {
   return isRTL
     ? { offRight: '-99.5%', offLeft: '33%', out: '-100%', textIn: '-100px', textOut: '-300px' }
@@ -22,8 +22,8 @@ function positions(isRTL: boolean) {
 const translate = (x: string) => `translateX(${x})`;
 
 /**
- * Slides a page in over the old one, or out again. Pages move as a whole; of the navigation bar only the back button is
- * animated, so that pages inside tabs and panes don't come apart.
+ * Slides a page in over the old one, or out again. The page moves as a whole, and only the back button of the navigation
+ * bar is animated separately, so that pages inside of tabs and split views stay together.
  */
 export const CorePageTransition: AnimationBuilder = (
   _stack: HTMLElement,

@@ -1,12 +1,12 @@
-/** Milliseconds after which a window counts as one that draws nothing, as those that are covered do. */
+/** Milliseconds without a frame after which a window counts as one that isn't drawn, such as a covered one. */
 const LONGEST_FRAME = 1000;
 
-/** Between two pieces of long work: lets the browser answer to the finger before the next one. */
+/** Call it between two parts of long work: lets the browser react to taps first. */
 export function pause(): Promise<void> {
   return new Promise(resolve => setTimeout(resolve));
 }
 
-/** Completes when what has just changed is on the screen. */
+/** Resolves when the latest changes are on the screen. */
 export function untilOnScreen(): Promise<void> {
   return new Promise(resolve => {
     const timer = setTimeout(resolve, document.hidden ? 0 : LONGEST_FRAME);

@@ -2,15 +2,15 @@ import { ChangeDetectorRef, ElementRef, NgZone, inject } from '@angular/core';
 import { promiseDefer } from '@providers/utils/async';
 
 /**
- * For a component that stands in a list hundreds of times, and whose element has the style `content-visibility: auto`: out
- * of sight it isn't checked for changes, and its template can leave out what is costly. Made in a field of the component.
- * Where the browser doesn't tell, it counts as seen.
+ * For a component that a list contains hundreds of times, and whose element has the style `content-visibility: auto`.
+ * While the element isn't visible, it isn't checked for changes, and its template can leave out costly parts. Create it
+ * in a field of the component. Browsers that don't report visibility count it as visible.
  */
 export class Sight {
   isSeen = !('ContentVisibilityAutoStateChangeEvent' in window);
 
   private readonly seeing = promiseDefer();
-  /** Settles when the element is in sight for the first time. */
+  /** Resolves when the element is visible for the first time. */
   readonly firstSeen = this.seeing.promise;
 
   private isDetached = false;
@@ -31,7 +31,7 @@ export class Sight {
     );
   }
 
-  /** Has the element follow a change that mustn't wait until it is seen. */
+  /** Checks the element once, for a change that can't wait until it is visible. */
   update(): void {
     if (this.isDetached) {
       this.view.detectChanges();
@@ -43,7 +43,7 @@ export class Sight {
     this.isDetached = !isSeen;
     if (isSeen) {
       this.seeing.resolve();
-      // Outside of the zone, one check follows for all that come into sight together.
+      // Outside of the zone, a single check follows for all elements that become visible together.
       this.view.reattach();
       this.view.markForCheck();
     } else {

@@ -1,27 +1,28 @@
 /** Seconds that a site may take to answer. A smaller difference doesn't prove that a clock is wrong. */
 export const SLOW_ANSWER = 60;
 
-/** Seconds by which two clocks may part without one of them having been set. */
+/** Seconds by which two clocks may drift apart without having been set. */
 const SAME = 5;
 
-/** What has a time limit, as its site knows it. Unix seconds. */
+/** A time limit by the site's clock, in Unix seconds. */
 export interface CoreTimeLimit {
   start: number;
   end: number;
 }
 
 /**
- * The clock of the device, corrected by that of a site. It is compared with `performance.now()`, which can't be set, but may
- * stand still while the device sleeps. What was known before the app was closed is only a guess: the device may have been set since.
+ * The device's clock, corrected by the site's. It is compared with `performance.now()`, which can't be set, but may stop
+ * while the device sleeps. After a restart of the app the difference is only an estimate, because the device's clock may
+ * have been set meanwhile.
  */
 export class CoreSiteClock {
   private begun = { set: Date.now(), steady: performance.now() };
-  /** Whether the site has told its time since. */
+  /** Whether the site has sent its time since the app was started. */
   private isKnown = false;
 
   /**
    * @param ahead Seconds by which the device was ahead when the app was closed.
-   * @param store Keeps what it is now.
+   * @param store Stores the current difference.
    */
   constructor(
     private ahead: number,
@@ -29,14 +30,14 @@ export class CoreSiteClock {
   ) {}
 
   /**
-   * Whether what is over by this clock is over. Where it has leapt, it may have been put right, and may as well have slept
-   * with the device.
+   * Whether the end of a time limit can be trusted. After a jump of the clock it can't: either the clock was corrected,
+   * or the device has slept.
    */
   get isSure(): boolean {
     return this.isKnown && this.leap <= SLOW_ANSWER;
   }
 
-  /** What the device will show then. Putting the device's clock back gives no more time. */
+  /** The time that the device's clock will show then. Setting it back doesn't give more time. */
   toDevice(time: number): number {
     return time + this.ahead + Math.min(this.leap, 0);
   }
@@ -46,8 +47,9 @@ export class CoreSiteClock {
   }
 
   /**
-   * @param now Unix seconds: what the site has just taken for the time.
-   * @param took Seconds until its answer was here. By no more than these, the clock of the device may only seem to be ahead.
+   * @param now The site's time in Unix seconds.
+   * @param took Seconds until the answer arrived. The device's clock may seem to be ahead by this time, without being
+   * wrong.
    */
   async note(now: number, took: number): Promise<void> {
     const ahead = Math.round(Date.now() / 1000) - now;
@@ -55,23 +57,26 @@ export class CoreSiteClock {
     await this.store(this.ahead);
   }
 
-  /** For what goes on by the word of the site, which hasn't told its time: guesses a difference by which it does so here too. */
+  /**
+   * For something that is still open on a site that hasn't sent its time: estimates a difference with which it is also
+   * open here.
+   */
   fit({ start, end }: CoreTimeLimit): void {
     const now = Date.now() / 1000;
     const { ahead, leap } = this;
     const goesOn = (other: number): boolean => start + other <= now + SLOW_ANSWER && now < end + other;
     if (!goesOn(ahead + Math.min(leap, 0))) {
-      // What hasn't begun yet by a device that is behind has begun by now.
+      // By the clock of a device that is behind, it hasn't started yet: assume that it starts now.
       this.begin([ahead + leap, 0].find(goesOn) ?? Math.min(Math.round(now - start), 0), false);
     }
   }
 
   /**
-   * Whether something is over whose end has come by this clock. Ask it before anything is ended.
+   * Whether a time limit is really over when this clock says so. Call it before anything is ended.
    *
-   * @param askSite Whether it goes on there; saves what is new first, and has the site's time noted where that tells it.
-   * Nothing where the site can't tell.
-   * @param askUser Whether its user ends it: who else could tell?
+   * @param askSite Whether it is still open on the site. Saves unsaved changes first, and calls `note` if the site sends
+   * its time. Returns `undefined` if the site can't be reached.
+   * @param askUser Whether the user wants to end it, because nothing else can decide.
    */
   async isOver(
     limit: CoreTimeLimit,
@@ -104,7 +109,7 @@ export class CoreSiteClock {
     this.begun = { set: Date.now(), steady: performance.now() };
   }
 
-  /** Seconds by which the clock of the device was put forward since the beginning, or back. */
+  /** Seconds by which the device's clock was set ahead since the beginning; negative if it was set back. */
   private get leap(): number {
     const { set, steady } = this.begun;
     const leap = Math.round((Date.now() - set - (performance.now() - steady)) / 1000);

@@ -5,16 +5,19 @@ import type { CoreSyncBaseProvider } from './base-sync';
 
 let lastScreen = 0;
 
-/** Keeps what waits of an item on the device while a screen works on it. Made in a field of the screen, and ends with it. */
+/**
+ * Keeps the unsent work of an item on the device while a page works on it. Create it in a field of the page; it ends with
+ * the page.
+ */
 export class CoreSyncHold {
   private readonly blocks = inject(CoreSyncProvider);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
-  // Two copies of a screen may be there at once: the one that goes must not free the item of the other.
+  // A page can be open twice, and closing one must not unblock the item of the other.
   private readonly operation = `screen-${++lastScreen}`;
   private id?: string | number;
   private isOver = false;
 
-  /** @param component Names the item together with its id. */
+  /** @param component Identifies the item, together with its id. */
   constructor(
     private readonly component: string,
     private readonly sync: Pick<CoreSyncBaseProvider, 'leaveToScreen'>,
@@ -22,7 +25,7 @@ export class CoreSyncHold {
     inject(DestroyRef).onDestroy(() => this.end());
   }
 
-  /** Also waits for what is just being sent: call it before what is stored is read. */
+  /** Also waits for work that is just being sent, so call it before you read stored data. */
   async begin(id: string | number): Promise<void> {
     if (this.isOver || this.id !== undefined) {
       return;
@@ -32,7 +35,7 @@ export class CoreSyncHold {
     await this.sync.leaveToScreen(id, this.siteId);
   }
 
-  /** For a screen that goes, where the one below it sends what waits before this one is destroyed. */
+  /** For a page that closes, because the one below it sends unsent work before this one is destroyed. */
   end(): void {
     this.isOver = true;
     if (this.id !== undefined) {

@@ -1,6 +1,6 @@
 import type { CoreCanceledError } from '@providers/utils/dom/dialogs';
 
-/** The beginning of a synchronisation. Until something leaves the device, a screen that works on the same can end it. */
+/** The beginning of a synchronisation. A page that works on the same item can cancel it until something is sent. */
 export class CoreSyncStart {
   private readonly stop = new AbortController();
   private isOver = false;
@@ -11,34 +11,37 @@ export class CoreSyncStart {
     return this.stop.signal.aborted;
   }
 
-  /** Whether something was left for later, because a screen wanted to begin. */
+  /** Whether some work was left for later, because a page wanted to start. */
   get isUnfinished(): boolean {
     return this.isGivenUp || this.isCut;
   }
 
-  /** Once something has left the device, only what can as well go later stays. */
+  /** Cancels the synchronisation. If something was already sent, only work that can wait is left out. */
   giveUp(): void {
     this.isAwaited = true;
     if (!this.isOver) {
-      // No message: the user has opened a screen that works with the item.
+      // Without a message, because the user has only opened a page that works on the item.
       this.stop.abort({ coreCanceled: true } satisfies CoreCanceledError);
     }
   }
 
-  /** Ask it before something that can as well go later, so that no screen waits for that. */
+  /** Check it before work that can wait, so that no page is delayed by it. */
   canGoOn(): boolean {
     this.isCut ||= this.isAwaited;
 
     return !this.isCut;
   }
 
-  /** Call it before anything changes, on the site or on the device. Fails after it was given up. */
+  /** Call it before anything changes, on the site or on the device. Throws if the synchronisation was cancelled. */
   end(): void {
     this.stop.signal.throwIfAborted();
     this.isOver = true;
   }
 
-  /** Fails as soon as it is given up, while the work may still wait for the site: it calls `end` before it changes anything. */
+  /**
+   * Rejects as soon as the synchronisation is cancelled, even if the work still waits for the site. The work calls `end`
+   * before it changes anything.
+   */
   async unlessGivenUp<T>(work: () => Promise<T>): Promise<T> {
     const { signal } = this.stop;
     signal.throwIfAborted();

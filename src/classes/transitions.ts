@@ -10,7 +10,7 @@ const MODAL_TRANSITIONS: Record<string, { enter: AnimationBuilder; leave: Animat
   'core-modal-lateral-transition': CoreModalLateralTransition,
 };
 
-/** The page transition of a name; none for an unknown name, which gives the default one. */
+/** The page transition with this name. `undefined` for an unknown name, which means the default one. */
 export function pageTransition(name: string): AnimationBuilder | undefined {
   return PAGE_TRANSITIONS[name];
 }

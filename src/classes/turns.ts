@@ -1,7 +1,7 @@
-/** Runs pieces of work one after the other if they change the same thing. */
+/** Runs tasks one after the other if they change the same thing. */
 export class Turns {
   private readonly last = new Map<string, Promise<unknown>>();
-  /** The end of the last turn that belonged to everything. */
+  /** The last task that concerned everything. */
   private whole: Promise<unknown> = Promise.resolve();
 
   async take<T>(key: string, work: () => Promise<T>): Promise<T> {
@@ -17,7 +17,7 @@ export class Turns {
     }
   }
 
-  /** Runs alone: waits for all pieces of work that have begun, and later ones wait for it. */
+  /** Runs a task alone: waits for all earlier tasks, and later ones wait for it. */
   takeAll<T>(work: () => Promise<T>): Promise<T> {
     const turn = Promise.all([this.whole, ...this.last.values()]).then(work);
     this.whole = turn.catch(() => undefined);

@@ -7,7 +7,7 @@ import type { CoreQuestionAnswers } from '@core/question/types';
 import { CoreSitesProvider } from '@providers/sites';
 
 /**
- * What the form of a page of an attempt holds when somebody has answered some of it.
+ * Returns the data of the form for a page of an attempt, with some answers.
  *
  * @param answers By the names of the fields from the slot on, as in "2_answer".
  */

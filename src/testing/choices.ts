@@ -4,23 +4,25 @@ import { TestPages } from './pages';
 import { logIn } from './school';
 import { TestServer } from './server';
 
-/** A page that shows something for what its user chooses, such as a group, a month or a person. */
+/** A page that shows something for a choice by the user, such as a group, a month or a person. */
 export interface ChoiceKind<Page = any, Choice = any> {
   /** "teacher" when absent. */
   user?: string;
   page: Type<Page>;
-  /** The parameters with which it shows the first choice. */
+  /** The parameters of the page for the first choice. */
   params: CorePageParams;
-  /** For which the site has different things. */
+  /** Two choices with different contents on the site. */
   choices: [Choice, Choice];
-  /** Whether it has loaded, or says that it couldn't. */
+  /** Whether the page has loaded, or shows an error. */
   isReady(page: Page): boolean;
   choose(page: Page, choice: Choice): Promise<unknown>;
-  /** What is shown of the choice, in a few words; nothing or an empty text when it couldn't be loaded. */
+  /**
+   * Returns a few words of the contents for the current choice. `undefined` or an empty text if they couldn't be loaded.
+   */
   read(page: Page): string | undefined;
 }
 
-/** Has each page lose its connection, or change its mind, between two choices. Call it in a spec file of the feature. */
+/** Tests each page with a lost connection or a new choice while it is loading. Call it in a spec file of the feature. */
 export function testChoices(kinds: Record<string, () => ChoiceKind>): void {
   describe.each(Object.entries(kinds))('%s', (_name, getKind) => {
     let kind: ChoiceKind;

@@ -6,13 +6,13 @@ import type {
   CoreDesktopWindowOptions,
 } from '@device/shells';
 
-/** Has Node.js do something on the disk: see `scripts/lib/desktop-disk.mjs`. */
+/** Lets Node.js run an operation on the disk: see `scripts/lib/desktop-disk.mjs`. */
 export type UseDisk = (operation: string, args: unknown[]) => Promise<any>;
 
-/** A name that people could give their folder. */
+/** A folder name with characters that people may use. */
 export const FILES_FOLDER = '/C:/Users/Ayşe #1 (50%41)/Orvane/';
 
-/** Stands in for a desktop program around the app, on Windows. */
+/** Simulates a desktop program around the app, on Windows. */
 export class TestDesktop implements CoreDesktopShell {
   readonly versions = { shell: '1.0' };
   readonly arch = 'x64';
@@ -20,13 +20,13 @@ export class TestDesktop implements CoreDesktopShell {
   readonly disk: CoreDesktopDisk;
 
   badge = 0;
-  /** What the app has announced, as the system is given it. */
+  /** The notifications of the app, as they are passed to the system. */
   readonly toasts: string[] = [];
-  /** Files that were given to other programs. */
+  /** Files that were opened in other programs. */
   readonly openedPaths: string[] = [];
   /** Files that were shown in their folder instead. */
   readonly shownPaths: string[] = [];
-  /** Addresses that the system's browser was given. */
+  /** Addresses that were opened in the system's browser. */
   readonly openedAddresses: string[] = [];
   readonly windows: TestDesktopWindow[] = [];
   cookiesCleared: Promise<void> = Promise.resolve();
@@ -117,7 +117,7 @@ export class TestDesktopWindow implements CoreDesktopWindow {
   }
 }
 
-/** Puts a desktop program around the app for the rest of a unit test, or of its file. */
+/** Simulates a desktop program for the rest of a unit test, or of its file. */
 export function startDesktop(): TestDesktop {
   const desktop = new TestDesktop(async (...question) => {
     const answer = await fetch('/desktop-disk', { method: 'POST', body: JSON.stringify(question) });

@@ -3,9 +3,9 @@ import { Provider } from '@angular/core';
 import { from } from 'rxjs';
 
 /**
- * Stands in for the network.
+ * Simulates the network.
  *
- * @param respond Gives the answer to a request, or throws the HTTP status of a failure; 0 is a dropped line.
+ * @param respond Returns the answer to a request, or throws the HTTP status of an error; 0 is a dropped connection.
  */
 export function provideNetwork(respond: (url: string, body: any) => unknown): Provider {
   const answer = async ({ url, body }: HttpRequest<any>): Promise<HttpResponse<unknown>> => {

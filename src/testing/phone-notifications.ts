@@ -7,9 +7,9 @@ afterEach(() => {
   delete window.orvanePhone;
 });
 
-/** A phone that shows notifications. Theirs come back with their data as text. */
+/** Simulates a phone that shows notifications. As on real phones, their data is returned as text. */
 export class PhoneNotifications {
-  /** What is still to come, by id. */
+  /** Scheduled notifications, by id. */
   readonly scheduled = new Map<number, CoreLocalNotification>();
   readonly streams: Record<string, Subject<CoreLocalNotification>> = {};
   readonly device = {
@@ -23,7 +23,7 @@ export class PhoneNotifications {
     on: (name: string) => (this.streams[name] ??= new Subject()),
   };
 
-  /** Puts the phone around the app for one test. */
+  /** Simulates the phone for one test. */
   start(): Provider {
     window.orvanePhone = { localNotifications: this.device } as unknown as CorePhoneBridge;
 

@@ -1,15 +1,15 @@
 import { Observable, Subject, from } from 'rxjs';
 import type { CoreDevicePush, CorePushChannel, CorePushMessage, CorePushObject } from '@device/devices/push';
 
-/** A push service without a network: the test says what comes, and what the user opens. */
+/** A push service without a network: the test decides which messages arrive, and which ones the user opens. */
 export class TestPush implements CoreDevicePush {
-  /** What it was set up with, each time. */
+  /** The options of each initialisation. */
   readonly setups: { android?: object; ios?: object }[] = [];
   private readonly messages = new Subject<CorePushMessage>();
-  /** Opened before anybody listened. */
+  /** Opened before there was a listener. */
   private waiting: CorePushMessage[] = [];
 
-  /** @param clear Takes away what the device shows. */
+  /** @param clear Removes the notifications from the device. */
   constructor(
     public pushId = 'push-id',
     private readonly clear = (): void => {},
@@ -38,12 +38,12 @@ export class TestPush implements CoreDevicePush {
 
   async createChannel(_channel: CorePushChannel): Promise<void> {}
 
-  /** A message comes while the app is in use. */
+  /** A message arrives while the app is in use. */
   arrive({ additionalData, ...message }: CorePushMessage): void {
     this.messages.next({ ...message, additionalData: { ...additionalData, foreground: true } });
   }
 
-  /** The user opens a message that has come while the app was not in use. */
+  /** The user opens a message that has arrived while the app wasn't in use. */
   open({ additionalData, ...message }: CorePushMessage): void {
     const opened = { ...message, additionalData: { ...additionalData, foreground: false } };
     if (this.messages.observed) {

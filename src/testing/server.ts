@@ -1,13 +1,13 @@
 import type { ControlAnswer, ControlRequest } from '../../dev-site/controls';
 
-/** A development site that one test has for itself. Its users are those of the school in `dev-site/school`. */
+/** A development site that belongs to a single test. Its users are those in `dev-site/school`. */
 export class TestServer {
-  /** Whether the last site that was told so is silent, or speaks again. */
+  /** Whether the last site whose `silent` was set is silent now. */
   static isSilent = false;
 
   readonly url = `${location.origin}/site/${crypto.randomUUID()}`;
 
-  /** Makes the site misbehave, and tells what it has seen. */
+  /** Changes how the site behaves, and returns the calls that it has received. */
   async control(request: ControlRequest = {}): Promise<ControlAnswer> {
     TestServer.isSilent = request.silent ?? TestServer.isSilent;
     const answer = await fetch(`${this.url}/dev/control`, { method: 'POST', body: JSON.stringify(request) });

@@ -9,13 +9,13 @@ import type { CoreSite } from '../site';
 
 /** Answer of the server extension's check. */
 export interface CoreLocalMobileResponse {
-  /** How the user must log in: 2 in the system's browser, 3 in a browser inside the app, else in the app. */
+  /** How the user must log in: 2 in the system's browser, 3 in a browser inside of the app, otherwise in the app. */
   code: number;
-  /** Name of the extended service; absent when the extension is. */
+  /** Name of the extended service. Absent without the extension. */
   service?: string;
-  /** Whether the standard service handles that login too. */
+  /** Whether the standard service supports that login too. */
   coreSupported?: boolean;
-  /** Translation key of a remark for the user. */
+  /** Translation key of a warning for the user. */
   warning?: string;
 }
 
@@ -30,17 +30,17 @@ const CHECK_ERRORS = new Map([
   [ALL_SERVICES_DISABLED, 'core.login.mobileservicesnotenabled'],
 ]);
 
-/** Where the site has people get a newer app. Without encryption, somebody on the way could name another one. */
+/** Settings with links to newer apps. Without encryption, an attacker could replace them. */
 const APP_LINKS = ['tool_mobile_androidappid', 'tool_mobile_iosappid', 'tool_mobile_setuplink'] as const;
 
-/** Asks a site how it wants to be used. No login is needed for that. */
+/** Reads how a site wants to be used, which needs no login. */
 export class CoreSiteConfiguration {
   private readonly translate = inject(TranslateService);
   private readonly ws = inject(CoreWSProvider);
 
   constructor(private readonly site: CoreSite) {}
 
-  /** Looks for the server extension. Fails with a text for the user. */
+  /** Looks for the server extension. Rejects with a text for the user. */
   async checkLocalMobilePlugin(retrying = false): Promise<CoreLocalMobileResponse> {
     const service = CoreConfigConstants.wsextservice;
     if (!service) {
@@ -55,7 +55,7 @@ export class CoreSiteConfiguration {
     }
 
     if (answer?.errorcode === 'requirecorrectaccess') {
-      // A second refusal puts the address back.
+      // After a second error, restore the address.
       this.site.siteUrl = addOrRemoveWWW(this.site.siteUrl);
       if (retrying) {
         throw answer.error;
@@ -78,8 +78,8 @@ export class CoreSiteConfiguration {
   }
 
   /**
-   * Reads what the site tells everybody. A site that isn't stored yet is from now on asked at the address that it gives;
-   * an account stays at the server where it was made. Fails with a `CoreWSAjaxError`.
+   * Reads the public settings. For a site that isn't stored yet, the app uses the address in the answer from now on; an
+   * account stays on the server where it was created. Rejects with a `CoreWSAjaxError`.
    */
   async getPublicConfig(): Promise<CoreSitePublicConfig> {
     const { id, siteUrl } = this.site;

@@ -5,12 +5,12 @@ import { addressBelongsToSite, mayReceiveCredentials } from '@providers/utils/ur
 import { CoreWSProvider } from '@providers/ws';
 import type { CoreSite } from '../site';
 
-/** Completes the addresses of a site's files with the user's credentials. */
+/** Adds the user's credentials to the addresses of a site's files. */
 export class CoreSiteFileAccess {
   private readonly app = inject(CoreAppProvider);
   private readonly ws = inject(CoreWSProvider);
 
-  /** Whether files open with the user's access key; undefined until the site was asked. */
+  /** Whether files open with the user's access key. `undefined` until that was checked. */
   private tokenPluginFileWorks?: boolean;
   private tokenPluginFileWorksPromise?: Promise<boolean>;
 
@@ -42,7 +42,7 @@ export class CoreSiteFileAccess {
     return this.tokenPluginFileWorks;
   }
 
-  /** Files may carry the address that the site reports of itself in place of the one that it is reached at. */
+  /** Addresses of files may begin with the address that the site reports, instead of the one that the app uses. */
   private getRootUrl(url: string): string {
     const { siteUrl, infos } = this.site;
     const isReached = addressBelongsToSite(url, siteUrl);

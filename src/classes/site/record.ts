@@ -12,10 +12,10 @@ export type CoreSiteConfig = Record<string, string>;
 
 const DISABLED_FEATURES = 'tool_mobile_disabledfeatures';
 
-/** What is known of a site and of its user without asking anybody: addresses, credentials, information, settings. */
+/** The stored data of a site and its user: addresses, credentials, information, settings. */
 export class CoreSiteRecord {
   oauthId?: number | null;
-  /** Whether a link has brought the site, rather than the edition or the user. */
+  /** Whether the site was added by a link, and not by the edition or the user. */
   isFromLink = false;
 
   private offlineDisabled = false;
@@ -23,7 +23,7 @@ export class CoreSiteRecord {
   /**
    * @param id Absent for a site that isn't stored.
    * @param siteUrl Root address, without "/" at its end.
-   * @param config As `setConfig` left it.
+   * @param config As converted by `setConfig`.
    */
   constructor(
     public id: string | undefined,
@@ -76,7 +76,7 @@ export class CoreSiteRecord {
     this.loggedOut = !!loggedOut;
   }
 
-  /** The identity provider that the user logged in with. */
+  /** The id of the identity provider with which the user has logged in. */
   getOAuthId(): number | null | undefined {
     return this.oauthId;
   }
@@ -89,7 +89,7 @@ export class CoreSiteRecord {
     return this.oauthId !== null && this.oauthId !== undefined;
   }
 
-  /** Whether what the site sends may run in the app: its plugins, and the pages of its packages. */
+  /** Whether code from the site may run in the app: its plugins, and the pages of its packages. */
   mayRunCode(): boolean {
     return mayRunCode(this.siteUrl, this.isFromLink);
   }
@@ -105,7 +105,7 @@ export class CoreSiteRecord {
     return this.infos?.userid;
   }
 
-  /** The course that is the site's front page. */
+  /** The id of the course that is the site's front page. */
   getSiteHomeId(): number {
     return this.infos?.siteid || 1;
   }
@@ -114,7 +114,7 @@ export class CoreSiteRecord {
     return CoreConfigConstants.sitename || this.infos?.sitename || '';
   }
 
-  /** @param checkPrefix Whether the form of the function that the server extension offers counts too. */
+  /** @param checkPrefix Whether to accept the function under the name of the server extension too. */
   wsAvailable(method: string, checkPrefix = true): boolean {
     const functions = this.infos?.functionsByName ?? {};
     const names = checkPrefix ? [method, CoreConstants.WS_PREFIX + method] : [method];
@@ -122,7 +122,10 @@ export class CoreSiteRecord {
     return names.some(name => Object.hasOwn(functions, name));
   }
 
-  /** The name under which the site offers a function, if it does. Without information, any function may be there. */
+  /**
+   * The name under which the site offers a function, or `undefined`. Without site information, every function may be
+   * available.
+   */
   getAvailableFunction(method: string): string | undefined {
     if (!this.infos || this.wsAvailable(method, false)) {
       return method;
@@ -143,7 +146,7 @@ export class CoreSiteRecord {
     return !!this.infos?.uploadfiles;
   }
 
-  /** @param whenUndefined The answer for a site that lists no advanced features. */
+  /** @param whenUndefined The result for a site that doesn't list its advanced features. */
   canUseAdvancedFeature(feature: string, whenUndefined = true): boolean {
     if (!this.infos) {
       return false;
@@ -156,7 +159,7 @@ export class CoreSiteRecord {
     );
   }
 
-  /** Rewrites the names of switched-off features in the record itself. */
+  /** Also converts old names of disabled features, in the record itself. */
   setConfig(config: CoreSiteConfig | undefined): void {
     if (config) {
       config[DISABLED_FEATURES] = treatDisabledFeatures(config[DISABLED_FEATURES]);
@@ -165,7 +168,7 @@ export class CoreSiteRecord {
     this.calculateOfflineDisabled();
   }
 
-  /** Reads what is stored on the object, never the site. */
+  /** Returns stored settings, and never calls the site. */
   getStoredConfig(): CoreSiteConfig | undefined;
   getStoredConfig(name: string): string | undefined;
   getStoredConfig(name?: string): CoreSiteConfig | string | undefined {
@@ -186,7 +189,7 @@ export class CoreSiteRecord {
     return !!this.infos?.functions?.some(({ name }) => name.includes(CoreConstants.WS_PREFIX));
   }
 
-  /** Whether the site runs a release, or one of several point releases, or a later one. */
+  /** Whether the site runs this release, or a later one. Several point releases can be given. */
   isVersionGreaterEqualThan(versions: string | string[]): boolean {
     return isVersionGreaterEqualThan(parseInt(this.infos?.version ?? '', 10), versions);
   }
@@ -195,7 +198,7 @@ export class CoreSiteRecord {
     return addressBelongsToSite(url, this.getRootUrls());
   }
 
-  /** The addresses that the site goes by: the one it is reached at, and the one it reports of itself. */
+  /** The addresses of the site: the one that the app uses, and the one that the site reports. */
   getRootUrls(): (string | undefined)[] {
     return [this.siteUrl, this.infos?.siteurl];
   }

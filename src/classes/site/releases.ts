@@ -12,8 +12,8 @@ const ORVANE_RELEASES = new Map([
 const LAST_MAJOR = [...ORVANE_RELEASES.keys()].pop()!;
 
 /**
- * Whether a site runs at least a release. Of several releases, all but the last are point releases of their major
- * release: "3.4.6" then says nothing about a site that runs 3.5.
+ * Whether a site runs at least a release. If there are several, all but the last one are point releases of their major
+ * release: "3.4.6" says nothing about a site with 3.5.
  *
  * @param siteVersion The version number that the site reports.
  * @param releases One release, or several with the lowest first.
@@ -27,7 +27,7 @@ export function isVersionGreaterEqualThan(siteVersion: number, releases: string 
   return !!last && (siteVersion >= getVersionNumber(last) || pointReleases.some(isOnBranchOf));
 }
 
-/** The version number of a release such as "3.5.3". A major release that isn't known counts as the last one. */
+/** The version number of a release such as "3.5.3". An unknown major release counts as the last known one. */
 export function getVersionNumber(release: string): number {
   const parts = getMajorAndMinor(release);
 

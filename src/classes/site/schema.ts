@@ -4,7 +4,7 @@ export const WS_CACHE_TABLE = 'wscache';
 export const WS_CACHE_USES_TABLE = 'wscache_uses';
 export const CONFIG_TABLE = 'core_site_config';
 
-/** The tables that a site object itself needs in its database. */
+/** The tables that every site needs in its database. */
 export const CORE_SITE_SCHEMA: CoreSiteSchema = {
   name: 'CoreSitesProvider',
   version: 1,
@@ -16,16 +16,16 @@ export const CORE_SITE_SCHEMA: CoreSiteSchema = {
         { name: 'id', type: 'TEXT', primaryKey: true },
         { name: 'key', type: 'TEXT' },
         { name: 'expirationTime', type: 'INTEGER' },
-        // The answer as JSON text. Being last, it is not read when only the others are.
+        // The answer as JSON. As the last column, it isn't read if only the others are needed.
         { name: 'data', type: 'TEXT' },
       ],
     },
     {
-      // Which answers a download needs.
+      // The answers that each download needs.
       name: WS_CACHE_USES_TABLE,
       columns: [
         { name: 'packageId', type: 'TEXT' },
-        // The key of the answers or, where there is none, the id of the one.
+        // The key of the answers, or the id of one without a key.
         { name: 'answer', type: 'TEXT' },
       ],
       primaryKeys: ['packageId', 'answer'],
@@ -34,13 +34,13 @@ export const CORE_SITE_SCHEMA: CoreSiteSchema = {
       name: CONFIG_TABLE,
       columns: [
         { name: 'name', type: 'TEXT', primaryKey: true },
-        // Without a type it gives numbers and texts back as they were.
+        // Without a type, numbers and texts are returned as they were stored.
         { name: 'value' },
       ],
     },
   ],
   async migrate(db) {
-    // It serves searches by the beginning of a key too, which ignore the case of letters.
+    // Also used by searches for the beginning of a key, which ignore case.
     await db.execute(`CREATE INDEX IF NOT EXISTS wscache_key ON ${WS_CACHE_TABLE} (key COLLATE NOCASE)`);
   },
 };

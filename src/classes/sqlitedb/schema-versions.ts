@@ -3,39 +3,39 @@ import type { SQLiteDB, SQLiteDBTableSchema } from '../sqlitedb';
 
 export const SCHEMA_VERSIONS_TABLE = 'schema_versions';
 
-/** Tables of one owner, with the version they are at. */
+/** The tables of one owner, with their version. */
 export interface VersionedSchema {
   name: string;
-  /** From 1 on; raised with every change of the tables. */
+  /** Starts at 1. Increase it with every change of the tables. */
   version: number;
   tables?: SQLiteDBTableSchema[];
 }
 
-/** Keeps the tables of a database at the versions that their owners ask for. A database has one such keeper. */
+/** Updates the tables of a database to the versions that their owners need. Each database has one instance. */
 export class SchemaVersions {
-  /** Versions by owner, read at once: most starts have nothing to do for any of them. */
+  /** The applied versions by owner. They are read together, because at most starts nothing has changed. */
   private applied?: Promise<Map<string, number>>;
 
   constructor(
     private readonly db: SQLiteDB,
     private readonly logger: CoreLoggerInstance,
-    /** What the log calls the database. */
+    /** The name of the database in the log. */
     private readonly label = db.getName(),
   ) {
-    // Applying a schema reports the failure.
+    // Applying a schema reports the error.
     this.getApplied().catch(() => undefined);
   }
 
   /**
-   * Makes the tables that are missing and moves older data on. Whatever fails is tried again when it is next applied.
+   * Creates missing tables and migrates older data. After an error, the next call tries again.
    *
-   * @param migrate Gets the version before, which is 0 for a new database.
+   * @param migrate Gets the previous version; 0 for a new database.
    */
   async apply(
     { name, version, tables }: VersionedSchema,
     migrate?: (oldVersion: number) => unknown,
   ): Promise<void> {
-    // A failing read is not "never applied": a migration from nothing would run over existing data.
+    // An error here must not count as version 0: the migration would run over existing data.
     const applied = await this.getApplied();
     const oldVersion = applied.get(name) ?? 0;
     if (oldVersion >= version) {
@@ -53,7 +53,7 @@ export class SchemaVersions {
 
   private getApplied(): Promise<Map<string, number>> {
     this.applied ??= this.readVersions().catch(error => {
-      // The disk may have room at the next attempt.
+      // There may be enough space at the next attempt.
       this.applied = undefined;
       throw error;
     });
@@ -64,7 +64,7 @@ export class SchemaVersions {
   private async readVersions(): Promise<Map<string, number>> {
     const read = (): Promise<{ name: string; version: number }[]> =>
       this.db.getAllRecords(SCHEMA_VERSIONS_TABLE);
-    // Every start would have to wait for the disk if it made sure of the table first.
+    // Create the table only if reading fails, because otherwise every start would wait for the disk.
     const rows = await read().catch(async () => {
       await this.db.createTable(SCHEMA_VERSIONS_TABLE, [
         { name: 'name', type: 'TEXT', primaryKey: true },

@@ -1,13 +1,13 @@
 import type { SQLiteDBColumnSchema, SQLiteDBForeignKeySchema } from '../sqlitedb';
 
-/** A piece of SQL with the values of its "?" marks. */
+/** A fragment of SQL with the values of its "?" marks. */
 export type SqlFragment = [sql: string, params: any[]];
 
 export type SqlConditions = Record<string, any>;
 
 const IDENTIFIER = /^[A-Za-z_][A-Za-z0-9_]*$/;
 
-/** Names stand in statements as they are, so nothing but a plain name may pass. */
+/** Names are written into statements without escaping, so only plain names are allowed. */
 export function assertIdentifier(name: string): string {
   if (!IDENTIFIER.test(name)) {
     throw new Error(`"${name}" is no name of a table or column`);
@@ -42,8 +42,8 @@ export function buildCreateTableSql(
 }
 
 /**
- * Matches the rows on which every condition holds; without conditions, every row. An absent value stands for null, as
- * it does in a record that is written: leaving its condition out would delete more than was meant.
+ * Matches the rows that fulfil every condition; without conditions, every row. `undefined` means null, as in a written
+ * record: ignoring the condition would delete too much.
  */
 export function whereClause(conditions?: SqlConditions | null): SqlFragment {
   const entries = Object.entries(conditions ?? {});
@@ -57,7 +57,7 @@ export function whereClause(conditions?: SqlConditions | null): SqlFragment {
   return [sql.join(' AND '), entries.map(([, value]) => value).filter(value => !isNull(value))];
 }
 
-/** Matches the rows whose field is one of the values; with none, no row. */
+/** Matches the rows whose field has one of the values; without values, no row. */
 export function whereClauseList(field: string, values: any[]): SqlFragment {
   if (!values.length) {
     return ['1 = 2', []];
@@ -67,7 +67,7 @@ export function whereClauseList(field: string, values: any[]): SqlFragment {
   return [`${assertIdentifier(field)} ${sql}`, params];
 }
 
-/** @param onEmptyItems What stands for an empty list: null for "is null", another value for that value. */
+/** @param onEmptyItems Used for an empty list: null for "is null", or another value to compare with. */
 export function getInOrEqual(items: any, equal = true, onEmptyItems?: any): SqlFragment {
   if (Array.isArray(items) && !items.length) {
     if (onEmptyItems === undefined || onEmptyItems === false) {

@@ -1,4 +1,4 @@
-/** The parts of an address. An empty part is missing. */
+/** The parts of an address. Empty parts are `undefined`. */
 export interface CoreUrlParts {
   /** Without ":". */
   protocol?: string;
@@ -14,13 +14,13 @@ export interface CoreUrlParts {
 // The generic pattern for addresses of RFC 3986, appendix B.
 const ADDRESS = /^(?:([^:/?#]+):)?(?:\/\/([^/?#]*))?([^?#]*)(?:\?([^#]*))?(?:#(.*))?/;
 
-// What follows a site's own address in the addresses of its pages.
+// The part after a site's own address in the addresses of its pages.
 const PAGE_SUFFIX =
   /\/(?:my|\?redirect=0|index\.php|course\/view\.php|login\/index\.php|mod\/page\/view\.php)/;
 
 const SITE_SCHEME = /^https?:\/\//;
 
-/** Splits addresses and guesses where a site lives. */
+/** Splits addresses, and guesses the root address of a site. */
 export class CoreUrl {
   static parse(url: string): CoreUrlParts {
     const [, protocol, authority, path, query, fragment] = ADDRESS.exec(url.trim()) ?? [];
