@@ -7,24 +7,24 @@ import { CoreInitDelegate } from './init';
 import { CoreLoggerProvider } from './logger';
 import { allPromises, timeoutPromise } from './utils/async';
 
-/** Work that is done again and again while the app is open. */
+/** Work that is repeated while the app is open. */
 export interface CoreCronHandler {
   name: string;
-  /** Whether it is started; kept by the scheduler. */
+  /** Whether it was started. Set by the scheduler. */
   running?: boolean;
-  /** The timer of the next run; kept by the scheduler. */
+  /** The timer for the next run. Set by the scheduler. */
   timeout?: ReturnType<typeof setTimeout>;
 
   /**
-   * @param siteId The only site to work on. None means all.
-   * @param force Whether somebody asked for it.
+   * @param siteId The only site to work on; absent for all sites.
+   * @param force Whether it was started by hand.
    */
   execute(siteId?: string, force?: boolean): Promise<unknown>;
   /** Milliseconds between two runs. */
   getInterval?(): number;
   /** Whether it synchronises. True when absent. */
   isSync?(): boolean;
-  /** Whether it takes part when the user synchronises by hand. Absent, as `isSync` says. */
+  /** Whether it runs when the user synchronises by hand. When absent, `isSync` decides. */
   canManualSync?(): boolean;
   /** True when absent. */
   usesNetwork?(): boolean;
@@ -32,7 +32,7 @@ export interface CoreCronHandler {
 
 const TABLE = 'cron';
 
-/** Timers stand still while the device sleeps, so none is longer than this, in milliseconds. */
+/** Milliseconds. Timers stop while the device sleeps, so none is longer than this. */
 const LONGEST_TIMER = 300000;
 
 const SCHEMA: CoreAppSchema = {
@@ -55,7 +55,7 @@ export class CoreCronDelegate {
   static readonly DEFAULT_INTERVAL = 3600000;
   static readonly MIN_INTERVAL = 300000;
   static readonly DESKTOP_MIN_INTERVAL = 60000;
-  /** How long one run may keep the others waiting. */
+  /** The longest time that one run can delay the others. */
   static readonly MAX_TIME_PROCESS = 120000;
 
   private readonly logger = inject(CoreLoggerProvider).getInstance('CoreCronDelegate');
@@ -65,9 +65,12 @@ export class CoreCronDelegate {
   private readonly zone = inject(NgZone);
 
   private readonly handlers: Record<string, CoreCronHandler> = {};
-  /** The end of the last run in the queue. */
+  /** Resolves when the last run in the queue has ended. */
   private queuePromise: Promise<unknown> = Promise.resolve();
-  /** When each handler ran last, in milliseconds: without it, a database that fails would make them run on end. */
+  /**
+   * When each handler has last run, in milliseconds. If the database fails, this prevents them from running again and
+   * again.
+   */
   private readonly lastRuns = new Map<string, number>();
   private readonly dbReady = this.app.createTablesFromSchema(SCHEMA).catch(() => undefined);
 
@@ -92,7 +95,7 @@ export class CoreCronDelegate {
     this.startHandler(handler.name);
   }
 
-  /** Plans the runs of a handler. One that is waiting for its next run is planned anew, one that runs is left alone. */
+  /** Schedules the next run of a handler. Replaces a scheduled run, and does nothing while the handler runs. */
   startHandler(name: string): void {
     const handler = this.handlers[name];
     if (!handler || (handler.running && !handler.timeout)) {
@@ -100,7 +103,7 @@ export class CoreCronDelegate {
     }
     this.clearTimer(handler);
     handler.running = true;
-    // Handlers are registered before the session is there, and work on sites.
+    // Handlers are registered before there is a session, which they need.
     void this.init.ready().then(() => this.planNextRun(handler));
   }
 
@@ -122,17 +125,17 @@ export class CoreCronDelegate {
       .forEach(name => this.startHandler(name));
   }
 
-  /** Runs everything that takes part in a synchronisation by hand, for one site. */
+  /** Runs all handlers that support synchronising by hand, for one site. */
   forceSyncExecution(siteId: string): Promise<void> {
     return this.runAll(siteId, name => this.isHandlerManualSync(name));
   }
 
-  /** Sends what waits for one site, whether it is due or not. */
+  /** Sends the unsent work of one site, even if it isn't due. */
   synchronize(siteId: string): Promise<void> {
     return this.runAll(siteId, name => this.isHandlerSync(name));
   }
 
-  /** Whether the user wants no synchronisation over the connection that there is now. */
+  /** Whether the user doesn't allow synchronising over the current connection. */
   async isWaitingForWifi(): Promise<boolean> {
     return (
       this.app.isNetworkAccessLimited() &&
@@ -152,7 +155,7 @@ export class CoreCronDelegate {
     return `last_execution_${name}`;
   }
 
-  /** 0 when it never ran. */
+  /** 0 if it has never run. */
   async getHandlerLastExecutionTime(name: string): Promise<number> {
     await this.dbReady;
     const id = this.getHandlerLastExecutionId(name);
@@ -190,7 +193,7 @@ export class CoreCronDelegate {
     if (!handler.running) {
       return;
     }
-    // A clock that was set back must not put a run off for years.
+    // If the clock was set back, the next run must not be delayed for years.
     this.planRun(handler, Math.min(Math.max(due, 0), this.getHandlerInterval(handler)));
   }
 
@@ -199,7 +202,7 @@ export class CoreCronDelegate {
     const due = Date.now() + delay;
     const step = Math.min(delay, LONGEST_TIMER);
     handler.timeout = setTimeout(() => {
-      // The clock tells of a sleep. Set back, it must not put the run off.
+      // The clock shows whether the device has slept. If it was set back, it must not delay the run.
       const rest = Math.min(due - Date.now(), delay - step);
       if (rest > 0) {
         this.planRun(handler, rest);
@@ -221,7 +224,7 @@ export class CoreCronDelegate {
       return;
     }
     if (!mayRun) {
-      // A new connection and a change of the setting plan it anew.
+      // A new connection or a changed setting schedules it again.
       this.planRun(handler, this.getHandlerInterval(handler));
 
       return;
@@ -245,7 +248,10 @@ export class CoreCronDelegate {
     await allPromises(names.map(name => this.run(this.handlers[name], siteId, true)));
   }
 
-  /** Runs a handler after all that were asked for before it, and plans its next run. One that hangs stops neither. */
+  /**
+   * Runs a handler after the earlier ones in the queue, and schedules its next run. A handler that never ends blocks
+   * neither.
+   */
   private run(handler: CoreCronHandler, siteId?: string, force?: boolean): Promise<unknown> {
     const start = this.queuePromise.then(() => {
       this.logger.debug(`Executing handler '${handler.name}'. Site: ${siteId ?? 'all'}. Forced: ${!!force}`);

@@ -1,20 +1,20 @@
 import { DestroyRef, ElementRef, inject } from '@angular/core';
 import { CoreDisplayableError, CoreDomUtilsProvider } from './utils/dom';
 
-/** What covers a screen part, or stands in its place. */
+/** Matches pages and tabs that aren't shown. */
 const OUT_OF_SIGHT = '.ion-page-hidden, core-ion-tab:not(.core-tab-selected), core-tab:not(.selected)';
 
-/** Whether the user has left the page or tab in which an element stands. */
+/** Whether the user has left the page or tab of an element. */
 export function isLeft(element: Element): boolean {
   return !!element.closest(OUT_OF_SIGHT);
 }
 
-/** @param text Translation key, for a failure that says nothing itself. */
+/** @param text Translation key, for an error without a message. */
 export type CoreLoadFailureTeller = (error: CoreDisplayableError, text: string) => void;
 
 /**
- * Gives what tells the user that a screen couldn't be loaded, unless they read something else by now: a page that they have
- * left says nothing. What they have done themselves, such as saving, is told wherever they are, and not by this.
+ * Returns a function that reports a failed load to the user, unless they have left the page. Errors of the user's own
+ * actions, such as saving, must always be shown, so don't use it for them.
  */
 export function injectLoadFailureTeller(): CoreLoadFailureTeller {
   const domUtils = inject(CoreDomUtilsProvider);

@@ -24,7 +24,7 @@ import { parseRecord } from './utils/text/plain';
 
 export type { CoreLocalNotification };
 
-/** Android takes no larger id. */
+/** The largest id on Android. */
 const MAX_ID = 2147483647;
 
 /** Notifications that the app itself schedules on the device. */
@@ -43,7 +43,7 @@ export class CoreLocalNotificationsProvider {
     .createTablesFromSchema(LOCAL_NOTIFICATIONS_SCHEMA)
     .catch(() => undefined);
   private readonly codes = new NotificationCodes(this.app.getDB(), this.dbReady);
-  /** By event name and component. */
+  /** By event name, then by component. */
   private readonly observables: Record<string, Record<string, Subject<any>>> = {};
 
   constructor() {
@@ -61,7 +61,7 @@ export class CoreLocalNotificationsProvider {
     return this.app.isDesktop() || !!phoneBridge()?.localNotifications;
   }
 
-  /** Whether the app decides about the sound. From Android 8 on, the user does so in the system's settings. */
+  /** Whether the app decides about the sound. Since Android 8, the user does that in the system's settings. */
   canDisableSound(): boolean {
     return (
       this.isAvailable() &&
@@ -71,13 +71,13 @@ export class CoreLocalNotificationsProvider {
     );
   }
 
-  /** Makes the channel of the app's own reminders. */
+  /** Creates the channel for the app's own reminders. */
   createDefaultChannel(): Promise<void> {
     return this.createChannel('default-channel-id', 'addon.calendar.calendarreminders');
   }
 
   /**
-   * Makes a group of notifications on Android, or gives it its name in the current language. Never fails.
+   * Creates a channel for notifications on Android, or updates its name in the current language. Never rejects.
    *
    * @param name Translation key.
    */
@@ -105,8 +105,8 @@ export class CoreLocalNotificationsProvider {
   }
 
   /**
-   * Gives the id that a feature's notification has on the device. From the 21st site on, two notifications may get the
-   * same one.
+   * Returns the id of a feature's notification on the device. From the 21st site on, two notifications may have the same
+   * one.
    */
   async getUniqueNotificationId(notificationId: number, component: string, siteId: string): Promise<number> {
     if (!siteId || !component) {
@@ -118,7 +118,7 @@ export class CoreLocalNotificationsProvider {
     return (siteCode * 100000000 + componentCode * 10000000 + notificationId) % MAX_ID;
   }
 
-  /** Takes the feature's own id. */
+  /** @param id The feature's own id. */
   async cancel(id: number, component: string, siteId: string): Promise<void> {
     const uniqueId = await this.getUniqueNotificationId(id, component, siteId);
     if (!(await this.findOther(uniqueId, component, siteId))) {
@@ -139,7 +139,7 @@ export class CoreLocalNotificationsProvider {
     );
   }
 
-  /** Whether a notification has been shown for its present time. */
+  /** Whether a notification was already shown for its current time. */
   async isTriggered(notification: CoreLocalNotification): Promise<boolean> {
     await this.dbReady;
     try {
@@ -147,12 +147,12 @@ export class CoreLocalNotificationsProvider {
 
       return at === getTriggerTime(notification);
     } catch {
-      // The device knows only the id, perhaps from an earlier time. What lies ahead can't have been shown.
+      // The device only knows the id, maybe from an earlier time. A notification in the future can't have been shown.
       return getTriggerTime(notification) <= Date.now() && this.device.isTriggered(notification.id!);
     }
   }
 
-  /** Hears the data of a component's notifications. */
+  /** Listens to the data of a component's notifications. */
   registerObserver(eventName: string, component: string, callback: (data: any) => void): CoreEventObserver {
     this.logger.debug(`Register observer '${component}' for event '${eventName}'.`);
     const components = (this.observables[eventName] ??= {});
@@ -181,7 +181,7 @@ export class CoreLocalNotificationsProvider {
     }
   }
 
-  /** Schedules the pending notifications again, after the sound was switched on or off. */
+  /** Schedules the pending notifications again after the setting for the sound has changed. */
   async rescheduleAll(): Promise<void> {
     for (const notification of await this.device.getScheduled()) {
       if (!(await this.isTriggered(notification))) {
@@ -190,7 +190,7 @@ export class CoreLocalNotificationsProvider {
     }
   }
 
-  /** Schedules a notification that carries the feature's own id. */
+  /** Schedules a notification with the feature's own id. */
   async schedule(notification: CoreLocalNotification, component: string, siteId: string): Promise<void> {
     const id = await this.getUniqueNotificationId(notification.id!, component, siteId);
     const unique = { ...notification, id, data: { ...notification.data, component, siteId } };
@@ -198,15 +198,15 @@ export class CoreLocalNotificationsProvider {
     if (other && !(await this.isTriggered(other))) {
       return;
     }
-    // One without a time is meant for now, however often the same id was shown before.
+    // Without a time, it is shown now, even if the same id was shown before.
     if (!getTriggerTime(unique) || !(await this.isTriggered(unique))) {
       await this.scheduleOnDevice(unique);
     }
   }
 
   /**
-   * Makes these the notifications of a component that are still to come: the others of it are cancelled. Those that are
-   * scheduled in just this way already stay as they are.
+   * Replaces all pending notifications of a component with these. Those that are already scheduled identically aren't
+   * changed.
    */
   async scheduleAll(
     notifications: CoreLocalNotification[],
@@ -220,7 +220,7 @@ export class CoreLocalNotificationsProvider {
     const scheduled = (await this.device.getScheduled()).filter(notification => {
       const data = parseRecord(notification.data);
 
-      // What is due now is just being shown.
+      // Notifications that are due now are just being shown.
       return (
         data?.component === component && data.siteId === siteId && getTriggerTime(notification) > Date.now()
       );
@@ -234,7 +234,7 @@ export class CoreLocalNotificationsProvider {
     }
   }
 
-  /** The feature that a click is meant for may still have to come when the click has started the app. */
+  /** Calls the feature of a tapped notification. If the tap has started the app, waits until the feature is loaded. */
   private async tellOwner(eventName: string, data: Record<string, any>): Promise<void> {
     if (eventName === 'click' && !this.observables[eventName]?.[data['component']]) {
       await whenFeaturesAreThere();
@@ -250,7 +250,7 @@ export class CoreLocalNotificationsProvider {
     for (const eventName of ['click', 'clear', 'cancel', 'schedule', 'update'] as const) {
       this.device.on(eventName).subscribe(notification => this.handleEvent(eventName, notification));
     }
-    // One that has started the app was clicked before anybody could hear of it.
+    // A tap that has started the app came before there was a listener.
     this.device.fireQueuedEvents().catch(error => this.logger.error('Error telling earlier clicks', error));
     void this.createDefaultChannel();
     this.translate.onLangChange.subscribe(() => void this.createDefaultChannel());
@@ -269,14 +269,14 @@ export class CoreLocalNotificationsProvider {
     if (this.canDisableSound() && !(await this.config.get(CoreConstants.SETTINGS_NOTIFICATION_SOUND, 1))) {
       notification.sound = null;
     } else if (notification.sound === null) {
-      // It was scheduled while the sound was off.
+      // It was scheduled while the sound was disabled.
       delete notification.sound;
     }
-    // Otherwise iOS shows nothing while the app is open.
+    // Without this, iOS doesn't show it while the app is open.
     this.device.schedule({ foreground: true, ...notification });
   }
 
-  /** Finds the notification of another feature or site that has the same id. */
+  /** Returns the notification of another feature or site with the same id. */
   private async findOther(
     id: number,
     component: string,
@@ -293,7 +293,7 @@ export class CoreLocalNotificationsProvider {
   }
 }
 
-/** Whether two notifications show the same at the same time, and lead to the same. The device adds something to the data. */
+/** Whether two notifications have the same text, time and target. The device adds fields to the data. */
 function isSame(scheduled: CoreLocalNotification, notification: CoreLocalNotification): boolean {
   const data = parseRecord(scheduled.data);
 
@@ -305,7 +305,7 @@ function isSame(scheduled: CoreLocalNotification, notification: CoreLocalNotific
   );
 }
 
-/** Milliseconds; 0 when it has none. */
+/** In milliseconds; 0 without a time. */
 function getTriggerTime({ trigger }: CoreLocalNotification): number {
   return trigger?.at ? Number(trigger.at) : 0;
 }

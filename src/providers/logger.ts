@@ -1,17 +1,17 @@
 import { Injectable } from '@angular/core';
 import { maskSecrets } from './utils/text/secrets';
 
-/** Writes lines under one name. No operation ever fails. */
+/** Writes lines with a name. Never throws. */
 export interface CoreLoggerInstance {
   /** Registrations. */
   log(message: any, ...values: any[]): void;
-  /** Notable, but normal choices. */
+  /** Notable, but normal decisions. */
   info(message: any, ...values: any[]): void;
-  /** Trouble that the app gets over. */
+  /** Problems that the app can handle. */
   warn(message: any, ...values: any[]): void;
-  /** Traces of normal work. */
+  /** Details of normal work. */
   debug(message: any, ...values: any[]): void;
-  /** Failures that go no further than the log. */
+  /** Errors that are only logged. */
   error(message: any, ...values: any[]): void;
 }
 
@@ -19,7 +19,7 @@ export interface CoreLoggerInstance {
 export class CoreLoggerProvider {
   enabled = true;
 
-  /** Gives the logger of a class, which names it after itself. */
+  /** Returns the logger of a class with this name. */
   getInstance(name: string): CoreLoggerInstance {
     const writer =
       (level: keyof CoreLoggerInstance) =>
@@ -40,7 +40,7 @@ export class CoreLoggerProvider {
   }
 }
 
-/** Errors and records often quote an address, with its token. One that holds no secret stays what it is. */
+/** Removes tokens, because errors and records often contain an address. Returns values without a secret unchanged. */
 function withoutSecrets(value: unknown): unknown {
   const text = textOf(value);
   const [masked] = maskSecrets(text);
@@ -54,7 +54,7 @@ function textOf(value: unknown): string {
 
     return typeof value === 'string' ? value : text + (JSON.stringify(value) ?? '');
   } catch {
-    // It holds itself, or can't be read.
+    // It has circular references, or can't be read.
     return '';
   }
 }

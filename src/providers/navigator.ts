@@ -44,7 +44,7 @@ export class CoreNavigator {
     this.rootStack = stack;
   }
 
-  /** Opens a page, or a component that is no page, in a modal. Settles when it is open. */
+  /** Opens a page, or another component, in a modal. Resolves when it is open. */
   openModal<T = any>(
     page: string | Type<unknown>,
     params?: CorePageParams,
@@ -67,22 +67,22 @@ export class CoreNavigator {
     return this.overlays.closeTop();
   }
 
-  /** Whether a modal, a menu or the like stands above an element. */
+  /** Whether an element is covered by a modal, a menu or the like. */
   isCovered(element: Element): boolean {
     return this.overlays.isCovered(element);
   }
 
-  /** Brings the pages into sight: closes what stands above them, as far as the user could and the pages in it agree. */
+  /** Closes everything above the pages, as far as the user could do that and the pages inside agree. */
   uncoverPages(): Promise<void> {
     return this.overlays.closeForUser();
   }
 
-  /** Whether all open pages agree to go, also those in modals. */
+  /** Whether all open pages can be closed, also those in modals. */
   async canLeaveAll(): Promise<boolean> {
     return (await this.overlays.canCloseAll()) && (await this.rootStack?.canClose()) !== false;
   }
 
-  /** Shows a page in the place of all others, also of those in modals, without asking them: their session is over. */
+  /** Replaces all pages with one, also those in modals. Doesn't ask them, because their session has ended. */
   async replaceAll(
     page: string,
     params?: CorePageParams,
@@ -95,8 +95,8 @@ export class CoreNavigator {
   }
 
   /**
-   * Goes back one step: closes the topmost overlay or else the page on top of the innermost stack on screen. Answers
-   * whether there was anything to close, also when its page refused to go.
+   * Goes back one step: closes the top overlay, or else the top page of the innermost visible stack. Returns whether
+   * there was something to close, even if its page has refused.
    */
   async goBack(): Promise<boolean> {
     return (await this.overlays.goBack()) || (await this.rootStack?.goBack()) || false;

@@ -4,15 +4,15 @@ import { CoreEventsProvider } from './events';
 import { CoreSitesProvider } from './sites';
 
 /**
- * Has a screen that is open take what a registry gives once more when the plugins of the site have joined it: they may
- * take longer than the screen. It is called while the screen is made.
+ * Updates an open page when plugins of the site have registered their handlers, which may happen after the page was
+ * opened. Call it while the page is created.
  */
 export function whenPluginsHaveJoined(registry: CoreDelegate<any>, renew: () => unknown): void {
   const siteId = inject(CoreSitesProvider).getCurrentSiteId();
   const observer = inject(CoreEventsProvider).on(
     CoreEventsProvider.SITE_PLUGINS_LOADED,
     async () => {
-      // The registry hears of them at the same time.
+      // The delegate is notified at the same time, so let it go first.
       await Promise.resolve();
       await registry.handlersInitPromise;
       renew();

@@ -3,8 +3,8 @@ import { CoreEventsProvider } from './events';
 import { CoreSitesProvider } from './sites';
 
 /**
- * Loads a screen again each time that its user has got back into the site, and when a slow site has answered after older
- * answers were shown. It is called while the screen is made. What is typed there has to stay.
+ * Loads a page again after the user has logged in again, and when a slow site has answered late. Call it while the page
+ * is created. The page has to keep typed text.
  */
 export function reloadWhenSessionIsBack(reload: () => unknown): void {
   const siteId = inject(CoreSitesProvider).getCurrentSiteId();

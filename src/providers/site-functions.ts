@@ -1,13 +1,12 @@
 /**
- * What the app and a site say to each other about the site itself: parameters and answers of its functions, and the
- * forms of its endpoints. Plain types, so that the development site can share them.
+ * The data that the app and a site exchange about the site itself: parameters and answers of its functions, and forms for
+ * its scripts. These are plain types, so that the development site can use them too.
  *
- * Parameters travel as text in a form body: 1 or 0 for yes and no, lists and records in brackets
- * (`requests[0][methodname]=…`). Every call may carry the two settings `orvanewssettingfilter` and
- * `orvanewssettingfileurl` ("true" or "false") beside them.
+ * Parameters are sent as form data: 1 or 0 for booleans, and lists and records in brackets (`requests[0][methodname]=…`).
+ * Every call can also have the two settings `orvanewssettingfilter` and `orvanewssettingfileurl` ("true" or "false").
  */
 
-/** A refusal by the site. */
+/** An error from the site. */
 export interface CoreWSServerError {
   /** The site's exception class, such as "required_capability_exception". */
   exception?: string;
@@ -18,7 +17,7 @@ export interface CoreWSServerError {
   backtrace?: string;
 }
 
-/** A remark that comes with an answer, about one of its items. */
+/** A warning in an answer, about one of its items. */
 export interface CoreWSWarning {
   item?: string;
   itemid?: number;
@@ -28,7 +27,7 @@ export interface CoreWSWarning {
 
 /** Answer of "core_webservice_get_site_info", which takes no parameters. */
 export interface CoreSiteInfo {
-  /** The site's root address as the site itself knows it. */
+  /** The site's root address, as the site reports it. */
   siteurl: string;
   sitename: string;
   username: string;
@@ -47,11 +46,11 @@ export interface CoreSiteInfo {
   version?: string;
   /** Such as "3.6.2+ (Build: 20190117)". */
   release?: string;
-  /** Opens the site's files without a token. */
+  /** The key that opens the site's files without a token. */
   userprivateaccesskey?: string;
-  /** Tells the key from others after a logout. Added by the app. */
+  /** Distinguishes the key from others after a logout. Added by the app. */
   keyMark?: string;
-  /** When the site has said so, in days since 1970. Added by the app. */
+  /** When the site has sent this, in days since 1970. Added by the app. */
   heardOn?: number;
   /** 0 when the site's front page is the user's home page. */
   userhomepage?: number;
@@ -96,11 +95,11 @@ export interface CoreSitePublicConfig {
   forgottenpasswordurl?: string;
   /** Address of the site's own style sheet for the app. */
   mobilecssurl?: string;
-  /** Chosen: "email" when people may register themselves by mail. */
+  /** Chosen: "email" if people can create accounts by email. */
   registerauth?: string;
-  /** Chosen: what the site tells new users, with markup. */
+  /** Chosen: instructions for new users, as HTML. */
   authinstructions?: string;
-  /** Chosen: whom to turn to for help. */
+  /** Chosen: the name of the support contact. */
   supportname?: string;
   supportemail?: string;
   tool_mobile_disabledfeatures?: string;
@@ -111,7 +110,7 @@ export interface CoreSitePublicConfig {
   [setting: string]: any;
 }
 
-/** A way to log in with an account held elsewhere. */
+/** An identity provider for logging in with an external account. */
 export interface CoreSiteIdentityProvider {
   name: string;
   iconurl: string;
@@ -133,7 +132,7 @@ export interface CoreAutoLoginKeyAnswer {
 /** Answer of the script "/local/mobile/check.php", which takes the name of a `service`. */
 export interface CoreLocalMobileCheckAnswer {
   code?: number | string;
-  /** True when the check found a problem; a text beside the code "requirecorrectaccess". */
+  /** True if the check has found a problem; a text with the code "requirecorrectaccess". */
   error?: boolean | number | string;
   errorcode?: string;
   coresupported?: boolean | number;
@@ -155,7 +154,7 @@ export interface CoreActivityAllowedGroupsParams {
 
 export interface CoreActivityAllowedGroupsAnswer {
   groups: CoreGroup[];
-  /** Whether the user may see the work of every group. */
+  /** Whether the user may see all groups. */
   canaccessallgroups?: boolean;
   warnings?: CoreWSWarning[];
 }
@@ -166,9 +165,10 @@ export interface CoreGroup {
   [field: string]: any;
 }
 
-// No document of the platform gives what follows; it was chosen in the manner of the rest.
+// The platform doesn't document the following functions. Their names, parameters and answers were chosen in the same
+// style.
 
-/** Chosen. Function that gives an activity's group mode: 0 none, 1 separate, 2 visible groups. */
+/** Chosen. Function that returns an activity's group mode: 0 none, 1 separate, 2 visible groups. */
 export const GET_ACTIVITY_GROUP_MODE = 'core_group_get_activity_group_mode';
 
 export interface CoreActivityGroupModeParams {
@@ -180,7 +180,7 @@ export interface CoreActivityGroupModeAnswer {
   warnings?: CoreWSWarning[];
 }
 
-/** Chosen. Function that gives a user's groups in a course. */
+/** Chosen. Function that returns a user's groups in a course. */
 export const GET_USER_GROUPS_IN_COURSE = 'core_group_get_user_groups_in_course';
 
 export interface CoreUserGroupsInCourseParams {
@@ -194,13 +194,13 @@ export interface CoreUserGroupsInCourseAnswer {
   warnings?: CoreWSWarning[];
 }
 
-/** Function that runs several others in one exchange. Its parameters and answer are chosen. */
+/** Function that runs several others in one request. Its parameters and answer are chosen. */
 export const CALL_EXTERNAL_FUNCTIONS = 'tool_mobile_call_external_functions';
 
 export interface CoreCallExternalFunctionsParams {
   requests: {
     methodname: string;
-    /** JSON text of a record: the function's parameters as texts, the two settings among them. */
+    /** A record as JSON: the function's parameters as strings, including the two settings. */
     args: string;
   }[];
 }
@@ -212,29 +212,29 @@ export interface CoreCallExternalFunctionsAnswer {
 
 export interface CoreExternalFunctionResponse {
   error: boolean;
-  /** What the function answers when it is called alone. */
+  /** The answer that the function returns when it is called separately. */
   data?: any;
   exception?: CoreWSServerError;
 }
 
 /**
- * Chosen. Script that puts a file into one of the user's draft areas. It takes a multipart form with the file under
- * `UPLOAD_FILE_FIELD` and the fields of `CoreUploadParams`, and answers a `CoreUploadAnswer`, or a
- * `CoreWSServerError` like the functions do.
+ * Chosen. Script that uploads a file to one of the user's draft areas. It accepts a multipart form with the file as
+ * `UPLOAD_FILE_FIELD` and the fields of `CoreUploadParams`, and returns a `CoreUploadAnswer`, or a `CoreWSServerError`
+ * like the functions.
  */
 export const UPLOAD_SCRIPT = '/webservice/upload.php';
 export const UPLOAD_FILE_FIELD = 'file';
 
 export interface CoreUploadParams {
   token: string;
-  /** "draft" as a rule. */
+  /** Usually "draft". */
   filearea: string;
-  /** The draft area to add to; "0" asks for a new one. */
+  /** The draft area to add to; "0" creates a new one. */
   itemid: string;
 }
 
 export interface CoreUploadAnswer {
-  /** Names the draft area that now holds the file. */
+  /** The draft area that now contains the file. */
   itemid: number;
   filename: string;
   filepath?: string;

@@ -1,11 +1,11 @@
-/** Gives true when it has handled the press. */
+/** Returns true if it has handled the press. */
 export type CoreBackAction = () => boolean | undefined | void;
 
-/** What the hardware back button does, the highest priority first and otherwise in the order of registration. */
+/** The actions of the hardware back button, sorted by priority and then by registration. */
 export class BackActions {
   private actions: { fn: CoreBackAction; priority: number }[] = [];
 
-  /** The returned function removes the action, and gives whether it was still there. */
+  /** Returns a function that removes the action, and returns whether it was still registered. */
   add(fn: CoreBackAction, priority: number): () => boolean {
     const action = { fn, priority };
     this.actions = [...this.actions, action].sort((a, b) => b.priority - a.priority);
@@ -18,7 +18,7 @@ export class BackActions {
     };
   }
 
-  /** Runs the actions with a priority from `lowest` to below `limit`. Gives whether one has handled the press. */
+  /** Runs the actions with a priority from `lowest` to below `limit`. Returns whether one has handled the press. */
   run(lowest: number, limit = Infinity): boolean {
     return this.actions.some(({ fn, priority }) => priority >= lowest && priority < limit && fn() === true);
   }

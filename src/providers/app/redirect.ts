@@ -17,11 +17,11 @@ export function storeRedirect(siteId: string, page: string, params: CorePagePara
     localStorage.setItem('CoreRedirectParams', JSON.stringify(params));
     localStorage.setItem('CoreRedirectTime', String(Date.now()));
   } catch {
-    // Without storage the app starts with its first page.
+    // Without storage, the app starts with its first page.
   }
 }
 
-/** Fails when the parameters can't be read. */
+/** Throws if the parameters can't be parsed. */
 export function readRedirect(): CoreRedirectData {
   const read = (key: string) => localStorage.getItem(key) ?? undefined;
   const params = read('CoreRedirectParams');

@@ -3,30 +3,30 @@ import { decodeURIComponentSafely } from '../utils/text/escape';
 /** The folder of the app's own addresses where the service worker answers with local files. */
 export const LOCAL_FILES_FOLDER = 'local-files/';
 
-/** The same in a desktop program, where the files are on the disk. */
+/** Like `LOCAL_FILES_FOLDER`, for a desktop program, where the files are on the disk. */
 export const DISK_FILES_FOLDER = 'disk-files/';
 
 /** The folder of the browser's private file system that holds them, beside the databases. */
 export const STORAGE_FOLDER = 'files';
 
-/** Marks the folder of an account that was logged out: no file is served from there until the next login. */
+/** Marks the folder of a logged-out account: its files aren't served until the next login. */
 export const CLOSED_MARK = 'closed';
 
 /**
- * Takes a path or a part of an address apart, into the names that the storage knows.
+ * Splits a path or a part of an address into the names in the storage.
  *
- * A name may arrive with percent escapes, even with escaped escapes, because addresses are taken apart and put together
- * all over the app. All these forms mean the same file.
+ * Names may contain percent escapes, even double ones, because addresses are split and joined in many places. All these
+ * forms mean the same file.
  */
 export function localPath(path: string): string[] {
   return path.split('/').filter(Boolean).map(storedName);
 }
 
 /**
- * Whether a file belongs to a package: a folder in which a course's teachers put pages with all that they refer to. Only
- * these may run as pages, and only in a frame: they share the app's address, since relative links and players need it. What
- * people attach, hand in or upload never lies there. Of an interactive content, whose pictures may come from anybody, only
- * the page counts that the app has written for it.
+ * Whether a file belongs to a package: a folder with pages by a course's teachers, and all files that they need. Only
+ * these may run as pages, and only in a frame: they have the app's origin, because relative links and players need it.
+ * Attachments, submissions and uploads are never there. An interactive content may contain pictures by anybody, so only
+ * the page that the app has generated for it counts.
  */
 export function isInPackage([sites, , folder, name, ...file]: string[]): boolean {
   const isPoolPackage = folder === 'filepool' && !!name?.startsWith('package_') && file.length > 0;
@@ -36,7 +36,7 @@ export function isInPackage([sites, , folder, name, ...file]: string[]): boolean
   return sites === 'sites' && (isPoolPackage || isPlayer);
 }
 
-/** The part of an address that stands for a path. */
+/** Converts a path to the part of an address. */
 export function encodeLocalPath(names: string[]): string {
   return names.map(encodeURIComponent).join('/');
 }
@@ -44,6 +44,6 @@ export function encodeLocalPath(names: string[]): string {
 function storedName(name: string): string {
   const decoded = decodeURIComponentSafely(name);
 
-  // An escaped "/" stays as it is: a name never turns into a path.
+  // An escaped "/" isn't decoded, so that a name never becomes a path.
   return decoded === name || /^\.{0,2}$|[/\\\0]/.test(decoded) ? name : storedName(decoded);
 }

@@ -1,9 +1,9 @@
 import { desktopShell } from '@device/shells';
 import { DISK_FILES_FOLDER, LOCAL_FILES_FOLDER, isInPackage, localPath } from './local-path';
 
-/** Whether an address leads to a file on the device. */
+/** Whether an address leads to a local file. */
 export function isLocalFileUrl(url: string | null | undefined): boolean {
-  // As a browser reads it: other ways to write an address lead to the same file.
+  // Parse the address like a browser: several forms lead to the same file.
   const address = url && URL.canParse(url, document.baseURI) && new URL(url, document.baseURI).href;
 
   return (
@@ -11,7 +11,7 @@ export function isLocalFileUrl(url: string | null | undefined): boolean {
   );
 }
 
-/** Whether an address leads to a file that may run as a page in a frame: see `isInPackage`. */
+/** Whether an address leads to a page that may run in a frame: see `isInPackage`. */
 export function isPackageUrl(url: string): boolean {
   if (!isLocalFileUrl(url)) {
     return false;
@@ -23,11 +23,11 @@ export function isPackageUrl(url: string): boolean {
     isServed ? address.pathname.slice(new URL(base).pathname.length) : address.pathname,
   );
 
-  // A phone's addresses begin with the folders of its own.
+  // On phones, addresses begin with the device's folders.
   return isInPackage(isServed ? names : names.slice(names.indexOf('sites')));
 }
 
-/** The address, ending with "/", below which pages find local files off the phone. */
+/** Without a phone, the address for local files, with "/" at its end. */
 export function localFilesBase(): string {
   return new URL(desktopShell() ? DISK_FILES_FOLDER : LOCAL_FILES_FOLDER, document.baseURI).href;
 }

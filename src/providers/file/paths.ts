@@ -1,5 +1,5 @@
 export interface CoreFilePathParts {
-  /** What stands before the last "/"; empty when there is none. */
+  /** The part before the last "/"; empty if there is none. */
   directory: string;
   name: string;
 }
@@ -10,7 +10,7 @@ export function splitPath(path: string): CoreFilePathParts {
   return { directory: path.slice(0, Math.max(slash, 0)), name: path.slice(slash + 1) };
 }
 
-/** Takes out the folders that two paths begin with. The last name of a path is no folder. */
+/** Separates the folders at the beginning that two paths have in common. The last name of a path isn't a folder. */
 export function splitCommonFolder(from: string, to: string): { folder: string; from: string; to: string } {
   const source = from.split('/');
   const target = to.split('/');
@@ -26,7 +26,7 @@ export function splitCommonFolder(from: string, to: string): { folder: string; f
   };
 }
 
-/** Adds a number to the stem until the name is free. Case makes no difference. */
+/** Adds a number to the stem until the name is free, ignoring case. */
 export function findFreeName(stem: string, suffix: string, taken: string[]): string {
   const names = new Set(taken.map(name => name.toLowerCase()));
   let name = stem + suffix;

@@ -5,14 +5,14 @@ import { CoreComponentId, linkId } from './records';
 import { CoreFilepoolFileRecord, CoreFilepoolLinkRecord, FILES_TABLE, LINKS_TABLE } from './tables';
 import { CoreFilepoolTransfers } from './transfers';
 
-/** Looks after the copies that the pool holds: tells which are old, how large they are, and removes them. */
+/** Maintains the copies in the pool: invalidates, measures and deletes them. */
 @Injectable()
 export abstract class CoreFilepoolCopies extends CoreFilepoolTransfers {
   async invalidateFileByUrl(siteId: string, fileUrl: string): Promise<void> {
     await this.markStale(siteId, [await this.resolveFileId(siteId, fileUrl)]);
   }
 
-  /** @param onlyUnknown Whether to leave out the files whose changes are noticed anyway. */
+  /** @param onlyUnknown Whether to skip files whose changes are noticed anyway. */
   async invalidateFilesByComponent(
     siteId: string,
     component: string,
@@ -23,7 +23,7 @@ export abstract class CoreFilepoolCopies extends CoreFilepoolTransfers {
     await this.markStale(siteId, this.leaveOutKnown(records, onlyUnknown));
   }
 
-  /** @param onlyUnknown Whether to leave out the files whose changes are noticed anyway. */
+  /** @param onlyUnknown Whether to skip files whose changes are noticed anyway. */
   async invalidateAllFiles(siteId: string, onlyUnknown?: boolean): Promise<void> {
     const db = await this.sites.getSiteDb(siteId);
     const records = await db.getRecords<CoreFilepoolFileRecord>(FILES_TABLE, { stale: 0 });
@@ -34,7 +34,7 @@ export abstract class CoreFilepoolCopies extends CoreFilepoolTransfers {
     await this.removeFileById(siteId, await this.resolveFileId(siteId, fileUrl));
   }
 
-  /** Removes what one instance uses. A copy that another one uses too stays. */
+  /** Deletes the files of one instance. Keeps copies that other instances use. */
   async removeFilesByComponent(
     siteId: string,
     component: string,
@@ -56,7 +56,7 @@ export abstract class CoreFilepoolCopies extends CoreFilepoolTransfers {
     return records.reduce((sum, { size }) => sum + size, 0);
   }
 
-  /** Bytes of all copies of a site. */
+  /** The size of all copies of a site, in bytes. */
   async getPoolSize(siteId: string): Promise<number> {
     const db = await this.sites.getSiteDb(siteId);
     const [{ size }] = await db.getRecordsSql(`SELECT TOTAL(size) AS size FROM ${FILES_TABLE}`);
@@ -64,7 +64,7 @@ export abstract class CoreFilepoolCopies extends CoreFilepoolTransfers {
     return size;
   }
 
-  /** @param link The use that ends. A copy with other uses stays. Without it, all uses end. */
+  /** @param link The use that ends. Copies with other uses are kept. Without it, all uses end. */
   protected async removeFileById(
     siteId: string,
     fileId: string,
@@ -79,7 +79,7 @@ export abstract class CoreFilepoolCopies extends CoreFilepoolTransfers {
       }
       const record = await this.findInPool(siteId, fileId);
       const path = this.pathOfRecord(siteId, fileId, record);
-      // A file that is gone already leaves only its rows behind.
+      // If the file is already deleted, only delete its rows.
       await this.file.removeFile(path).catch(ignoreMissing);
       await db.deleteRecords(FILES_TABLE, { fileId });
       await db.deleteRecords(LINKS_TABLE, { fileId });

@@ -1,7 +1,4 @@
-/**
- * The path of a file that a site names, inside a folder. The site's names may hold anything; none leads out of the
- * folder.
- */
+/** The path of a file inside of a folder. The names come from the site, and can't lead out of the folder. */
 export function pathInFolder(folder: string, filepath = '/', filename = ''): string {
   const parts = `${filepath}/${filename}`.split(/[/\\]/).filter(part => part && part !== '.');
   if (!filename || parts.includes('..')) {
@@ -12,9 +9,9 @@ export function pathInFolder(folder: string, filepath = '/', filename = ''): str
 }
 
 /**
- * The address of something inside a folder.
+ * The address of something inside of a folder.
  *
- * @param address As others wrote it, relative to the folder. None leads out of the folder, or to the folder itself.
+ * @param address Written by others, relative to the folder. It can't lead out of the folder, or to the folder itself.
  */
 export function addressInFolder(folderUrl: string, address: string): string {
   const folder = new URL(folderUrl.endsWith('/') ? folderUrl : `${folderUrl}/`).href;

@@ -12,7 +12,7 @@ import { CoreComponentId } from './records';
 import { CoreFilepoolQueueRecord, FILEPOOL_APP_SCHEMA, QUEUE_TABLE } from './tables';
 import { CoreFilepoolDownloadOptions, CoreFilepoolOnProgress } from './transfers';
 
-/** How many files of the queue are fetched side by side. */
+/** How many files of the queue are downloaded at the same time. */
 const PARALLEL_DOWNLOADS = 4;
 /** Milliseconds. */
 const RETRY_DELAY = 60_000;
@@ -23,7 +23,7 @@ interface QueueLink {
   componentId?: CoreComponentId;
 }
 
-/** Fetches files in the background. */
+/** Downloads files in the background. */
 @Injectable()
 export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
   protected readonly dbReady = this.app.createTablesFromSchema(FILEPOOL_APP_SCHEMA).catch(() => undefined);
@@ -31,13 +31,13 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
   /** Whether the queue is being read. */
   private isLooking = false;
   private mustLookAgain = false;
-  /** The files of the queue that are being fetched, by site and file id. */
+  /** The files of the queue that are being downloaded, by site and file id. */
   private readonly inProgress = new Set<string>();
   private retryTimer?: number;
 
   constructor() {
     super();
-    // Some files are treated by features.
+    // Wait for all features, because some of them process files.
     const start = (): void => void withAllFeatures(() => this.processQueue());
     void inject(CoreInitDelegate).ready().then(start);
     inject(CoreDeviceNetwork).onConnect().subscribe(start);
@@ -46,13 +46,13 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
     );
   }
 
-  /** Completes when the file waits in the queue, and fails when it doesn't. */
+  /** Resolves if the file is in the queue, otherwise rejects. */
   async hasFileInQueue(siteId: string, fileId: string): Promise<void> {
     await this.dbReady;
     await this.app.getDB().getRecord(QUEUE_TABLE, { siteId, fileId });
   }
 
-  /** Completes when the file is in the pool. */
+  /** Resolves when the file is in the pool. */
   async addToQueueByUrl(
     siteId: string,
     fileUrl: string,
@@ -120,8 +120,8 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
   }
 
   /**
-   * Brings a list of files into the pool, at once or through the queue. All are tried, also after one has failed. What only
-   * the site can show is left out.
+   * Downloads a list of files, at once or through the queue. Tries all of them, even after an error. Skips files that
+   * only the site can show.
    *
    * @param dirPath Folder in which the files keep their own names and folders, so that links between them work.
    */
@@ -172,7 +172,7 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
     );
   }
 
-  /** Starts as many downloads as may run side by side. */
+  /** Starts as many downloads as may run at the same time. */
   private async processQueue(): Promise<void> {
     this.mustLookAgain = true;
     if (this.isLooking) {
@@ -195,9 +195,9 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
     }
   }
 
-  /** For a queue that can't be read or written: at once, it would fetch the same files again and again. */
+  /** If the queue can't be read or written, starting again at once would download the same files again and again. */
   private goOnLater(): void {
-    // Several files fail at a time, and one pass is enough for all of them.
+    // Several files may fail at the same time, and one new start is enough for all of them.
     clearTimeout(this.retryTimer);
     this.retryTimer = window.setTimeout(() => void this.processQueue(), RETRY_DELAY);
   }
@@ -215,7 +215,7 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
     this.inProgress.add(key);
     try {
       const error = await this.fetchEntry(entry);
-      // Without a connection the file goes on waiting: the queue starts again with the connection.
+      // Without a connection, the file stays in the queue, which starts again with the connection.
       if (!error || this.app.isOnline()) {
         const isWanted = await this.takeTurn(entry.siteId, entry.fileId, () => this.endEntry(entry, error));
         if (!isWanted) {
@@ -232,7 +232,7 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
     }
   }
 
-  /** Gives what went wrong, if anything did. */
+  /** Returns the error, if there was one. */
   private async fetchEntry(entry: CoreFilepoolQueueRecord): Promise<unknown> {
     const { siteId, fileId, isexternalfile, repositorytype, timemodified, revision } = entry;
     try {
@@ -257,26 +257,26 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
     }
   }
 
-  /** Tells whether anybody still wants the file. */
+  /** Ends an entry of the queue. Returns whether something still needs the file. */
   private async endEntry(entry: CoreFilepoolQueueRecord, error: unknown): Promise<boolean> {
     const { siteId, fileId } = entry;
     const current = await this.findInQueue(siteId, fileId);
     if (!current) {
-      // Its links were removed during the download. If something else still uses the file, keep it.
+      // The links were removed during the download. If something else still uses the file, keep it.
       return !!error || (await this.getFileLinks(siteId, fileId)).length > 0;
     }
     if (!error && hasGrown(current, entry)) {
-      // The queue takes it up again.
+      // The queue downloads it again.
       return true;
     }
-    // More instances may have asked for the file while it came.
+    // More instances may have requested the file during the download.
     const links = error ? [] : readLinks(current);
     await Promise.all(
       links.map(({ component, componentId }) => this.addFileLink(siteId, fileId, component, componentId)),
     );
     await this.app.getDB().deleteRecords(QUEUE_TABLE, { siteId, fileId });
 
-    // Listeners of these events ask for the file's state: it must have left the queue by then.
+    // Listeners of these events read the file's state, so it must have left the queue by then.
     if (error) {
       this.notifyFileDownloadError(siteId, fileId);
     } else {
@@ -293,7 +293,7 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
     return this.app.getDB().findRecord<CoreFilepoolQueueRecord>(QUEUE_TABLE, { siteId, fileId });
   }
 
-  /** What was still to come for an instance doesn't come any more. What others want too does. */
+  /** Removes the files of one instance from the queue, except those that others need too. */
   protected async forgetQueueOfComponent(
     siteId: string,
     component: string,
@@ -327,7 +327,7 @@ export abstract class CoreFilepoolQueue extends CoreFilepoolDownloads {
   }
 }
 
-/** Whether more has been asked of a file since it began to come. */
+/** Whether the entry was changed since the download began: it has another path, or a newer version was requested. */
 function hasGrown(entry: CoreFilepoolQueueRecord, before: CoreFilepoolQueueRecord): boolean {
   return (
     entry.path !== before.path || entry.revision > before.revision || entry.timemodified > before.timemodified

@@ -11,16 +11,16 @@ export interface CoreFilepoolFileRecord {
   fileId: string;
   /** The address without any credentials. */
   url: string;
-  /** Unix seconds, 0 when the site gives none. */
+  /** Unix seconds; 0 if the site returns none. */
   timemodified: number;
-  /** 0 when there is none. */
+  /** 0 if there is none. */
   revision: number;
   /** Whether it has to be fetched again. */
   stale: number;
-  /** Whether the file lives in a store outside the site. */
+  /** Whether the file is in an external repository. */
   isexternalfile: number;
   repositorytype: string | null;
-  /** Storage-relative path, where it isn't the usual one. */
+  /** The path in the storage, if it isn't the usual one. */
   path: string | null;
   extension: string | null;
   /** Bytes. */
@@ -34,7 +34,7 @@ export interface CoreFilepoolLinkRecord {
   componentId: string;
 }
 
-/** How far the download of everything that belongs to an instance has come. */
+/** The download status of everything that belongs to an instance. */
 export interface CoreFilepoolPackageRecord {
   id: string;
   component: string;
@@ -50,11 +50,11 @@ export interface CoreFilepoolPackageRecord {
   extra: string | null;
 }
 
-/** A file that waits to be downloaded. */
+/** A file in the download queue. */
 export interface CoreFilepoolQueueRecord {
   siteId: string;
   fileId: string;
-  /** Milliseconds. The oldest entry comes first. */
+  /** Milliseconds. The oldest entry is downloaded first. */
   added: number;
   /** The address without any credentials. */
   url: string;
@@ -88,7 +88,7 @@ export const FILEPOOL_SITE_SCHEMA: CoreSiteSchema = {
     },
     {
       name: LINKS_TABLE,
-      // Text, so that the ids 5 and "5" are one.
+      // Text, so that 5 and "5" are the same id.
       columns: [
         { name: 'fileId', type: 'TEXT' },
         { name: 'component', type: 'TEXT' },
@@ -112,14 +112,14 @@ export const FILEPOOL_SITE_SCHEMA: CoreSiteSchema = {
     },
   ],
   async migrate(db) {
-    // The storage page of a course asks for the files of each activity.
+    // The storage page of a course reads the files of each activity.
     await db.execute(
       `CREATE INDEX IF NOT EXISTS filepool_links_component ON ${LINKS_TABLE} (component, componentId)`,
     );
   },
 };
 
-/** The queue is one for all sites, so that the oldest entry is found with one look. */
+/** All sites share the queue, so that the oldest entry is found with one query. */
 export const FILEPOOL_APP_SCHEMA: CoreAppSchema = {
   name: 'CoreFilepoolProvider',
   version: 1,

@@ -1,4 +1,4 @@
-/** Beginnings of keys as older sites write them, with today's. Each rule applies to the result of the one before. */
+/** Prefixes of keys in older sites, with the current ones. Each rule applies to the result of the previous one. */
 const OLD_KEYS = (
   'zq.core>core zq.>core. zqa.>addon. core.sidemenu>core.mainmenu addon.grades>core.grades ' +
   'addon.participants>core.user'
@@ -6,7 +6,7 @@ const OLD_KEYS = (
   .split(' ')
   .map(rule => rule.split('>'));
 
-/** The texts that a site's administrators put over the app's own: a line for each, with key, text and language. */
+/** Parses the custom texts of a site: each line has a key, a text and a language. */
 export function parseCustomStrings(text: string): { key: string; value: string; lang: string }[] {
   return text
     .split(/\r\n|\r|\n/)
@@ -19,12 +19,12 @@ export function parseCustomStrings(text: string): { key: string; value: string; 
     }));
 }
 
-/** Turns the placeholders of the site, as in "{$a->name}", into the app's: "{{$a.name}}". */
+/** Converts the site's placeholders, such as "{$a->name}", to the app's: "{{$a.name}}". */
 export function convertPlaceholders(text: string): string {
   return text.replaceAll('$a->', '$a.').replace(/\{+([^\s{}]+)\}+/g, '{{$1}}');
 }
 
-/** Sites write "pt_br" for "pt-br". */
+/** Sites use "pt_br" for "pt-br". */
 export function toLanguageCode(lang: string): string {
   return lang.replaceAll('_', '-');
 }

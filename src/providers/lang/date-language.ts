@@ -3,10 +3,10 @@ import { dayjs } from '../utils/time/dates';
 import { convertPHPToMoment } from '../utils/time/site-format';
 import { toStandardCode } from './languages';
 
-/** Looks up a text of the app's language. */
+/** Returns a text in the app's language. */
 type Translate = (key: string, values?: { $a: number }) => string;
 
-/** By the library's letter for a unit: how long ago something was, when it will be, and how long it takes. */
+/** By the library's letter for a unit: the texts for the past, for the future, and for a duration. */
 const SPANS: Record<string, readonly [past: string, future: string, duration: string]> = {
   s: ['core.ago.second', 'core.ahead.second', 'core.duration.second'],
   m: ['core.ago.minute', 'core.ahead.minute', 'core.duration.minute'],
@@ -16,13 +16,13 @@ const SPANS: Record<string, readonly [past: string, future: string, duration: st
   y: ['core.ago.year', 'core.ahead.year', 'core.duration.year'],
 };
 
-/** Lets the date library write as the texts say, which the build makes for each language. */
+/** Makes the date library use the texts that the build generates for each language. */
 export function useDateTexts(language: string, translate: Translate): void {
   const list = (key: string): string[] => translate(key).split(',');
   const toFormat = (key: string): string => convertPHPToMoment(translate(key).replaceAll('%d', '%e'));
   const months = list('core.dates.months');
   if (months.length < 12) {
-    // The texts are still on their way.
+    // The texts aren't loaded yet.
     return;
   }
   const monthsAlone = list('core.dates.monthsalone');
@@ -30,7 +30,7 @@ export function useDateTexts(language: string, translate: Translate): void {
   const [weekStart, yearStart] = list('core.dates.week').map(Number);
   const writeSpan = (count: number, isDuration: boolean, unit: string, isFuture: boolean): string =>
     translate(SPANS[unit[0]][isDuration ? 2 : Number(isFuture)], {
-      // For a single minute, the library counts its seconds.
+      // For a single minute, the library passes the number of seconds.
       $a: unit.length > 1 || unit === 's' ? count : 1,
     });
 
@@ -64,6 +64,6 @@ export function useDateTexts(language: string, translate: Translate): void {
       ),
     },
   };
-  // The library takes functions for more of it than its types tell.
+  // The library accepts more functions than its types allow.
   dayjs.locale(locale as unknown as ILocale);
 }

@@ -1,7 +1,7 @@
 let letters = new Intl.Collator(undefined, { sensitivity: 'base' });
 let language = '';
 
-/** The letter under which a name stands in a list, in capitals. Empty for an empty name. */
+/** The initial of a name in a list, in upper case. Empty for an empty name. */
 export function getInitial(name: string): string {
   const [initial = ''] = name.trim();
   const [plain = ''] = initial.normalize('NFD');
@@ -10,7 +10,7 @@ export function getInitial(name: string): string {
   return letter.toLocaleUpperCase(document.documentElement.lang || undefined);
 }
 
-/** Whether two names begin alike. "É" stands among the names of "E", where the language doesn't tell them apart. */
+/** Whether two names have the same initial. "É" counts as "E" if the language treats them alike. */
 export function haveSameInitial(a: string, b: string): boolean {
   const [[first = ''], [second = '']] = [a.trim(), b.trim()];
 

@@ -1,4 +1,4 @@
-/** Languages that the whole app speaks. The others of the edition show English texts, and are offered nowhere. */
+/** Languages with a complete translation. The others of the edition show English texts, and can't be selected. */
 export const COMPLETE_LANGUAGES: readonly string[] = [
   'ar',
   'bg',
@@ -48,7 +48,7 @@ export const COMPLETE_LANGUAGES: readonly string[] = [
   'zh-tw',
 ];
 
-/** Codes of sites and of the app that mean something else in the standard, or less. */
+/** Language codes of sites and of the app whose standard code is different. */
 const STANDARD_CODES: Record<string, string | undefined> = {
   'de-du': 'de',
   no: 'nb',
@@ -59,13 +59,13 @@ const STANDARD_CODES: Record<string, string | undefined> = {
   'zh-tw': 'zh-Hant',
 };
 
-/** How browsers and readers know a language: for `Intl` and the attribute `lang`. */
+/** The standard code of a language, for `Intl` and the attribute `lang`. */
 export function toStandardCode(language: string): string {
   return STANDARD_CODES[language] ?? language;
 }
 
 /**
- * Finds the language for a device, whose own may be written with a script and a place: "zh-Hant-HK", "nb-NO", "sr-Latn".
+ * Finds the language for a device, whose locale may contain a script and a region: "zh-Hant-HK", "nb-NO", "sr-Latn".
  *
  * @param languages Codes of the app.
  */
@@ -82,10 +82,10 @@ function getWriting(locale: string): string {
   try {
     const { language, script } = new Intl.Locale(locale).maximize();
 
-    // There are no texts in Nynorsk. Its readers understand Bokmål better than English.
+    // There are no texts in Nynorsk. Bokmål is closer to it than English.
     return `${/^n[on]$/.test(language) ? 'nb' : language}-${script}`;
   } catch {
-    // Some devices say it in a way of their own, or nothing.
+    // Some devices return an invalid locale, or none.
     return locale;
   }
 }

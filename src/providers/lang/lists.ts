@@ -3,11 +3,11 @@ import type { TranslateService } from '@ngx-translate/core';
 let collator = new Intl.Collator();
 let collatorLanguage = '';
 
-/** Puts names in the order of the app's language, for `sort`. The device may speak another one. */
+/** Compares names in the order of the app's language, for `sort`. The device may use another one. */
 export function compareTexts(a: string, b: string): number {
   const { lang } = document.documentElement;
   if (lang !== collatorLanguage) {
-    // Made once: long lists are compared thousands of times.
+    // Created once, because long lists need thousands of comparisons.
     collator = new Intl.Collator(lang || undefined);
     collatorLanguage = lang;
   }
@@ -15,7 +15,7 @@ export function compareTexts(a: string, b: string): number {
   return collator.compare(a, b);
 }
 
-/** Writes several names in a line. What is empty is left out. */
+/** Joins several names in a line. Skips empty ones. */
 export function joinList(
   names: readonly (string | undefined)[],
   translate: Pick<TranslateService, 'instant'>,

@@ -2,8 +2,8 @@ import type { SQLiteDB } from '@classes/sqlitedb';
 import { Turns } from '@classes/turns';
 
 /**
- * Short numbers that stand for sites and components in the ids of notifications. A code, once given, never changes.
- * Look-ups run one after the other, so that nothing gets two codes.
+ * Short numbers for sites and components in the ids of notifications. A code never changes. Look-ups run one after the
+ * other, so that nothing gets two codes.
  */
 export class NotificationCodes {
   private readonly turns = new Turns();

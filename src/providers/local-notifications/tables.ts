@@ -23,7 +23,7 @@ export const LOCAL_NOTIFICATIONS_SCHEMA: CoreAppSchema = {
       name: TRIGGERED_TABLE,
       columns: [
         { name: 'id', type: 'INTEGER', primaryKey: true },
-        // The time it was shown for, in milliseconds.
+        // The time for which it was shown, in milliseconds.
         { name: 'at', type: 'INTEGER', notNull: true },
       ],
     },

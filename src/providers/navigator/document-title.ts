@@ -1,9 +1,9 @@
 import { CoreConfigConstants } from '../../configconstants';
 
-/** Calls the window by the page that is on top of what is shown: readers ask for it, and people with many tabs look for it. */
+/** Sets the title of the window to that of the top page: for screen readers, and for people with many tabs. */
 export function showTitle(): void {
   const title = [...document.querySelectorAll('ion-title')]
-    // Beside a list there may be nothing yet.
+    // The area beside a list may still be empty.
     .findLast(item => item.checkVisibility() && item.textContent?.trim())
     ?.textContent?.trim();
   document.title = [title, CoreConfigConstants.appname].filter(Boolean).join(' · ');

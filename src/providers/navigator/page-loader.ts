@@ -6,10 +6,10 @@ export interface CoreLoadedPage {
   segment?: string;
 }
 
-/** @param isAwaited Tells whether anybody still wants the page, should it fail to come. Without it, somebody does. */
+/** @param isAwaited Whether the page is still needed if it can't be loaded. True when absent. */
 export type CoreLoadPage = (name: string, isAwaited?: () => boolean) => Promise<CoreLoadedPage>;
 
-/** How stacks get a page by its name. The app knows its pages; tests put some of their own in their place. */
+/** Loads a page by its name. Tests replace it with pages of their own. */
 export const CorePageLoader = new InjectionToken<CoreLoadPage>('CorePageLoader', {
   providedIn: 'root',
   factory: () => name => Promise.reject(new Error(`There is no page with the name "${name}"`)),

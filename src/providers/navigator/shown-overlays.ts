@@ -1,7 +1,7 @@
-/** What can stand above the pages and be closed. Toasts can't: they go by themselves. */
+/** Elements above the pages that can be closed. Toasts aren't among them, because they disappear by themselves. */
 const OVERLAYS = ['ion-modal', 'ion-popover', 'ion-alert', 'ion-action-sheet', 'ion-loading'].join();
 
-/** What stands above the pages, the top one last. */
+/** The open overlays, the top one last. */
 export function getShownOverlays(): HTMLElement[] {
   return [...document.querySelectorAll<HTMLElement>(OVERLAYS)].filter(
     overlay => !overlay.classList.contains('overlay-hidden'),
@@ -9,8 +9,8 @@ export function getShownOverlays(): HTMLElement[] {
 }
 
 /**
- * Readers who go through the whole screen must not get to what a dialog covers. The framework only sees to that where a router
- * shows the pages, and forgets to undo it when two dialogs close at one time.
+ * Hides covered pages from screen readers. The framework only does that with a router, and doesn't undo it when two
+ * dialogs close at the same time.
  */
 export function hideCoveredPages(pages: Element): void {
   let open: Element[] = [];

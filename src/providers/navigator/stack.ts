@@ -1,11 +1,11 @@
 import { Observable } from 'rxjs';
 
-/** The parameters a page is opened with: plain data, so that they can be compared and stored as JSON. */
+/** The parameters of a page: plain data, so that they can be compared and stored as JSON. */
 export type CorePageParams = Record<string, any>;
 
-/** A page that stands on a navigation stack. */
+/** A page on a navigation stack. */
 export interface CorePageEntry {
-  /** The name it was opened by. */
+  /** The name with which it was opened. */
   readonly name: string;
   readonly params: CorePageParams;
   /** The page's component. */
@@ -14,27 +14,27 @@ export interface CorePageEntry {
 }
 
 export interface CoreNavOptions {
-  /** Whether the change is animated. A new root page isn't unless asked for, all other changes are. */
+  /** Whether the change is animated. False by default for a new root page, otherwise true. */
   animate?: boolean;
   direction?: 'forward' | 'back';
   /** Milliseconds. */
   duration?: number;
   easing?: string;
-  /** Name of a registered page transition; none means the app's own. */
+  /** Name of a registered page transition. The app's own when absent. */
   animation?: string;
-  /** Whether pages go without being asked, for instance after a logout. */
+  /** Whether pages are closed without being asked, for example after a logout. */
   force?: boolean;
 }
 
 /**
- * A stack of pages that are opened by name. A page injects the stack that it stands on.
+ * A stack of pages that are opened by name. A page injects the stack that it is on.
  *
- * Every operation settles when its transition is over, and says whether it took place: a page may refuse to be
- * taken away. For that it has a method `ionViewCanLeave`, which answers false or fails to stay; a promise is waited
- * for. A page that only gets covered by another one isn't asked. Operations run one after the other.
+ * Every method resolves after its transition, with whether it took place, because a page may refuse to be closed. For
+ * that it has a method `ionViewCanLeave` that returns false or throws; a promise is awaited. A page that is only covered
+ * isn't asked. Operations run one after the other.
  */
 export abstract class CoreNavStack {
-  /** The page that is shown. During a transition that is the old one, until the new one is told that it has entered. */
+  /** The page that is shown. During a transition it is the old one, until the new one was told that it has entered. */
   abstract getActive(): CorePageEntry | undefined;
   abstract getPrevious(page?: CorePageEntry): CorePageEntry | undefined;
   /** All pages, the bottom one first. */
@@ -43,7 +43,7 @@ export abstract class CoreNavStack {
   /** Whether a page is being loaded, opened or closed. */
   abstract isTransitioning(): boolean;
 
-  /** A page that is on top already, with the same parameters, isn't opened again. */
+  /** If the same page with the same parameters is already at the top, it isn't opened again. */
   abstract push(page: string, params?: CorePageParams, options?: CoreNavOptions): Promise<boolean>;
   abstract insert(
     index: number,
@@ -52,17 +52,17 @@ export abstract class CoreNavStack {
     options?: CoreNavOptions,
   ): Promise<boolean>;
   abstract setRoot(page: string, params?: CorePageParams, options?: CoreNavOptions): Promise<boolean>;
-  /** Takes the shown page away. The last page of a stack stays. */
+  /** Closes the top page. The last page of a stack can't be closed. */
   abstract pop(options?: CoreNavOptions): Promise<boolean>;
   abstract popToRoot(options?: CoreNavOptions): Promise<boolean>;
-  /** Takes pages out of the stack, wherever they stand. */
+  /** Removes pages from any position of the stack. */
   abstract remove(index: number, count?: number, options?: CoreNavOptions): Promise<boolean>;
 
-  /** Tells each page that has been entered. */
+  /** Emits each page that has been entered. */
   abstract readonly viewDidEnter: Observable<CorePageEntry>;
 }
 
-/** The parameters of the page (or modal) that injects them. */
+/** The parameters of the page or modal that injects them. */
 export class CoreNavParams {
   constructor(readonly data: CorePageParams = {}) {}
 
@@ -73,9 +73,9 @@ export class CoreNavParams {
 
 export interface CoreModalOptions {
   cssClass?: string;
-  /** Whether a tap beside the modal closes it. True when absent. */
+  /** Whether a tap outside of the modal closes it. True when absent. */
   backdropDismiss?: boolean;
-  /** Whether only its own page closes it: neither a tap beside it nor the way back does. */
+  /** Whether only its own page can close it, and neither a tap outside nor going back. */
   closedByPage?: boolean;
   /** Names of registered transitions. */
   enterAnimation?: string;
@@ -83,19 +83,19 @@ export interface CoreModalOptions {
 }
 
 export interface CorePopoverOptions {
-  /** The click that asks for it: the popover opens beside the element clicked. */
+  /** The click that opens it: the popover appears beside the clicked element. */
   event?: Event;
   cssClass?: string;
   backdropDismiss?: boolean;
 }
 
-/** An open modal or popover. Its page injects it to close itself. */
+/** An open modal or popover. Its page injects this to close itself. */
 export abstract class CoreModalRef<T = any> {
   /**
-   * Closes it and returns data, or nothing, to the code that opened it. Returns whether it closed: its page may refuse, as
+   * Closes it, with optional data for the code that has opened it. Returns whether it was closed: its page may refuse, as
    * on a stack.
    */
   abstract dismiss(data?: T, role?: string): Promise<boolean>;
-  /** Settles when it is closed. */
+  /** Resolves when it is closed. */
   abstract readonly dismissed: Promise<{ data?: T; role?: string }>;
 }

@@ -3,17 +3,17 @@ import { md5 } from '../utils/text/md5';
 import { isSameServer } from '../utils/url/ownership';
 import type { CoreStoredSite } from './store';
 
-/** The id that a new account has. Sites name their accounts by it in push messages. */
+/** The id of a new account. Sites identify accounts by it in push messages. */
 export function createAccountId(siteUrl: string, username: string): string {
   return md5(siteUrl + username);
 }
 
 /**
- * The id of the account that a login belongs to: a stored one, or a new one. A server may claim to be any site, so an
- * account is found again only at the server where it was made.
+ * The id of the account for a login: a stored one, or a new one. A server may pretend to be any site, so an account is
+ * only found again on the server where it was created.
  *
- * @param renewedId The account whose own page has led here. It stays the same when its site has moved: under another id,
- * the work that waits to be sent would be lost.
+ * @param renewedId The account whose own page has opened the login. It keeps its id if its site has moved: with another
+ * one, its unsent work would be lost.
  */
 export function findAccountId(candidate: CoreSite, stored: CoreStoredSite[], renewedId?: string): string {
   const siteUrl = candidate.getURL();
@@ -22,7 +22,7 @@ export function findAccountId(candidate: CoreSite, stored: CoreStoredSite[], ren
   const accounts = stored.filter(
     account =>
       (account.id === renewedId || isSameServer(siteUrl, account.siteUrl)) &&
-      // What is stored of the user may no longer be readable.
+      // The stored information of the user may be unreadable.
       (account.info ? isSamePerson(account.info, info) : usualIds.includes(account.id)),
   );
   const account = accounts.find(({ id }) => id === renewedId) ?? accounts[0];
@@ -30,7 +30,7 @@ export function findAccountId(candidate: CoreSite, stored: CoreStoredSite[], ren
     return account.id;
   }
 
-  // Another server may have got the usual id. The address that was reached makes one then.
+  // Another server may have the usual id. Then the address that was reached is used for a new one.
   let newId = usualIds[0];
   for (let address = siteUrl; stored.some(({ id }) => id === newId); address += '/') {
     newId = createAccountId(address, info.username);
@@ -40,10 +40,10 @@ export function findAccountId(candidate: CoreSite, stored: CoreStoredSite[], ren
 }
 
 /**
- * People get other user names, and those of people who have left. Their ids begin anew when a school sets up its site anew;
- * then their keys for files differ, too. Whoever has taken over an address finds out the id alone at once.
+ * User names may change, and may be given to others. Ids start again when a school sets up its site again, but then the
+ * keys for files differ too. Somebody who has taken over an address can only find out the id.
  *
- * @param one The person who is known already.
+ * @param one The known person.
  */
 export function isSamePerson(one: CoreSiteInfo, other: CoreSiteInfo): boolean {
   const keys = [one, other].map(info => forgetKey(info).keyMark);
@@ -51,7 +51,7 @@ export function isSamePerson(one: CoreSiteInfo, other: CoreSiteInfo): boolean {
   return one.userid === other.userid && (one.username === other.username || !keys[0] || keys[0] === keys[1]);
 }
 
-/** Leaves of the key, which opens the user's files, only what it can be known by. */
+/** Replaces the key that opens the user's files with a hash, by which it can be recognised. */
 export function forgetKey({ userprivateaccesskey: key, ...info }: CoreSiteInfo): CoreSiteInfo {
   return key ? { ...info, keyMark: md5(key) } : info;
 }

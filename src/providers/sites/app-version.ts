@@ -6,14 +6,14 @@ import { convertVersionName } from './versions';
 
 type Config = CoreSitePublicConfig | CoreSiteConfig;
 
-/** Whether a site asks for a newer app than this one. */
+/** Whether a site requires a newer app. */
 export function needsNewerApp(config?: Config): boolean {
   const required = config?.['tool_mobile_minimumversion'];
 
   return !!required && convertVersionName(required) > convertVersionName(CoreConfigConstants.versionname);
 }
 
-/** Where the user finds a newer app: the site's own places go first. */
+/** The link to a newer app: the site's own links take precedence. */
 export function getDownloadLink(config: Config, device: CoreAppProvider): string {
   const {
     tool_mobile_androidappid: android,

@@ -1,4 +1,4 @@
-/** Names the module that only the app of the enterprise edition has. None: this is the standard app. */
+/** The module that only exists in the app of the enterprise edition. Null in the standard app. */
 export const YV_PROVIDER: { name: string } | null = null;
 
 /** Whether this is the app of the enterprise edition. */

@@ -28,7 +28,7 @@ const VERSION_ERRORS: { [Result in CoreSiteVersionCheck]?: [string, string, obje
   ],
 };
 
-/** Knows whether a site and this app fit together, and shuts the site when they don't. */
+/** Checks whether a site supports this app, and closes the site if not. */
 @Injectable()
 export abstract class CoreMatchingSites extends CoreStoredSites {
   protected readonly translate = inject(TranslateService);
@@ -50,7 +50,7 @@ export abstract class CoreMatchingSites extends CoreStoredSites {
     return getReleaseNumber(rawRelease);
   }
 
-  /** Fails with the reason for which a site and this app don't fit together. A stored site counts as logged out. */
+  /** Rejects with the reason why a site doesn't support this app. A stored site is logged out. */
   async treatInvalidAppVersion(
     result: CoreSiteVersionCheck,
     _siteUrl?: string,
@@ -68,7 +68,7 @@ export abstract class CoreMatchingSites extends CoreStoredSites {
     } satisfies CoreSiteVersionError;
   }
 
-  /** Fails with null, after telling the user, when the app is too old for the site. */
+  /** Shows a message and rejects with null if the app is too old for the site. */
   async checkRequiredMinimumVersion(
     config?: CoreSitePublicConfig | CoreSiteConfig,
     siteId?: string,
@@ -92,7 +92,7 @@ export abstract class CoreMatchingSites extends CoreStoredSites {
     if (leftSiteId) {
       if (this.isCurrentSite(leftSiteId)) {
         await answer;
-        // Pages with unsaved text ask first. If the user stays, they are told again later.
+        // Pages with unsaved text ask first. If the user stays, they are asked again later.
         if (!(await this.navigator().canLeaveAll())) {
           throw null;
         }

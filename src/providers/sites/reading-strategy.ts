@@ -1,16 +1,16 @@
 import type { CoreSiteRequestPreSets } from '@classes/site';
 
-/** How a caller wants data to be read. */
+/** How a caller wants to read data. */
 export enum CoreSitesReadingStrategy {
-  /** Stored answers of any age, never the network. */
+  /** Only stored answers of any age. */
   OnlyCache,
-  /** Stored answers of any age before the network. */
+  /** Stored answers of any age, or else the site's. */
   PreferCache,
   /** The usual rules. */
   PreferNetwork,
 }
 
-/** The options of a request that reads in this way. */
+/** The request options for a reading strategy. */
 export function getReadingStrategyPreSets(strategy?: CoreSitesReadingStrategy): CoreSiteRequestPreSets {
   switch (strategy) {
     case CoreSitesReadingStrategy.PreferCache:

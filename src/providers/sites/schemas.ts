@@ -5,19 +5,19 @@ import type { CoreLoggerInstance } from '../logger';
 import { executeOrderedPromises } from '../utils/async';
 import type { CoreSiteSchema } from './types';
 
-/** The database of a site, as schema work and as everybody else sees it. */
+/** The database of a site, in the form for migrations and in the form for everything else. */
 interface SiteDatabase {
   db: SQLiteDB;
-  /** Its statements wait for the pending work. */
+  /** Its statements wait for pending migrations. */
   gated: SQLiteDB;
   versions: SchemaVersions;
-  /** Completes when the tables that were asked for so far are there. */
+  /** Resolves when all tables that were registered so far exist. */
   pending: Promise<void>;
 }
 
 /**
- * Brings the tables of every feature into the databases of the sites. Work on one database is done in order, so that a
- * migration runs once; everybody else's statements wait until the tables are there.
+ * Creates the tables of all features in the databases of the sites. Migrations of one database run in order, and only
+ * once. All other statements wait until the tables exist.
  */
 export class CoreSiteSchemas {
   /** In the order of their registration. */
@@ -31,7 +31,7 @@ export class CoreSiteSchemas {
     return [...this.schemas.values()];
   }
 
-  /** Registers a schema and brings its tables into the sites that are loaded. */
+  /** Registers a schema, and creates its tables in the loaded sites. */
   register(schema: CoreSiteSchema): void {
     this.schemas.set(schema.name, schema);
     for (const [siteId, database] of this.databases) {
@@ -41,7 +41,7 @@ export class CoreSiteSchemas {
     }
   }
 
-  /** Puts the gate before the site's database, and applies all schemas behind it. */
+  /** Makes the site's database wait for its tables, and then applies all schemas. */
   async applyAll(site: CoreSite): Promise<void> {
     const siteId = site.getId()!;
     const database = this.databases.get(siteId) ?? this.open(site.getDb());
@@ -55,7 +55,7 @@ export class CoreSiteSchemas {
   }
 
   private open(db: SQLiteDB): SiteDatabase {
-    // Every other operation of a database leads to one of these two.
+    // Every other method of a database calls one of these two.
     const gated: SQLiteDB = Object.assign(Object.create(db), {
       execute: async (...args: Parameters<SQLiteDB['execute']>) => {
         await database.pending;
@@ -78,7 +78,7 @@ export class CoreSiteSchemas {
     return database;
   }
 
-  /** Applies every schema that it can, then fails with the first failure. */
+  /** Applies all schemas, even after an error, and then rejects with the first one. */
   private apply(siteId: string, database: SiteDatabase, schemas: CoreSiteSchema[]): Promise<void> {
     const work = database.pending.then(() =>
       executeOrderedPromises(
@@ -93,7 +93,7 @@ export class CoreSiteSchemas {
           })),
       ),
     );
-    // A feature whose tables could not be made must not lock the others out.
+    // If the tables of one feature can't be created, the others must still work.
     database.pending = work.catch(() => undefined);
 
     return work;

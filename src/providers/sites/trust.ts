@@ -2,11 +2,11 @@ import { CoreConfigConstants } from '../../configconstants';
 import { isSameServer } from '../utils/url/ownership';
 
 /**
- * Whether what a site sends may run in the app: its plugins, and the pages of its packages. They can do whatever the app
- * can, in all accounts of the device. So only the sites of the edition may send some. Where the edition names none, those
- * may that the user has typed or chosen.
+ * Whether code from a site may run in the app: its plugins, and the pages of its packages. It can do everything that the
+ * app can, in all accounts on the device. So only the sites of the edition are allowed. If the edition has no fixed
+ * sites, those that the user has typed or selected are.
  *
- * @param isFromLink Whether a link has brought the site.
+ * @param isFromLink Whether the site was added by a link.
  */
 export function mayRunCode(siteUrl: string, isFromLink: boolean): boolean {
   const { siteurl } = CoreConfigConstants;

@@ -5,10 +5,10 @@ import type { CoreSitePublicConfig } from '../site-functions';
 /** Tables that a feature keeps in the database of every site. */
 export interface CoreSiteSchema {
   name: string;
-  /** From 1 on; raised with every change of the tables. */
+  /** Starts at 1. Increase it with every change of the tables. */
   version: number;
   tables: SQLiteDBTableSchema[];
-  /** Runs after the tables were made. `oldVersion` is 0 for a site that never had the schema. */
+  /** Runs after the tables were created. `oldVersion` is 0 for a site that never had the schema. */
   migrate?(db: SQLiteDB, oldVersion: number, siteId: string): Promise<void>;
   /** Tables that the user may empty. */
   canBeCleared?: string[];
@@ -16,7 +16,7 @@ export interface CoreSiteSchema {
   siteId?: string;
 }
 
-/** A stored site as lists show it. */
+/** A stored site in a list. */
 export interface CoreSiteListEntry {
   id: string;
   siteUrl: string;
@@ -25,15 +25,15 @@ export interface CoreSiteListEntry {
   avatar?: string;
 }
 
-/** What is known of an address that was checked. */
+/** The result of checking an address. */
 export interface CoreSiteCheckResult {
   /** The address to use from now on. */
   siteUrl: string;
-  /** How the user must log in: 2 in the system's browser, 3 in a browser inside the app, else in the app. */
+  /** How the user must log in: 2 in the system's browser, 3 in a browser inside of the app, otherwise in the app. */
   code: number;
-  /** Translation key of a remark for the user. */
+  /** Translation key of a warning for the user. */
   warning?: string;
-  /** The service to ask tokens for. */
+  /** The service for which tokens are requested. */
   service: string;
   config?: CoreSitePublicConfig;
 }
@@ -42,22 +42,22 @@ export interface CoreSiteCheckError {
   /** For the user. */
   error?: string;
   errorcode?: string;
-  /** Whether trying the other protocol is pointless. */
+  /** Whether it is pointless to try the other protocol. */
   critical?: boolean;
 }
 
 export interface CoreSiteUserToken {
   token: string;
-  /** Where the token came from. */
+  /** The address that has returned the token. */
   siteUrl: string;
   privateToken?: string;
 }
 
-/** What a login began with, where it matters for the account. */
+/** How a login has started, as far as it matters for the account. */
 export interface CoreLoginOrigin {
-  /** The account that its user logs in to again. Its site may have moved. */
+  /** The account in which its user logs in again. Its site may have moved. */
   siteId?: string;
-  /** Whether a link has brought the site, rather than the edition or the user. */
+  /** Whether the site was added by a link, and not by the edition or the user. */
   isFromLink?: boolean;
 }
 
@@ -69,7 +69,7 @@ export interface CoreSessionExpiredData {
   params?: CorePageParams;
 }
 
-/** Why a site and this app don't fit together. */
+/** Why a site doesn't support this app. */
 export interface CoreSiteVersionError {
   error: string;
   errorcode: string;

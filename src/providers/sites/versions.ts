@@ -1,6 +1,6 @@
 import { CoreSite, CoreSiteInfo } from '@classes/site';
 
-/** Whether a site and this app fit together. */
+/** The results of checking whether a site supports this app. */
 export enum CoreSiteVersionCheck {
   VALID_VERSION,
   /** The site is older than the lowest supported release. */
@@ -42,7 +42,7 @@ export function getReleaseNumber(rawRelease = ''): string {
   return rawRelease.match(/^\d(?:\.\d(?:\.\d+)?)?/)?.[0] ?? '';
 }
 
-/** Turns the name of an app version into a number that can be compared. What follows a "-" doesn't count. */
+/** Converts the name of an app version to a number for comparisons. The part after a "-" is ignored. */
 export function convertVersionName(name: string): number {
   const [major, minor = 0, patch = 0] = name.split('-')[0].split('.').map(Number);
 

@@ -1,4 +1,4 @@
-/** An operation that is settled by hand. The first settlement counts. */
+/** A promise that is settled from outside. Only the first call counts. */
 export interface CorePromiseDefer<T = void> {
   promise: Promise<T>;
   resolve(value: T | PromiseLike<T>): void;
@@ -8,14 +8,14 @@ export interface CorePromiseDefer<T = void> {
 /** One step of an ordered run. */
 export interface CoreOrderedPromiseData {
   func: (...params: any[]) => unknown;
-  /** The object that the function runs on. */
+  /** The value of `this` in the function. */
   context?: unknown;
   params?: unknown[];
-  /** Whether the next step waits until this one is over. */
+  /** Whether the next step waits until this one has ended. */
   blocking?: boolean;
 }
 
-/** Milliseconds after which people wonder whether anything still happens. */
+/** Milliseconds after which people wonder whether the app is still working. */
 const SLOW_TIME = 8000;
 
 export function promiseDefer<T = void>(): CorePromiseDefer<T> {
@@ -25,7 +25,7 @@ export function promiseDefer<T = void>(): CorePromiseDefer<T> {
   return defer;
 }
 
-/** Waits until every operation is over, then fails if one of them failed. */
+/** Waits until all promises are settled, then rejects if one of them has failed. */
 export async function allPromises(promises: readonly unknown[]): Promise<void> {
   const results = await Promise.allSettled(promises);
   const failed = results.find(result => result.status === 'rejected');
@@ -35,15 +35,15 @@ export async function allPromises(promises: readonly unknown[]): Promise<void> {
   }
 }
 
-/** Waits for the values that are still to come. Where all are there, a thousand of them cost nothing. */
+/** Waits for those values that are promises. Without any, returns at once, even for thousands. */
 export function allValues<T>(values: readonly (T | Promise<T>)[]): Promise<T[]> | T[] {
-  // Promises of site scripts are the browser's own, and no instances of the patched class.
+  // Promises of site scripts are native ones, and not instances of the patched class.
   return values.some(value => typeof (value as Promise<T> | undefined)?.then === 'function')
     ? Promise.all(values)
     : (values as T[]);
 }
 
-/** Calls the steps in order. A step that fails holds back nothing, but makes the whole run fail in the end. */
+/** Calls the steps in order. After an error the others still run, and the promise rejects at the end. */
 export async function executeOrderedPromises(steps: readonly CoreOrderedPromiseData[]): Promise<void> {
   const running: Promise<unknown>[] = [];
 
@@ -73,7 +73,7 @@ export async function promiseFails(promise: unknown): Promise<boolean> {
   return !(await promiseWorks(promise));
 }
 
-/** Passes on an outcome, and calls `tell` when it is long in coming. */
+/** Returns the promise, and calls `tell` if it takes long. */
 export function tellWhenSlow<T>(promise: Promise<T>, tell: () => void): Promise<T> {
   const timer = setTimeout(tell, SLOW_TIME);
 
@@ -81,8 +81,8 @@ export function tellWhenSlow<T>(promise: Promise<T>, tell: () => void): Promise<
 }
 
 /**
- * The outcome of an operation, or the failure `{timeout: true}` when it takes longer than the time allowed. The
- * operation itself goes on.
+ * Returns the result of a promise, or rejects with `{timeout: true}` if it takes too long. The operation itself
+ * continues.
  *
  * @param time Milliseconds.
  */

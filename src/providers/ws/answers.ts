@@ -1,11 +1,11 @@
 import type { CoreWSServerError } from '../site-functions';
 
-/** Something came back that is no answer to the call. */
+/** The response isn't a valid answer to the call. */
 export class UnusableAnswer {}
 
 /**
- * The value that a function answered, checked against what the caller expects. Throws the site's refusal as it came,
- * or `UnusableAnswer`.
+ * The value that a function returned, checked against the expected type. Throws the site's error unchanged, or
+ * `UnusableAnswer`.
  */
 export function readAnswer(answer: any, typeExpected = 'object', responseExpected = true): any {
   if (isRefusal(answer)) {
@@ -29,7 +29,7 @@ export function isRefusal(answer: any): answer is CoreWSServerError {
   return !!answer && typeof answer === 'object' && ('exception' in answer || 'errorcode' in answer);
 }
 
-/** The data in the answer of an endpoint that needs no token. Throws as `readAnswer` does. */
+/** The data in the answer of an endpoint that needs no token. Throws the same errors as `readAnswer`. */
 export function readAjaxAnswer(answer: any, responseExpected = true): any {
   if (!answer && !responseExpected) {
     return undefined;

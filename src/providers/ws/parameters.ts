@@ -1,17 +1,20 @@
 import { stripUnicode } from '../utils/text/unicode';
 
-/** Parameters that the site takes as "true" and "false". Every other yes or no is "1" or "0". */
+/** Parameters that the site expects as "true" and "false". All other boolean values are sent as "1" or "0". */
 const WORD_SETTINGS = ['orvanewssettingfilter', 'orvanewssettingfileurl'];
 
-/** Halves of characters, as cutting a text leaves them. No request can carry one, so the text would never get through. */
+/**
+ * Lone surrogates, as left by cutting a text in the middle of a character. No request can contain one, so the text could
+ * never be sent.
+ */
 const HALF_CHARACTERS = /\p{Surrogate}/gu;
 
 /**
- * Turns every value into the text that the site takes. Missing values are left out; in a list the later elements move
+ * Converts every value to the string that the site expects. Missing values are left out; in an array, later elements move
  * up.
  *
- * @param cleanUnicode Whether characters that the site cannot store are removed.
- * @returns The same shape with texts, or null when a text had nothing but such characters.
+ * @param cleanUnicode Whether to remove characters that the site can't store.
+ * @returns The same structure with strings, or null if a text had only such characters.
  */
 export function convertValuesToString(data: object, cleanUnicode = false): any {
   const entries: [string, unknown][] = [];

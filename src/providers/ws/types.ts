@@ -3,10 +3,10 @@ import type { CoreWSServerError } from '../site-functions';
 /** A file as a site describes it. */
 export interface CoreWSFile {
   fileurl?: string;
-  /** Stands in some answers in place of `fileurl`. */
+  /** Used in some answers instead of `fileurl`. */
   url?: string;
   filename?: string;
-  /** Stands in some answers in place of `filename`. */
+  /** Used in some answers instead of `filename`. */
   name?: string;
   /** The folder within the file's area, with "/" at both ends. */
   filepath?: string;
@@ -15,9 +15,9 @@ export interface CoreWSFile {
   /** Unix seconds. */
   timemodified?: number;
   mimetype?: string;
-  /** Whether the file lives in a store outside the site. */
+  /** Whether the file is in a repository outside the site. */
   isexternalfile?: boolean;
-  /** The kind of that store. */
+  /** The type of that repository. */
   repositorytype?: string;
 }
 
@@ -26,11 +26,11 @@ export interface CoreWSCallPreSets {
   /** The site's root address. */
   siteUrl: string;
   wsToken: string;
-  /** Whether characters that the site cannot store were stripped from the parameters. */
+  /** Whether characters that the site can't store were removed from the parameters. */
   cleanUnicode?: boolean;
-  /** Type of the decoded answer, as `typeof` names it, or "any"; "object" when absent. */
+  /** Type of the decoded answer, as `typeof` returns it, or "any". Default: "object". */
   typeExpected?: string;
-  /** Whether an empty answer is a failure. True when absent. */
+  /** Whether an empty answer is an error. Default: true. */
   responseExpected?: boolean;
 }
 
@@ -40,28 +40,28 @@ export interface CoreWSCallAjaxPreSets {
   siteUrl: string;
   /** Whether to use the endpoint that needs no login. */
   noLogin?: boolean;
-  /** Whether to send the parameters in the address; only together with `noLogin`. */
+  /** Whether to send the parameters in the address. Only works together with `noLogin`. */
   useGet?: boolean;
-  /** Whether an empty answer is a failure. True when absent. */
+  /** Whether an empty answer is an error. Default: true. */
   responseExpected?: boolean;
 }
 
-/** A failure that the app found itself. Having no `errorcode`, it is never final: work is kept and sent later. */
+/** An error that the app itself detected. It has no `errorcode` and is never final: the data is kept and sent later. */
 export interface CoreWSFakeError {
   /** Already translated. */
   message: string;
-  /** Whether the site has failed to store what it was sent, and may fail every time. */
+  /** Whether the site failed to store the sent data, and may fail every time. */
   isUnstorable?: boolean;
 }
 
-/** `available`: 1 when the function exists on the site and failed, -1 when it does not exist, 0 when nobody can tell. */
+/** `available`: 1 if the function exists on the site and failed, -1 if it doesn't exist, 0 if this is unknown. */
 export type CoreWSAjaxError = Partial<CoreWSServerError> & { error?: any; available: 1 | 0 | -1 };
 
 export interface CoreWSUploadOptions {
   fileName: string;
   mimeType?: string;
-  /** The draft area to add the file to; none or 0 asks the site for a new one. */
+  /** The draft area to add the file to. Without one, or with 0, the site creates a new one. */
   itemId?: number;
-  /** "draft" when absent. */
+  /** Default: "draft". */
   fileArea?: string;
 }

@@ -1,9 +1,9 @@
 import { restoreNames } from '../text/names';
 
-/** The kinds of input that are filled by typing. */
+/** The input types that are filled by typing. */
 const INPUT_SUPPORT_KEYBOARD = ['email', 'number', 'password', 'search', 'tel', 'text', 'url'];
 
-/** The framework names the controls that their authors haven't named. */
+/** Names that the framework gives to controls without a name. */
 const MADE_UP_NAME = /^ion-[a-z]+-\d+$/;
 
 type FrameworkControl = HTMLElement & { checked?: boolean; value?: string | number | null };
@@ -16,7 +16,7 @@ export function removeElement(element: Element | undefined | null, selector: str
   element?.querySelector(selector)?.remove();
 }
 
-/** Replaces classes below the element. Several classes can take the place of one. */
+/** Replaces classes in the elements below the given one. One class can be replaced by several. */
 export function replaceClassesInElement(element: Element, map: Record<string, string>): void {
   for (const [oldClass, newClasses] of Object.entries(map)) {
     for (const match of element.querySelectorAll(`.${CSS.escape(oldClass)}`)) {
@@ -28,10 +28,10 @@ export function replaceClassesInElement(element: Element, map: Record<string, st
   }
 }
 
-/** Moves all children, texts too, to the end of another element or to its start. Gives what was moved. */
+/** Moves all children, including text nodes, to the end or the start of another element. Returns the moved nodes. */
 export function moveChildren(oldParent: Element, newParent: Element, prepend?: boolean): Node[] {
   const children = [...oldParent.childNodes];
-  // Not `prepend`: elements of the framework have one of their own, which fails.
+  // `prepend` isn't used: elements of the framework have a method with that name, which fails.
   const next = prepend ? newParent.firstChild : null;
   if (next) {
     next.before(...children);
@@ -47,7 +47,7 @@ export function wrapElement(element: Element, wrapper: Element): void {
   wrapper.append(element);
 }
 
-/** Lets keyboards and screen readers press an element that is none of their buttons. */
+/** Lets keyboards and screen readers press an element that isn't a button. */
 export function makeButton(element: HTMLElement): void {
   element.tabIndex = 0;
   element.role = 'button';
@@ -59,7 +59,9 @@ export function makeButton(element: HTMLElement): void {
   });
 }
 
-/** Waits until the framework has drawn an element of its own, which it does soon after the element came to the page. */
+/**
+ * Waits until an element of the framework has rendered its content, which happens soon after it was added to the page.
+ */
 export async function untilDrawn(element: Element): Promise<void> {
   const isDrawn = (): boolean => element.classList.contains('hydrated');
   if (isDrawn()) {
@@ -76,7 +78,7 @@ export async function untilDrawn(element: Element): Promise<void> {
   });
 }
 
-/** The values of a form by field name. Buttons have none, nor have radio buttons that aren't chosen. */
+/** The values of a form by field name. Buttons and unchecked radio buttons are left out. */
 export function getDataFromForm(form: HTMLFormElement | undefined): Record<string, string | boolean> {
   const data: Record<string, string | boolean> = {};
   for (const field of (form?.elements ?? []) as Iterable<HTMLInputElement>) {
@@ -90,7 +92,8 @@ export function getDataFromForm(form: HTMLFormElement | undefined): Record<strin
 }
 
 function readField(field: HTMLInputElement): string | boolean | undefined {
-  // The framework's controls stand in a form as hidden fields, which are late and don't know a tick from a text.
+  // The framework's controls put hidden fields into the form. Their values are updated late, and don't show whether a box
+  // is checked.
   const control = field.matches('.aux-input') ? (field.parentElement as FrameworkControl) : undefined;
   if (control?.matches('ion-checkbox, ion-toggle')) {
     return !!control.checked;
@@ -114,7 +117,7 @@ export function supportsInputKeyboard(element: any): boolean {
   );
 }
 
-/** Waits until every image has loaded or failed to. */
+/** Waits until every image has loaded or failed. */
 export async function waitForImages(element: Element): Promise<void> {
   await Promise.all(
     [...element.querySelectorAll('img')]
@@ -124,14 +127,14 @@ export async function waitForImages(element: Element): Promise<void> {
           new Promise(resolve => {
             image.addEventListener('load', resolve, { once: true });
             image.addEventListener('error', resolve, { once: true });
-            // Else it may wait until the user scrolls to it.
+            // Otherwise the browser may not load it before the user scrolls to it.
             image.loading = 'eager';
           }),
       ),
   );
 }
 
-/** Looks for an element until it is there. Fails when it hasn't come after ten seconds. */
+/** Waits until an element exists. Rejects after ten seconds. */
 export async function waitElementToExist(
   find: () => HTMLElement | undefined | null,
   interval = 100,

@@ -5,14 +5,14 @@ import { decodeHTML } from '../text/html';
 import { replaceNewLines } from '../text/plain';
 import { maskSecrets } from '../text/secrets';
 
-/** How databases and files call a disk that takes no more. */
+/** The errors of databases and file systems for a full disk. */
 const DISK_FULL = /^(QuotaExceededError|QUOTA_EXCEEDED_ERR|SQLITE_FULL)\b/;
 
 export function isDiskFull(error: any): boolean {
   return DISK_FULL.test(error?.name) || DISK_FULL.test(getOwnErrorText(error) ?? '');
 }
 
-/** The text of a failure, when it has one of its own. */
+/** The message of an error, if it has one. */
 export function getOwnErrorText(error: any): string | undefined {
   const text = error && typeof error === 'object' ? getErrorMessageFromError(error) : error;
 
@@ -20,8 +20,8 @@ export function getOwnErrorText(error: any): string | undefined {
 }
 
 /**
- * The message to show for a failure, as HTML that still has to be cleaned; null when nothing is to be shown. The debug
- * information of a site is part of it on request.
+ * The message to show for an error, as HTML that must still be cleaned; null if nothing is to be shown. On request, it
+ * includes the site's debug information.
  */
 export function getErrorMessage(
   error: any,
@@ -34,8 +34,8 @@ export function getErrorMessage(
     return null;
   }
 
-  // References hide secrets, so they are looked for in the decoded text too. The text itself isn't decoded: what is
-  // escaped in it is no markup.
+  // Secrets may be written with character references, so they are also searched in the decoded text. The message itself
+  // isn't decoded: escaped text must not become markup.
   const html = translate(text);
   const [message, , debuginfo, backtrace] = maskSecrets(
     html,
@@ -50,7 +50,7 @@ export function getErrorMessage(
     .join('<br><br>');
 }
 
-/** The JSON text of a failure, or what else can be said of one that has none. */
+/** The error as JSON, or as a string if it can't be written as JSON. */
 export function writeRecord(error: unknown): string {
   try {
     return JSON.stringify(error);

@@ -1,14 +1,14 @@
 import { convertToElement, parseInert } from '../text/html';
 
-// Control characters are forbidden in names of attributes.
+// The pattern has to match control characters: they are forbidden in attribute names.
 // eslint-disable-next-line no-control-regex
 const INVALID_ATTRIBUTE_NAME = /^$|[\u0000-\u001f\u007f-\u009f "'>/=]/;
 
-// One that never ends goes on to the end, as browsers read it.
+// If the bracket is never closed, the address goes on to the end, as in browsers.
 const CSS_URL = /url\(([^)]*)(?:\)|$)/gi;
 const CSS_ADDRESS = /^\s*['"]?([^'"]*?)['"]?\s*$/;
 
-/** Removes the attributes whose names are none, which broken markup leaves behind. */
+/** Removes attributes with invalid names, which broken markup can contain. */
 export function fixHtml(html: string): string {
   const template = parseInert(html);
 
@@ -43,7 +43,7 @@ export function extractUrlsFromCSS(code: string): string[] {
   return [...code.matchAll(CSS_URL)].map(([, part]) => readCSSAddress(part)).filter(isOutsideCSS);
 }
 
-/** Completes the addresses of a style sheet that is to work elsewhere than at its own address. */
+/** Makes the addresses in a style sheet absolute, so that it also works elsewhere than at its own address. */
 export function completeUrlsInCSS(code: string, sheetUrl: string): string {
   return code.replace(CSS_URL, (whole: string, part: string) => {
     const address = readCSSAddress(part);
@@ -58,7 +58,7 @@ function readCSSAddress(part: string): string {
   return CSS_ADDRESS.exec(part)?.[1].trimEnd() ?? '';
 }
 
-/** Whether an address leads to another file, and neither holds the data itself nor names a part of the page. */
+/** Whether an address leads to another file. Data addresses and references to a part of the page don't. */
 function isOutsideCSS(address: string): boolean {
   return !!address && !/^(data:|#)/i.test(address);
 }

@@ -1,11 +1,11 @@
-/** Frames until new rows have their height: their texts are filtered first. */
+/** Number of frames until new rows have their final height: their texts are filtered first. */
 const FRAMES = 20;
 
 /**
- * Changes a list while somebody reads it: what they look at stays where it is, and new rows above come in out of sight. At the top
- * of the list they see those. Most browsers do so by themselves, but not Safari.
+ * Changes a list without moving the rows that the user is reading: new rows above stay out of sight. At the top of the
+ * list, new rows are shown. Most browsers do this by themselves, but Safari doesn't.
  *
- * @param element The list, or something around it.
+ * @param element The list, or an element around it.
  */
 export async function keepPlace(element: HTMLElement, change: () => Promise<unknown>): Promise<void> {
   const content = element.closest('ion-content') ?? element.querySelector('ion-content');

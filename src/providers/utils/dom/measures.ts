@@ -7,8 +7,7 @@ export interface Surround {
 }
 
 /**
- * The width or height of an element, with what surrounds it added; or, as its inner measure, with what surrounds its
- * content taken off.
+ * The width or height of an element, plus its margins, borders or padding on request; or, for the inner size, minus them.
  */
 export function getElementMeasure(
   element: any,
@@ -34,7 +33,7 @@ export function getComputedStyleMeasure(style: CSSStyleDeclaration, measure: str
   return toPixels(style[measure as keyof CSSStyleDeclaration] as string);
 }
 
-/** Makes a size of a site's or a caller's fit for a style; the empty text when it is none. */
+/** Converts a size to a CSS value; an empty string if it isn't a valid size. */
 export function formatPixelsSize(size: number | string | undefined): string {
   if (typeof size === 'string' && /px|%|^(?:auto|initial)$/.test(size)) {
     return size;
@@ -46,8 +45,8 @@ export function formatPixelsSize(size: number | string | undefined): string {
 }
 
 /**
- * Where an element stands inside the nearest element above it that has a class with the given text; by default inside
- * the page's scrolling content.
+ * The position of an element inside its nearest ancestor whose class contains the given text; by default, inside the
+ * page's scrolling content.
  */
 export function getElementXY(
   container: Element | undefined | null,
@@ -69,7 +68,9 @@ export function getElementXY(
   ];
 }
 
-/** Whether the middle of an element is above the scrolling element, or the window without one, or below the window. */
+/**
+ * Whether the middle of an element is above the scrolling element (or the window, if there is none) or below the window.
+ */
 export function isElementOutsideOfScreen(
   scrollElement: Element | undefined | null,
   element: Element,
@@ -91,7 +92,7 @@ function findPositionParent(element: Element, positionParentClass?: string): Ele
       : '[class*="scroll-content"], ion-content',
   );
 
-  // What scrolls in a page's content is a part inside it.
+  // The element that scrolls is inside the shadow root of `ion-content`.
   return parent?.localName === 'ion-content' ? parent.shadowRoot?.querySelector('.inner-scroll') : parent;
 }
 

@@ -1,14 +1,14 @@
 import type { IonContent } from '@ionic/angular/ion-content';
 import { getElementXY } from './measures';
 
-/** The scrolling area of a page: the component of `ion-content`, or its element. */
+/** The scrolling area of a page: the `ion-content` component or its element. */
 export type CorePageContent = IonContent | HTMLIonContentElement | undefined | null;
 
 const DURATION = 300;
 /** How far an arrow key scrolls, in pixels. */
 const LINE = 40;
 
-/** The part of a page's content that scrolls, while the page is shown. */
+/** The element that scrolls a page's content; null while the page isn't shown. */
 export function findScroller(content: CorePageContent): HTMLElement | null {
   const element = elementOf(content);
 
@@ -17,7 +17,7 @@ export function findScroller(content: CorePageContent): HTMLElement | null {
     : null;
 }
 
-/** Completes when the scroll has finished; answers false at once when the content isn't shown. */
+/** Resolves when the scroll has finished. Returns false if the content isn't shown. */
 export function scrollTo(
   content: CorePageContent,
   x: number,
@@ -54,7 +54,10 @@ export function scrollToElementBySelector(
   return scrollToElement(content, elementOf(content)?.querySelector(selector), scrollParentClass);
 }
 
-/** Scrolls a page as browsers do, for a key that was pressed on its title: that stands outside of what scrolls. */
+/**
+ * Scrolls a page for a key that was pressed on its title, as browsers do for keys inside the content: the title is
+ * outside of it.
+ */
 export function scrollByKey(event: KeyboardEvent, page: Element): void {
   const scroller = [...page.querySelectorAll('ion-content')].map(findScroller).find(found => found);
   if (!scroller || event.ctrlKey || event.altKey || event.metaKey) {

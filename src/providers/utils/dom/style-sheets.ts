@@ -1,6 +1,6 @@
 const loading = new Map<string, Promise<void>>();
 
-/** Loads a style sheet of the app that few screens need, once. Completes when it is there, or can't be had. */
+/** Loads a style sheet that only few pages need, once. Resolves when it has loaded or failed to load. */
 export function loadStyleSheet(address: string): Promise<void> {
   const known = loading.get(address);
   if (known) {
@@ -10,7 +10,7 @@ export function loadStyleSheet(address: string): Promise<void> {
   const loaded = new Promise<void>(resolve => {
     link.onload = () => resolve();
     link.onerror = () => {
-      // The next to ask tries again.
+      // The next call tries again.
       link.remove();
       loading.delete(address);
       resolve();

@@ -6,12 +6,12 @@ export interface CoreTooltip {
   html: boolean;
 }
 
-/** How a site marks what explains something: with a short text, or with more that stands in a box of its own. */
+/** How sites mark elements with an explanation: a short text (tooltip) or a larger box (popover). */
 const TOOLTIPS = ['tooltip', 'popover'].map(kind => `[data-toggle=${kind}], [data-bs-toggle=${kind}]`).join();
-/** A tap on these has a purpose already. */
+/** These elements already do something when they are tapped. */
 const BUSY = 'a[href]:not([href^="#"]), input, select, textarea, [type=submit]';
 
-/** Lets elements explain themselves when they are tapped: no finger can stay over them. */
+/** Shows the tooltip of an element when it is tapped: on a touch screen nothing can hover. */
 export function treatTooltips(
   container: Element,
   show: (tooltip: CoreTooltip, event: Event) => Promise<void>,

@@ -2,12 +2,12 @@ import { isLocalFileUrl, isPackageUrl } from '../../file/local-url';
 import { isHttpURL } from '../url/kinds';
 import { isVideoSite } from '../url/video';
 
-/** The elements that show another document. */
+/** The elements that can show another document. */
 export const FRAME_TAGS = ['iframe', 'frame', 'object', 'embed'];
 
 export type CoreFrameElement = HTMLElement & {
   src?: string;
-  /** The source of an `object`. */
+  /** The address of an `object` element. */
   data?: string;
   contentWindow?: Window | null;
   contentDocument?: Document | null;
@@ -32,7 +32,7 @@ export function isOnlineUrl(url: string): boolean {
   return isHttpURL(url) && !isLocalFileUrl(url);
 }
 
-/** What a page may do in a frame: anything but take the place of the app. */
+/** The sandbox permissions of a page in a frame: everything except replacing the app's page. */
 const RIGHTS = [
   'allow-downloads',
   'allow-forms',
@@ -47,15 +47,19 @@ const RIGHTS = [
   'allow-storage-access-by-user-activation',
 ];
 
-/** Browsers show these in free frames only. Under most other names, a file could be a page. */
+/**
+ * Browsers show PDF files only in frames without a sandbox. A file with another extension could be a web page, which
+ * needs the sandbox.
+ */
 const PAPER = /\.pdf$/i;
 
-/** Sets what the page of a frame may do. It has to be called before the frame gets the address. */
+/** Sets the sandbox of a frame. Call it before the frame gets its address. */
 export function restrictFrame(frame: HTMLIFrameElement, url: string): void {
-  // A server could send the frame on to a package, which would run as if the app had opened it. Films want to know where they play.
+  // With a referrer, a server could redirect the frame to a package, which would run as if the app had opened it. Video
+  // sites need the referrer.
   frame.referrerPolicy = isLocalFileUrl(url) || isVideoSite(url) ? '' : 'no-referrer';
   if (!isLocalFileUrl(url)) {
-    // Safari complains of those that it doesn't know.
+    // Safari logs an error for permissions that it doesn't know.
     frame.setAttribute('sandbox', RIGHTS.filter(right => frame.sandbox.supports(right)).join(' '));
   } else if (!isPackageUrl(url) && !PAPER.test(url.split(/[?#]/)[0])) {
     frame.setAttribute('sandbox', '');
@@ -64,7 +68,7 @@ export function restrictFrame(frame: HTMLIFrameElement, url: string): void {
   }
 }
 
-/** What can be reached of a frame's content: nothing but the window when it comes from another origin. */
+/** The window and the document of a frame; only the window if the page is from another origin. */
 export function getContentWindowAndDocument(frame: CoreFrameElement): FrameContent {
   const window = frame.contentWindow ?? undefined;
   const document =

@@ -1,6 +1,6 @@
 import { escapeHTML } from '../text/escape';
 
-/** HTML that shows an image, or plays a sound or video; empty for other kinds. */
+/** The HTML that shows an image or plays audio or video; an empty string for other kinds. */
 export function embeddedHtml(
   kind: string | undefined,
   path: string,

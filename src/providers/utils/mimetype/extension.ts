@@ -1,4 +1,4 @@
-/** An extension as it stands in the table of types, from the end of a name or an address. */
+/** Cleans an extension from the end of a name or an address, as it is written in the table of types. */
 export function cleanExtension<T extends string | undefined>(extension: T): T;
 export function cleanExtension(extension: string | undefined): string | undefined {
   return (
@@ -10,14 +10,14 @@ export function cleanExtension(extension: string | undefined): string | undefine
   );
 }
 
-/** What follows the last "." of a file name, in lower case. */
+/** The part after the last "." of a file name, in lower case. */
 export function extensionOfName(filename: string | null | undefined): string | undefined {
   const [, extension] = /\.([^.]*)$/.exec(filename ?? '') ?? [];
 
   return cleanExtension(extension?.toLowerCase());
 }
 
-/** What follows the last "." of an address, when it can be an extension at all. */
+/** The part after the last "." of an address, if it can be an extension. */
 export function extensionOfUrl(url: string | undefined): string | undefined {
   const end = url?.split('.').slice(1).pop()?.toLowerCase().split('?')[0];
 

@@ -4,9 +4,9 @@ import { decodeHTMLEntities } from './html';
 type Texts = Pick<TranslateService, 'instant'>;
 
 /**
- * Names what is done together with what it is done to, such as "Delete: notes.txt".
+ * An action and the name of its object, such as "Delete: notes.txt".
  *
- * @param name As the site gives it, maybe with markup.
+ * @param name As the site sends it; may contain markup.
  */
 export function sayAbout(action: string, name: string | null | undefined, texts: Texts): string {
   const text = decodeHTMLEntities(name ?? '').trim();
@@ -14,7 +14,7 @@ export function sayAbout(action: string, name: string | null | undefined, texts:
   return text ? writeFact(action, text, texts) : action;
 }
 
-/** Writes a label and what it says. In templates, `core-fact` does that. */
+/** Writes a label and its value. In templates, use `core-fact`. */
 export function writeFact(label: string, value: string, texts: Texts): string {
   return `${label}${texts.instant('core.labelsep')}${value}`;
 }

@@ -2,21 +2,21 @@ import { removeFileKeys } from '../url/file-address';
 import { parseInert } from './html';
 import { restoreNames } from './names';
 
-/** Stands before what is copied out of an editor of the app. */
+/** Marks content that was copied from an editor of the app. */
 export const OWN_TEXT = '<meta name="generator" content="core-rich-text-editor">';
 
-/** Stands before the name of an attribute that was changed, and keeps what it said. */
+/** Prefix of the attribute that keeps the original value of a changed attribute. */
 const KEPT = 'data-original-';
 
-/** What the app puts around elements of a text, and what it adds to them. */
+/** The elements that the app puts around parts of a text, and those that it adds. */
 const WRAPPERS = '.core-adapted-img-container, .core-table-box, .core-text-styled';
 const ADDITIONS = '.core-foreign-page, .core-image-viewer-icon, .core-show-more';
 
 /**
- * Changes an attribute of a text for the screen only. When the text is copied or edited, it has what its author wrote.
+ * Changes an attribute of a text for display only. When the text is copied or edited, it has its original value again.
  *
- * @param value Null takes the attribute away.
- * @param original What its author wrote, where the element no longer says it.
+ * @param value Null removes the attribute.
+ * @param original The original value, if the element no longer has it.
  */
 export function changeForScreen(
   element: Element,
@@ -33,7 +33,7 @@ export function changeForScreen(
   }
 }
 
-/** Has to be called before an attribute is changed in another way. */
+/** Call it before you change an attribute in another way. */
 export function keepOriginal(element: Element, name: string, original?: string): void {
   if (original !== undefined || !element.hasAttribute(KEPT + name)) {
     element.setAttribute(KEPT + name, original ?? element.getAttribute(name) ?? '');
@@ -49,14 +49,14 @@ export function getOriginal(element: Element, name: string): string | null {
 }
 
 /**
- * The HTML of what is on the page, as its authors wrote it, and without anybody's keys.
+ * The HTML of displayed content as its authors wrote it, without access keys.
  *
- * @param tidy Changes the copy before it is written.
+ * @param tidy Changes the copy before its HTML is returned.
  */
 export function asWritten(page: Element | DocumentFragment, tidy?: (copy: HTMLElement) => void): string {
   const { ownerDocument } = parseInert('').content;
   const copy = ownerDocument.createElement('div');
-  // In a document where nothing loads.
+  // In an inert document, so that nothing loads.
   copy.append(...ownerDocument.importNode(page, true).childNodes);
   restoreFormulas(copy);
   copy.querySelectorAll(ADDITIONS).forEach(element => element.remove());
@@ -67,7 +67,7 @@ export function asWritten(page: Element | DocumentFragment, tidy?: (copy: HTMLEl
   return removeFileKeys(restoreNames(copy.innerHTML));
 }
 
-/** What is drawn by the library for formulas, here as on other pages, holds what its author wrote. */
+/** Replaces rendered formulas by their source, which the formula library keeps in an annotation. */
 export function restoreFormulas(copy: ParentNode): void {
   for (const formula of copy.querySelectorAll('.katex:has(annotation)')) {
     const tex = formula.querySelector('annotation')!.textContent;

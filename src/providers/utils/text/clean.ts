@@ -3,7 +3,10 @@ import { isKeptOriginal, keepOriginal } from './as-written';
 import { dropDeepStyles } from './deep-styles';
 import { nameOnPage } from './names';
 
-/** What texts of a site may hold beyond plain markup: embedded pages and players, and the marks of its filters. */
+/**
+ * Elements that texts of a site may contain besides plain markup: embedded pages and players, and the markers of its
+ * filters.
+ */
 const EMBEDDED = ['iframe', 'object', 'embed', 'param', 'nolink', 'tex'];
 const EMBEDDED_ATTRIBUTES = [
   'allow',
@@ -16,12 +19,12 @@ const EMBEDDED_ATTRIBUTES = [
   'target',
 ];
 
-/** What a frame may be allowed: nothing that records the reader. */
+/** Permissions that a frame may have: none that records the user. */
 const HARMLESS_FEATURES = ['autoplay', 'encrypted-media', 'fullscreen', 'picture-in-picture'];
-/** With these a text could lay itself over the whole app. */
+/** With these attributes, a text could cover the whole app. */
 const COVERING_ATTRIBUTES = ['popover', 'popovertarget', 'popovertargetaction', 'command', 'commandfor'];
 
-/** Attributes that name other elements of the text. */
+/** Attributes that refer to other elements of the text. */
 const REFERENCES = [
   'aria-controls',
   'aria-describedby',
@@ -32,13 +35,16 @@ const REFERENCES = [
   'usemap',
 ];
 
-/** Keeps harmless markup and links: no scripts, no handlers, no script addresses, nothing that leads out of the app. */
+/**
+ * Keeps harmless markup and links. Removes scripts, event handlers, script addresses and everything that leads out of the
+ * app.
+ */
 export function cleanHtml(html: string): string {
-  // Links into apps have schemes of their own; script and data addresses stay out all the same.
+  // Links to apps have their own schemes. Script and data addresses are still removed.
   return DOMPurify.sanitize(dropDeepStyles(html), {
     ALLOW_UNKNOWN_PROTOCOLS: true,
     ADD_ATTR: ['target'],
-    // Links inside drawings and formulas would leave the app: the code that treats links doesn't find them.
+    // Links inside drawings and formulas would leave the app: the code that handles links doesn't find them.
     FORBID_TAGS: ['form', 'math', 'style', 'svg'],
     FORBID_ATTR: COVERING_ATTRIBUTES,
   });
@@ -47,7 +53,7 @@ export function cleanHtml(html: string): string {
 const textCleaner = DOMPurify(window);
 textCleaner.addHook('beforeSanitizeElements', node => {
   if (node.nodeName === 'IFRAME') {
-    // What stands in there for very old browsers looks like hidden markup, for which the whole frame would go.
+    // The fallback text inside a frame looks like hidden markup, for which the whole frame would be removed.
     node.textContent = '';
   }
 });
@@ -72,26 +78,29 @@ textCleaner.addHook('uponSanitizeAttribute', (element, attribute) => {
   }
 });
 
-/** Holds the cleaned elements of a site's text with its media and frames, outside the page: nothing loads yet. */
+/**
+ * The cleaned HTML of a site's text, with its media and frames, in an element that isn't on the page yet: nothing loads.
+ */
 export function cleanToElement(html: string): HTMLElement {
   if (!/[<&]/.test(html)) {
-    // Most texts are only words: names, titles. Lists show hundreds of them.
+    // Most texts, such as names and titles, have no markup. Lists show hundreds of them.
     const words = document.createElement('div');
     words.textContent = html;
 
     return words;
   }
-  // A page made of frames has no body in which the text could stand.
+  // A document with a frameset has no body, so the text would be lost.
   return textCleaner.sanitize(dropDeepStyles(html.replace(/<\/?frameset\b[^>]*(?:>|$)/gi, '')), {
     ALLOW_UNKNOWN_PROTOCOLS: true,
     ADD_TAGS: EMBEDDED,
     ADD_ATTR: EMBEDDED_ATTRIBUTES,
     FORBID_ATTR: COVERING_ATTRIBUTES,
-    // A formula says there in another language what it is.
+    // Formulas keep their source in the annotation. It must not be shown as text.
     ADD_FORBID_CONTENTS: ['annotation'],
     FORCE_BODY: true,
     RETURN_DOM: true,
-    // Drops names that stand in for something else, by which links and forms find their parts.
+    // Otherwise names and ids that could hide properties of the document would be removed, but links and forms refer to
+    // them.
     SANITIZE_DOM: false,
   }) as HTMLElement;
 }

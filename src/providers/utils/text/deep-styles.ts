@@ -1,12 +1,15 @@
 import { parseInert } from './html';
 
-/** Browsers break down, with the whole app, over thousands of rules inside each other. */
+/** Browsers crash, together with the whole app, if thousands of rules are nested. */
 const DEEPEST = 30;
 const PARTS =
   /\\[^]|\/\*[^]*?(?:\*\/|$)|"(?:\\[^]|[^"\\\n])*"?|'(?:\\[^]|[^'\\\n])*'?|(?<![\w-])url\(\s*(?!["'\s])(?:\\[^]|[^)\\])*\)?|[()[\]{}]/gi;
 const ENDS: Record<string, string | undefined> = { '(': ')', '[': ']', '{': '}' };
 
-/** Takes such style sheets out of a text. It has to happen before a document reads it, even one that is on no page. */
+/**
+ * Removes style sheets with deeply nested rules from a text. Call it before any document parses the text, even one that
+ * isn't shown.
+ */
 export function dropDeepStyles(html: string): string {
   if (!/<style/i.test(html)) {
     return html;

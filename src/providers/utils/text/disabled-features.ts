@@ -2,7 +2,7 @@ const MODULES =
   'Assign Book Chat Choice Data Feedback Folder Forum Glossary Imscp Label Lesson Lti Page Quiz Resource Scorm ' +
   'Survey Url Wiki Workshop';
 
-/** Names of features as older sites write them, with today's. The order matters: some old names begin alike. */
+/** Names of features in older sites, with their current names. The order matters: some old names begin alike. */
 const RENAMES: [old: string, today: string][] = [
   ['$zqLoginEmailSignup', 'CoreLoginEmailSignup'],
   ['$zqSideMenuDelegate', 'CoreMainMenuDelegate'],
@@ -28,7 +28,7 @@ const RENAMES: [old: string, today: string][] = [
   ['remoteAddOn_', 'sitePlugin_'],
 ];
 
-/** Rewrites the names in a site's list of disabled features to today's. */
+/** Replaces old names in a site's list of disabled features by the current ones. */
 export function treatDisabledFeatures(features: string | undefined): string {
   return RENAMES.reduce((text, [old, today]) => text.replaceAll(old, today), features || '');
 }

@@ -1,4 +1,4 @@
-/** The text of a failure, wherever the site, the app or the device put it. */
+/** The message of an error, from whichever property the site, the app or the device uses. */
 export function getErrorMessageFromError(error: any): string | undefined {
   if (typeof error === 'string') {
     return error;
@@ -7,7 +7,7 @@ export function getErrorMessageFromError(error: any): string | undefined {
   return error?.message || error?.error || error?.content || error?.body || undefined;
 }
 
-/** One paragraph for each text or failure that says something. */
+/** One paragraph for each text or error that has a message. */
 export function buildSeveralParagraphsMessage(items: any[]): string {
   return buildMessage(items.map(getErrorMessageFromError));
 }

@@ -6,7 +6,7 @@ const HTML_REFERENCES: Record<string, string> = {
   "'": '&#039;',
 };
 
-/** A value that is no text gives its plain text form, unescaped. */
+/** A value that isn't a string is converted to one, and not escaped. */
 export function escapeHTML(text: unknown): string {
   if (typeof text !== 'string') {
     return text === undefined || text === null || Number.isNaN(text) ? '' : String(text);
@@ -15,7 +15,7 @@ export function escapeHTML(text: unknown): string {
   return text.replace(/[&<>"']/g, character => HTML_REFERENCES[character]);
 }
 
-/** Escapes a text, but leaves its first numeric character reference as it stood. */
+/** Escapes a text, except for its first numeric character reference. */
 export function escapeButFirstReference(text: string | undefined): string {
   return escapeHTML(text || '').replace(/&amp;(#(?:\d+|x[\da-f]+);)/i, '&$1');
 }
@@ -24,7 +24,7 @@ export function escapeForRegex(text: unknown): string {
   return typeof text === 'string' ? text.replace(/[-[\]{}()*+?.,\\^$|#\s]/g, '\\$&') : '';
 }
 
-/** Leaves the escapes of reserved characters, and malformed addresses, as they are. */
+/** Reserved characters stay escaped. A malformed address is returned unchanged. */
 export function decodeURISafely(uri: string): string {
   return orUnchanged(decodeURI, uri);
 }

@@ -2,20 +2,20 @@ import type { TranslateService } from '@ngx-translate/core';
 import { escapeHTML } from './escape';
 
 /**
- * A text of the app, and what stands in it: names, titles, addresses, whatever people or sites have written. Values are
- * plain texts, and shown as they are written.
+ * A text of the app with values for its placeholders: names, titles, addresses or anything that users or sites have
+ * written. Values are plain text and shown as they are.
  */
 export interface CoreTextWithValues {
   key: string;
   values?: Record<string, unknown>;
 }
 
-/** HTML in the place of a plain text, such as the words of a site. It is cleaned with the text that it stands in. */
+/** HTML instead of plain text, such as a message from the site. It is cleaned together with the text around it. */
 export class CoreHtmlValue {
   constructor(readonly html: string) {}
 }
 
-/** Gives HTML, in which no value has markup of its own. */
+/** Returns HTML. Markup in the values is escaped. */
 export function fillText(
   translate: Pick<TranslateService, 'instant'>,
   { key, values }: CoreTextWithValues,

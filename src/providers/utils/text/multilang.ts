@@ -12,8 +12,8 @@ interface LanguageBlock {
 }
 
 /**
- * Keeps, of content that is written in several languages, the blocks of one: the given language, or the language of
- * the first block when the text lacks the given one. Every span with a `lang` attribute is such a block.
+ * Keeps only one language of a text in several languages: the given one, or the language of the first block if the text
+ * doesn't have the given one. Every span with a `lang` attribute is such a block.
  */
 export function keepLanguage(html: unknown, language: string): string {
   if (!html || typeof html !== 'string') {
@@ -44,7 +44,7 @@ function replaceBlocks(html: string, code: string, replace: (block: LanguageBloc
   return replaced + html.slice(done);
 }
 
-/** Looks at each character once: with an expression for whole blocks, a broken text could freeze the app. */
+/** Reads each character only once: a regular expression for whole blocks could freeze the app with a malformed text. */
 function* findBlocks(html: string, code: string): Generator<LanguageBlock> {
   const isOfLanguage = new RegExp(`^<(?:lang|span)[^]+lang="${code}"`);
   let closing: RegExpExecArray | null = null;
@@ -64,7 +64,7 @@ function* findBlocks(html: string, code: string): Generator<LanguageBlock> {
       if (!closing) {
         return;
       }
-      // A block ends on the line on which it begins.
+      // A block must end on the line on which it begins.
       if (closing[0].length > 1) {
         next = closing.index + closing[0].length;
         yield { start, end: next, tag, content: html.slice(tagEnd, closing.index) };

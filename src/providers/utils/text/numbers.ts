@@ -2,7 +2,7 @@ import { roundToDecimals } from './plain';
 
 const UNITS = ['core.sizeb', 'core.sizekb', 'core.sizemb', 'core.sizegb'];
 
-/** Looks up a text, with what comes into its gap. */
+/** Returns a translated text with the value of its placeholder. */
 type Translate = (key: string, values?: { $a: number | string }) => string;
 
 /** A size with its unit, written for the user's language. */
@@ -17,11 +17,14 @@ export function bytesToSize(bytes: number, precision: number, translate: Transla
   return writeCount(writeNumber(roundToDecimals(size, precision), translate), UNITS[unit], translate);
 }
 
-/** So many of something, as in "3 days". A site that has a word of its own for it gives only that. */
+/**
+ * A number of things, as in "3 days". If the language has one word for the whole, such as "two days" in Arabic, only that
+ * is returned.
+ */
 export function writeCount(count: number | string, key: string, translate: Translate): string {
   const text = translate(key, { $a: count });
 
-  // Arabic has one word for "two days", which says it all.
+  // Arabic has a single word for "two days", without a number.
   return text.includes(String(count)) || translate(key, { $a: 99 }).includes('99')
     ? text
     : `${count} ${text}`;

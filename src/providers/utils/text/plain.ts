@@ -1,11 +1,11 @@
-/** Each CR LF pair counts as one new line. */
+/** Each CR LF pair counts as one line break. */
 export function replaceNewLines(text: unknown, replacement: string): string {
   return typeof text === 'string' ? text.replace(/\r\n|\r|\n/g, () => replacement) : '';
 }
 
 /**
- * Replaces a stretch of a text. A negative start counts from the end; a negative length stops that many characters
- * before the end.
+ * Replaces a part of a text. A negative start counts from the end; a negative length stops that many characters before
+ * the end.
  */
 export function substrReplace(
   text: string,
@@ -27,7 +27,7 @@ export function twoDigits(value: number | string): string {
   return Number(value) < 10 ? `0${value}` : String(value);
 }
 
-/** Halves go up. No zeros are added: 7 stays 7. */
+/** Halves are rounded up. No zeros are added: 7 stays 7. */
 export function roundToDecimals(value: number, decimals = 2): number {
   const factor = 10 ** decimals;
 
@@ -57,12 +57,12 @@ export function removeSpecialCharactersForFiles(text: unknown): string {
   return typeof text === 'string' ? text.replace(/[#:/?\\]+/g, '_') : '';
 }
 
-/** With signs that turn the direction of writing, "rcs.pdf" may stand for the program "fdp.scr". */
+/** Characters that change the direction of writing can make the program "fdp.scr" look like "rcs.pdf". */
 export function removeDirectionSigns(text: string): string {
   return text.replace(/[\u202A-\u202E\u2066-\u2069]/g, '');
 }
 
-/** Gives the default on malformed JSON, or the input itself when there is none. */
+/** Returns the default value for malformed JSON, or the input itself if there is no default. */
 export function parseJSON(json: any, defaultValue?: any, logErrorFn?: (error: unknown) => void): any {
   try {
     return JSON.parse(json);
@@ -73,14 +73,14 @@ export function parseJSON(json: any, defaultValue?: any, logErrorFn?: (error: un
   }
 }
 
-/** Gives a record, or the one that a text holds as JSON; nothing when it is anything else. */
+/** Returns the value if it is an object, or the object that a JSON text contains; otherwise undefined. */
 export function parseRecord(data: any): Record<string, any> | undefined {
   const record = typeof data === 'string' ? parseJSON(data) : data;
 
   return record && typeof record === 'object' ? record : undefined;
 }
 
-/** A text as searches compare it: letters with and without accents and dots are alike, in capitals or not. */
+/** Prepares a text for searching: accents, dots and case are ignored. */
 export function foldText(text: string): string {
   return text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().replace(/ı/g, 'i');
 }

@@ -1,4 +1,4 @@
-/** Stands in a site's texts for the address of the folder of their embedded files. */
+/** Placeholder in a site's texts for the address of the folder with their embedded files. */
 const PLACEHOLDER = '@@PLUGINFILE@@';
 
 interface EmbeddedFile {
@@ -6,7 +6,7 @@ interface EmbeddedFile {
   fileurl?: string;
 }
 
-/** The address of the folder that holds a text's embedded files. */
+/** The address of the folder that contains a text's embedded files. */
 export function getTextPluginfileUrl(files: EmbeddedFile[] | undefined): string | undefined {
   const url = files?.[0]?.url || files?.[0]?.fileurl;
 
@@ -14,9 +14,9 @@ export function getTextPluginfileUrl(files: EmbeddedFile[] | undefined): string 
 }
 
 /**
- * One of the embedded files of a text, for records that come without a list of them.
+ * Finds one of a text's embedded files, for records without a list of files.
  *
- * @param shown The same text with the addresses that it has for a reader.
+ * @param shown The same text with complete addresses instead of placeholders.
  */
 export function findEmbeddedFile(written: string, shown: string): EmbeddedFile[] {
   const name = /@@PLUGINFILE@@(\/[^"'?/\s]+)/.exec(written)?.[1];

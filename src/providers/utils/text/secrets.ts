@@ -1,13 +1,13 @@
-// Backslashes stand before the quotes and slashes of JSON that is itself part of JSON.
+// Quotes and slashes have a backslash if the JSON is nested in other JSON.
 const TOKEN = /token\\*"?[=:|]\\*"?(\w+)/g;
-/** Links may bring the password of an activity. It may be as short as a word that stands elsewhere too. */
+/** Links may contain the password of an activity. It may be a short word that also occurs elsewhere in the text. */
 const LINKED_PASSWORD = /(userpassword(?:=|%3D))[^&#\s"'\\]+/gi;
 const FILE_KEY = /\/tokenpluginfile\.php\\*\/(\w+)/g;
 
-/** Replaces tokens and access keys, wherever in the texts they stand. */
+/** Replaces tokens and access keys everywhere in the texts. */
 export function maskSecrets(...texts: string[]): string[] {
   const found = texts.flatMap(text => [...text.matchAll(TOKEN), ...text.matchAll(FILE_KEY)]);
-  // The longest first: a secret may hold a shorter one.
+  // The longest secret first: it may contain a shorter one.
   const secrets = [...new Set(found.map(([, secret]) => secret))].sort((a, b) => b.length - a.length);
 
   return texts.map(text =>

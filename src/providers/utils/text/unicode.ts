@@ -1,4 +1,4 @@
-// Some site databases refuse everything from U+D800 on: emoji, but also full-width forms.
+// Some site databases reject all characters from U+D800 on: emoji, but also full-width forms.
 const REFUSED = /[\uD800-\uFFFF]/;
 const ALL_REFUSED = /[\uD800-\uFFFF]/g;
 
@@ -6,7 +6,7 @@ export function hasUnicode(text: string): boolean {
   return REFUSED.test(text);
 }
 
-/** Whether any text in the data, at any depth, holds characters that a site may refuse. */
+/** Whether any text in the data, at any depth, contains characters that a site may reject. */
 export function hasUnicodeData(data: any): boolean {
   if (typeof data === 'string') {
     return hasUnicode(data);

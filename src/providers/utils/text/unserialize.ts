@@ -1,6 +1,6 @@
 /**
- * Reads the first value of a text in the site's serialized-data format. Problems go to the callback, as a type word
- * directly followed by the message, and the result is then what could be read, or nothing.
+ * Reads the first value of a text in PHP's serialized format. Problems are passed to the callback, as a type directly
+ * followed by the message; the result is then the part that could be read, or undefined.
  */
 export function unserialize(data: any, logErrorFn?: (message: string) => void): any {
   if (data === undefined) {
@@ -10,7 +10,7 @@ export function unserialize(data: any, logErrorFn?: (message: string) => void): 
   try {
     return new Reader(String(data), logErrorFn).readValue();
   } catch (error) {
-    // Besides the end of the text: arrays nested deeper than anybody can read.
+    // Not only the end of the text is caught: deeply nested arrays exceed the call stack.
     logErrorFn?.(error instanceof EndOfText ? error.report : String(error));
 
     return undefined;
@@ -21,7 +21,7 @@ class EndOfText {
   constructor(readonly report: string) {}
 }
 
-/** Separators are skipped whatever they hold: sites have written them in several ways. */
+/** Separators are skipped without a check: sites have written them in several ways. */
 class Reader {
   private position = 0;
 
@@ -91,7 +91,7 @@ class Reader {
       : Object.fromEntries(pairs);
   }
 
-  /** Gives the characters before the stop character and moves behind it. */
+  /** Returns the characters before the stop character, and moves behind it. */
   private readUntil(stop: string): string {
     const end = this.text.indexOf(stop, this.position);
     if (end < 0) {
@@ -104,7 +104,7 @@ class Reader {
   }
 }
 
-/** A lone half of a surrogate pair counts as the site counts it, three bytes. */
+/** Half of a surrogate pair counts as three bytes, as on the site. */
 function utf8Length(code: number): number {
   return code < 0x80 ? 1 : code < 0x800 ? 2 : code < 0x10000 ? 3 : 4;
 }

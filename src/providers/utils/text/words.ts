@@ -1,6 +1,6 @@
 import { decodeHTMLEntities } from './html';
 
-/** These end a word; other tags may stand inside one. The site counts the same way for its word limits. */
+/** These tags end a word; other tags may be inside one. The site counts the same way for its word limits. */
 const WORD_ENDING_TAGS = new Set(
   (
     'address article aside blockquote br details dialog dd div dl dt fieldset figcaption figure footer form ' +

@@ -6,7 +6,10 @@ import relativeTime from 'dayjs/plugin/relativeTime';
 import weekOfYear from 'dayjs/plugin/weekOfYear';
 import weekday from 'dayjs/plugin/weekday';
 
-/** The library says "a day" for 22 hours and "an hour" for 45 minutes. Here a unit begins where it is full. */
+/**
+ * By default the library says "a day" from 22 hours and "an hour" from 45 minutes. Here a unit is only used when it is
+ * complete.
+ */
 const RELATIVE_TIMES = {
   thresholds: [
     { l: 's', r: 44, d: 'second' },
@@ -30,7 +33,7 @@ for (const plugin of [dayOfYear, duration, isoWeek, weekday, weekOfYear]) {
 
 export { dayjs };
 
-/** What the date library prints for English, whose language data it has built in without them. */
+/** The formats of the date library for English: its built-in English data doesn't contain them. */
 const ENGLISH_FORMATS: Record<string, string> = {
   LT: 'h:mm A',
   LTS: 'h:mm:ss A',
@@ -40,7 +43,7 @@ const ENGLISH_FORMATS: Record<string, string> = {
   LLLL: 'dddd, MMMM D, YYYY h:mm A',
 };
 
-// Literal text first, then every token that the library itself doesn't know, or would take for two shorter ones.
+// Literal text first, then every token that the library doesn't know or would read as two shorter ones.
 const TOKEN = /\[[^\]]*\]|LTS?|L{1,4}|D{1,4}|SSS?|GG(?:GG)?|E|e|WW|ww|X/g;
 
 const PRINT: Record<string, (date: Dayjs) => number | string> = {
@@ -55,9 +58,9 @@ const PRINT: Record<string, (date: Dayjs) => number | string> = {
   X: date => date.unix(),
 };
 
-/** Prints a time of the device, in milliseconds, in the current language. */
+/** Formats a timestamp of the device, in milliseconds, in the current language. */
 export function formatDate(time: number, format: string): string {
-  // The library takes a number that a site sent as text for a year.
+  // The library would read a number in a string as a year.
   const date = dayjs(time && Number(time));
   const plainFormat = format
     .replace(TOKEN, token => (token.startsWith('L') ? getLocalizedFormat(token) : token))
@@ -66,7 +69,7 @@ export function formatDate(time: number, format: string): string {
   return date.format(plainFormat);
 }
 
-/** What "L", "LLL", "LTS" and the like stand for in the current language. */
+/** The format for "L", "LLL", "LTS" and the like in the current language. */
 export function getLocalizedFormat(token: string): string {
   return dayjs.Ls[dayjs.locale()].formats?.[token as 'L'] ?? ENGLISH_FORMATS[token] ?? token;
 }

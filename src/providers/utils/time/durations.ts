@@ -2,7 +2,7 @@ import { CoreConstants } from '@constants';
 import { writeCount } from '../text/numbers';
 import { dayjs } from './dates';
 
-/** In seconds, with the key of the text for so many of them. */
+/** In seconds, with the key of the text for a number of them. */
 const UNITS: [size: number, key: string][] = [
   [CoreConstants.SECONDS_YEAR, 'core.years'],
   [CoreConstants.SECONDS_DAY, 'core.days'],
@@ -11,7 +11,7 @@ const UNITS: [size: number, key: string][] = [
   [1, 'core.secs'],
 ];
 
-/** The largest unit and the next one, as in "1 hour 5 mins". Takes the lookup of translated texts. */
+/** The largest unit and the next one, as in "1 hour 5 mins". `translate` returns the translated texts. */
 export function formatTime(
   seconds: number,
   translate: (key: string, values?: { $a: number | string }) => string,
@@ -28,14 +28,14 @@ export function formatTime(
   return first < 0 ? translate('core.now') : joinAmounts(parts.slice(first, first + 2).filter(part => part));
 }
 
-/** Some languages have an "and" between amounts, and some not even a blank. */
+/** Some languages have an "and" between the parts, others not even a space. */
 function joinAmounts(parts: string[]): string {
   const { lang } = document.documentElement;
 
   return new Intl.ListFormat(lang || 'en', { type: 'unit', style: 'narrow' }).format(parts);
 }
 
-/** In the words of the current language, with so many units at most. Seconds are not told. */
+/** A duration in the current language, with at most `precision` units. Seconds are left out. */
 export function formatDuration(seconds: number, precision?: number): string {
   const duration = dayjs.duration(seconds, 'seconds');
   const amounts = (['years', 'months', 'days', 'hours', 'minutes'] as const)

@@ -1,4 +1,4 @@
-/** The parts of a date in the site's formats, as the date library writes them. */
+/** The tokens of the site's date formats, with those of the date library. */
 const REPLACEMENTS: Record<string, string> = {
   '%a': 'ddd',
   '%A': 'dddd',
@@ -14,7 +14,7 @@ const REPLACEMENTS: Record<string, string> = {
   '%B': 'MMMM',
   '%h': 'MMM',
   '%m': 'MM',
-  // Without a zero before it, and with one that stays. Only the app's own texts have these two.
+  // Without a leading zero, and with one that is never removed. Only the app's own texts use these two.
   '%-m': 'M',
   '%0d': 'DD',
   '%C': '',
@@ -46,7 +46,7 @@ const REPLACEMENTS: Record<string, string> = {
   '%%': '%',
 };
 
-/** Turns a format of the site, with "%" tokens, into one of the date library. Plain text ends up in brackets. */
+/** Converts a format of the site, with "%" tokens, to one of the date library. Plain text is put in brackets. */
 export function convertPHPToMoment(format: unknown): string {
   return typeof format === 'string'
     ? format.replace(/(%-m|%0d|%[^]?)|([^%]+)/g, (_, token, text) =>
@@ -55,7 +55,7 @@ export function convertPHPToMoment(format: unknown): string {
     : '';
 }
 
-/** Makes a display format fit for a date-time input, which knows no literal text and shows a 24-hour clock. */
+/** Converts a display format for a date-time input, which supports no literal text and shows a 24-hour clock. */
 export function fixFormatForDatetime(format: string | undefined): string {
   const plain = (format || '').replace(/[[\]]/g, '');
 

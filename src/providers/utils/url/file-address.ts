@@ -2,12 +2,12 @@ import { removeEndingSlash } from '../text/plain';
 import { addressBelongsToSite } from './ownership';
 import { addParamsToUrl } from './params';
 
-// The script that serves a file, and what it is asked for.
+// The script that serves a file, with its path and parameters.
 const FILE_SCRIPT = /^[^?#]*?(?:\/webservice)?\/pluginfile\.php(?=[/?])([^#]*)/;
 
 /**
- * The address that gives a site's file to its user: with the user's access key in the path, or with the token where
- * there is no key. Credentials go to the given site only; every other address stays as it is.
+ * Adds credentials to the address of a site's file: the user's access key in the path, or the token if there is no key.
+ * Only files of the given site get them; every other address stays as it is.
  */
 export function fixPluginfileURL(url: string, token: string, siteUrl: string, accessKey?: string): string {
   const file = fileOfSite(url, siteUrl);
@@ -15,7 +15,7 @@ export function fixPluginfileURL(url: string, token: string, siteUrl: string, ac
     return url;
   }
 
-  // Built on the site's own address, so that an old http address of the same site can't take the credentials along.
+  // Built with the site's own address, so that credentials are never sent to an old http address of the same site.
   const site = removeEndingSlash(siteUrl);
 
   return accessKey && file.startsWith('/')
@@ -23,12 +23,12 @@ export function fixPluginfileURL(url: string, token: string, siteUrl: string, ac
     : addParamsToUrl(`${site}/webservice/pluginfile.php${file}`, { token });
 }
 
-/** Whether the site may serve the file with the user's access key in the path. */
+/** Whether the site can serve the file with the user's access key in the path. */
 export function canUseTokenPluginFile(url: string, siteUrl: string, accessKey?: string): boolean {
   return !!accessKey && !!fileOfSite(url, siteUrl)?.startsWith('/');
 }
 
-/** Turns the address of a file back into the form without the user's token. */
+/** Removes the user's token from the address of a file. */
 export function unfixPluginfileURL(url: string | undefined, siteUrl?: string): string {
   const address = (url ?? '').replaceAll('&amp;', '&');
   if (siteUrl && !address.startsWith(`${removeEndingSlash(siteUrl)}/`)) {
@@ -40,11 +40,11 @@ export function unfixPluginfileURL(url: string | undefined, siteUrl?: string): s
     .replace(/([?&])token=[^&]*&?/, '$1');
 }
 
-// A file with its reader's access key in the path, or with the token among what the script is asked.
+// The address of a file with its user's access key in the path, or with the token as a parameter.
 const PERSONAL_ADDRESS =
   /\/(?:tokenpluginfile\.php\/[^\s"'<>/?#]+|webservice\/pluginfile\.php)(?=[/?])([^\s"'<>#)]*)/g;
 
-/** Makes the addresses of files in a text what they are for everybody. */
+/** Removes access keys and tokens from the addresses of files in a text, so that they work for all users. */
 export function removeFileKeys(text: string): string {
   return text.replace(PERSONAL_ADDRESS, (_address, file: string) => {
     const shared = file

@@ -6,7 +6,7 @@ export function isHttpURL(url: string | undefined): boolean {
   return /^https?:\/\/./i.test(url ?? '');
 }
 
-/** Whether the address goes through one of the site's file scripts that take the user's token. */
+/** Whether the address uses one of the site's file scripts that accept the user's token. */
 export function isPluginFileUrl(url: string | undefined): boolean {
   return !!url?.includes('/pluginfile.php');
 }
@@ -19,7 +19,7 @@ export function isGravatarUrl(url: string | undefined): boolean {
   return !!url?.includes('gravatar.com/avatar');
 }
 
-/** Whether the address, met in a text, is a file to download with it. */
+/** Whether the address leads to a file that is downloaded together with the text it is in. */
 export function isDownloadableUrl(url: string | undefined): boolean {
   return isPluginFileUrl(url) || isThemeImageUrl(url) || isGravatarUrl(url);
 }
@@ -28,12 +28,12 @@ export function getUrlProtocol(url: string | undefined): string | undefined {
   return /^([^/:.?]+):\/\//.exec(url ?? '')?.[1];
 }
 
-/** The scheme of any kind of address, "mailto" for one. Schemes in capitals don't count. */
+/** The scheme of any address, for example "mailto". Schemes in capitals aren't recognized. */
 export function getUrlScheme(url: string | undefined): string | undefined {
   return /^([a-z][a-z0-9+.-]*):/.exec(url ?? '')?.[1];
 }
 
-/** The user name in front of a site's address, as links into the app carry it. */
+/** The user name before a site's address, as links to the app contain it. */
 export function getUsernameFromUrl(url: string): string | undefined {
   return /^(?:[^?@/]*:\/\/)?([^@/|?]*)@/.exec(url)?.[1];
 }
@@ -46,7 +46,7 @@ export function getSchemeToFollow(url: string | undefined): string | undefined {
   return getUrlScheme(address);
 }
 
-/** Whether following the address would run a script, or show a page that the address itself holds. */
+/** Whether opening the address would run a script, or show a page that is contained in the address itself. */
 export function isScriptUrl(url: string | undefined): boolean {
   return ['javascript', 'vbscript', 'data'].includes(getSchemeToFollow(url) ?? '');
 }

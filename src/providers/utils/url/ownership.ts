@@ -1,9 +1,9 @@
 import { isHttpURL } from './kinds';
 
 /**
- * Whether an address belongs to a site that is known by one or more addresses (the stored one, the one the site
- * reports of itself). Host without "www.", port and whole path segments must agree; http or https doesn't matter,
- * and the address may lack its scheme, as users write it.
+ * Whether an address belongs to a site with one or more known addresses (the stored one, the one that the site reports).
+ * Host without "www.", port and whole path segments must match; http or https doesn't matter, and the scheme may be
+ * missing, as users type it.
  */
 export function addressBelongsToSite(address: string | undefined, siteUrls: SiteUrls): boolean {
   const asked = parseWebAddress(address);
@@ -11,7 +11,7 @@ export function addressBelongsToSite(address: string | undefined, siteUrls: Site
   return !!asked && parseSiteUrls(siteUrls).some(site => isWithin(asked, site));
 }
 
-/** Whether an address is the site's own front address, with nothing behind it. */
+/** Whether an address is the root address of the site. */
 export function isSiteRootAddress(address: string | undefined, siteUrls: SiteUrls): boolean {
   const asked = parseWebAddress(address);
 
@@ -24,21 +24,21 @@ export function isSiteRootAddress(address: string | undefined, siteUrls: SiteUrl
 }
 
 /**
- * Whether an address leads to the server of a site: to the same root address, and with https where the site has it. Only
- * then are both the same, whatever a server says of itself.
+ * Whether an address leads to the server of a site: same root address, and https if the site uses it. Only then they are
+ * surely the same server, whatever address a server reports.
  */
 export function isSameServer(address: string, siteUrl: string): boolean {
   return isSiteRootAddress(address, siteUrl) && mayReceiveCredentials(address, siteUrl);
 }
 
-/** Whether a site lies in a folder of another site. */
+/** Whether a site is in a folder of another site. */
 export function isSiteWithin(siteUrl: string, outerUrl: string): boolean {
   return addressBelongsToSite(siteUrl, outerUrl) && !addressBelongsToSite(outerUrl, siteUrl);
 }
 
 /**
- * Whether a token, key or automatic login of a site may go to an address. It must belong to the site, and a site that
- * is reached by https gets them only over https.
+ * Whether a token, key or automatic login of a site may be sent to an address. The address must belong to the site, and
+ * must use https if the site does.
  */
 export function mayReceiveCredentials(address: string | undefined, siteUrls: SiteUrls): boolean {
   if (!address || !isHttpURL(address) || !addressBelongsToSite(address, siteUrls)) {
@@ -50,10 +50,10 @@ export function mayReceiveCredentials(address: string | undefined, siteUrls: Sit
 
 type SiteUrls = string | readonly (string | undefined)[];
 
-// A host, perhaps with a port, at the very start: nothing that a browser would read as a scheme, path or user name.
+// A host at the very start, maybe with a port: nothing that a browser would read as a scheme, path or user name.
 const HOST_FIRST = /^[^\s/\\:?#@]+(?::\d+)?(?:[/?#]|$)/;
 
-/** The browser's own parser decides what the host is, since it is also the one that will open the address. */
+/** The host is read by the browser's own parser, since the browser will also open the address. */
 function parseWebAddress(address: string | undefined): URL | null {
   const text = address?.trim() ?? '';
   const url = isHttpURL(text) ? text : HOST_FIRST.test(text) ? `https://${text}` : '';

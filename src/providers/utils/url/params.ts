@@ -1,6 +1,6 @@
 import { decodeURIComponentSafely } from '../text/escape';
 
-/** Keys and values are appended as written: callers encode them. Records, lists and missing values are left out. */
+/** Keys and values are appended unencoded: encode them before. Objects, arrays and missing values are left out. */
 export function addParamsToUrl(
   url: string,
   params?: Record<string, any>,
@@ -10,14 +10,14 @@ export function addParamsToUrl(
   const pairs = Object.entries(params ?? {})
     .filter(([, value]) => value !== undefined && typeof value !== 'object')
     .map(([key, value]) => `${key}=${boolToNumber && typeof value === 'boolean' ? Number(value) : value}`);
-  // What stands behind the "#" never reaches a site.
+  // The part after the "#" is never sent to a site.
   const [, address, hash] = /^([^#]*)(.*)$/s.exec(url)!;
   const separator = address.includes('?') ? '&' : '?';
 
   return address + (pairs.length ? separator + pairs.join('&') : '') + (anchor ? `#${anchor}` : hash);
 }
 
-/** The parameters of an address by name, decoded, and what follows its "#" as `urlHash`. */
+/** The decoded parameters of an address by name, with the part after its "#" as `urlHash`. */
 export function extractUrlParams(url: string | undefined): Record<string, string> {
   const [, query, hash] = /^[^?#]*(?:\?([^#]*))?(?:#(.*))?/s.exec(url ?? '') ?? [];
   const pairs = (query ?? '')

@@ -12,7 +12,7 @@ export function addOrRemoveWWW(url: string): string {
     : url.replace('https://', 'https://www.').replace('http://', 'http://www.');
 }
 
-/** Completes the address that a user types for a site. */
+/** Completes the address that a user typed for a site. */
 export function formatURL(url: string): string {
   const address = url.trim();
 
@@ -22,8 +22,8 @@ export function formatURL(url: string): string {
 }
 
 /**
- * Drops everything up to the last "://", and a "www." behind it. What is left doesn't tell whose address it is: an
- * address may carry another one in its parameters.
+ * Removes everything up to the last "://", and a "www." after it. Don't use the result to check which site an address
+ * belongs to: an address may contain another one in its parameters.
  */
 export function removeProtocolAndWWW(url: string): string {
   return url.replace(/^.*:\/\//s, '').replace(/^www\./, '');
@@ -37,7 +37,7 @@ export function getLastFileWithoutParams(url: string): string {
   return url.slice(url.lastIndexOf('/') + 1).split('?')[0];
 }
 
-/** The whole of an address that was written for a page of the site. */
+/** Makes an address from a page of the site absolute. */
 export function completeAddress(address: string, siteUrl: string): string {
   if (getSchemeToFollow(address)) {
     return address;
@@ -48,7 +48,7 @@ export function completeAddress(address: string, siteUrl: string): string {
     : `${siteUrl}${address.startsWith('/') ? '' : '/'}${address}`;
 }
 
-/** The text may hold markup. */
+/** The text may contain markup. */
 export function buildLink(url: string, text: string): string {
   return cleanHtml(`<a href="${escapeHTML(url)}">${text}</a>`);
 }

@@ -3,7 +3,7 @@ import { addParamsToUrl } from './params';
 
 const HOSTS = /^(?:(?:www|m|music)\.)?(?:youtube\.com|youtube-nocookie\.com|youtu\.be)$/;
 
-/** Where schools have their films, besides their own sites. */
+/** Websites where schools publish their videos, besides their own sites. */
 const VIDEO_SITES =
   /(?:^|\.)(?:dailymotion\.com|kaltura\.com|panopto\.(?:com|eu)|ted\.com|vimeo\.com|youtube(?:-nocookie)?\.com|youtu\.be)$/;
 
@@ -12,7 +12,7 @@ const WEB = 'https://site';
 
 const VIDEO_ID = /^.*(?:youtu\.be\/|v\/|u\/\w\/|embed\/|watch\?v=|&v=)([^#&?]*)/;
 
-/** Whether an address leads to a site that shows films, and nothing else that its users could write. */
+/** Whether an address leads to a video site, which contains no pages written by its users. */
 export function isVideoSite(url: string): boolean {
   return URL.canParse(url, WEB) && VIDEO_SITES.test(new URL(url, WEB).hostname);
 }

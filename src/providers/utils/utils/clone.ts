@@ -1,7 +1,7 @@
-/** Deeper than this, the copy shares its parts with the source. It also bounds the copying of cyclic data. */
+/** Below this level, the copy shares its values with the source. The limit also ends the copying of cyclic data. */
 const MAX_LEVELS = 20;
 
-/** A deep copy. Tells of parts that are nested too deep to be copied. */
+/** A deep copy. Calls `onTooDeep` for values that are nested too deep to be copied. */
 export function clone<T>(value: T, level = 0, onTooDeep?: (part: unknown) => void): T {
   if (level >= MAX_LEVELS) {
     onTooDeep?.(value);
@@ -18,12 +18,12 @@ export function clone<T>(value: T, level = 0, onTooDeep?: (part: unknown) => voi
   return mapValues(value, item => clone(item, level + 1, onTooDeep)) as T;
 }
 
-/** Sets every property of one record on another. */
+/** Copies every property of one object to another. */
 export function copyProperties(from: any, to: any, cloned = true): void {
   Object.assign(to, cloned ? mapValues(from, item => clone(item)) : from);
 }
 
-/** Entries of the device's file system stand for the file itself, so a copy would be worthless. */
+/** An entry of the device's file system represents the file itself, so a copy would be useless. */
 function isFileEntry(value: object): boolean {
   return isEntry(value) || ('root' in value && isEntry(Object(value.root)));
 }

@@ -1,6 +1,6 @@
 /**
- * Whether the second item has at least what the first one has: every property with an equal value. Numbers equal the
- * texts that begin with them. Records below the maximum level count as equal.
+ * Whether the second item has every property of the first one with an equal value. Numbers equal strings that begin with
+ * them. Objects below the maximum level count as equal.
  */
 export function basicLeftCompare(
   itemA: any,
@@ -30,7 +30,7 @@ export function basicLeftCompare(
   return Number.isNaN(numberA) || Number.isNaN(numberB) ? itemA === itemB : numberA === numberB;
 }
 
-/** Whether two records have the same value under a key. A missing value equals an empty text, 5 equals "5". */
+/** Whether two objects have the same value under a key. A missing value equals an empty string, 5 equals "5". */
 export function sameAtKeyMissingIsBlank(a: any, b: any, key: string | number): boolean {
   return comparable(a?.[key]) === comparable(b?.[key]);
 }

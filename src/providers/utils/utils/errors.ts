@@ -1,4 +1,4 @@
-/** States of the login or of the site: the same request may succeed once they are over. */
+/** Temporary errors of the login or of the site: the same request may succeed later. */
 const PASSING_CODES = new Set([
   'invalidtoken',
   'userdeleted',
@@ -9,7 +9,7 @@ const PASSING_CODES = new Set([
   'sitemaintenance',
 ]);
 
-/** Whether the site itself refused the request, so that sending it again will not help. */
+/** Whether the site itself refused the request, so that sending it again won't help. */
 export function isWebServiceError(error: any): boolean {
   if (error?.warningcode !== undefined) {
     return true;
@@ -21,14 +21,14 @@ export function isWebServiceError(error: any): boolean {
   return error.errorcode !== 'accessexception' || !error.message?.includes('Invalid token - token expired');
 }
 
-/** For what somebody may not see, and can do without. Fails with any other failure. */
+/** For optional data that the user may not be allowed to see. Throws every other error again. */
 export function ignoreRefusal(error: unknown): undefined {
   if (!isWebServiceError(error)) {
     throw error;
   }
 }
 
-/** Whether a site grants a request. Fails when it couldn't be asked: that may change any moment. */
+/** Whether a site allows a request. Rejects if the site couldn't be reached: the answer isn't known then. */
 export function isGranted(request: Promise<unknown>): Promise<boolean> {
   return request.then(
     () => true,
@@ -36,7 +36,7 @@ export function isGranted(request: Promise<unknown>): Promise<boolean> {
   );
 }
 
-/** For a part of an answer that has to be there. Fails without a message. */
+/** For a required part of an answer. Throws null, an error without a message, if it is missing. */
 export function orFail<T>(part: T | null | undefined): T {
   if (part === undefined || part === null) {
     throw null;

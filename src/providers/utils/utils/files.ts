@@ -1,13 +1,13 @@
-/** An estimate of what several files take. */
+/** The estimated size of several files. */
 export interface CoreFileSizeSum {
-  /** Bytes of the files whose size is known. */
+  /** Total bytes of the files whose size is known. */
   size: number;
   /** Whether the size of every file is known. */
   total: boolean;
 }
 
 export function sumFileSizes(files: { filesize?: number }[]): CoreFileSizeSum {
-  // Some sites send numbers as texts.
+  // Some sites send numbers as strings.
   const sizes = files.map(({ filesize }) => parseFloat(String(filesize)));
 
   return {

@@ -8,12 +8,12 @@ export function isFalseOrZero(value: unknown): boolean {
   return value === false || value === 'false' || wholeNumber(value) === 0;
 }
 
-/** Whether a value that need not be a flag counts as one that is on, as an error or the length of a list does. */
+/** Whether a value that isn't always a flag counts as true, such as an error or the length of a list. */
 export function isOn(value: unknown): boolean {
   return !!value && value !== 'false' && value !== '0';
 }
 
-/** A number, also one that arrives as text. Nothing stands for what is none. */
+/** Converts a number or a string to a number. Returns undefined if it isn't one. */
 export function toNumber(value: unknown): number | undefined {
   const number = typeof value === 'string' && !value.trim() ? NaN : Number(value ?? NaN);
 

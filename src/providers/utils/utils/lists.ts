@@ -3,7 +3,7 @@ export interface CoreMenuItem<T = number> {
   value: T;
 }
 
-/** Keeps the first of the entries that are equal as text, or have an equal value under the key. */
+/** Removes duplicates: entries that are equal as strings, or have an equal value under the key. The first one is kept. */
 export function uniqueArray<T>(list: T[], key?: string): T[] {
   const seen = new Set<string>();
 
@@ -22,7 +22,7 @@ export function indexOfRegexp(list: string[] | undefined, pattern: RegExp): numb
   return (list ?? []).findIndex(text => text.search(pattern) >= 0);
 }
 
-/** Choices from a list in one text, numbered from 1, after a default choice where one is given. */
+/** The options in a text such as "a, b, c", numbered from 1, after a default option if one is given. */
 export function makeMenuFromList(
   list: string,
   defaultLabel?: string,
@@ -35,8 +35,8 @@ export function makeMenuFromList(
 }
 
 /**
- * Gives the root items of a list in which parents stand before their children; every item gets its `children`. What is
- * nested deeper than allowed moves up to the last allowed level.
+ * Converts a list in which parents come before their children to a tree. Returns its root items; every item gets its
+ * `children`. Items that are nested too deep move up to the last allowed level.
  */
 export function formatTree<T = any>(
   list: any[],
@@ -54,7 +54,7 @@ export function formatTree<T = any>(
     item.children = [];
     nodes.set(String(item[idFieldName]), node);
 
-    // Loosely, since sites send ids as numbers or as texts.
+    // `==`, since sites send ids as numbers or as strings.
     if (parentId == rootParentId) {
       roots.push(item);
       node.depth = 1;

@@ -1,14 +1,14 @@
 const DECIMAL_NUMBER = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i;
 
-/** The zeros of the Arabic, Persian, Devanagari, Kannada and Khmer digits, which phones write in those languages. */
+/** The zeros of the Arabic, Persian, Devanagari, Kannada and Khmer digits, which phones type in those languages. */
 const ZEROS = [0x660, 0x6f0, 0x966, 0xce6, 0x17e0];
 
-/** With three digits behind it, the comma may separate thousands. */
+/** If exactly three digits follow, the comma may separate thousands. */
 const DECIMAL_COMMA = /^\s*[+-]?\d*,(?:\d{1,2}|\d{4,})\s*$/;
 
 /**
- * Puts a point into a number that was typed with a comma. Keyboards of phones only have the sign of the phone's language, which
- * may not be that of the app.
+ * Replaces a decimal comma by a point. Phone keyboards only have the separator of the phone's language, which may differ
+ * from the app's.
  */
 export function writeWithPoint(typed: string): string {
   const text = writeDigits(typed);
@@ -17,8 +17,8 @@ export function writeWithPoint(typed: string): string {
 }
 
 /**
- * Reads a number that a user typed with the decimal separator of the language. Gives an empty text for no value, and
- * false for a bad format; when not strict, what follows the number doesn't matter.
+ * Reads a number that a user typed with the decimal separator of the language. Returns an empty string if there is no
+ * value, and false if the format is wrong; unless `strict` is set, text after the number is ignored.
  */
 export function unformatFloat(
   value: unknown,
@@ -39,7 +39,7 @@ export function unformatFloat(
   return strict && !(DECIMAL_NUMBER.test(text) && Number.isFinite(number)) ? false : number;
 }
 
-/** Writes a number with the digits that are read as such, whatever the keyboard has. */
+/** Replaces digits of other scripts by 0 to 9. */
 function writeDigits(typed: string): string {
   return typed.replaceAll('٫', '.').replace(/\p{Nd}/gu, digit => {
     const code = digit.codePointAt(0)!;

@@ -20,7 +20,7 @@ export function prefixKeys<T>(record: Record<string, T>, prefix: string): Record
   return Object.fromEntries(Object.entries(record).map(([key, value]) => [prefix + key, value]));
 }
 
-/** Gives a record without nested records: their keys become "outer.inner", or "outer[inner]". Nulls disappear. */
+/** Flattens nested objects: their keys become "outer.inner", or "outer[inner]". Null values are removed. */
 export function flattenObject(record: Record<string, any>, useDotNotation?: boolean): Record<string, any> {
   return Object.fromEntries(
     Object.entries(record ?? {}).flatMap(([key, value]) =>
@@ -34,7 +34,7 @@ export function flattenObject(record: Record<string, any>, useDotNotation?: bool
   );
 }
 
-/** A query text. Keys and values are not encoded: callers do that. */
+/** A query string. Keys and values are not encoded: encode them before. */
 export function objectToGetParams(record: Record<string, any>, removeEmpty = true): string {
   return Object.entries(flattenObject(record))
     .filter(([, value]) => !removeEmpty || value !== undefined)
@@ -60,7 +60,7 @@ export function objectToArrayOfObjects<T = any>(
   return entries.map(([key, value]) => ({ [keyName]: key, [valueName]: value }) as T);
 }
 
-/** As many characters as the prefix has are cut off every key. */
+/** The length of the prefix is cut off every key. */
 export function objectToKeyValueMap<T = any>(
   list: any[] | undefined,
   keyName: string,
@@ -74,8 +74,8 @@ export function objectToKeyValueMap<T = any>(
 }
 
 /**
- * JSON that is equal for equal records, whatever the order of their keys. The ids of stored answers depend on the
- * text: whole-number keys ascending, then the rest by code units; lists, and the records in them, keep their order.
+ * JSON that is equal for equal objects, whatever the order of their keys. The ids of cached answers depend on this text:
+ * whole-number keys ascending, then the others by code units; arrays, and the objects in them, keep their order.
  */
 export function sortAndStringify(value: unknown): string {
   return JSON.stringify(sortProperties(value));
@@ -93,7 +93,7 @@ export function sortProperties<T>(value: T): T {
   ) as T;
 }
 
-/** Sets the keys of a record in the order of its values, which are texts or numbers. */
+/** Sorts the keys of an object by their values, which are strings or numbers. */
 export function sortValues<T>(record: T): T {
   return isRecord(record)
     ? (Object.fromEntries(Object.entries(record).sort(([, a], [, b]) => compare(a, b))) as T)
