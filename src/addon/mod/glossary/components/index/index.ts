@@ -120,6 +120,11 @@ export class AddonModGlossaryIndexComponent
     return this.shownList === this.list;
   }
 
+  /** Whether the list shows what a search has found. */
+  get isSearchShown(): boolean {
+    return !!this.shownList?.query;
+  }
+
   get hasListFailed(): boolean {
     return this.failedList === this.list;
   }
