@@ -1,5 +1,6 @@
 import { Component, OnInit, ViewChild, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
+import { CoreFactComponent } from '@components/fact/fact';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
@@ -28,7 +29,7 @@ interface AreaEntry {
 @Component({
   selector: 'page-core-tag-index',
   templateUrl: 'index.html',
-  imports: [CoreLoadFailureComponent, CoreSplitViewComponent, PAGE_PARTS],
+  imports: [CoreFactComponent, CoreLoadFailureComponent, CoreSplitViewComponent, PAGE_PARTS],
 })
 export class CoreTagIndexPage implements OnInit {
   private readonly areaDelegate = inject(CoreTagAreaDelegate);
