@@ -22,16 +22,16 @@ import type { CoreDeviceWebIntent } from './devices/web-intent';
 import type { CoreDeviceZip } from './devices/zip';
 
 /**
- * What the app expects of the program that it runs in. A phone app's web view provides `orvanePhone`, a desktop
+ * The interface between the app and the program that it runs in. A phone app's web view provides `orvanePhone`, a desktop
  * program provides `orvaneDesktop`, both before the app's first script runs; a plain browser provides neither.
  */
 declare global {
   interface Window {
     orvanePhone?: CorePhoneBridge;
     orvaneDesktop?: CoreDesktopShell;
-    /** Turns the address of a local file or folder into its entry. Off the phone, the file service installs it. */
+    /** Converts the address of a local file or folder to its entry. Outside the phone, the file service provides it. */
     resolveLocalFileSystemURL?: CoreFileResolver;
-    /** Takes an address that opened the app. */
+    /** Called with an address that opened the app. */
     handleOpenURL?: (url: string) => void;
   }
 }
@@ -41,9 +41,9 @@ declare global {
  * scheme of its own begin with "orvanefile:".
  */
 export interface CorePhoneBridge {
-  /** Leaves the app, as Android's back button does on the first page. iOS has no such thing. */
+  /** Closes the app, as Android's back button does on the first page. Missing on iOS. */
   closeApp?(): void;
-  /** Only where an edition counts how it is used. */
+  /** Only in editions that count how the app is used. */
   analytics?: CoreDeviceAnalytics;
   badge: CoreDeviceBadge;
   camera: CoreDeviceCamera;
@@ -68,40 +68,41 @@ export interface CorePhoneBridge {
   zip: CoreDeviceZip;
 }
 
-/** What a desktop program offers to the app. Its operations may throw. */
+/** The API that a desktop program offers to the app. Its methods may throw. */
 export interface CoreDesktopShell {
-  /** The versions of the program's components, its own under `shell`. */
+  /** The versions of the program's components; its own version is under `shell`. */
   readonly versions: { readonly shell: string } & Readonly<Record<string, string>>;
   /** The processor's architecture: "x64", "arm64" … */
   readonly arch: string;
   /** The operating system: its name starts with "win", "darwin" or "linux". */
   getOSName(): string;
-  /** A tag such as "en-US"; empty when it is not known. */
+  /** A tag such as "en-US"; empty if unknown. */
   getLocale(): string;
   getBadgeCount(): number;
-  /** Gives whether the count was taken over. */
+  /** Returns whether the number could be set. */
   setBadgeCount(count: number): boolean;
-  /** Opens an address in the system's browser. Gives whether that worked. */
+  /** Opens an address in the system's browser. Returns whether that worked. */
   openExternal(url: string): boolean | Promise<boolean>;
-  /** Opens a local file with the program that the system has for it. Gives whether that worked. */
+  /** Opens a local file with the system's program for it. Returns whether that worked. */
   openPath(path: string): boolean | Promise<boolean>;
-  /** Shows a local file where it lies, without opening it. */
+  /** Shows a local file in its folder, without opening it. */
   showInFolder(path: string): void;
   /**
-   * The folder on the disk for the app's files. It exists, and "/" stands at its end. What people have opened in other programs
-   * lies in "documents" there, maybe with their changes. It stays when an account is removed: only people delete it.
+   * The folder on the disk for the app's files. It exists, and its path ends in "/". Files that users opened in other
+   * programs, and may have edited, are in "documents" there. They stay when an account is removed: only users delete
+   * them.
    */
   readonly filesFolder: string;
   readonly disk: CoreDesktopDisk;
-  /** Opens an empty window for web pages, and never fails. */
+  /** Opens an empty window for web pages. Never throws. */
   openWindow(options: CoreDesktopWindowOptions): CoreDesktopWindow;
-  /** Settles when the windows of this session have no cookies any longer. */
+  /** Resolves when the cookies of this session are deleted. */
   clearCookies(session: string): Promise<void>;
-  /** The room that the screen has for windows, where it is known. */
+  /** The screen size that is available for windows, if known. */
   getWorkArea(): { width?: number; height?: number } | undefined;
   /** Windows only: shows a notification in the system's own format. */
   showToast?(xml: string, onClick: () => void): void;
-  /** Messages to the app: `coreAppLaunched` with an address that opened it, `coreAppFocused`. */
+  /** Messages to the app: `coreAppLaunched` with an address that opened it, and `coreAppFocused`. */
   on(message: 'coreAppLaunched', listener: (url: string) => void): void;
   on(message: 'coreAppFocused', listener: () => void): void;
   /** Messages from the app: to bring its window to the front, or to close every other window. */
@@ -109,29 +110,29 @@ export interface CoreDesktopShell {
 }
 
 /**
- * The disk. Paths are absolute, with "/" between the names and before the first one, also on Windows ("/C:/Users/…"). The
- * message of a failure begins with the system's name for it, as in "ENOENT: no such file or directory": on the way into a page, a
- * failure loses all but its message.
+ * The disk. Paths are absolute, with "/" before every name, also on Windows ("/C:/Users/…"). The message of an error
+ * begins with the system's code, as in "ENOENT: no such file or directory": when an error is passed to a page, only its
+ * message is kept.
  */
 export interface CoreDesktopDisk {
   getStatus(path: string): Promise<CoreDesktopFileStatus>;
   list(path: string): Promise<{ name: string; isFolder: boolean }[]>;
-  /** Makes the folders above it too, and leaves an existing one as it is. */
+  /** Also creates the parent folders. An existing folder isn't changed. */
   makeFolder(path: string): Promise<void>;
-  /** Makes an empty file, and leaves an existing one as it is. */
+  /** Creates an empty file. An existing file isn't changed. */
   makeFile(path: string): Promise<void>;
-  /** Gives the bytes from one position up to another, or to the end of the file. */
+  /** Returns the bytes between two positions, or up to the end of the file. */
   read(path: string, from: number, to: number): Promise<Uint8Array<ArrayBuffer>>;
-  /** Writes into an existing file, over what stands at the position. */
+  /** Writes to an existing file, over the bytes at the position. */
   write(path: string, position: number, data: Uint8Array): Promise<void>;
   truncate(path: string, size: number): Promise<void>;
   /** Copies a file, or a folder with everything in it. */
   copy(from: string, to: string): Promise<void>;
-  /** Takes the place of an existing file or an empty folder. */
+  /** Replaces an existing file or an empty folder. */
   move(from: string, to: string): Promise<void>;
-  /** A folder with something in it goes only `withContents`. Links are removed, and not what they lead to. */
+  /** A folder that isn't empty is only removed with `withContents`. Links are removed, but not their targets. */
   remove(path: string, withContents: boolean): Promise<void>;
-  /** Bytes that are free where the path lies. */
+  /** The number of free bytes on the disk of the path. */
   getFreeSpace(path: string): Promise<number>;
 }
 
@@ -149,45 +150,48 @@ export interface CoreDesktopWindowOptions {
   isShown: boolean;
   hasFrame: boolean;
   isFullScreen: boolean;
-  /** Sent with all that its pages ask for, in place of the program's own. */
+  /** Sent with all requests of its pages, instead of the program's own. */
   userAgent?: string;
   content: {
-    /** Keeps cookies apart from those of the app. Where it can't be had, the window takes the program's own. */
+    /** Separates the cookies from those of the app. If this isn't possible, the window uses the program's own session. */
     session: string;
-    /** Whether pages get the program's modules. They are those of others. */
+    /** Whether pages can use the program's modules. They are foreign pages, so they can't. */
     hasModules: false;
     isSandboxed: true;
   };
 }
 
-/** A window for web pages. Once it is closed, its operations do nothing. */
+/** A window for web pages. After it was closed, its methods do nothing. */
 export interface CoreDesktopWindow {
   load(url: string): void;
   close(): void;
   show(): void;
   hide(): void;
   /**
-   * An address begins or has finished to load. The beginning is also told of one that no window can load, such as one with the
-   * app's own scheme: a login ends that way.
+   * An address starts loading or has loaded. The start is also reported for an address that no window can load, such as
+   * one with the app's own scheme: a login ends that way.
    */
   on(event: 'loadstart' | 'loadstop', listener: (url: string) => void): void;
-  /** It was closed, by the app or by the user. */
+  /** The window was closed, by the app or by the user. */
   on(event: 'closed', listener: () => void): void;
 }
 
-/** The phone's bridge; nothing off the phone. */
+/** The phone's bridge; undefined outside the phone. */
 export function phoneBridge(): CorePhoneBridge | undefined {
   return givenToWindow('orvanePhone');
 }
 
-/** The desktop program around the app; nothing on a phone and in a plain browser. */
+/** The desktop program around the app; undefined on a phone and in a plain browser. */
 export function desktopShell(): CoreDesktopShell | undefined {
   const shell = givenToWindow('orvaneDesktop');
 
   return shell?.versions?.shell ? shell : undefined;
 }
 
-/** Elements are found in the window by their ids and names too: those of a text must not pass for a program. */
+/**
+ * Elements are also properties of the window, by their ids and names. An element of a text must not be taken for the
+ * bridge.
+ */
 function givenToWindow<K extends 'orvanePhone' | 'orvaneDesktop'>(name: K): Window[K] {
   return Object.hasOwn(window, name) ? window[name] : undefined;
 }

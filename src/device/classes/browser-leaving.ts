@@ -1,21 +1,21 @@
-/** What the user would go back through if the app were pages of the browser. The state of an entry is its number. */
+/** An entry in the browser's history that stands for one step back in the app. Its state contains its number. */
 interface AppEntry {
   appEntry: number;
 }
 
-/** As many steps back as anybody has open. */
+/** Enough for the pages that are usually open above each other. */
 const MAX_ENTRIES = 10;
 
 /**
- * Makes the browser's way back go back in the app, and leave it only when there is nothing left to go back to.
+ * Makes the browser's back button go back in the app, and leave the app only if there is nothing to go back to.
  *
- * @param goBack Goes back one step, or calls the function given when there is none.
+ * @param goBack Goes back one step, or calls the given function if there is none.
  */
 export function followBrowserBack(goBack: (leave: () => void) => unknown): void {
   let current = entryNumber() ?? 0;
   history.replaceState({ appEntry: current } satisfies AppEntry, '');
 
-  // Browsers pass over entries that were not made by a tap, so each tap makes room for one step back.
+  // Browsers skip history entries that were added without a tap, so each tap adds one.
   document.addEventListener(
     'click',
     () => {
@@ -27,7 +27,7 @@ export function followBrowserBack(goBack: (leave: () => void) => unknown): void 
   );
   window.addEventListener('popstate', () => {
     const entry = entryNumber();
-    // A link to a place on the page has made an entry of its own.
+    // A link to a position on the page has added an entry of its own.
     if (entry === undefined) {
       return;
     }
@@ -43,12 +43,12 @@ function entryNumber(): number | undefined {
   return (history.state as AppEntry | null)?.appEntry;
 }
 
-/** Files that wait in a form to be sent with it, and recordings that nobody has said yes or no to. */
+/** Files in a form that hasn't been sent, and recordings that haven't been saved or discarded. */
 const UNSAVED_FILES = 'core-attachments core-local-file, .core-unsaved:not(core-format-text *)';
 
-/** Makes the browser ask before a reload or a closed window takes away what somebody has typed, chosen or recorded. */
+/** Makes the browser ask before a reload or closing the window, if something typed, chosen or recorded would be lost. */
 export function askBeforeLosingWork(): void {
-  // Weak, since a field would keep the whole page in memory that it stood on.
+  // Weak: otherwise a field would keep its whole page in memory.
   const written = new WeakSet<EventTarget>();
   document.addEventListener('input', ({ target }) => written.add(target!), true);
   window.addEventListener('beforeunload', event => {
@@ -65,8 +65,8 @@ export function hasUnsavedFiles(): boolean {
 }
 
 /**
- * Whether its writer would miss what a field holds. What was sent has left the screen, or its field is empty; fields
- * outside forms, such as settings, take effect at once.
+ * Whether a field contains work that would be lost. After sending, the field is gone or empty; fields outside forms, such
+ * as settings, are saved at once.
  */
 function holdsWork(field: HTMLElement): boolean {
   if (field instanceof HTMLTextAreaElement) {

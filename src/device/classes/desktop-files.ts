@@ -11,16 +11,15 @@ import { localAddressesReady } from './local-addresses';
 import { isWithin } from './stored-folders';
 import { finishOrDiscard, isLeftOver, isUnfinished } from './unfinished';
 
-/** Bytes that are read at a time. */
+/** Number of bytes that are read at a time. */
 const PART_SIZE = 4 * 1024 * 1024;
 
-/** What no name may hold, and what Windows takes in no name. */
+/** Names and characters that no system allows, and those that Windows doesn't allow. */
 const IMPOSSIBLE = /^\.{0,2}$|[/\\\0]/;
 const REFUSED_BY_WINDOWS = /[<>:"|?*]|[. ]$/g;
 
 /**
- * Makes the program's folder ready for files. Gives what finds their entries, by their addresses and by their paths on the
- * disk.
+ * Prepares the program's folder for files. Returns a function that finds their entries by address or by path on the disk.
  */
 export function openDesktopFiles(
   shell: CoreDesktopShell,
@@ -41,7 +40,7 @@ export function openDesktopFiles(
   return (url, success, failure) => report(find(url), success, failure);
 }
 
-/** The app's folder on the disk. Nothing leads out of it: addresses of files also stand in the texts of others. */
+/** The app's folder on the disk. No path can lead out of it: addresses of files may come from texts of other users. */
 export class DesktopStorage implements CoreFileStorage {
   private readonly disk: CoreDesktopDisk;
   private readonly root: string;
@@ -54,7 +53,7 @@ export class DesktopStorage implements CoreFileStorage {
     this.root = shell.filesFolder;
   }
 
-  /** Gives the names on the way to a file; nothing when it lies outside. */
+  /** Returns the path of a file as a list of names, or undefined if the file is outside the folder. */
   findPath(url: string): string[] | undefined {
     const start = [localFilesBase(), this.toInternalURL([]), this.root].find(base => url.startsWith(base));
 
@@ -103,7 +102,7 @@ export class DesktopStorage implements CoreFileStorage {
     }
   }
 
-  /** Leaves out what is still being written, or never was to its end: it must not pass for somebody's file. */
+  /** Leaves out unfinished files: they must not be taken for complete ones. */
   async list(path: string[]): Promise<{ name: string; kind: CoreStoredKind }[]> {
     const entries = await this.disk.list(this.toFullPath(path));
     for (const { name } of entries.filter(entry => isLeftOver(entry.name))) {
@@ -126,7 +125,7 @@ export class DesktopStorage implements CoreFileStorage {
     const { size, modified } = await this.disk.getStatus(fullPath);
     const parts: Blob[] = [];
     for (let start = 0; start < size; start += PART_SIZE) {
-      // The browser puts large blobs aside. A list of bytes would stay in memory.
+      // The browser can move large blobs out of memory, but not arrays.
       parts.push(new Blob([await this.disk.read(fullPath, start, Math.min(start + PART_SIZE, size))]));
     }
 
@@ -137,7 +136,7 @@ export class DesktopStorage implements CoreFileStorage {
     return this.disk.read(this.toFullPath(path), from, to);
   }
 
-  /** Empty where it isn't known. */
+  /** Empty if unknown. */
   getType(path: string[]): string {
     const extension = this.mimetypeUtils.getFileExtension(path.at(-1)!);
 
@@ -192,7 +191,7 @@ export class DesktopStorage implements CoreFileStorage {
     await this.disk.remove(this.toFullPath(path), withContents);
   }
 
-  /** Whether anything changes its place. */
+  /** Whether source and target are different. Rejects if the target is inside the source. */
   private async isTransfer(from: string[], to: string[]): Promise<boolean> {
     if (!(await this.find(from))) {
       throw fileError(CoreFileErrorCode.NOT_FOUND_ERR);
@@ -222,7 +221,7 @@ function asMissing(error: unknown): undefined {
   return ignoreMissing(toFileError(error));
 }
 
-/** `localPath` takes these escapes back. */
+/** `localPath` decodes these characters again. */
 function escapeName(name: string): string {
   return name.replace(REFUSED_BY_WINDOWS, character => `%${character.charCodeAt(0).toString(16)}`);
 }

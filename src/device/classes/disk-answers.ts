@@ -1,9 +1,9 @@
 import type { DiskFile, DiskQuestion } from '../workers/disk-questions';
 import type { DesktopStorage } from './desktop-files';
 
-/** Gives the service worker what it serves. What can't be read is answered with nothing. */
+/** Answers the service worker's requests for files. If a file can't be read, the answer is undefined. */
 export function answerServiceWorker(storage: DesktopStorage): void {
-  // Without one, as in a page that came over an insecure connection, files can still be read and written.
+  // Without a service worker, for example on an insecure connection, files can still be read and written.
   navigator.serviceWorker?.addEventListener('message', ({ data, ports: [port] }) => {
     answer(storage, data).then(
       found => port.postMessage(found),

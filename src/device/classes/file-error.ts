@@ -16,7 +16,7 @@ export const CoreFileErrorCode = {
   WRONG_ENTRY_TYPE: 13,
 } as const;
 
-/** What browsers and desktop programs call these failures. */
+/** The names that browsers and desktop programs use for these errors. */
 const codes: Record<string, number> = {
   NotFoundError: CoreFileErrorCode.NOT_FOUND_ERR,
   ENOENT: CoreFileErrorCode.NOT_FOUND_ERR,
@@ -26,7 +26,7 @@ const codes: Record<string, number> = {
   EPERM: CoreFileErrorCode.SECURITY_ERR,
   AbortError: CoreFileErrorCode.ABORT_ERR,
   NotReadableError: CoreFileErrorCode.NOT_READABLE_ERR,
-  // A name that the storage doesn't take.
+  // A name that the storage doesn't allow.
   TypeError: CoreFileErrorCode.ENCODING_ERR,
   NoModificationAllowedError: CoreFileErrorCode.NO_MODIFICATION_ALLOWED_ERR,
   InvalidStateError: CoreFileErrorCode.INVALID_STATE_ERR,
@@ -41,7 +41,9 @@ const codes: Record<string, number> = {
   EEXIST: CoreFileErrorCode.PATH_EXISTS_ERR,
 };
 
-/** Gives a failure the code that callers know. A browser's own codes are others: its 8 is "not found". */
+/**
+ * Converts an error to one with the codes that callers expect. The browser's own codes differ: its 8 means "not found".
+ */
 export function toFileError(error: any): CoreFileError {
   const code = codes[error?.code] ?? codes[error?.name] ?? codes[findCode(error?.message)];
   if (code) {
@@ -51,13 +53,13 @@ export function toFileError(error: any): CoreFileError {
   return fileError(error instanceof Error ? null : (error?.code ?? null), error?.message);
 }
 
-/** What a desktop program throws comes without its code, but with a message that begins with it. */
+/** An error from a desktop program has lost its code, but its message begins with it. */
 function findCode(message: unknown): string {
   return /\bE[A-Z]{3,}(?=:)/.exec(typeof message === 'string' ? message : '')?.[0] ?? '';
 }
 
 /**
- * Stands behind `catch` where a missing file or folder is no failure. Every other failure goes on: what can't be read
+ * For `catch`, if a missing file or folder is no error. Every other error is thrown again: a file that can't be read
  * isn't missing.
  */
 export function ignoreMissing(error: CoreFileError | undefined): undefined {

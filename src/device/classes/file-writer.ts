@@ -1,12 +1,11 @@
 import type { CoreFileData, CoreFileWriter } from '../devices/file';
 
 /**
- * Writes data into a file at a position or, without data, cuts the file there. Both are in bytes, and so is what it gives: how much
- * was written.
+ * Writes data to a file at a position or, without data, truncates the file there. Returns the number of written bytes.
  */
 type ChangeFile = (position: number, data?: CoreFileData) => Promise<number>;
 
-/** Writes into a file in place. */
+/** Writes to a file in place. */
 export class FileWriterMock implements CoreFileWriter {
   position = 0;
   onwritestart?: CoreFileWriter['onwritestart'];

@@ -1,10 +1,10 @@
-/** How many files are worked on at a time. A browser can only keep so many open. */
+/** How many files are processed at a time. Browsers limit the number of open files. */
 const OPEN_FILES = 16;
 
 /**
- * Works through a list, and starts nothing more after a failure.
+ * Processes a list in parallel. After a failure, no further items are started.
  *
- * @param limit How many items are worked on at a time.
+ * @param limit How many items are processed at a time.
  */
 export async function inParallel<T>(
   items: T[],

@@ -3,8 +3,8 @@ import { timeoutPromise } from '@providers/utils/async';
 let ready: Promise<void> | undefined;
 
 /**
- * Settles when pages can load local files by their addresses: when the service worker answers for this page. Without
- * one (in a page that came over an insecure connection) files can still be read and written.
+ * Resolves when pages can load local files by their addresses: when the service worker controls this page. Without a
+ * service worker (on an insecure connection), files can still be read and written.
  */
 export function localAddressesReady(): Promise<void> {
   ready ??= timeoutPromise(startServiceWorker(), 10_000).catch(() => undefined);
@@ -12,7 +12,7 @@ export function localAddressesReady(): Promise<void> {
   return ready;
 }
 
-/** Lets the browser keep the app's own files, with the texts of a language, so that the app opens without a connection. */
+/** Makes the browser cache the app's own files, including the texts of a language, so that the app opens offline. */
 export function keepAppFiles(language: string): void {
   navigator.serviceWorker?.controller?.postMessage({ language });
 }
@@ -21,7 +21,7 @@ async function startServiceWorker(): Promise<void> {
   const workers = navigator.serviceWorker;
   const registration = workers.register(new URL('service-worker.js', document.baseURI));
   if (workers.controller) {
-    // It answers already. Looking for a newer one may take seconds, and fails without a connection.
+    // The page is already controlled. The check for a newer service worker may take seconds, and fails offline.
     registration.catch(() => undefined);
 
     return;

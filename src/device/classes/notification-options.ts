@@ -1,6 +1,6 @@
 import type { CoreLocalNotification, CoreLocalNotificationTrigger } from '../devices/local-notifications';
 
-/** What a notification gets that doesn't say otherwise. Null stands for "nothing". */
+/** The default options of notifications. Null means "none". */
 export const NOTIFICATION_DEFAULTS = {
   actions: [],
   attachments: [],
@@ -38,7 +38,7 @@ export const NOTIFICATION_DEFAULTS = {
 
 const PRIORITIES: Record<string, number> = { min: -2, low: -1, high: 1, max: 2 };
 
-/** Fills in what a notification leaves open, in the notification itself. */
+/** Adds the default options that a notification lacks. Changes the notification itself. */
 export function mergeWithDefaults(
   notification: CoreLocalNotification,
   defaults: Record<string, any>,
@@ -64,7 +64,7 @@ export function mergeWithDefaults(
   return notification;
 }
 
-/** Brings the different ways to write a notification into one, in the notification itself. */
+/** Converts alternative options and value types to the standard ones. Changes the notification itself. */
 export function convertProperties(
   notification: CoreLocalNotification,
   defaults: Record<string, any>,
@@ -133,7 +133,7 @@ function convertTrigger(notification: CoreLocalNotification): void {
   }
 }
 
-/** Only one time counts: the one in `at`. */
+/** Only `at` is used as the time. */
 function convertCalendarTrigger(
   trigger: CoreLocalNotificationTrigger,
   notification: CoreLocalNotification,
@@ -171,7 +171,7 @@ function convertProgressBar(notification: CoreLocalNotification): void {
   notification.progressBar = bar;
 }
 
-/** The value of the first key that the record has as its own, even an empty one. */
+/** The value of the first key that the object has itself, even if the value is empty. */
 function getValueFor(record: object, ...keys: string[]): any {
   const key = keys.find(name => Object.hasOwn(record, name));
 

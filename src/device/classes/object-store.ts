@@ -1,4 +1,4 @@
-/** A store of the browser's own kind, for the little that a start needs before the app's databases are open. */
+/** An IndexedDB store for the few values that are needed before the app's databases are open. */
 export class ObjectStore {
   constructor(
     private readonly database: string,
@@ -13,7 +13,7 @@ export class ObjectStore {
     opening.onupgradeneeded = () => opening.result.createObjectStore(this.name);
     const db = await settled(opening);
     try {
-      // What is written has to outlast a power failure.
+      // The data must survive a power failure.
       const transaction = db.transaction(this.name, mode, { durability: 'strict' });
 
       return await settled(work(transaction.objectStore(this.name)));
@@ -27,7 +27,7 @@ function settled<T>(request: IDBRequest<T>): Promise<T> {
   return new Promise((resolve, reject) => {
     request.onsuccess = () => resolve(request.result);
     request.onerror = event => {
-      // Without this the failure would also end the transaction with an uncaught error.
+      // Otherwise the error would also end the transaction, as an uncaught one.
       event.preventDefault();
       reject(request.error);
     };

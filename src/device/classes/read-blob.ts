@@ -17,7 +17,7 @@ export function readBlob(blob: Blob, method: ReadMethod): Promise<any> {
   });
 }
 
-/** The contents that the entry of a file stands for. */
+/** The contents of a file's entry. */
 export function getFileObject(entry: CoreFileEntry): Promise<File> {
   return new Promise((resolve, reject) => (entry as CoreFileFileEntry).file(resolve, reject));
 }

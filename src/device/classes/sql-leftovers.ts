@@ -1,14 +1,14 @@
 import type { SqlRequest } from '../workers/sqlite-protocol';
 
-/** Where they stand: this storage writes at once, also while the window closes. */
+/** The key in the local storage, which writes at once, even while the window closes. */
 const KEY = 'orvane-unfinished-writes';
-/** Marks a value that JSON doesn't know. */
+/** Marks a value that JSON doesn't support. */
 const BYTES = '$bytes';
 const BIG = '$big';
 
 /**
- * Keeps what a closing window has asked of the databases and not heard to be done. Where all of it finds no room, the
- * largest pieces stay out: those are stored answers of sites, not what somebody typed.
+ * Saves the database requests of a closing window that weren't confirmed. If there isn't enough space, the largest ones
+ * are dropped: they contain cached answers of sites, not the user's input.
  */
 export function keepLeftovers(requests: readonly SqlRequest[]): void {
   const pieces = requests.map(request => JSON.stringify(request, packValue));
@@ -21,7 +21,7 @@ export function keepLeftovers(requests: readonly SqlRequest[]): void {
       pieces.splice(sizes.indexOf(Math.max(...sizes)), 1);
     }
   } catch {
-    // A browser without this storage has no databases either.
+    // A browser without local storage has no databases either.
   }
 }
 

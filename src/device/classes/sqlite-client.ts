@@ -15,7 +15,7 @@ import { keepLeftovers, readLeftovers } from './sql-leftovers';
 
 declare global {
   interface Window {
-    /** The worker of the lasting databases, started by the app's front page. */
+    /** The worker for the databases on the disk, started by the app's HTML page. */
     orvaneDatabases?: Worker;
   }
 }
@@ -27,10 +27,10 @@ interface Waiting {
   deferred: CorePromiseDefer<SqlResult | undefined>;
 }
 
-/** Speaks to the worker that runs the local databases. Everything is done in the order in which it was asked. */
+/** Communicates with the worker that runs the local databases. Requests are processed in order. */
 export class SqliteClient {
   private readonly opening = promiseDefer();
-  /** Completes with the first answer, and fails with the `SqlProblem` that keeps this window from the databases. */
+  /** Resolves with the first answer. Rejects with an `SqlProblem` if this window can't use the databases. */
   readonly opened = this.opening.promise;
 
   private readonly worker: Worker;
@@ -39,18 +39,20 @@ export class SqliteClient {
   private outbox: SqlRequest[] = [];
   private isBusy = false;
   private isClosing = false;
-  /** Until then nothing gathers: when the first answer comes, this thread may be busy with drawing. */
+  /**
+   * Before the first answer, requests are sent at once: when the answer comes, this thread may be busy with rendering.
+   */
   private isOpen = false;
   private lastId = 0;
   private refusal?: Error;
-  /** What earlier windows left undone, until the worker has seen to it. */
+  /** Unfinished requests of earlier windows, until the worker has processed them. */
   private leftovers: SqlRequest[];
 
-  /** @param isLasting Whether the databases are kept, and don't live in memory, for tests. */
+  /** @param isLasting Whether the databases are stored on the disk. In tests they are in memory. */
   constructor(private readonly isLasting = false) {
     this.worker = (isLasting && window.orvaneDatabases) || startWorker(isLasting);
     this.worker.onmessage = ({ data }: MessageEvent<SqlAnswer[] | SqlRefusal | SqlNews>) => this.hear(data);
-    // It handles the errors of its work, so this one means that it isn't there.
+    // The worker catches its own errors, so this event means that it couldn't be loaded.
     this.worker.onerror = event =>
       this.giveUp({ problem: 'unavailable', reason: event.message || 'The database worker is missing' });
     this.opened.catch(() => undefined);
@@ -75,14 +77,14 @@ export class SqliteClient {
     await this.request({ db, compact: true });
   }
 
-  /** Says what may go when the disk is full. */
+  /** Sets which rows may be deleted when the disk is full. */
   setSpareRows(rows: SqlSpareRows): void {
     this.worker.postMessage(rows);
   }
 
   /**
-   * Hands over what has gathered. While the worker is busy, that happens by itself when it is done: it does all of it together,
-   * which costs little more than one request.
+   * Sends the collected requests. While the worker is busy, they are sent automatically when it has finished: it
+   * processes them together, which takes little longer than a single one.
    */
   send(): void {
     const requests = this.outbox;
@@ -93,7 +95,7 @@ export class SqliteClient {
     }
   }
 
-  /** Ends the worker. Only tests need it: the app's own lives as long as its window. */
+  /** Ends the worker. Only needed in tests: the app's own worker runs as long as its window. */
   close(): void {
     window.removeEventListener('pagehide', this.leave);
     this.worker.terminate();
@@ -120,7 +122,7 @@ export class SqliteClient {
     }
     if (!this.isBusy || this.isClosing || !this.isOpen) {
       this.isBusy = true;
-      // What is asked in the same breath goes out together.
+      // Requests of the same task are sent together.
       queueMicrotask(() => this.send());
     }
 
@@ -131,7 +133,7 @@ export class SqliteClient {
     this.worker.postMessage({ leftovers: this.leftovers } satisfies SqlLeftovers);
   }
 
-  /** The next window hands it to its worker, which knows what of it was done after all. */
+  /** The next window sends these requests to its worker, which knows which of them were completed after all. */
   private keepUnfinished(): void {
     if (this.isLasting) {
       const requests = this.isClosing ? Array.from(this.waiting.values(), ({ request }) => request) : [];

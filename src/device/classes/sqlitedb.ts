@@ -2,7 +2,9 @@ import { SQLiteDB, SQLiteDBResult, SQLiteDBStatement } from '@classes/sqlitedb';
 import { SqlResult, SqlStatement, SqlValue } from '../workers/sqlite-protocol';
 import type { SqliteClient } from './sqlite-client';
 
-/** A local database outside the phone. Its statements queue until the engine is there, so it is usable at once. */
+/**
+ * A local database outside the phone. Its statements are queued until the engine has loaded, so it can be used at once.
+ */
 export class SQLiteDBMock extends SQLiteDB {
   private isRemoved = false;
 
@@ -13,7 +15,7 @@ export class SQLiteDBMock extends SQLiteDB {
     super(name);
   }
 
-  /** It is open for as long as the app runs. */
+  /** The database stays open while the app runs. */
   override async close(): Promise<void> {}
 
   override async open(): Promise<void> {}
@@ -35,7 +37,7 @@ export class SQLiteDBMock extends SQLiteDB {
     await this.getClient().compact(this.name);
   }
 
-  /** Deletes the database. This object is of no use afterwards. */
+  /** Deletes the database. This object can't be used afterwards. */
   async remove(): Promise<void> {
     this.isRemoved = true;
     try {
@@ -48,7 +50,7 @@ export class SQLiteDBMock extends SQLiteDB {
 
   protected override async init(): Promise<void> {}
 
-  /** Late statements are refused: they would bring a deleted database back. */
+  /** Later statements are refused: they would create the deleted database again. */
   private getClient(): SqliteClient {
     if (this.isRemoved) {
       throw new Error(`The database ${this.name} was deleted`);
@@ -59,8 +61,8 @@ export class SQLiteDBMock extends SQLiteDB {
 }
 
 /**
- * The values as they are now: the caller may change its list before they go out. One that can't be stored is refused
- * here, since it would hold up everything that goes out with it.
+ * Copies the values, since the caller may change its array before they are sent. Throws if a value can't be stored: it
+ * would block all requests that are sent with it.
  */
 function toStatement([sql, params = []]: [sql: string, params?: unknown[]]): SqlStatement {
   const wrong = params.find(value => !isStorable(value));

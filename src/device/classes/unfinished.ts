@@ -1,12 +1,12 @@
-/** Heads the name of a file that isn't whole yet. */
+/** Prefix of the names of unfinished files. */
 const UNFINISHED = '.unfinished-';
 
-/** The names of those that are being made. */
+/** The names of files that are being written now. */
 const current = new Set<string>();
 
 /**
- * Has a file made under a name that lists leave out, and has it take its real name last: an empty file, or half of one, would
- * stay there if the app were closed meanwhile.
+ * Writes a file under a temporary name that lists leave out, and renames it at the end: otherwise an incomplete file
+ * would remain if the app is closed meanwhile.
  */
 export async function finishOrDiscard(
   make: (name: string) => Promise<void>,
@@ -28,7 +28,7 @@ export function isUnfinished(name: string): boolean {
   return name.startsWith(UNFINISHED);
 }
 
-/** Whether the app was closed while it made this file. Nothing else would ever remove it. */
+/** Whether the app was closed while it wrote this file. Nothing else would ever remove it. */
 export function isLeftOver(name: string): boolean {
   return isUnfinished(name) && !current.has(name);
 }

@@ -4,25 +4,25 @@ import { localPath } from '@providers/file/local-path';
 import { inParallel } from './in-parallel';
 
 export interface CoreUnzipProgress {
-  /** Bytes of the archive. */
+  /** Number of bytes of the archive. */
   loaded: number;
   total: number;
 }
 
-/** Where the contents of an archive go. Paths are relative to a folder that is there. */
+/** Receives the contents of an archive. Paths are relative to an existing folder. */
 export interface UnzipTarget {
   makeFolder(path: string[]): Promise<unknown>;
-  /** Writes a file into a folder that has been made. */
+  /** Writes a file to a folder that was already created. */
   write(path: string[], entry: FileEntry): Promise<unknown>;
 }
 
-// The browser's own decompression runs beside this thread anyway.
+// The browser's own decompression doesn't block this thread anyway.
 configure({ useWebWorkers: false });
 
 /**
  * Extracts an archive. Only a few files are unpacked at a time, never the whole archive.
  *
- * @param unwanted The names of files that stay in the archive.
+ * @param unwanted The names of files that are left out.
  */
 export async function unzip(
   archive: Blob,
@@ -31,14 +31,14 @@ export async function unzip(
   unwanted?: RegExp,
   signal?: AbortSignal,
 ): Promise<void> {
-  // All names are checked before anything is written: none may lead out of the target.
+  // All names are checked before anything is written: no path may lead out of the target.
   const entries = await new ZipReader(new BlobReader(archive)).getEntries({
     filenameValidation: 'balanced',
-    // Some programs write their folders as Windows does.
+    // Some programs write paths with backslashes, as on Windows.
     normalizeFilename: name => name.replaceAll('\\', '/'),
   });
   const folders = new Map<string, string[]>();
-  // Two names may mean the same file.
+  // Two names may lead to the same path.
   const files = new Map<string, [path: string[], entry: FileEntry]>();
   for (const entry of entries.filter(({ filename }) => !unwanted?.test(filename))) {
     const path = localPath(entry.filename);

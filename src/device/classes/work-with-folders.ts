@@ -4,7 +4,7 @@ import type { CoreUnzipProgress } from './unzip';
 
 const folders = new CalledWorker<FolderWork, void, CoreUnzipProgress>('folders');
 
-/** Has long work with the files of a folder done beside the page, in the browser's private file system. */
+/** Runs a long operation on the files of a folder in a worker, in the browser's private file system. */
 export function workWithFolders(
   work: FolderWork,
   onProgress?: (progress: CoreUnzipProgress) => void,

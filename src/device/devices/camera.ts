@@ -12,7 +12,7 @@ export interface CoreCameraOptions {
   sourceType?: number;
   /** 0 for JPEG, 1 for PNG. */
   encodingType?: number;
-  /** What may be picked: 0 pictures, 1 videos, 2 both. */
+  /** What can be picked: 0 pictures, 1 videos, 2 both. */
   mediaType?: number;
   /** 0 for the back camera, 1 for the front camera. */
   cameraDirection?: number;
@@ -26,6 +26,6 @@ export interface CoreCameraOptions {
   useFactory: () => phoneBridge()?.camera ?? new CameraMock(inject(CoreEmulatorCaptureHelperProvider)),
 })
 export abstract class CoreDeviceCamera {
-  /** Gives the path of the stored picture, or a data URL. */
+  /** Returns the path of the stored picture, or a data URL. */
   abstract getPicture(options?: CoreCameraOptions): Promise<string>;
 }

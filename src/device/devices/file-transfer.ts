@@ -13,16 +13,16 @@ export interface CoreTransferProgress {
 }
 
 export interface CoreUploadOptions {
-  /** Name of the form field that holds the file; "file" when absent. */
+  /** Name of the form field that contains the file. Default: "file". */
   fileKey?: string;
   fileName?: string;
   mimeType?: string;
-  /** "POST" when absent. */
+  /** Default: "POST". */
   httpMethod?: string;
   /** The form's other fields. */
   params?: Record<string, any>;
   headers?: Record<string, string>;
-  /** Phones only: whether the file is sent in pieces, without its length being told first. */
+  /** Phones only: whether the file is sent in chunks, without its length in a header. */
   chunkedMode?: boolean;
 }
 
@@ -33,14 +33,14 @@ export interface CoreUploadResult {
   response: string;
 }
 
-/** One transfer at a time between a local file and a web address. */
+/** A transfer between a local file and a web address, one at a time. */
 export interface CoreFileTransferObject {
-  /** Takes the place of the listener before. */
+  /** Replaces the previous listener. */
   onProgress(listener: (event: CoreTransferProgress) => void): void;
   /**
-   * Gives the entry of the written file. What stood at the target before is only replaced by a complete download.
+   * Returns the entry of the written file. An existing file is only replaced by a complete download.
    *
-   * @param target Address of the local file; its folder has to exist.
+   * @param target Address of the local file; its folder must exist.
    */
   download(
     source: string,
@@ -58,7 +58,7 @@ export interface CoreFileTransferObject {
   abort(): void;
 }
 
-/** Downloads into local files and uploads of them. */
+/** Downloads to local files, and uploads local files. */
 @Injectable({
   providedIn: 'root',
   useFactory: () =>

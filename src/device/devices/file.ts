@@ -4,7 +4,7 @@ import { DesktopFileMock } from '../providers/desktop-file';
 import { FileMock } from '../providers/file';
 import { desktopShell, phoneBridge } from '../shells';
 
-/** Callers read code 1 as "not found"; `CoreFileErrorCode` names the others. */
+/** Code 1 means "not found"; `CoreFileErrorCode` names the others. */
 export interface CoreFileError {
   code: number | string | null;
   message: string;
@@ -13,20 +13,20 @@ export interface CoreFileError {
 export interface CoreFileMetadata {
   /** Bytes; 0 for a folder. */
   size: number;
-  /** Absent where the storage doesn't know it. */
+  /** Missing if the storage doesn't know it. */
   modificationTime?: Date;
 }
 
 type Failure = (error: any) => void;
 
-/** What a folder holds. Of the two functions that an operation takes, one is called, once; both may be absent. */
+/** A file or folder. Each operation calls one of its two callbacks once; both are optional. */
 export interface CoreFileEntry {
   readonly isFile: boolean;
   readonly isDirectory: boolean;
   readonly name: string;
-  /** The path from the top of the device's file system. */
+  /** The path from the root of the device's file system. */
   readonly fullPath: string;
-  /** An address that begins with the app's base folder, for files inside it, and that pages can load. */
+  /** An address that pages can load. For files in the app's base folder, it begins with the address of that folder. */
   toURL(): string;
   toInternalURL(): string;
   copyTo(
@@ -49,9 +49,9 @@ export interface CoreFileEntry {
 }
 
 export interface CoreFileFlags {
-  /** Whether a missing entry is made. */
+  /** Whether to create a missing entry. */
   create?: boolean;
-  /** Whether an existing entry is a failure, together with `create`. */
+  /** Together with `create`: whether to fail if the entry exists. */
   exclusive?: boolean;
 }
 
@@ -75,7 +75,7 @@ export interface CoreFolderEntry extends CoreFileEntry {
 }
 
 export interface CoreFolderReader {
-  /** Gives the next entries, and an empty list after the last one. */
+  /** Returns the next entries, and an empty list after the last one. */
   readEntries(success?: (entries: CoreFileEntry[]) => void, failure?: Failure): void;
 }
 
@@ -84,15 +84,15 @@ export type CoreFileData = string | Blob | ArrayBuffer;
 /** The entry of a file. */
 export interface CoreFileFileEntry extends CoreFileEntry {
   file(success?: (file: File) => void, failure?: Failure): void;
-  /** Puts other content in place of the whole old one, once all of it is there. */
+  /** Replaces the whole content when all of the new content has been written. */
   replaceContent(data: CoreFileData | ReadableStream, success?: () => void, failure?: Failure): void;
   createWriter(success?: (writer: CoreFileWriter) => void, failure?: Failure): void;
 }
 
-/** Writes in place. One write at a time: the next one starts after `onwriteend` or `onerror`. */
+/** Writes in place, one write at a time: the next one may start after `onwriteend` or `onerror`. */
 export interface CoreFileWriter {
   readonly length: number;
-  /** Where the next write goes, in bytes. */
+  /** The position of the next write, in bytes. */
   readonly position: number;
   onwritestart?: ((event?: any) => void) | null;
   onwrite?: ((event?: any) => void) | null;
@@ -111,17 +111,17 @@ export type CoreFileResolver = (
 ) => void;
 
 export interface CoreFileWriteOptions {
-  /** Whether an existing file may be written over. */
+  /** Whether an existing file may be overwritten. */
   replace?: boolean;
-  /** Whether the data goes to the end of a file, which has to exist. */
+  /** Whether to append the data to a file, which must exist. */
   append?: boolean;
-  /** Cuts the file to this length before writing. */
+  /** Truncates the file to this length before writing. */
   truncate?: number;
 }
 
 /**
- * Local files. A path is the address of a folder or an absolute path; a name is one component, but names of a move
- * may hold folders.
+ * Local files. A path is the address of a folder or an absolute path. A name is a single name, but for moves it may
+ * contain folders.
  */
 @Injectable({
   providedIn: 'root',
@@ -134,12 +134,12 @@ export interface CoreFileWriteOptions {
   },
 })
 export abstract class CoreDeviceFile {
-  /** Android's folder for the app's files on the external storage. */
+  /** Android's folder for the app's files on external storage. */
   abstract readonly externalFilesFolder?: string;
   /** The app's documents folder on iOS. */
   abstract readonly documentsFolder?: string;
 
-  /** Off the phone: makes the storage ready and gives the base folder. */
+  /** Outside the phone: prepares the storage and returns the base folder. */
   abstract load(): Promise<string>;
   abstract resolveLocalFilesystemUrl(url: string): Promise<CoreFileEntry>;
   abstract resolveDirectoryUrl(url: string): Promise<CoreFolderEntry>;
@@ -172,9 +172,9 @@ export abstract class CoreDeviceFile {
     newFileName?: string,
   ): Promise<CoreFileEntry>;
   abstract removeFile(path: string, fileName: string): Promise<void>;
-  /** Removes a folder with everything in it. Fails with code 1 when it is missing. */
+  /** Removes a folder with everything in it. Rejects with code 1 if it is missing. */
   abstract removeDir(path: string, dirName: string): Promise<void>;
-  /** Gives everything directly inside a folder. */
+  /** Returns all entries directly inside a folder. */
   abstract listDir(path: string, dirName: string): Promise<CoreFileEntry[]>;
   abstract readAsText(path: string, file: string): Promise<string>;
   abstract readAsDataURL(path: string, file: string): Promise<string>;

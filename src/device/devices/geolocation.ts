@@ -12,12 +12,12 @@ export interface CoreGeoposition {
   coords: { latitude: number; longitude: number };
 }
 
-/** Where the device is. */
+/** The position of the device. */
 @Injectable({
   providedIn: 'root',
   useFactory: () => phoneBridge()?.geolocation ?? new GeolocationMock(),
 })
 export abstract class CoreDeviceGeolocation {
-  /** Fails with an error whose `code` equals its `PERMISSION_DENIED` when the user refuses. */
+  /** If the user refuses, rejects with an error whose `code` equals its `PERMISSION_DENIED`. */
   abstract getCurrentPosition(options?: CoreGeolocationOptions): Promise<CoreGeoposition>;
 }

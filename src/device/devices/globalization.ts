@@ -3,13 +3,13 @@ import { CoreAppProvider } from '@providers/app';
 import { GlobalizationMock } from '../providers/globalization';
 import { phoneBridge } from '../shells';
 
-/** The device's language, and its way to write numbers and dates. */
+/** The device's language, and its formats of numbers and dates. */
 @Injectable({
   providedIn: 'root',
   useFactory: () => phoneBridge()?.globalization ?? new GlobalizationMock(inject(CoreAppProvider)),
 })
 export abstract class CoreDeviceGlobalization {
-  /** Gives a language tag such as "en-US". */
+  /** Returns a language tag such as "en-US". */
   abstract getPreferredLanguage(): Promise<{ value: string }>;
   abstract getLocaleName(): Promise<{ value: string }>;
   abstract dateToString(date: Date, options?: object): Promise<{ value: string }>;

@@ -8,7 +8,7 @@ export type CoreInAppBrowserEventName = 'loadstart' | 'loadstop' | 'exit';
 
 export interface CoreInAppBrowserEvent {
   type: CoreInAppBrowserEventName;
-  /** The address that starts or has finished loading. */
+  /** The address that starts loading or has loaded. */
   url?: string;
 }
 
@@ -19,7 +19,7 @@ export interface CoreInAppBrowserObject {
   hide(): void;
 }
 
-/** Windows that show web pages within the app. A plain browser opens windows of its own instead. */
+/** Windows that show web pages inside the app. A plain browser opens its own windows instead. */
 @Injectable({
   providedIn: 'root',
   useFactory: () => {
@@ -31,7 +31,7 @@ export interface CoreInAppBrowserObject {
   },
 })
 export class CoreDeviceInAppBrowser {
-  /** Options are names with "yes" or "no", as a record or as text ("location=yes,hidden=no"). */
+  /** Options have the values "yes" or "no", as an object or as text ("location=yes,hidden=no"). */
   create(url: string, _target?: string, _options?: string | Record<string, string>): CoreInAppBrowserObject {
     return new BrowserWindow(url);
   }

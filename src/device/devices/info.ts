@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { phoneBridge } from '../shells';
 
-/** What the phone tells of itself. Off the phone every field is absent. */
+/** Information about the phone. Outside the phone every field is missing. */
 @Injectable({ providedIn: 'root', useFactory: () => phoneBridge()?.info ?? new CoreDeviceInfo() })
 export class CoreDeviceInfo {
   readonly manufacturer?: string;

@@ -2,7 +2,7 @@ import { Injectable } from '@angular/core';
 import { NEVER, Observable } from 'rxjs';
 import { phoneBridge } from '../shells';
 
-/** The soft keyboard. Off the phone nothing ever shows or hides it. */
+/** The on-screen keyboard. Outside the phone it is never shown or hidden. */
 @Injectable({ providedIn: 'root', useFactory: () => phoneBridge()?.keyboard ?? new CoreDeviceKeyboard() })
 export class CoreDeviceKeyboard {
   readonly shown: Observable<{ keyboardHeight: number }> = NEVER;

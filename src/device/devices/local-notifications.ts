@@ -31,7 +31,7 @@ export interface CoreLocalNotification {
   title?: string;
   text?: string | string[];
   trigger?: CoreLocalNotificationTrigger;
-  /** The owner's own record; it may come back as JSON text. */
+  /** Data of the code that scheduled it; may come back as a JSON string. */
   data?: any;
   actions?: string | CoreLocalNotificationAction[];
   attachments?: string[];
@@ -64,7 +64,7 @@ export interface CoreLocalNotification {
   /** Other names for `priority` and `sticky`. */
   prio?: number | string;
   ongoing?: boolean;
-  /** Trigger keys that may stand here instead of in `trigger`. */
+  /** Trigger options that may also be used here instead of in `trigger`. */
   at?: Date | number;
   firstAt?: Date | number;
   date?: Date | number;
@@ -102,10 +102,10 @@ export abstract class CoreDeviceLocalNotifications {
   abstract hasActions(groupId: string): Promise<boolean>;
   abstract addActions(groupId: string, actions: CoreLocalNotificationAction[]): Promise<unknown>;
   abstract removeActions(groupId: string): Promise<unknown>;
-  /** Hands over each notification that an event is about. */
+  /** Emits the notification for each event. */
   abstract on(eventName: CoreLocalNotificationEventName): Observable<CoreLocalNotification>;
   abstract fireEvent(eventName: string, args: any): void;
   abstract fireQueuedEvents(): Promise<unknown>;
-  /** Off the phone: restores what was stored. */
+  /** Outside the phone: restores the stored notifications. */
   abstract load(): Promise<void>;
 }

@@ -17,7 +17,7 @@ export interface CoreCapturedFile {
   type: string;
 }
 
-/** Recording sound and video. */
+/** Recording audio and video. */
 @Injectable({
   providedIn: 'root',
   useFactory: () =>

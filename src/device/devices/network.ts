@@ -3,9 +3,9 @@ import { Observable } from 'rxjs';
 import { NetworkMock } from '../providers/network';
 import { phoneBridge } from '../shells';
 
-/** The kinds of connection that the app tells apart; a device may report others ("wifi", "ethernet"). */
+/** The connection types that the app distinguishes; a device may report others ("wifi", "ethernet"). */
 export const Connection = {
-  /** The device can't tell what it is. */
+  /** The device doesn't know the type. */
   UNKNOWN: 'unknown',
   NONE: 'none',
   CELL_2G: '2g',
@@ -17,10 +17,10 @@ export const Connection = {
 /** The device's connection. */
 @Injectable({ providedIn: 'root', useFactory: () => phoneBridge()?.network ?? new NetworkMock() })
 export abstract class CoreDeviceNetwork {
-  /** One of `Connection` or another kind; null when it can't be told, as in a browser. */
+  /** One of `Connection` or another type; null if unknown, as in a browser. */
   abstract readonly type: string | null;
-  /** Tells every change between online and offline. */
+  /** Emits at every change between online and offline. */
   abstract onchange(): Observable<unknown>;
-  /** Tells each time that the connection has come back. */
+  /** Emits each time the device is online again. */
   abstract onConnect(): Observable<unknown>;
 }

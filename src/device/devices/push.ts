@@ -15,36 +15,36 @@ export interface CorePushChannel {
 export interface CorePushMessage {
   title?: string;
   message?: string;
-  /** What the sender has put in, and `foreground`: whether the message has come while the app was in use. */
+  /** Data from the sender, and `foreground`: whether the message arrived while the app was in use. */
   additionalData?: { foreground?: unknown; [name: string]: any };
 }
 
 export interface CorePushObject {
-  /** Brings the name by which push services know the device. */
+  /** Emits the id under which push services know the device. */
   on(event: 'registration'): Observable<{ registrationId: string }>;
   /**
-   * Brings each message that comes while the app is in use, and any other when the user opens it. One that has started
-   * the app waits until somebody listens.
+   * Emits each message that arrives while the app is in use, and any other when the user opens it. A message that started
+   * the app is kept until there is a listener.
    */
   on(event: 'notification'): Observable<CorePushMessage>;
   on(event: 'error'): Observable<unknown>;
   unregister(): Promise<unknown>;
   setApplicationIconBadgeNumber(count: number): Promise<unknown>;
   getApplicationIconBadgeNumber(): Promise<number>;
-  /** Tells iOS that the work for a message in the background is done. */
+  /** Tells iOS that the processing of a background message is finished. */
   finish(id?: string): Promise<unknown>;
   clearAllNotifications(): Promise<unknown>;
   subscribe(topic: string): Promise<unknown>;
   unsubscribe(topic: string): Promise<unknown>;
 }
 
-/** Messages that sites push to the device. */
+/** Push messages from sites to the device. */
 @Injectable({
   providedIn: 'root',
   useFactory: () => phoneBridge()?.push ?? new PushMock(inject(CoreAppProvider)),
 })
 export abstract class CoreDevicePush {
   abstract init(options: { android?: object; ios?: object }): CorePushObject;
-  /** Android only. Making a channel again renames it. */
+  /** Android only. Creating an existing channel again renames it. */
   abstract createChannel(channel: CorePushChannel): Promise<unknown>;
 }

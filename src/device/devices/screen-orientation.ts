@@ -2,7 +2,7 @@ import { Injectable } from '@angular/core';
 import { NEVER, Observable } from 'rxjs';
 import { phoneBridge } from '../shells';
 
-/** Off the phone it does nothing. */
+/** Outside the phone it does nothing. */
 @Injectable({
   providedIn: 'root',
   useFactory: () => phoneBridge()?.screenOrientation ?? new CoreDeviceScreenOrientation(),

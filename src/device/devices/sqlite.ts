@@ -1,10 +1,10 @@
 import { Injectable } from '@angular/core';
 import { phoneBridge } from '../shells';
 
-/** The phone's answer to one statement. */
+/** The phone's result of one statement. */
 export interface CoreSQLiteResult {
   rows: { length: number; item(index: number): any };
-  /** The id of the row that an insert wrote. */
+  /** The id of the inserted row. */
   insertId?: number;
 }
 
@@ -17,10 +17,10 @@ export interface CoreSQLiteObject {
   sqlBatch(statements: (string | [string, any[]])[]): Promise<unknown>;
 }
 
-/** The phone's SQL databases. Elsewhere the database service has its own store and never asks. */
+/** The phone's SQL databases. On other devices this isn't used: the database service has its own implementation. */
 @Injectable({ providedIn: 'root', useFactory: () => phoneBridge()?.sqlite ?? new CoreDeviceSQLite() })
 export class CoreDeviceSQLite {
-  /** Opens a database, and makes it when it is missing. */
+  /** Opens a database, and creates it if it is missing. */
   create(_options: { name: string; location: 'default' }): Promise<CoreSQLiteObject> {
     return Promise.reject(new Error('create is only supported in mobile devices'));
   }

@@ -2,7 +2,7 @@ import { Injectable } from '@angular/core';
 import { NEVER, Observable } from 'rxjs';
 import { phoneBridge } from '../shells';
 
-/** What another Android app asks of this one, or the other way round. */
+/** A request from another Android app to this one, or the reverse. */
 export interface CoreIntent {
   action: string;
   url?: string;
@@ -10,7 +10,7 @@ export interface CoreIntent {
   extras?: Record<string, any>;
 }
 
-/** Requests between Android apps. Anywhere else there are none. */
+/** Requests between Android apps. On other systems there are none. */
 @Injectable({ providedIn: 'root', useFactory: () => phoneBridge()?.webIntent ?? new CoreDeviceWebIntent() })
 export class CoreDeviceWebIntent {
   readonly received: Observable<CoreIntent> = NEVER;

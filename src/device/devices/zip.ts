@@ -5,9 +5,9 @@ import { desktopShell, phoneBridge } from '../shells';
 import { CoreDeviceFile } from './file';
 
 export interface CoreUnzipOptions {
-  /** The names of files that are of no use. Phones extract them all the same. */
+  /** The names of files that aren't needed. Phones extract them anyway. */
   unwanted?: RegExp;
-  /** Cancels the work. Phones ignore it and finish. */
+  /** Cancels the extraction. Phones ignore it. */
   signal?: AbortSignal;
 }
 
@@ -22,12 +22,12 @@ export interface CoreUnzipOptions {
 })
 export abstract class CoreDeviceZip {
   /**
-   * Extracts an archive into a folder. Fails when anything of it could not be extracted, and refuses an archive
-   * with a path that leads out of the folder.
+   * Extracts an archive into a folder. Rejects if any file couldn't be extracted, or if the archive has a path that leads
+   * out of the folder.
    *
    * @param source Address of the archive.
    * @param destination Address of an existing folder.
-   * @param onProgress Hears now and then which bytes of the archive are done.
+   * @param onProgress Called repeatedly with the number of processed bytes of the archive.
    */
   abstract unzip(
     source: string,

@@ -48,7 +48,7 @@ export class BadgeMock implements CoreDeviceBadge {
   }
 }
 
-/** The failure of an operation that no other device offers. */
+/** The error for an operation that only phones support. */
 export function phoneOnly(operation: string): Promise<never> {
   return Promise.reject(`${operation} is only supported in mobile devices`);
 }

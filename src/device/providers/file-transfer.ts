@@ -11,11 +11,11 @@ import type {
   CoreUploadResult,
 } from '../devices/file-transfer';
 
-/** Milliseconds that a transfer may show no sign of life. Sites examine large files before they answer. */
+/** Milliseconds without progress after which a transfer is aborted. Sites check large files before they answer. */
 const PATIENCE = 120_000;
 const SILENCE = new Error('The other side has gone silent');
 
-/** Why a transfer failed. */
+/** The error codes of a transfer. */
 export class FileTransferErrorMock {
   /** The source doesn't exist. */
   static readonly FILE_NOT_FOUND_ERR = 1;
@@ -33,12 +33,12 @@ export class FileTransferErrorMock {
     readonly body: string | null = null,
     readonly exception: unknown = null,
   ) {
-    // Errors get logged, and addresses carry tokens.
+    // Errors are logged, and addresses may contain tokens.
     [this.source, this.target] = maskSecrets(source, target);
   }
 }
 
-/** Transfers files over the browser's own requests. */
+/** Transfers files with the browser's own requests. */
 export class FileTransferMock implements CoreDeviceFileTransfer {
   constructor(
     private readonly file: CoreFileProvider,
@@ -72,7 +72,7 @@ export class FileTransferObjectMock implements CoreFileTransferObject {
   ): Promise<CoreFileEntry> {
     return this.transfer(source, target, async signal => {
       const { url, headers } = this.takeCredentials(source, options.headers);
-      // The browser's own cache might give the version before, and would keep a second copy.
+      // The browser's cache might return an older version, and would keep a second copy.
       const response = await fetch(url, { headers, signal, cache: 'no-store' });
       if (!response.ok) {
         throw new AnswerError(response.status, await response.text());
@@ -98,17 +98,17 @@ export class FileTransferObjectMock implements CoreFileTransferObject {
     this.currentRequest?.abort();
   }
 
-  /** The name, or the name and password, that stand before the host of a web address. */
+  /** The user name, or user name and password, before the host of a web address. */
   getUrlCredentials(url: string): string | undefined {
     return /^https?:\/\/([^:@/]+(?::[^@/]*)?)@/.exec(url)?.[1];
   }
 
-  /** Gives the text itself when it isn't JSON. */
+  /** Returns the text itself if it isn't JSON. */
   parseJSON(text: string): any {
     return parseJSON(text);
   }
 
-  /** Runs one transfer, and turns every failure into the same kind of record. */
+  /** Runs one transfer, and converts every error to a `FileTransferErrorMock`. */
   private async transfer<T>(
     source: string,
     target: string,
@@ -145,7 +145,7 @@ export class FileTransferObjectMock implements CoreFileTransferObject {
     }
   }
 
-  /** A dead line may keep a request open for ever, and somebody waiting before it. */
+  /** Without this limit, a request on a broken connection could stay open for ever. */
   private waitForSign(): void {
     clearTimeout(this.patience);
     this.patience = this.zone.runOutsideAngular(() =>
@@ -153,7 +153,7 @@ export class FileTransferObjectMock implements CoreFileTransferObject {
     );
   }
 
-  /** Writes an answer to the disk while it comes in. */
+  /** Writes a response to the disk while it is being received. */
   private async store(response: Response, target: string): Promise<CoreFileEntry> {
     const isNew = await this.file.getFile(target).then(
       () => false,
@@ -174,7 +174,7 @@ export class FileTransferObjectMock implements CoreFileTransferObject {
     return entry;
   }
 
-  /** Only this older kind of request tells how much has been sent. */
+  /** Uses XMLHttpRequest: `fetch` doesn't report how much was sent. */
   private send(
     url: string,
     form: FormData,
@@ -203,7 +203,7 @@ export class FileTransferObjectMock implements CoreFileTransferObject {
     });
   }
 
-  /** Browsers refuse addresses with a name and password; both go into a header. */
+  /** Browsers refuse addresses with a user name and password, so these are sent in a header. */
   private takeCredentials(
     url: string,
     headers: Record<string, string> = {},
@@ -222,13 +222,13 @@ export class FileTransferObjectMock implements CoreFileTransferObject {
 
   private reportProgress(loaded: number, total: number): void {
     this.waitForSign();
-    // The total of a compressed answer is smaller than what comes out of it.
+    // For a compressed response, the total is smaller than the unpacked size.
     const event = { lengthComputable: total >= loaded && total > 0, loaded, total };
     this.zone.run(() => this.progressListener?.(event));
   }
 }
 
-/** An answer that tells of a failure. */
+/** A response with an error status. */
 class AnswerError {
   constructor(
     readonly status: number,
@@ -236,7 +236,7 @@ class AnswerError {
   ) {}
 }
 
-/** Tells at the most ten times a second how many bytes have passed, and once more at the end. */
+/** Reports the number of transferred bytes at most ten times a second, and once at the end. */
 function countBytes(report: (bytes: number) => void): TransformStream<Uint8Array, Uint8Array> {
   let bytes = 0;
   let lastReport = 0;

@@ -17,7 +17,7 @@ import type {
 
 const BLOCK_SIZE = 1024 * 1024;
 
-/** Local files, through the entries that `window.resolveLocalFileSystemURL` gives. */
+/** Local files, accessed through the entries of `window.resolveLocalFileSystemURL`. */
 export class FileMock implements CoreDeviceFile {
   async load(): Promise<string> {
     if (!navigator.storage?.getDirectory) {
@@ -149,14 +149,14 @@ export class FileMock implements CoreDeviceFile {
     return this.writeFile(path, fileName, data, { replace: true });
   }
 
-  /** Kilobytes that the browser lets the app still use. */
+  /** Kilobytes that the browser still allows the app to use. */
   async getFreeDiskSpace(): Promise<number> {
     const { quota = 0, usage = 0 } = await navigator.storage.estimate();
 
     return Math.max(quota - usage, 0) / 1024;
   }
 
-  /** The child folder of a folder. */
+  /** A folder inside another one. */
   getDirectory(folder: CoreFolderEntry, name: string, flags: CoreFileFlags = {}): Promise<CoreFolderEntry> {
     return this.call((success, failure) => folder.getDirectory(withSpaces(name), flags, success, failure));
   }
@@ -173,7 +173,7 @@ export class FileMock implements CoreDeviceFile {
     return this.call((success, failure) => entry.moveTo(folder, withSpaces(newName), success, failure));
   }
 
-  /** Readers give a long list in parts, and an empty part at its end. */
+  /** Readers return a long list in parts, and an empty part at the end. */
   async readEntriesMock(reader: CoreFolderReader): Promise<CoreFileEntry[]> {
     const entries: CoreFileEntry[] = [];
     for (;;) {
@@ -231,7 +231,7 @@ export class FileMock implements CoreDeviceFile {
     } while (written < blob.size);
   }
 
-  /** Turns the two functions that an operation of an entry takes into a promise. */
+  /** Converts the two callbacks of an entry's operation to a promise. */
   private call<T>(
     operation: (success: (value: T) => void, failure: (error: unknown) => void) => void,
   ): Promise<T> {
@@ -245,7 +245,7 @@ function creation(replace: boolean): CoreFileFlags {
   return { create: true, exclusive: !replace };
 }
 
-/** Names often come out of addresses. */
+/** Names often come from addresses, where spaces are encoded. */
 function withSpaces(name: string): string {
   return name.replaceAll('%20', ' ');
 }

@@ -14,7 +14,7 @@ export class GlobalizationErrorMock {
   ) {}
 }
 
-/** Knows the user's language. Numbers and dates are formatted elsewhere. */
+/** Returns the user's language. Numbers and dates are formatted elsewhere. */
 export class GlobalizationMock implements CoreDeviceGlobalization {
   constructor(private readonly app: CoreAppProvider) {}
 

@@ -9,12 +9,12 @@ import type { CoreDesktopShell, CoreDesktopWindow } from '../shells';
 /** Shared by all these windows, so that their cookies can be cleared without those of the app. */
 const SESSION = 'inappbrowsersession';
 
-/** The page of a site that begins a login in a browser. */
+/** The page of a site that starts a login in the browser. */
 const LOGIN_PAGE = /\/launch\.php\?service=[^&#]+.*&passport=/;
 
 /**
- * Sites take a browser of this kind for an app on a tablet, and end a login with an address of the app's own scheme. Linux has no
- * way to give that to the app, but the window tells of it.
+ * With this user agent, sites treat the window as an app on a tablet, and end a login with an address of the app's own
+ * scheme. Linux can't open such addresses, but the window reports them.
  */
 const TABLET = 'Mozilla/5.0 (iPad) AppleWebKit/603.3.8 (KHTML, like Gecko) Mobile/14G60';
 
@@ -22,7 +22,7 @@ const TABLET = 'Mozilla/5.0 (iPad) AppleWebKit/603.3.8 (KHTML, like Gecko) Mobil
 export class InAppBrowserMock {
   constructor(private readonly shell: CoreDesktopShell) {}
 
-  /** @param options Names with "yes" or "no", as a record or as text ("location=yes,hidden=no"). */
+  /** @param options Values are "yes" or "no", as an object or as text ("location=yes,hidden=no"). */
   create(url: string, _target?: string, options?: string | Record<string, string>): CoreInAppBrowserObject {
     const text =
       typeof options === 'object'
@@ -36,7 +36,7 @@ export class InAppBrowserMock {
 }
 
 class InAppBrowserObjectMock implements CoreInAppBrowserObject {
-  /** Whether somebody logs in there. */
+  /** Whether the window is used for a login. */
   readonly isSSO: boolean;
   private readonly window: CoreDesktopWindow;
   private readonly events = new Subject<CoreInAppBrowserEvent>();
@@ -82,7 +82,7 @@ class InAppBrowserObjectMock implements CoreInAppBrowserObject {
     this.window.hide();
   }
 
-  /** With the cookies of an earlier user, a site would take this one for them. */
+  /** Waits until the cookies are cleared: with those of an earlier user, the site would log in as that user. */
   private async load(cookiesCleared?: Promise<void>): Promise<void> {
     await cookiesCleared?.catch(() => undefined);
     this.window.load(this.url);

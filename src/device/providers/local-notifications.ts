@@ -15,10 +15,10 @@ const TABLE = 'desktop_local_notifications';
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
-/** Notifications further away than this, in either direction, are scheduled without an event. */
+/** Notifications further away than this, in either direction, don't fire a "schedule" event. */
 const LONGEST_DELAY = 16 * 24 * HOUR;
 
-/** One row of the table; `at` in seconds. */
+/** One row of the table; `at` is in seconds. */
 interface NotificationRow {
   id: number;
   title: string;
@@ -28,12 +28,12 @@ interface NotificationRow {
   triggered: 0 | 1;
 }
 
-/** Keeps notifications in memory and in a table of the app, and shows them through the browser. */
+/** Keeps notifications in memory and in a table of the app, and shows them with the browser's API. */
 export class LocalNotificationsMock implements CoreDeviceLocalNotifications {
-  /** By id. Those already shown stay here too, until they are cancelled. */
+  /** By id. Includes notifications that were shown, until they are cancelled. */
   private readonly scheduled = new Map<number, CoreLocalNotification>();
   private readonly triggered = new Map<number, CoreLocalNotification>();
-  /** Ends when it is time to look for notifications that are due. */
+  /** Fires when it is time to check for due notifications. */
   private timer?: number;
   private defaults: Record<string, any> = structuredClone(NOTIFICATION_DEFAULTS);
   private readonly observers: Record<string, Subject<any>> = Object.fromEntries(
@@ -66,7 +66,7 @@ export class LocalNotificationsMock implements CoreDeviceLocalNotifications {
       .catch(() => undefined);
   }
 
-  /** Schedules again what the last run of a desktop program left. */
+  /** Schedules the stored notifications of the last run again. Desktop program only. */
   async load(): Promise<void> {
     if (!this.app.isDesktop()) {
       return;
@@ -176,7 +176,7 @@ export class LocalNotificationsMock implements CoreDeviceLocalNotifications {
     return Promise.reject('Not supported in desktop apps.');
   }
 
-  /** Gives nothing for a name that no event has. */
+  /** Returns an observable without events if the name is unknown. */
   on(eventName: CoreLocalNotificationEventName): Observable<CoreLocalNotification> {
     return this.observers[eventName];
   }
@@ -194,7 +194,7 @@ export class LocalNotificationsMock implements CoreDeviceLocalNotifications {
     window.focus();
   }
 
-  /** Those of `scheduled` come first, each set in the order of the ids. */
+  /** Scheduled ones come first, then triggered ones; each group in the order of the ids. */
   private getNotifications(
     ids: number[] | undefined,
     getScheduled: boolean,
@@ -232,7 +232,7 @@ export class LocalNotificationsMock implements CoreDeviceLocalNotifications {
     this.waitForNext(0);
   }
 
-  /** Timers stand still while the device sleeps, so the clock is looked at every minute. */
+  /** Timers stop while the device sleeps, so the clock is checked every minute. */
   private waitForNext(delay: number): void {
     clearTimeout(this.timer);
     this.timer = window.setTimeout(() => this.triggerDue(), Math.min(delay, MINUTE));
@@ -273,11 +273,13 @@ export class LocalNotificationsMock implements CoreDeviceLocalNotifications {
       await Notification.requestPermission();
       new Notification(title, { body: text }).onclick = clicked;
     } catch {
-      // Phone browsers have no notifications of this kind. Listeners are called all the same.
+      // Phone browsers don't support the constructor. Listeners are called anyway.
     }
   }
 
-  /** Forgets a notification, but leaves its row. Without an event's name, no listener is called. */
+  /**
+   * Removes a notification from memory, but leaves its row in the table. Without an event name, no listener is called.
+   */
   private cancelNotification(id: number, eventName?: CoreLocalNotificationEventName): void {
     const notification = this.scheduled.get(id) ?? this.triggered.get(id);
     this.scheduled.delete(id);
@@ -312,7 +314,7 @@ export class LocalNotificationsMock implements CoreDeviceLocalNotifications {
       triggered: triggered ? 1 : 0,
     };
     await this.dbReady;
-    // Without its row it is only lost at the next start.
+    // Without its row, it is only lost at the next start.
     await this.app
       .getDB()
       .insertRecord(TABLE, row)
@@ -328,12 +330,12 @@ export class LocalNotificationsMock implements CoreDeviceLocalNotifications {
   }
 }
 
-/** Milliseconds; now when the notification names no time. */
+/** Milliseconds; now if the notification has no time. */
 function getTriggerTime({ trigger }: CoreLocalNotification): number {
   return trigger?.at ? Number(trigger.at) : Date.now();
 }
 
-/** What Windows shows: a title and a text below it, both written by others. */
+/** The XML of a Windows notification: a title and a text below it. Both may come from other users. */
 function buildToast(title: string, text: string): string {
   return (
     '<toast><visual><binding template="ToastText02">' +

@@ -1,16 +1,16 @@
 import { Observable, fromEvent, merge } from 'rxjs';
 import type { CoreDeviceNetwork } from '../devices/network';
 
-/** Key in the tab's session storage. Its value takes the place of the connection's kind, to try the app with. */
+/** Key in the tab's session storage. Its value overrides the connection type, for testing the app. */
 export const CONNECTION_TYPE_KEY = 'CoreConnectionType';
 
-/** A browser tells whether it is online, not by what kind of connection. */
+/** A browser knows whether it is online, but not the connection type. */
 export class NetworkMock implements CoreDeviceNetwork {
   get type(): string | null {
     try {
       return sessionStorage.getItem(CONNECTION_TYPE_KEY);
     } catch {
-      // The browser keeps nothing for this page.
+      // The browser allows no session storage for this page.
       return null;
     }
   }

@@ -4,7 +4,7 @@ import type { CoreDevicePush, CorePushChannel, CorePushObject } from '../devices
 import { desktopShell } from '../shells';
 import { phoneOnly } from './badge';
 
-/** No message is ever pushed to a browser or a desktop program. */
+/** Browsers and desktop programs receive no push messages. */
 export class PushMock implements CoreDevicePush {
   constructor(private readonly app: CoreAppProvider) {}
 

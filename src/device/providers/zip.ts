@@ -7,7 +7,7 @@ import { workWithFolders } from '../classes/work-with-folders';
 import type { CoreDeviceFile } from '../devices/file';
 import type { CoreDeviceZip, CoreUnzipOptions } from '../devices/zip';
 
-/** Extracts archives beside the page, into the browser's private file system. */
+/** Extracts archives in a worker, to the browser's private file system. */
 export class BrowserZip implements CoreDeviceZip {
   constructor(private readonly file: CoreDeviceFile) {}
 
@@ -25,7 +25,7 @@ export class BrowserZip implements CoreDeviceZip {
   }
 }
 
-/** Extracts archives through the file service. */
+/** Extracts archives with the file service. */
 export class ZipMock implements CoreDeviceZip {
   constructor(private readonly file: CoreDeviceFile) {}
 

@@ -2,36 +2,36 @@ import { inParallel } from '../classes/in-parallel';
 
 interface AppFileList {
   version: string;
-  /** Addresses, seen from the app's own. */
+  /** Addresses relative to the app's own. */
   files: string[];
-  /** Hundreds of others, one after another in few files. Keeping each by itself would take seconds. */
+  /** Hundreds of other files, joined to a few packs. Caching each one separately would take seconds. */
   packs: Pack[];
-  /** The texts of languages, of which only those of the chosen one are kept. */
+  /** The texts of all languages. Only those of the chosen language are cached. */
   chosenTexts: string[];
 }
 
 interface Pack {
   name: string;
-  /** For each file its media type, and where in the pack it begins and ends. */
+  /** The media type of each file, and its start and end in the pack. */
   places: Record<string, [type: string, start: number, end: number] | undefined>;
-  /** Whether it is only kept when one of its files has been asked for. */
+  /** Whether the pack is only cached when one of its files is requested. */
   isLater?: boolean;
 }
 
 const CACHE = 'app';
-/** The build writes it. Without it nothing is kept. */
+/** Written by the build. Without it nothing is cached. */
 const LIST = 'app-files.json';
-/** The list of the version before, whose page may still be open. */
+/** The list of the previous version, whose page may still be open. */
 const LIST_BEFORE = 'app-files-before.json';
-/** How long the network may take before a kept file goes in its place, in milliseconds. */
+/** Milliseconds to wait for the network before a cached file is used. */
 const PATIENCE = 400;
-/** How long a slow line isn't asked again. */
+/** Milliseconds in which a slow network isn't tried again. */
 const SLOW_TIME = 10_000;
 const PARALLEL_DOWNLOADS = 6;
-/** The first request for one of the player's files has all of them kept. */
+/** The first request for a file in this folder (the player) caches all of them. */
 const PLAYER = 'h5p/';
 
-/** Keeps the app's own files in the browser, so that the app opens and all its pages load without a connection. */
+/** Caches the app's own files in the browser, so that the app opens and all its pages load offline. */
 export class AppFiles {
   private slowUntil = 0;
   private packs?: Promise<[Pack, Blob][]>;
@@ -70,9 +70,9 @@ export class AppFiles {
   }
 
   /**
-   * Fetches what is new since the last time. The files of the version before stay: its page may still be open.
+   * Fetches files that are new since the last update. The files of the previous version stay: its page may still be open.
    *
-   * @param language The one that the user has chosen.
+   * @param language The language that the user has chosen.
    */
   update(language: string): Promise<void> {
     this.updating = this.fetchNew(language);
@@ -115,7 +115,7 @@ export class AppFiles {
     if (isNew && before) {
       await cache.put(this.absolute(LIST_BEFORE), Response.json(before));
     }
-    // Written last: an interrupted download begins again.
+    // Written last: an interrupted update starts again.
     await cache.put(this.absolute(LIST), answer);
     this.packs = undefined;
   }
@@ -134,7 +134,7 @@ export class AppFiles {
     if (isLasting(url) && (await cache.match(url))) {
       return;
     }
-    // The browser has just loaded many of the lasting ones.
+    // The browser has just loaded many of the files that never change.
     const answer = await fetch(url, { cache: isLasting(url) ? 'force-cache' : 'no-cache' });
     if (!answer.ok) {
       throw new Error(`The site of the app answers ${answer.status} for ${url}`);
@@ -144,7 +144,7 @@ export class AppFiles {
   }
 
   private async find(request: Request): Promise<Response | undefined> {
-    // Style sheets ask for some files with a version, which the list doesn't name.
+    // Style sheets request some files with a version parameter, which isn't in the list.
     const [address] = request.url.split(/[?#]/);
     const isFrontPage = request.mode === 'navigate' && address === this.scope;
 
@@ -154,7 +154,7 @@ export class AppFiles {
     );
   }
 
-  /** Gives a file of the player once all of it is kept. */
+  /** Returns a file of the player when all its files are cached. */
   private async findPlayer({ url }: Request): Promise<Response | undefined> {
     const file = url.slice(this.scope.length);
     if (!file.startsWith(PLAYER)) {
@@ -190,7 +190,7 @@ export class AppFiles {
     return undefined;
   }
 
-  /** The one of this version first. */
+  /** The packs of this version come first. */
   private async findPacks(): Promise<[Pack, Blob][]> {
     const cache = await caches.open(CACHE);
     const lists = await Promise.all([LIST, LIST_BEFORE].map(name => this.readList(cache, name)));
@@ -216,7 +216,7 @@ function getPacks(list: AppFileList | undefined): Pack[] {
   return list?.packs ?? [];
 }
 
-/** Names with a hash in them never change their content. */
+/** Files with a hash in their names never change. */
 function isLasting(url: string): boolean {
   return /-[A-Z0-9]{8}\.\w+$/.test(url);
 }

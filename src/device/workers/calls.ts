@@ -1,10 +1,10 @@
-/** What a page asks of a worker, or says of something that it has asked: without a question, it wants no answer any more. */
+/** A call from a page to a worker. Without a question, it cancels the call with the same id. */
 export interface WorkerCall<Question> {
   id: number;
   question?: Question;
 }
 
-/** How far the worker is, or how its work has ended. */
+/** The progress of the work, or its result. */
 export interface WorkerAnswer<Answer, News> {
   id: number;
   news?: News;
@@ -13,9 +13,9 @@ export interface WorkerAnswer<Answer, News> {
 }
 
 /**
- * Has a worker answer to the calls of a `CalledWorker`.
+ * Makes a worker answer the calls of a `CalledWorker`.
  *
- * @param work Tells how far it is, and ends with a failure soon after its signal.
+ * @param work Reports its progress, and rejects soon after its signal was aborted.
  */
 export function answerCalls<Question, Answer, News = never>(
   work: (question: Question, tell: (news: News) => void, signal: AbortSignal) => Promise<Answer>,

@@ -2,7 +2,7 @@ import { answerCalls } from './calls';
 import type { FileWrite } from './file-write';
 import { writeWhole } from './write-whole';
 
-// Writes into files in place, which a browser only lets workers do. One write at a time: an open file is locked.
+// Writes to files in place, which browsers only allow in workers. One write at a time: an open file is locked.
 
 let last: Promise<unknown> = Promise.resolve();
 

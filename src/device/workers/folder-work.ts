@@ -1,10 +1,10 @@
-/** Long work with many files. Paths are the names on the way from the app's base folder. */
+/** Long operations with many files. A path is the list of names from the app's base folder on. */
 export type FolderWork =
   | {
       kind: 'unzip';
       archive: File;
       folder: string[];
-      /** The names of files that stay in the archive. */
+      /** The names of files that are left out. */
       unwanted?: RegExp;
     }
   | { kind: 'move'; from: string[]; to: string[] };

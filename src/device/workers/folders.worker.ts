@@ -5,13 +5,13 @@ import { answerCalls } from './calls';
 import type { FolderWork } from './folder-work';
 import { writeWhole } from './write-whole';
 
-// Works with the many files of a folder, so that the page answers to the finger meanwhile.
+// Processes the files of a folder in the background, so that the page stays responsive.
 
-/** Milliseconds between two reports. */
+/** Milliseconds between two progress reports. */
 const REPORTS = 100;
 
 answerCalls<FolderWork, void, CoreUnzipProgress>(async (work, tell, signal) => {
-  // The page may have removed some since.
+  // The page may have removed folders since the last call.
   forgetFolders([]);
   if (work.kind === 'move') {
     return moveStored(work.from, work.to);
@@ -48,7 +48,7 @@ async function writeEntry(path: string[], entry: FileEntry): Promise<void> {
     file.truncate(0);
     await entry.getData(new WritableStream({ write }));
   } catch (error) {
-    // Of a stream that fails at its end, the reader of archives only says that it can't be closed.
+    // If a stream fails at its end, the zip library only reports that it can't be closed.
     throw failure ?? error;
   } finally {
     file.close();

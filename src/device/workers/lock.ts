@@ -1,8 +1,11 @@
-/** How long the window before a reload may take to let the databases go, in milliseconds. */
+/** Milliseconds that the previous page may take to release the databases after a reload. */
 const RELEASE_TIME = 3000;
 export const OPEN_ELSEWHERE = new Error('The databases are open in another window');
 
-/** Only one window may use the files. The lock ends with the worker. Tells whether another window had it. */
+/**
+ * Only one window may use the files. The lock is released when the worker ends. Returns whether another window had it
+ * before.
+ */
 export async function holdLock(name: string): Promise<boolean> {
   if (await takeLock(name, { ifAvailable: true })) {
     return false;
@@ -10,14 +13,14 @@ export async function holdLock(name: string): Promise<boolean> {
   try {
     await takeLock(name, { signal: AbortSignal.timeout(RELEASE_TIME) });
   } catch (error) {
-    // A browser that keeps nothing refuses locks too.
+    // A browser without storage refuses locks too.
     throw (error as Error).name === 'TimeoutError' ? OPEN_ELSEWHERE : error;
   }
 
   return true;
 }
 
-/** Tells whether the lock was to be had. */
+/** Returns whether the lock was available. */
 function takeLock(name: string, options: LockOptions): Promise<boolean> {
   return new Promise((resolve, reject) => {
     navigator.locks

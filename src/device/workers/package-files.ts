@@ -1,21 +1,24 @@
-/** Where a page may begin: behind comments and the document type. In front of these, a script would change how it looks. */
+/**
+ * The start of a page, after comments and the document type. A script before the document type would switch the page to
+ * quirks mode.
+ */
 const BEGINNING = /^(?:[^<]*(?:<!--[^]*?-->|<\?[^>]*>))*[^<]*(?:<!doctype[^>]*>)?/i;
 
 /**
- * Has a page of a package tell the app of itself before its first script runs, where a window above it has a
- * `preparePackagePage`. The script leaves no trace: some packages find their files by the first script of the page.
+ * A script that passes a package's page to `preparePackagePage` of a window above it, before the page's own scripts run.
+ * The script removes itself: some packages find their files through the first script of the page.
  */
 const INTRODUCTION =
   '<script>{let w=self;try{while(w!==w.parent){w=w.parent;if(w.preparePackagePage){w.preparePackagePage(self);break}}}' +
   'catch{}document.currentScript.remove()}</script>';
 
-/** With this, the next page wouldn't be known as one of the package. */
+/** With this tag, the next page wouldn't be recognized as part of the package. */
 const HIDING_REFERRER = /<meta\s[^>]*\bname\s*=\s*["']?referrer\b[^>]*>/i;
 
 const UTF_16_MARKS = /^(?:\xFF\xFE|\xFE\xFF)/;
 
 export async function introducePage(page: Blob): Promise<Blob> {
-  // One character for each byte, whatever the page is written in.
+  // One character for each byte, whatever the encoding of the page.
   const text = new TextDecoder('latin1').decode(await page.arrayBuffer());
   if (UTF_16_MARKS.test(text)) {
     return page;
@@ -31,8 +34,8 @@ export async function introducePage(page: Blob): Promise<Blob> {
 }
 
 /**
- * Gives the names on the way to a file as they are stored, where a package doesn't write them alike: many are made on systems
- * to which letter case, or the way an accent is written, makes no difference.
+ * Returns the path of a file as it is stored. Packages may write it with other capitals or accent encodings, since many
+ * are created on systems that ignore these differences.
  */
 export async function findStoredPath(
   path: string[],

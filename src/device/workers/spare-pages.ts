@@ -1,26 +1,29 @@
 import type { Database } from '@sqlite.org/sqlite-wasm';
 import type { SqlSpareRows } from './sqlite-protocol';
 
-/** Free pages that a full disk gets back at once. What changes for them fits into the journal that is there. */
+/** Number of free pages that are returned to a full disk at a time. The changes must fit into the existing journal. */
 const REMOVED_TOGETHER = 150;
-/** Rows. The same holds for them. */
+/** Number of rows; limited for the same reason. */
 const DELETED_TOGETHER = 500;
-/** Bytes. Everybody waits while rows are deleted, and a disk that is full again gets more. */
+/** Number of bytes. All requests wait while rows are deleted, and if the disk gets full again, more are deleted. */
 const ENOUGH = 10_000_000;
 
-/** Makes a database as short as it can be. */
+/** Makes a database file as small as possible. */
 export function compact(db: Database): void {
   try {
     db.exec('VACUUM');
   } catch {
-    // That writes a second copy first, for which a full disk has no room.
+    // VACUUM writes a second copy first, for which a full disk has no space.
     removeFreePages(db);
   } finally {
     shorten(db);
   }
 }
 
-/** Frees room on a full disk: deletes rows that can be had again, and gives back the room of deleted ones. Returns whether there was any. */
+/**
+ * Frees space on a full disk: deletes rows that can be downloaded again, and returns the space of deleted rows to the
+ * disk. Returns whether anything was freed.
+ */
 export function giveSpareRoom(db: Database, spare: SqlSpareRows): boolean {
   const before = Number(db.selectValue('PRAGMA page_count'));
   const hasDeleted = deleteSpareRows(db, spare);
@@ -64,7 +67,7 @@ function countFreePages(db: Database): number {
   return Number(db.selectValue('PRAGMA freelist_count'));
 }
 
-/** Only this makes the file shorter, and takes away what a failure has left in the journal. */
+/** Only this makes the file smaller, and removes the remains of a failed write from the journal. */
 function shorten(db: Database): void {
   db.exec('PRAGMA wal_checkpoint(TRUNCATE)');
 }

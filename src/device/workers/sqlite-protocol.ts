@@ -1,44 +1,44 @@
-/** A value that a statement takes or gives. */
+/** A value in a statement's parameters or results. */
 export type SqlValue = string | number | bigint | boolean | null | undefined | Uint8Array;
 
-/** One statement with the values of its "?" marks. */
+/** One statement with the values for its "?" placeholders. */
 export type SqlStatement = [sql: string, params?: SqlValue[]];
 
 interface Numbered {
-  /** Grows with each request of a window. */
+  /** Increases with each request of a window. */
   id: number;
-  /** The window that asks: a random whole number above 0, of 31 bits at the most. */
+  /** The window that sent the request: a random positive integer of at most 31 bits. */
   window: number;
   db: string;
 }
 
-/** What the app asks of the database worker. Requests are answered in their order. */
+/** A request from the app to the database worker. Requests are answered in order. */
 export type SqlRequest = Numbered &
   (
     | { statement: SqlStatement }
-    /** All statements take effect or none. */
+    /** Runs all statements or none. */
     | { batch: SqlStatement[] }
     | { remove: true }
-    /** Gives back the room that deleted rows have left. */
+    /** Returns the space of deleted rows to the disk. */
     | { compact: true }
   );
 
 /**
- * The first thing that a window says: what earlier windows asked for without hearing that it was done. The worker sees
- * to it before anything else, and does nothing twice.
+ * The first message of a window: requests of earlier windows that weren't confirmed. The worker processes them before
+ * anything else, and runs none of them twice.
  */
 export interface SqlLeftovers {
   leftovers: SqlRequest[];
 }
 
-/** What the app can do without when the disk is full: in each database with this table, the rows with certain numbers. */
+/** Rows that may be deleted when the disk is full: in each database with this table, the rows with certain ids. */
 export interface SqlSpareRows {
   table: string;
-  /** Gives the numbers, those of the rows that go first at first. */
+  /** Selects the ids, in the order in which the rows may be deleted. */
   rows: SqlStatement;
 }
 
-/** Whether something would be lost if the request weren't carried out. */
+/** Whether data would be lost if the request weren't processed. */
 export function isWrite(request: SqlRequest): boolean {
   if ('remove' in request || 'compact' in request) {
     return 'remove' in request;
@@ -58,25 +58,30 @@ export interface SqlResult {
 export type SqlAnswer = { id: number; result?: SqlResult } | { id: number; error: string };
 
 /**
- * What the worker says unasked about leftovers: that they are done, or that the window should look for them again, because
- * another window was still open when it looked.
+ * Messages from the worker about leftovers: they are processed, or the window should look for them again, because another
+ * window was still open at the first look.
  */
 export type SqlNews = 'leftovers done' | 'look for leftovers';
 
-/** The name of a worker that doesn't keep its databases, for tests. Any other keeps them: nothing gets lost by mistake. */
+/**
+ * The name of a worker with databases in memory, for tests. With any other name they are stored, so that nothing is lost
+ * by mistake.
+ */
 export const IN_MEMORY = 'memory';
 
-/** Why this window can't use the databases: another one does, or the browser gives no storage. */
+/** Why this window can't use the databases: another window uses them, or the browser has no storage. */
 export type SqlProblem = 'elsewhere' | 'unavailable';
 
-/** What the worker says in place of its first answers when there is a problem. */
+/** Sent instead of the first answers if there is a problem. */
 export interface SqlRefusal {
   problem: SqlProblem;
   reason: string;
 }
 
-/** Holds the settings of the app, and the sessions of its accounts. */
+/** Contains the settings of the app, and the sessions of its accounts. */
 export const APP_DATABASE = 'OrvaneMobile';
 
-/** Holds the databases in the browser's private storage. The window that uses it has the lock of this name. */
+/**
+ * The folder of the databases in the browser's private storage. The window that uses it holds the lock with this name.
+ */
 export const FOLDER = '.orvane-databases';

@@ -1,4 +1,4 @@
-/** The address of the file, seen from the script that imports it. */
+/** The address of the file, relative to the script that imports it. */
 declare module '*.wasm' {
   const address: string;
   export default address;

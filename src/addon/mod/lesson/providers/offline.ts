@@ -35,7 +35,7 @@ export interface AddonModLessonPageAttempt {
   correct: boolean;
   /** That of the answer that it matches; 0 for none. */
   answerid: number;
-  /** The answer as the device has judged it. */
+  /** The parameters of the capture page. */
   useranswer: unknown;
 }
 
