@@ -103,7 +103,7 @@ export class CoreTabComponent implements OnInit, OnDestroy {
     this.showHideNavBarButtons(false);
   }
 
-  /** Titles out of the bar are out of reach for everybody. */
+  /** Hides the title from screen readers too while it isn't in the bar. */
   updateAriaHidden(): void {
     document.getElementById(`${this.id}-tab`)?.setAttribute('aria-hidden', String(!this.isShown));
   }
@@ -114,7 +114,7 @@ export class CoreTabComponent implements OnInit, OnDestroy {
       .filter(instance => instance);
   }
 
-  /** The header's buttons of this tab are shown only while it is selected. */
+  /** Shows or hides the buttons that the tab's content has put into the page's header. */
   showHideNavBarButtons(show: boolean): void {
     this.getChildrenNavBarButtons().forEach(buttons => buttons.forceHide(!show));
   }
@@ -132,7 +132,7 @@ export class CoreTabComponent implements OnInit, OnDestroy {
       } catch {
         return;
       }
-      // Keyboards scroll it, whatever is in it.
+      // With the focus on it, arrow keys scroll it even if nothing in it can have the focus.
       this.scroller.tabIndex = 0;
       this.scroller.role = 'region';
       this.scroller.ariaLabel = this.title ?? null;

@@ -140,7 +140,7 @@ export class AddonModAssignListReader {
   ): AddonModAssignSubmissionRow {
     const submission = assign.teamsubmission ? byTeam.get(groupid ?? 0) : byUser.get(id);
     const state = submission?.status ?? SUBMISSION_STATUS_NEW;
-    // Only the user's own tells how the user was graded. Participants who handed in on paper have none.
+    // In a team, the members' own submissions tell how each was graded. Who handed in on paper has no submission, only a grade.
     const gradingstatus =
       byUser.get(id)?.gradingstatus ??
       submission?.gradingstatus ??

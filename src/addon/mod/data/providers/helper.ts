@@ -68,7 +68,7 @@ export class AddonModDataHelperProvider {
     { database, fields, access }: AddonModDataPlace,
     entry: AddonModDataEntry,
   ): AddonModDataFilledTemplate {
-    // The page has the comments below the entry.
+    // The page itself shows the comments, below the entry.
     const actions = { ...getActions(database, access, entry), comments: false };
 
     return new AddonModDataTemplateFiller(fields)
@@ -77,8 +77,8 @@ export class AddonModDataHelperProvider {
   }
 
   /**
-   * @param entry What the form begins with. What it has in fields that aren't in the template stands in the form too, but
-   *     nowhere on the page: otherwise it would be taken away. Missing for a new entry, and for a search.
+   * @param entry The entry to edit; undefined for a new one and for a search. Its fields that the template leaves out are
+   *     added to the form, but hidden: without them, saving would delete their contents.
    */
   fillForm(
     database: AddonModDataDatabase,
@@ -94,7 +94,7 @@ export class AddonModDataHelperProvider {
       .add(getTemplate(database, kind, fields), (name, isField) => {
         const field = isField ? findField(name, fields) : undefined;
 
-        // What can be done to an entry has no place here.
+        // A form has no buttons for an existing entry, such as "Delete", so their tags are removed.
         return isField ? field && { part: makePart(field) } : isTagAction(name) ? {} : undefined;
       })
       .finish();
@@ -105,7 +105,7 @@ export class AddonModDataHelperProvider {
     return { html, parts: [...parts, ...rest.map(field => ({ ...makePart(field), isHidden: true }))] };
   }
 
-  /** Lays over an entry what waits of it on the device. */
+  /** Returns the entry with the changes that wait on the device. */
   async mergeOfflineActions(
     entry: AddonModDataEntry,
     actions: readonly AddonModDataOfflineAction[],

@@ -318,7 +318,7 @@ export abstract class AddonModDataWork extends AddonModDataReads {
     return found;
   }
 
-  /** Whether an entry has the words and the files of a row. Many entries have nothing but a picture. */
+  /** Whether an entry has the same texts and files as a row. Texts aren't enough: many entries only have a picture. */
   private isCopy({ entry, fields = [] }: SentEntry, row: AddonModDataEntryRow): boolean {
     const items = this.offline.parseRecord(row).fields;
 

@@ -11,8 +11,8 @@ import type {
 const TRACES = [START_TIME, TOTAL_TIME, EXIT];
 
 /**
- * Whether two records of an attempt say the same. Only elements with a dot in their names count: others aren't tracked. Nor
- * does a SCO of which nothing was tracked count.
+ * Whether two records of an attempt are equal. Only elements with a dot in their name are compared, because others aren't
+ * tracked. A SCO without tracked elements counts like a missing one.
  */
 export function snapshotEquals(snapshot: AddonModScormSnapshot, userData: AddonModScormSnapshot): boolean {
   const isIn = (one: AddonModScormSnapshot, other: AddonModScormSnapshot): boolean =>
@@ -29,8 +29,8 @@ export function snapshotEquals(snapshot: AddonModScormSnapshot, userData: AddonM
  * Whether nobody else has changed an attempt on the site. What this device has sent may be there or not, and elements that
  * change when it is only opened don't count.
  *
- * @param work What matters of it, by the ids of the SCOs. The others may have gone on. All of it when absent.
- * @param unsent What the device has yet to send. It takes nothing away where the site has the same, or a lower status.
+ * @param work Has the ids of the SCOs to compare; the others may have changed. All SCOs if absent.
+ * @param unsent What the device hasn't sent yet. The site may have the same values already, or a lower status.
  */
 export function isUntouched(
   snapshot: AddonModScormSnapshot,
@@ -57,8 +57,8 @@ export function isUntouched(
 }
 
 /**
- * Leaves out the SCOs of which nothing else was tracked than what looking at them leaves. Packages that are closed may also judge
- * anew what was done before, and say once more what is known.
+ * Leaves out the SCOs that were only opened. Their values either change when a SCO is opened, or are on the site already.
+ * Some packages also report a lower status when they are closed.
  *
  * @param userData What the site has of the attempt by now.
  * @param snapshot What it had before.
@@ -83,7 +83,7 @@ export function leaveOutLooks(
   return Object.fromEntries(Object.entries(values).filter(([id, sco]) => !isLook(Number(id), sco)));
 }
 
-/** Whether this device has another status or score than the site. Without one, only the places in the package differ. */
+/** Whether the status or score on this device differs from the site's. If not, only the position in the package does. */
 export function hasOwnResult(
   values: Record<number, AddonModScormValues>,
   userData: AddonModScormSnapshot,
@@ -94,7 +94,7 @@ export function hasOwnResult(
   return Object.keys(leaveOutLooks(Object.fromEntries(results), userData, snapshot)).length > 0;
 }
 
-/** Packages write numbers, and sites have them as texts. */
+/** Whether an element has this value. Packages write numbers, which sites return as texts. */
 function has(values: AddonModScormValues, element: string, value: AddonModScormValue | null): boolean {
   return element in values && String(values[element] ?? '') === String(value ?? '');
 }

@@ -686,11 +686,11 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
   }
 
   /**
-   * Tells what has become of the attempt when its page has gone. What was answered on the device is sent first.
+   * Tells the user how the attempt ended, after its page was closed. Waits until offline answers are sent.
    *
-   * @param isTaken Whether all that stood on the page was taken.
+   * @param isTaken Whether everything on the page was saved.
    * @param title Translation key.
-   * @param known The state that the site has told before.
+   * @param known The state that the site has reported before, in case it can't be asked now.
    */
   private async tellEnd(isTaken: boolean, title?: string, known?: string): Promise<void> {
     const isSent = !this.offline || (await this.lastSync);
@@ -710,7 +710,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
   }
 }
 
-/** Tells one refusal from another: that of other questions is another one. */
+/** Identifies a refusal, so that its user is told of it only once. A refusal because of other questions is a new one. */
 function getReason(error: unknown): string | undefined {
   return isRivalError(error) ? error.numbers.join() : (error as Error | undefined)?.message;
 }
