@@ -32,7 +32,7 @@ import { CoreTabsComponent } from './tabs/tabs';
 import { CoreTimerComponent } from './timer/timer';
 import { CoreUserAvatarComponent } from './user-avatar/user-avatar';
 
-// The compiler looks for the members of the list among the exports of this file.
+// The compiler needs the members of the list as exports of this file.
 export {
   CoreLoadingComponent,
   CoreMarkRequiredComponent,
@@ -70,8 +70,8 @@ export {
 };
 
 /**
- * The screen parts that every template can use. Templates that sites send for their plugins use them too: their
- * element names, inputs and outputs stay as they are.
+ * The components that every template can use. Templates that sites send for their plugins use them too, so their element
+ * names, inputs and outputs must not change.
  */
 export const CoreComponentsModule = [
   CoreLoadingComponent,

@@ -25,7 +25,7 @@ import { CoreEmptyBoxComponent } from './empty-box/empty-box';
 import { CoreIconComponent } from './icon/icon';
 import { CoreLoadingComponent } from './loading/loading';
 
-// The compiler looks for the members of the list among the exports of this file.
+// The compiler needs the members of the list as exports of this file.
 export {
   CoreAboutPipe,
   CoreBackButtonDirective,
@@ -56,8 +56,8 @@ export {
 };
 
 /**
- * What nearly every page is made of, for its `imports`. Parts that a template doesn't use cost nothing. Add here only what
- * the first screens need anyway: the start waits for all that they could use.
+ * The components that nearly every page uses, for its `imports`. Unused ones don't slow down a page. Only add components
+ * that the first pages need: all of them are loaded at the start.
  */
 export const PAGE_PARTS = [
   CoreAboutPipe,

@@ -4,10 +4,10 @@ import { CoreNavStack } from '@providers/navigator';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 
-/** Focuses a field when its page has opened. */
+/** Focuses a field after its page has opened. */
 @Directive({ selector: '[core-auto-focus]' })
 export class CoreAutoFocusDirective implements OnInit, OnDestroy {
-  /** Without a value the attribute is on. */
+  /** An attribute without a value means true. */
   @Input('core-auto-focus') coreAutoFocus: boolean | string | number = true;
 
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
@@ -17,7 +17,7 @@ export class CoreAutoFocusDirective implements OnInit, OnDestroy {
   private timer?: ReturnType<typeof setTimeout>;
 
   ngOnInit(): void {
-    // A keyboard that opens while the page still slides in makes the transition stutter.
+    // If the keyboard opens during the page transition, the animation stutters.
     const entered: Observable<unknown> = this.nav?.isTransitioning()
       ? this.nav.viewDidEnter.pipe(take(1))
       : of(undefined);

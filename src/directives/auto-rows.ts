@@ -10,10 +10,10 @@ import {
   inject,
 } from '@angular/core';
 
-/** How long a text that was set, and not typed, takes to reach the text area, in milliseconds. */
+/** Milliseconds until a text that was set by the page is in the text area. */
 const RENDER_TIME = 300;
 
-/** Lets a text area grow and shrink with its text. */
+/** Makes a text area grow and shrink with its text. */
 @Directive({
   selector: 'textarea[core-auto-rows], ion-textarea[core-auto-rows]',
   host: { '(input)': 'resize()', '(change)': 'resizeLater()' },
@@ -26,7 +26,7 @@ export class CoreAutoRowsDirective implements AfterViewInit, DoCheck, OnDestroy 
   private height = 0;
   private text = this.element.value;
   private timer?: ReturnType<typeof setTimeout>;
-  /** Tells when the field comes into sight, and when its lines get another length. */
+  /** Fires when the field becomes visible, and when its width changes. */
   private readonly observer = new ResizeObserver(() => this.resizeLater());
 
   ngAfterViewInit(): void {
@@ -34,7 +34,7 @@ export class CoreAutoRowsDirective implements AfterViewInit, DoCheck, OnDestroy 
     this.observer.observe(this.element);
   }
 
-  /** No event tells that a page has set the text itself. */
+  /** No event fires when a page sets the text itself. */
   ngDoCheck(): void {
     if (this.element.value !== this.text) {
       this.text = this.element.value;
@@ -56,11 +56,12 @@ export class CoreAutoRowsDirective implements AfterViewInit, DoCheck, OnDestroy 
     const field = this.element.querySelector('textarea') ?? this.element;
     this.text = this.element.value;
     if (!field.offsetHeight) {
-      // Out of sight: it is measured when it comes into sight.
+      // An invisible field is measured when it becomes visible.
       return;
     }
 
-    // The scroll height never falls below the height. The margin keeps its place: a page that got shorter would scroll.
+    // The scroll height is never smaller than the height, so the height is reset first. The margin keeps the page's
+    // height: if it shrank, the page would scroll.
     field.style.marginBottom = `${field.offsetHeight}px`;
     field.style.height = '1px';
     const height = field.scrollHeight;
@@ -69,7 +70,7 @@ export class CoreAutoRowsDirective implements AfterViewInit, DoCheck, OnDestroy 
 
     if (height !== this.height) {
       this.height = height;
-      // What the observer starts runs outside.
+      // The observer runs outside the zone.
       this.zone.run(() => this.onResize.emit());
     }
   }

@@ -3,7 +3,7 @@ import { defineCustomElement as defineBackButton } from '@ionic/core/components/
 import { defineCustomElement as defineButtons } from '@ionic/core/components/ion-buttons.js';
 import { TranslateService } from '@ngx-translate/core';
 
-/** Marks the header bar of a page, and gives it a back button, which shows where there is a page to go back to. */
+/** Marks the header bar of a page, and adds a back button, which is shown if there is a page to go back to. */
 @Directive({ selector: '[core-back-button]' })
 export class CoreBackButtonDirective implements OnInit {
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
@@ -20,7 +20,7 @@ export class CoreBackButtonDirective implements OnInit {
     const buttons = document.createElement('ion-buttons');
     buttons.slot = 'start';
     const button = document.createElement('ion-back-button');
-    // The icon says it all: words would take the room of the title.
+    // Only the icon is shown: a text would take space from the title.
     button.text = '';
     buttons.append(button);
     this.element.prepend(buttons);

@@ -11,7 +11,7 @@ import { CoreLongPressDirective } from './long-press';
 import { CoreSupressEventsDirective } from './suppress-events';
 import { CoreUserLinkDirective } from './user-link';
 
-// The compiler looks for the members of the list among the exports of this file.
+// The compiler needs the members of the list as exports of this file.
 export {
   CoreAutoFocusDirective,
   CoreDownloadFileDirective,
@@ -27,7 +27,7 @@ export {
   CoreSupressEventsDirective,
 };
 
-/** The attributes that every template can use, those that sites send for their plugins too. */
+/** The directives that every template can use, including those that sites send for their plugins. */
 export const CoreDirectivesModule = [
   CoreAutoFocusDirective,
   CoreDownloadFileDirective,

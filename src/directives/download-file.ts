@@ -3,10 +3,10 @@ import { CoreFileHelperProvider } from '@providers/file-helper';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreWSFile } from '@providers/ws';
 
-/** Opens a file of the site with a tap, and downloads it first if need be. */
+/** Opens a file of the site on a tap, and downloads it first if needed. */
 @Directive({ selector: '[core-download-file]', host: { '(click)': 'open($event)' } })
 export class CoreDownloadFileDirective {
-  /** Without a file the tap is left alone. */
+  /** Without a file, taps aren't handled. */
   @Input('core-download-file') file?: CoreWSFile;
   @Input() component?: string;
   @Input() componentId?: string | number;

@@ -22,12 +22,12 @@ import { isTrueOrOne } from '@providers/utils/utils/flags';
 import { isTooLarge } from './format-text/pictures';
 import { setLinkedFile } from './linked-files';
 
-/** Never a frame: a page from the device would run its scripts as the app itself. */
+/** No frames: a page from the device would run its scripts with the app's rights. */
 const MEDIA = ['img', 'audio', 'video', 'source', 'track'];
-/** Media that may be long: they are fetched only when their size is known and small enough. */
+/** Media that may be large: they are only downloaded if their size is known and small enough. */
 const LONG_MEDIA = ['audio', 'video', 'source'];
 
-/** Shows the local copies of a site's files in place of the online ones, so that they can be seen offline too. */
+/** Replaces the addresses of a site's files by those of their local copies, so that they are also shown offline. */
 @Directive({ selector: '[core-external-content]' })
 export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
   @Input() siteId?: string;
@@ -37,13 +37,13 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
   @Input() href?: string;
   @Input('target-src') targetSrc?: string;
   @Input() poster?: string;
-  /** Whether students may have chosen the picture. Then it is measured before it is shown. */
+  /** Whether students may have chosen the picture. Then its size is checked before it is shown. */
   @Input({ transform: isTrueOrOne }) byStudents = false;
-  /** What may still be fetched of the files of the same text. Without it, there is no limit. */
+  /** How much may still be downloaded for the files of the same text. No limit if missing. */
   allowance?: CoreFilepoolAllowance;
-  /** A picture has loaded, or failed to. */
+  /** Emits when a picture has loaded or failed. */
   @Output() readonly onLoad = new EventEmitter<void>();
-  /** A picture is too large for the device, and isn't shown. */
+  /** Emits if a picture is too large for the device and isn't shown. */
   @Output() readonly onTooLarge = new EventEmitter<void>();
 
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
@@ -68,7 +68,7 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
     }
   }
 
-  /** Emits `onLoad` once, whatever becomes of the picture. */
+  /** Emits `onLoad` once, whether the picture loads or fails. */
   waitForLoad(): void {
     if (this.isWaiting) {
       return;
@@ -90,7 +90,8 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
     const name = this.element.localName;
     const isMedium = MEDIA.includes(name);
     if (isMedium) {
-      // Until it is known where the file can be had, nothing is asked of the site, and no other picture stands for it.
+      // Until the final address is known, the browser must not request the file from the site, nor show another size of
+      // the picture.
       changeForScreen(this.element, 'src', null, this.src);
       changeForScreen(this.element, 'poster', null, this.poster);
       if (this.byStudents) {
@@ -121,7 +122,7 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
     }
   }
 
-  /** Writes where the file can be had: from the device, or from the site. */
+  /** Sets the final address of the file, on the device or on the site. */
   private async replace(
     attribute: 'src' | 'poster',
     address: string | undefined,
@@ -156,7 +157,7 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
     }
   }
 
-  /** They have no local copies, and would be shown in its place. */
+  /** The other sizes have no local copies, and would be shown instead of this one. */
   private removeOtherSizes(): void {
     for (const element of [
       this.element,
@@ -192,7 +193,7 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges {
       return url;
     }
 
-    // A place in the file, such as the moment at which a video starts, holds for its copy too.
+    // A position in the file, such as the start time of a video, also applies to its copy.
     const [file, ...place] = url.split(/(?=#)/);
     const getUrl = attribute === 'href' ? 'getUrlByUrl' : 'getSrcByUrl';
     const downloadUnknown =

@@ -2,13 +2,13 @@ import { AfterViewInit, Directive, ElementRef, Input, OnDestroy, inject } from '
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 
-/** How long after it has lost the focus a field gets it back, in milliseconds. */
+/** Milliseconds after losing the focus in which a field can get it back. */
 const FOCUS_TIME = 200;
 
-/** Gives the focus, and so the keyboard, back to a field when its button is tapped. */
+/** Returns the focus, and so the keyboard, to a field after a tap on its button. */
 @Directive({ selector: '[core-keep-keyboard]' })
 export class CoreKeepKeyboardDirective implements AfterViewInit, OnDestroy {
-  /** On a field, finds its button; on a button, its field. */
+  /** On a field: selector of its button. On a button: selector of its field. */
   @Input('core-keep-keyboard') selector = '';
   @Input({ transform: isTrueOrOne }) inButton = false;
 

@@ -17,14 +17,14 @@ import { getLinkedFile } from './linked-files';
 const APP_LINK = `${CoreConfigConstants.customurlscheme}://link=`;
 const DEVICE_FILE = /^file(system)?:/i;
 
-/** Opens the address of an anchor where it belongs: in the app, in a file viewer or in a browser. */
+/** Opens the address of a link in the app, in a file viewer or in a browser. */
 @Directive({ selector: '[core-link]' })
 export class CoreLinkDirective implements OnInit {
-  /** Whether the link may lead to a screen of the app. */
+  /** Whether the link may open a page of the app. */
   @Input({ transform: isTrueOrOne }) capture = false;
-  /** Whether outside pages open in the app's own browser window. */
+  /** Whether external pages open in a browser window inside the app. */
   @Input({ transform: isTrueOrOne }) inApp = false;
-  /** "yes" or "no"; anything else logs the browser in for addresses of the current site only. */
+  /** "yes" or "no": whether to log the browser in. With any other value, only for addresses of the current site. */
   @Input() autoLogin = 'check';
 
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
@@ -42,21 +42,21 @@ export class CoreLinkDirective implements OnInit {
     this.element.addEventListener('click', event => void this.clicked(event));
   }
 
-  /** Opens an address that no screen of the app serves. */
+  /** Opens an address for which the app has no page. */
   async navigate(href: string): Promise<void> {
     if (isLocalFileUrl(href) || DEVICE_FILE.test(href)) {
       await this.openFile(href);
     } else if (href.startsWith('#')) {
       this.scrollTo(href.slice(1));
     } else if (href.startsWith(APP_LINK)) {
-      // Encoded, the address keeps its colons on the way through the system.
+      // The address is encoded, so that the system doesn't change its colons.
       this.utils.openInBrowser(APP_LINK + encodeURIComponent(href.slice(APP_LINK.length)));
     } else if (!isScriptUrl(href)) {
       await this.openOutside(href);
     }
   }
 
-  /** Links on the detail side open their screens on the list's side. */
+  /** Links on the detail side of a split view open their pages on the list's stack. */
   private chooseNav(): CoreNavStack | undefined {
     const isOnDetailSide = !this.ownNav || this.ownNav === this.splitView?.getDetailsNav();
 
@@ -64,7 +64,7 @@ export class CoreLinkDirective implements OnInit {
   }
 
   private async clicked(event: Event): Promise<void> {
-    // Drawings have a name of their own for it, and the framework's elements have it as a property only.
+    // SVG links use `xlink:href`, and the framework's elements have the address only as a property.
     const href =
       getLinkedFile(this.element) ??
       this.element.getAttribute('href') ??
@@ -81,7 +81,7 @@ export class CoreLinkDirective implements OnInit {
     }
     const address = this.textUtils.decodeURI(href);
     if (!(await this.contentLinksHelper.handleLink(address, undefined, this.nav, true, true))) {
-      // Decoded, "%25" would be another address.
+      // The address isn't decoded: that would change "%25".
       await this.navigate(href);
     }
   }

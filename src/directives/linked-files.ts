@@ -1,8 +1,8 @@
 const addresses = new WeakMap<Element, string | undefined>();
 
 /**
- * Tells where the file behind a link can be had. The address may hold its reader's key, so it doesn't stand in the page,
- * from which people copy.
+ * Sets the address of the file behind a link. The address may contain the user's access key, so it isn't written to the
+ * page, from which users copy.
  */
 export function setLinkedFile(link: Element, address: string | undefined): void {
   addresses.set(link, address);

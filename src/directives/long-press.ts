@@ -11,10 +11,10 @@ import {
 
 /** Milliseconds. */
 const PRESS_TIME = 500;
-/** How far a resting finger may move, in pixels. */
+/** How far the finger may move during a long press, in pixels. */
 const TOLERANCE = 10;
 
-/** Tells when an element is pressed and held. */
+/** Emits when an element is pressed for a while. */
 @Directive({ selector: '[longPress]' })
 export class CoreLongPressDirective implements OnInit, OnDestroy {
   @Output() readonly longPress = new EventEmitter<PointerEvent>();
@@ -26,7 +26,7 @@ export class CoreLongPressDirective implements OnInit, OnDestroy {
   private isPressed = false;
 
   ngOnInit(): void {
-    // Outside the zone: a moving finger must not refresh the screen all the time.
+    // Outside the zone: otherwise each movement of the finger would start change detection.
     this.zone.runOutsideAngular(() => {
       this.element.addEventListener('pointerdown', event => this.press(event));
       this.element.addEventListener('pointermove', event => this.move(event));
@@ -57,7 +57,7 @@ export class CoreLongPressDirective implements OnInit, OnDestroy {
     }
   }
 
-  /** The end of a long press is no tap. */
+  /** Ignores the click at the end of a long press. */
   private skipClick(event: Event): void {
     if (this.isPressed) {
       this.isPressed = false;

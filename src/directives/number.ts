@@ -3,8 +3,8 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { writeWithPoint } from '@providers/utils/utils/numbers';
 
 /**
- * Makes an `ion-input` take a number as its reader writes it, in their language: the device may have another one. What is no
- * number stays as it was typed, so that the form can say what is wrong with it.
+ * Lets an `ion-input` accept numbers in the format of the user's language, which may differ from the device's. Text that
+ * isn't a number is kept as typed, so that the form can show an error.
  */
 @Directive({
   selector: 'ion-input[coreNumber]',
@@ -19,7 +19,7 @@ export class CoreNumberDirective implements OnChanges {
   private known?: number | string | null;
 
   ngOnChanges(): void {
-    // What is being typed stays as it is: "3," is 3 by then.
+    // Text that is being typed isn't changed: "3," already has the value 3.
     if (this.coreNumber !== this.known) {
       this.known = this.coreNumber;
       this.input.value = this.utils.formatFloat((this.coreNumber ?? '') as number);

@@ -2,8 +2,8 @@ import { Directive, ElementRef, Input, OnChanges, inject } from '@angular/core';
 import { untilDrawn } from '@providers/utils/dom/elements';
 
 /**
- * Lets readers know that a row is open, or the current one. The framework's row has its button inside, and passes only
- * its name on to it.
+ * Tells screen readers that a row is expanded or the current one. The framework's row contains the real button, but only
+ * passes its name on to it.
  */
 @Directive({ selector: 'ion-item[aria-expanded], ion-item[aria-current]' })
 export class CoreRowStateDirective implements OnChanges {

@@ -1,12 +1,12 @@
 import { Directive, ElementRef, EventEmitter, Input, OnInit, Output, inject } from '@angular/core';
 
 /**
- * Keeps the focus, and so the keyboard, where it is when a button is tapped: swallows the events that would move it, and
- * reports the tap itself.
+ * Keeps the focus, and so the keyboard, in its field when a button is tapped: stops the events that would move it, and
+ * emits the tap itself.
  */
 @Directive({ selector: '[core-suppress-events]' })
 export class CoreSupressEventsDirective implements OnInit {
-  /** The events to swallow: one, several, or "all" or nothing for all that matter. */
+  /** The events to stop: one, several, or "all" (the default). */
   @Input('core-suppress-events') suppressEvents?: string | string[];
   @Output() readonly onClick = new EventEmitter<Event>();
 
@@ -18,14 +18,14 @@ export class CoreSupressEventsDirective implements OnInit {
     }
     this.element.addEventListener('touchend', event => {
       this.stopBubble(event);
-      // A finger that has left the button takes its tap back.
+      // If the finger has left the button, it isn't a tap.
       const { clientX, clientY } = event.changedTouches[0]!;
       if (this.element.contains(document.elementFromPoint(clientX, clientY))) {
         this.onClick.emit(event);
       }
     });
-    // Of the mouse and of the keyboard. A button of the mouse that is only let go here, as at the end of selecting a text,
-    // gives none.
+    // For mouse and keyboard. If the mouse button was pressed elsewhere, for example while selecting text, there is no
+    // click.
     this.element.addEventListener('click', event => this.onClick.emit(event));
   }
 

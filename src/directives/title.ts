@@ -1,5 +1,8 @@
 import { Directive } from '@angular/core';
 
-/** Lets titles take several lines. The framework allows it for small ones only; `theme/_headers.scss` undoes the rest. */
+/**
+ * Allows titles to have several lines. The framework only allows that for small titles; `theme/_headers.scss` restores
+ * the normal size.
+ */
 @Directive({ selector: 'ion-title', host: { class: 'title-small' } })
 export class CoreTitleDirective {}

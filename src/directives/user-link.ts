@@ -2,7 +2,7 @@ import { Directive, ElementRef, Input, OnInit, inject } from '@angular/core';
 import { injectPageStack } from '@components/split-view/page-stack';
 import { toNumber } from '@providers/utils/utils/flags';
 
-/** Opens a person's profile with a tap, where it is known whose. */
+/** Opens a user's profile on a tap, if the user is known. */
 @Directive({ selector: '[core-user-link]' })
 export class CoreUserLinkDirective implements OnInit {
   @Input({ transform: toNumber }) userId?: number;

@@ -3,8 +3,10 @@ import { TranslateService } from '@ngx-translate/core';
 import { sayAbout } from '@providers/utils/text/about';
 
 /**
- * Names a button that stands in many rows by what it does and to what, since its row can only be seen:
- * `'core.delete' | translate | coreAbout: fileName`.
+ * Names a button that exists in many rows after its action and its object, since screen readers don't connect it to its
+ * row: `'core.delete'
+ * translate
+ * coreAbout: fileName`.
  */
 @Pipe({ name: 'coreAbout' })
 export class CoreAboutPipe implements PipeTransform {

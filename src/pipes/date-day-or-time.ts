@@ -3,7 +3,7 @@ import { CoreConstants } from '@constants';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreLanguagePipe, readNumber } from './language-pipe';
 
-/** Shows a time, in seconds, as shortly as it can be told: the time of today, a day of this week, or a date. */
+/** Shows a timestamp, in seconds, in the shortest form: the time for today, the day for this week, otherwise a date. */
 @Pipe({ name: 'coreDateDayOrTime', pure: false })
 export class CoreDateDayOrTimePipe
   extends CoreLanguagePipe<[number | string | null | undefined]>

@@ -4,8 +4,8 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreLanguagePipe } from './language-pipe';
 
 /**
- * Shows a time, in milliseconds, now by default. The format is the name of a text such as "strftimedate", or a format
- * itself; `convert` says whether it has the site's "%" tokens.
+ * Shows a timestamp, in milliseconds, now by default. The format is the name of a text such as "strftimedate", or a
+ * format itself; `convert` says whether it has the site's "%" tokens.
  */
 @Pipe({ name: 'coreFormatDate', pure: false })
 export class CoreFormatDatePipe

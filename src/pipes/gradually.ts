@@ -1,7 +1,7 @@
 import { OnDestroy, Pipe, PipeTransform } from '@angular/core';
 import { untilOnScreen } from '@classes/pause';
 
-/** For `@for`: gives a long list little by little, so that the app answers to the finger while its rows are made. */
+/** For `@for`: returns a long list step by step, so that the app stays responsive while the rows are created. */
 @Pipe({ name: 'coreGradually', pure: false })
 export class CoreGraduallyPipe implements OnDestroy, PipeTransform {
   private drawn = 0;
@@ -27,9 +27,10 @@ export class CoreGraduallyPipe implements OnDestroy, PipeTransform {
     if (!this.isDrawing) {
       this.isDrawing = true;
       while (this.drawn < this.count) {
-        // The framework's elements wait for the next frame: those of several steps would be drawn in one long task.
+        // The framework's elements render in the next frame: without this pause, those of several steps would be rendered
+        // in one long task.
         await untilOnScreen();
-        // Has the page drawn anew.
+        // Starts change detection for the page.
         this.drawn += atOnce;
       }
       this.isDrawing = false;

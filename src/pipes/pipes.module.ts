@@ -8,7 +8,7 @@ import { CoreSecondsToHMSPipe } from './seconds-to-hms';
 import { CoreTimeAgoPipe } from './time-ago';
 import { CoreToLocaleStringPipe } from './to-locale-string';
 
-// The compiler looks for the members of the list among the exports of this file.
+// The compiler needs the members of the list as exports of this file.
 export {
   CoreBytesToSizePipe,
   CoreCreateLinksPipe,
@@ -21,7 +21,7 @@ export {
   CoreToLocaleStringPipe,
 };
 
-/** The display pipes, for the templates of the app and of sites. */
+/** The pipes for templates of the app and of sites. */
 export const CorePipesModule = [
   CoreBytesToSizePipe,
   CoreCreateLinksPipe,

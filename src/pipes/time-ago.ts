@@ -2,7 +2,7 @@ import { Pipe, PipeTransform } from '@angular/core';
 import { dayjs } from '@providers/utils/time/dates';
 import { CoreLanguagePipe, readNumber } from './language-pipe';
 
-/** Shows how long ago a time, in seconds, was. */
+/** Shows how long ago a timestamp, in seconds, was. */
 @Pipe({ name: 'coreTimeAgo', pure: false })
 export class CoreTimeAgoPipe
   extends CoreLanguagePipe<[number | string | null | undefined]>
@@ -13,7 +13,7 @@ export class CoreTimeAgoPipe
   protected write(timestamp: number | string | null | undefined): string {
     const seconds = readNumber(timestamp);
 
-    // By a clock that is behind, a new post would come "in 3 minutes".
+    // If the device's clock is slow, a new post would be shown as "in 3 minutes".
     return seconds === undefined ? '' : dayjs(Math.min(seconds * 1000, Date.now())).fromNow();
   }
 }

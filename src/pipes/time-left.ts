@@ -2,7 +2,7 @@ import { ChangeDetectorRef, NgZone, OnDestroy, Pipe, PipeTransform, inject } fro
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreLanguagePipe } from './language-pipe';
 
-/** Shows how much time is left until a moment, in Unix seconds by the clock of the device. It counts down by itself. */
+/** Shows the time left until a timestamp, in Unix seconds by the device's clock. It updates itself. */
 @Pipe({ name: 'coreTimeLeft', pure: false })
 export class CoreTimeLeftPipe
   extends CoreLanguagePipe<[end: number, now: number]>
@@ -12,7 +12,7 @@ export class CoreTimeLeftPipe
   private readonly view = inject(ChangeDetectorRef);
   private end = 0;
   private now = Date.now();
-  // Outside the zone, so that only this view is refreshed and not the whole screen.
+  // Outside the zone, so that only this view is checked for changes, not the whole page.
   private readonly timer = inject(NgZone).runOutsideAngular(() => setInterval(() => this.tick(), 1000));
 
   override transform(end: number): string {
@@ -32,7 +32,7 @@ export class CoreTimeLeftPipe
   private tick(): void {
     const before = this.transform(this.end);
     this.now = Date.now();
-    // Days and hours stay the same for long.
+    // The text often stays the same, for example while it only shows days and hours.
     if (this.transform(this.end) !== before) {
       this.view.detectChanges();
     }

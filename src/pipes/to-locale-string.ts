@@ -2,7 +2,7 @@ import { Pipe, inject, PipeTransform } from '@angular/core';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreLanguagePipe, readNumber } from './language-pipe';
 
-/** Shows a time, in seconds, as a short date with the time of day. */
+/** Shows a timestamp, in seconds, as a short date with the time. */
 @Pipe({ name: 'coreToLocaleString', pure: false })
 export class CoreToLocaleStringPipe
   extends CoreLanguagePipe<[number | string | null | undefined]>

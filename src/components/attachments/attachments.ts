@@ -25,8 +25,8 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
 
 /**
- * Edits the attachments of something that the user writes. It changes only the list: the page sends or stores the files
- * when the user saves.
+ * Edits the attachments of a text that the user writes. It only changes the list: the page sends or stores the files when
+ * the user saves.
  */
 @Component({
   selector: 'core-attachments',
@@ -45,22 +45,22 @@ import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
   ],
 })
 export class CoreAttachmentsComponent implements OnChanges {
-  /** Files of the site, files that wait on the device, and files picked now. */
+  /** Files of the site, unsent files on the device, and newly picked files. */
   @Input() files?: any[];
   /** Bytes. */
   @Input({ transform: toNumber }) maxSize?: number;
-  /** Absent or negative for any number of files. */
+  /** Any number of files if missing or negative. */
   @Input({ transform: toNumber }) maxSubmissions?: number;
   @Input() component?: string;
   @Input() componentId?: string | number;
-  /** Whether files can be added without a connection. */
+  /** Whether files can be added offline. */
   @Input({ transform: isTrueOrOne }) allowOffline = false;
   /** File types as the site lists them. */
   @Input() acceptedTypes?: string;
   @Input({ transform: isTrueOrOne }) required = false;
-  /** What the files are for, for readers, where several lists stand on a page. */
+  /** The purpose of the files, for screen readers if a page has several lists. */
   @Input() about?: string;
-  /** Names the draft that the files belong to. They are there again when the phone has ended the app. */
+  /** Name of the draft that the files belong to. They are restored if the phone has closed the app. */
   @Input() draft?: EditorField;
 
   protected maxSizeReadable = '';
@@ -80,7 +80,7 @@ export class CoreAttachmentsComponent implements OnChanges {
   private readonly utils = inject(CoreUtilsProvider);
 
   protected get canAdd(): boolean {
-    // A page that hasn't given its list yet would never see the file.
+    // If the page hasn't set its list yet, it would never get the file.
     return !!this.files && (this.unlimitedFiles || this.files.length < this.maxSubmissions!);
   }
 
@@ -115,7 +115,7 @@ export class CoreAttachmentsComponent implements OnChanges {
         this.maxSize! > 0 ? this.maxSize! : -1,
         this.allowOffline,
         undefined,
-        // No types stand for all of them here; for the picker they would be none.
+        // Here an empty list means all types, but the picker would allow none.
         this.fileTypes?.mimetypes.length ? this.fileTypes.mimetypes : undefined,
       );
       this.files!.push(await this.keep(file));
@@ -134,7 +134,7 @@ export class CoreAttachmentsComponent implements OnChanges {
       return;
     }
 
-    // The list may have changed while the user was asked.
+    // The list may have changed while the question was open.
     const current = this.files!.indexOf(file);
     if (current >= 0) {
       this.files!.splice(current, 1);
@@ -146,12 +146,12 @@ export class CoreAttachmentsComponent implements OnChanges {
     this.files![index] = data.file;
   }
 
-  /** Without room in the draft, the file is there until the app ends. */
+  /** If the draft can't store the file, it is only kept until the app closes. */
   private async keep(file: CoreFileFileEntry): Promise<CoreFileFileEntry> {
     return this.draft ? this.draftFiles.keep(file, this.draft, this.siteId).catch(() => file) : file;
   }
 
-  /** Goes on with the files that were chosen before and never sent. */
+  /** Restores files that were picked earlier and never sent. */
   private async recoverFiles(): Promise<void> {
     const { draft, files } = this;
     if (!draft || !files) {
@@ -161,7 +161,7 @@ export class CoreAttachmentsComponent implements OnChanges {
     if (files === this.files) {
       const known = new Set(files.map(({ fullPath }) => fullPath));
       const chosen = found.filter(({ fullPath }) => !known.has(fullPath));
-      // Where there is room for one file only, it was chosen in place of the one that the form begins with.
+      // If only one file is allowed, the picked one replaces the form's initial file.
       const start = chosen.length && this.maxSubmissions === 1 ? 0 : files.length;
       files.splice(start, files.length, ...chosen);
     }

@@ -2,7 +2,7 @@ import { Component, inject } from '@angular/core';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreNavParams } from '@providers/navigator';
 
-/** Shows the tooltip of an element of a site's text, in a popover. */
+/** Shows the tooltip of an element in a site's text, in a popover. */
 @Component({
   selector: 'core-bs-tooltip',
   template: `

@@ -24,9 +24,9 @@ export class CoreChronoComponent implements OnInit, OnChanges, OnDestroy {
   @Input({ transform: isTrueOrOne }) running = false;
   /** Milliseconds. */
   @Input({ transform: toNumber }) startTime?: number;
-  /** Milliseconds. The stopwatch stops when it has passed them. */
+  /** Milliseconds after which the stopwatch stops. */
   @Input({ transform: toNumber }) endTime?: number;
-  /** A change to true sets the time back. */
+  /** A change to true resets the time. */
   @Input({ transform: isTrueOrOne }) reset = false;
   @Output() readonly onEnd = new EventEmitter<void>();
 
@@ -64,7 +64,7 @@ export class CoreChronoComponent implements OnInit, OnChanges, OnDestroy {
     }
 
     let lastTick = Date.now();
-    // Outside the zone, so that only this view is refreshed and not the whole screen.
+    // Outside the zone, so that only this view is checked for changes, not the whole page.
     this.zone.runOutsideAngular(() => {
       this.timer = setInterval(() => {
         const now = Date.now();

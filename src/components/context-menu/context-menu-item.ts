@@ -12,38 +12,38 @@ import {
 import { isOn } from '@providers/utils/utils/flags';
 import { CoreContextMenuComponent } from './context-menu';
 
-/** One entry of the menu of a page. It shows nothing where it stands: the open menu shows it. */
+/** One entry of a page's menu. The element itself renders nothing: the open menu shows the entry. */
 @Component({ selector: 'core-context-menu-item', template: '' })
 export class CoreContextMenuItemComponent implements OnInit, OnChanges, OnDestroy {
-  /** May hold HTML. */
+  /** May contain HTML. */
   @Input() content?: string;
   /** Icon before the text. */
   @Input() iconDescription?: string;
-  /** Icon after the text. "spinner" says that the action is under way. */
+  /** Icon after the text. "spinner" means that the action is running. */
   @Input() iconAction?: string;
   @Input({ transform: isOn }) iconSlash = false;
   /** Accessible name of the icon before the text. */
   @Input() ariaDescription?: string;
-  /** Accessible name of the entry. Its text when absent. */
+  /** Accessible name of the entry. Default: its text. */
   @Input() ariaAction?: string;
   /** Link to open, for an entry without an action. */
   @Input() href?: string;
-  /** Whether the app's own screens are tried first for the link. */
+  /** Whether to open the link in a page of the app if possible. */
   @Input() captureLink?: any;
-  /** "yes", "no" or "check": whether the browser is logged in to the site. */
+  /** "yes", "no" or "check": whether to log the browser in to the site. */
   @Input() autoLogin?: string;
-  /** Whether the menu closes with a click on the entry. True when absent. */
+  /** Whether the menu closes after a click on the entry. Default: true. */
   @Input() closeOnClick?: boolean | string;
-  /** The highest one comes first. */
+  /** The entry with the highest value comes first. */
   @Input({ transform: (value: unknown) => Number(value) || 1 }) priority = 1;
   @Input() badge?: string;
   @Input() badgeClass?: string;
   @Input({ transform: isOn }) hidden = false;
-  /** Whether it does what pulling the page down does, or stands in its place now and then. */
+  /** Whether the entry refreshes the page as pull-to-refresh does, or sometimes replaces such an entry. */
   @Input({ transform: isOn }) refreshes = false;
-  /** Gives a function that closes the menu, for an action that kept it open. */
+  /** Emits a function that closes the menu, for an action that keeps it open. */
   @Output() readonly action = new EventEmitter<() => void>();
-  /** The entry has closed the menu. */
+  /** Emits after the entry has closed the menu. */
   @Output() readonly onClosed = new EventEmitter<void>();
 
   hasAction = false;

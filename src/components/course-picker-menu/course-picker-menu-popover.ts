@@ -11,7 +11,7 @@ interface ListedCourse {
   fullname: string;
 }
 
-/** Lets the user choose one of several courses. It closes with the course, or with nothing. */
+/** Lets the user choose one of several courses. Closes with the course, or with undefined. */
 @Component({
   selector: 'core-course-picker-menu-popover',
   templateUrl: 'course-picker-menu-popover.html',

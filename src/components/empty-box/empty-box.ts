@@ -3,7 +3,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 
-/** Stands where a list or page has nothing to show. Its content comes after the message. */
+/** Shown if a list or page is empty. Its content comes after the message. */
 @Component({
   selector: 'core-empty-box',
   templateUrl: './empty-box.html',
@@ -14,11 +14,11 @@ export class CoreEmptyBoxComponent {
   /** Already translated. */
   @Input() message?: string;
   @Input() icon?: string;
-  /** Address of a picture. An icon takes its place. */
+  /** Address of a picture, which replaces the icon. */
   @Input() image?: string;
-  /** Whether the box is small although it has a picture. */
+  /** Whether the box is small even with a picture. */
   @Input({ transform: isTrueOrOne }) inline = false;
 
-  /** What still waits for its contents isn't empty. */
+  /** A part whose content is still loading isn't empty. */
   protected readonly loading = inject(CoreLoadingComponent, { optional: true });
 }

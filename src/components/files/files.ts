@@ -6,7 +6,7 @@ import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { escapeHTML } from '@providers/utils/text/escape';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 
-/** A list of files, of the site and of the device. */
+/** A list of files from the site and from the device. */
 @Component({
   selector: 'core-files',
   templateUrl: './files.html',
@@ -21,17 +21,17 @@ export class CoreFilesComponent implements DoCheck {
   @Input({ transform: isTrueOrOne }) canDownload = true;
   @Input({ transform: isTrueOrOne }) showSize = true;
   @Input({ transform: isTrueOrOne }) showTime = true;
-  /** Whether pictures, audio and video are shown themselves, above the list. */
+  /** Whether to show pictures, audio and video inline, above the list. */
   @Input({ transform: isTrueOrOne }) showInline = false;
 
   protected contentText = '';
-  /** The files that `contentText` shows. */
+  /** The files that are shown inline in `contentText`. */
   protected inlineFiles = new Set<unknown>();
 
   private readonly mimetypeUtils = inject(CoreMimetypeUtilsProvider);
   private readonly differ = inject(IterableDiffers).find([]).create();
 
-  /** Pages change their lists in place. */
+  /** Pages change the array in place, which doesn't call `ngOnChanges`. */
   ngDoCheck(): void {
     if (this.showInline && this.differ.diff(this.files ?? [])) {
       this.renderInlineFiles();
@@ -43,10 +43,10 @@ export class CoreFilesComponent implements DoCheck {
     this.inlineFiles.clear();
 
     for (const file of this.files ?? []) {
-      // What gets noted on the file stays here: other lists show the same record.
+      // A derived object keeps the added properties away from the file itself, which other lists may also show.
       const html = this.mimetypeUtils.getEmbeddedHtml(Object.create(file));
       if (html) {
-        // A picture's name stands for it where it can't be seen.
+        // A picture's name is its alternative text.
         const alt = escapeHTML(file.filename || file.name);
         this.contentText += `<br>${html.replace('<img', () => `<img alt="${alt}"`)}`;
         this.inlineFiles.add(file);

@@ -4,7 +4,7 @@ import { FormControl, Validators } from '@angular/forms';
 import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar';
 import { CoreCompileProvider } from '@core/compile/providers/compile';
 
-/** Uses every shared screen part in the way that templates of sites do. */
+/** Uses every shared component in the way that templates of sites do. */
 const TEMPLATE = `
   <core-navbar-buttons end [hidden]="false">
     <core-context-menu icon="more" title="Of a site" aria-label="Of a site">

@@ -5,7 +5,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 
-/** What most screens of a school are like: a list and, beside it or above it, the item that was chosen. */
+/** A typical page: a list and, beside it or above it, the chosen item. */
 @Component({
   selector: 'core-gallery-course',
   template: `

@@ -22,7 +22,7 @@ const localFile = (name: string) => ({
   toURL: () => `tmp/${name}`,
 });
 
-/** A pool in which the address of a file tells its state. */
+/** A file pool in which the address of a file determines its state. */
 class GalleryFilepool {
   getFileEventNameByUrl = async () => 'gallery';
   getFileStateByUrl = async (_siteId: string, url: string) => url.split('/').at(-1);

@@ -15,7 +15,7 @@ import { CoreInitDelegate } from '@providers/init';
 import { CoreNavParams } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 
-/** An item of the gallery's course. Its text has files of the open site, which is the development site. */
+/** An item of the gallery's course. Its text contains files of the current site, which is the development site. */
 @Component({
   selector: 'page-core-gallery-lesson',
   templateUrl: 'lesson.html',

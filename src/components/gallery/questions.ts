@@ -9,7 +9,7 @@ import type { CoreQuestionData } from '@core/question/types';
 interface Sample {
   name: string;
   question: CoreQuestionData;
-  /** What the form holds. */
+  /** The current values of the form. */
   held?: Record<string, string>;
 }
 
@@ -50,7 +50,7 @@ interface Sample {
 })
 export class QuestionsSection {
   protected samples: Sample[] = [];
-  /** The last button of a behaviour. */
+  /** The last pressed button of a question behaviour. */
   protected pressed = '';
 
   constructor() {
@@ -58,7 +58,7 @@ export class QuestionsSection {
   }
 
   protected read(form: HTMLFormElement, sample: Sample): void {
-    // The fields get what their controls hold a moment later.
+    // The controls update the form fields a moment later.
     setTimeout(() => (sample.held = getAnswersFromForm(form)));
   }
 

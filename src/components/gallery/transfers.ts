@@ -68,7 +68,7 @@ export class TransfersSection {
       .then(() => this.start());
   }
 
-  /** Asks the site what the files are like now. Without a connection they stay as they were. */
+  /** Updates the state of the files from the site. Offline, nothing changes. */
   protected async load(): Promise<void> {
     this.files = await Promise.all(FILES.map(name => this.describe(name)));
     await this.measure();

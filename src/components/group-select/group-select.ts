@@ -6,7 +6,7 @@ import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { CoreGroupInfo } from '@providers/groups';
 
-/** Chooses the group whose work is shown, where the activity has groups. */
+/** Selects the group whose work is shown, if the activity has groups. */
 @Component({
   selector: 'core-group-select',
   template: `

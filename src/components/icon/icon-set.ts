@@ -1,8 +1,8 @@
 import { ellipsisVertical, home, menu, search } from 'ionicons/icons';
 
 /**
- * Names of earlier versions of the framework's icon set, which sites still use in the templates of their plugins. Each
- * also stands for its "-outline" form.
+ * Old names of the framework's icons, which sites still use in the templates of their plugins. Each also applies to its
+ * "-outline" variant.
  */
 const OLD_NAMES: Record<string, string> = {
   appstore: 'logo-apple-appstore',
@@ -67,7 +67,7 @@ const OLD_NAMES: Record<string, string> = {
   'volume-up': 'volume-high',
 };
 
-/** They are on the screen at every start, which is too soon to ask for files. */
+/** These icons are shown at every start, before files could be loaded. */
 const FIRST_ICONS: [name: string, address: string][] = [
   ['ellipsis-vertical', ellipsisVertical],
   ['home', home],
@@ -75,7 +75,7 @@ const FIRST_ICONS: [name: string, address: string][] = [
   ['search', search],
 ];
 
-/** Gives the framework the address of every icon among the app's own files. */
+/** Returns the address of every icon among the app's own files. */
 class IconAddresses extends Map<string, string> {
   override get(name: string): string {
     return super.get(name) ?? iconAddress(name);
@@ -84,7 +84,7 @@ class IconAddresses extends Map<string, string> {
 
 export function iconAddress(name: string): string {
   if (name.startsWith('fa-')) {
-    // The icon font draws these, on an element that is empty itself.
+    // The icon font draws these on an empty element.
     return 'data:image/svg+xml;utf8,<svg></svg>';
   }
 
@@ -94,7 +94,7 @@ export function iconAddress(name: string): string {
   return `assets/icons/${OLD_NAMES[base] ? OLD_NAMES[base] + outline : plain}.svg`;
 }
 
-/** Must run before the first icon is shown: the framework looks for the table of its icons once. */
+/** Call it before the first icon is shown: the framework reads its table of icons only once. */
 export function useOwnIcons(): void {
   (window as { Ionicons?: { map: Map<string, string> } }).Ionicons = { map: new IconAddresses(FIRST_ICONS) };
 }

@@ -14,8 +14,8 @@ import { isTrueOrOne } from '@providers/utils/utils/flags';
 import { loadIconFont } from '@providers/utils/dom/icon-font';
 
 /**
- * The element that templates write, invisible itself: its icon stands beside it. Views are put together by moving the
- * elements of their templates, so the icon follows wherever this one goes.
+ * The element that templates contain. It is invisible: its icon is a sibling after it. Angular moves the elements of
+ * templates, so the icon follows this element.
  */
 class IconPlaceElement extends HTMLElement {
   static readonly observedAttributes = ['hidden'];
@@ -27,7 +27,7 @@ class IconPlaceElement extends HTMLElement {
     this.icon?.toggleAttribute('hidden', this.hidden);
   }
 
-  /** Taps reach only what is visible. They are passed on where somebody listens. */
+  /** Only the visible icon gets clicks. They are passed on if there is a listener. */
   override addEventListener(...args: Parameters<HTMLElement['addEventListener']>): void {
     super.addEventListener(...args);
     this.isTapped ||= args[0] === 'click';
@@ -49,7 +49,7 @@ class IconPlaceElement extends HTMLElement {
   }
 
   placeIcon(): void {
-    // After it: what comes before this element is put right before it.
+    // The icon is placed after this element, because Angular inserts other elements directly before this one.
     if (this.icon && this.parentNode && this.nextSibling !== this.icon) {
       this.after(this.icon);
     }
@@ -61,20 +61,23 @@ if (!customElements.get('core-icon')) {
 }
 defineFrameworkIcon();
 
-/** Icons that point along the line. The framework itself turns those with "arrow" or "chevron" in their names. */
+/**
+ * Icons that point in the direction of writing. The framework itself flips those with "arrow" or "chevron" in their
+ * names.
+ */
 const TURNING =
   /^(?:backspace|caret-(?:back|forward)|enter|exit|log-(?:in|out)|return-.*|send)\b|^fa-(?:(?:angle|angle-double|arrow|arrow-circle|caret|chevron|chevron-circle|long-arrow)-(?:left|right)|indent|list-.*|outdent|reply|reply-all|share|sign-in|sign-out)$/;
 
-/** An icon, of the icon font when its name begins with "fa-" and else of the framework's set. */
+/** An icon: of the icon font if its name begins with "fa-", otherwise of the framework's set. */
 @Component({
   selector: 'core-icon',
   template: '',
   styleUrl: './icon.scss',
-  // The icon stands outside this component.
+  // The icon is outside this component, so its styles can't be scoped.
   encapsulation: ViewEncapsulation.None,
 })
 export class CoreIconComponent implements OnChanges, OnDestroy {
-  /** A name that begins with "fa-" comes from the icon font, any other from the framework's set. */
+  /** A name that begins with "fa-" is from the icon font, any other from the framework's set. */
   @Input() name?: string;
   /** Colour name, for icons of the icon font. */
   @Input() color?: string;
@@ -83,7 +86,7 @@ export class CoreIconComponent implements OnChanges, OnDestroy {
   @Input() md?: string;
   @Input() ios?: string;
   @Input('fixed-width') fixedWidth?: string | boolean;
-  /** Accessible name. Without one the icon is decoration. */
+  /** Accessible name. Without one, the icon is hidden from screen readers. */
   @Input('label') ariaLabel?: string;
 
   private readonly element: IconPlaceElement = inject(ElementRef).nativeElement;
@@ -121,7 +124,7 @@ export class CoreIconComponent implements OnChanges, OnDestroy {
       if (attribute.name === 'class') {
         icon.classList.add(...this.element.classList);
       } else if (attribute.name !== 'color') {
-        // The framework would colour its own icons too.
+        // The framework would also apply this colour to its own icons.
         icon.setAttribute(attribute.name, attribute.value);
       }
     }
@@ -149,7 +152,7 @@ export class CoreIconComponent implements OnChanges, OnDestroy {
   }
 }
 
-/** Whether a flag is on that also counts as on when its attribute stands without a value. */
+/** Whether a flag is on. An attribute without a value counts as on. */
 function isSet(flag: string | boolean | undefined): boolean {
   return typeof flag === 'string' ? ['true', 'on', ''].includes(flag.trim().toLowerCase()) : !!flag;
 }

@@ -29,7 +29,7 @@ import { isTrueOrOne } from '@providers/utils/utils/flags';
 import { PackageWindow, preparePagesOf, replaceStorage } from './package-pages';
 import { PackageStorage, getAccountStorage } from './package-storage';
 
-/** Shows a page of the web, or of a downloaded package, inside a screen of the app. */
+/** Shows a web page, or a page of a downloaded package, inside a page of the app. */
 @Component({
   selector: 'core-iframe',
   templateUrl: 'iframe.html',
@@ -37,22 +37,22 @@ import { PackageStorage, getAccountStorage } from './package-storage';
   imports: [CoreLinkDirective, IonSpinner, TranslatePipe],
 })
 export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
-  /** The longest that the spinner covers the frame, in milliseconds. */
+  /** Milliseconds after which the spinner is removed even if the frame is still loading. */
   static readonly IFRAME_TIMEOUT = 15_000;
 
   @Input() src?: string;
-  /** A number of pixels, or a measure. */
+  /** A number of pixels, or a CSS size. */
   @Input() iframeWidth?: string | number;
   @Input() iframeHeight?: string | number;
   /** Whether the page may fill the screen. */
   @Input({ transform: isTrueOrOne }) allowFullscreen = false;
   /**
-   * What is done to a page of a package before its first script. Without it, what the page stores is kept for the account, until
-   * that is logged out.
+   * Called for each page of a package before its first script runs. By default, data that the page stores is kept for the
+   * account until logout.
    */
   @Input() preparePage = (page: PackageWindow): void =>
     replaceStorage(page, getAccountStorage(this.sites().getCurrentSiteId()), this.sessionStorage);
-  /** The frame of a page from the web, each time it has loaded one. */
+  /** Emits the frame each time a page from the web has loaded. */
   @Output() readonly loaded = new EventEmitter<HTMLIFrameElement>();
 
   @ViewChild('iframe', { static: true }) private readonly iframe!: ElementRef<HTMLIFrameElement>;
@@ -68,7 +68,7 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
 
   loading = false;
   safeUrl: SafeResourceUrl = this.sanitizer.bypassSecurityTrustResourceUrl('');
-  /** The address of a page that no frame can show. */
+  /** The address of a page that can't be shown in a frame. */
   protected link?: string;
   protected width = '100%';
   protected height = '100%';
@@ -93,11 +93,11 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
     this.width = this.domUtils.formatPixelsSize(this.iframeWidth) || '100%';
     this.height = this.domUtils.formatPixelsSize(this.iframeHeight) || '100%';
     if (this.allowFullscreen) {
-      // Templates can't say so: it has to stand before the address.
+      // Set here because it must come before the address, which templates can't guarantee.
       frame.setAttribute('allowfullscreen', 'allowfullscreen');
     }
     preparePagesOf(frame, page => this.preparePage(page));
-    // Pages on the device are there at once.
+    // Pages on the device need no spinner.
     this.loading = !this.src || (!this.link && isOnlineUrl(this.src));
     this.iframeUtils.treatFrame(frame, false, this.nav);
 
@@ -111,7 +111,7 @@ export class CoreIframeComponent implements OnInit, OnChanges, OnDestroy {
         void this.domUtils.showErrorModal('core.errorloadingcontent', true);
       });
       this.timeout = setTimeout(() => (this.loading = false), CoreIframeComponent.IFRAME_TIMEOUT);
-      // A page that is there already stays.
+      // A page that has already loaded isn't loaded again.
       this.connection = this.network
         .onchange()
         .subscribe(() => this.loading && this.iframeUtils.checkOnlineFrameInOffline(frame));

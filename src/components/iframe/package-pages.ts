@@ -3,12 +3,12 @@ export type PackageWindow = Window & typeof globalThis;
 
 declare global {
   interface Window {
-    /** Pages of packages call it before their first script. */
+    /** Called by pages of packages before their first script. */
     preparePackagePage?: (page: PackageWindow) => void;
   }
 }
 
-/** What is done to the pages in a frame of the app, before their first script. */
+/** The function to call for the pages in each frame, before their first script. */
 const preparations = new WeakMap<Element, (page: PackageWindow) => void>();
 
 window.preparePackagePage = page => {
@@ -19,12 +19,12 @@ window.preparePackagePage = page => {
   preparations.get(outermost.frameElement!)?.(page);
 };
 
-/** @param prepare Also gets the pages of frames within the page. */
+/** @param prepare Also called for the pages of nested frames. */
 export function preparePagesOf(frame: HTMLIFrameElement, prepare: (page: PackageWindow) => void): void {
   preparations.set(frame, prepare);
 }
 
-/** Has a page keep its notes there, and not among those of the app. */
+/** Makes a page use the given storages instead of the app's own. */
 export function replaceStorage(page: PackageWindow, localStorage: Storage, sessionStorage: Storage): void {
   for (const [name, value] of Object.entries({ localStorage, sessionStorage })) {
     Object.defineProperty(page, name, { value, configurable: true });

@@ -1,12 +1,13 @@
 import { parseJSON } from '@providers/utils/text/plain';
 
 const KEY = 'orvane-package-pages-';
-/** In characters. The browser's storage is small, and the app needs some of it itself. */
+/** Number of characters. The browser's storage is small, and the app needs some of it. */
 const ROOM = 1_000_000;
 
 /**
- * Stands in for the storage of the browser, which all pages of the app's address share: a package would clear the app's own
- * data, or leave its user's results to the next one. The items are properties, as packages may read and write them.
+ * Replaces the browser's storage, which is shared by all pages with the app's origin: a package could clear the app's own
+ * data, or leave the results of one user to the next one. Items are also available as properties, since packages may use
+ * them that way.
  */
 export class PackageStorage implements Storage {
   [name: string]: any;
@@ -36,10 +37,13 @@ export class PackageStorage implements Storage {
   }
 }
 
-/** By the ids of their sites. */
+/** By site id. */
 const accounts = new Map<string, PackageStorage>();
 
-/** Gives what the web pages of an account's courses have stored, such as the answers in an exercise. All of them share it. */
+/**
+ * Returns the data that the web pages of an account's courses have stored, such as answers in an exercise. All these
+ * pages share it.
+ */
 export function getAccountStorage(siteId: string): PackageStorage {
   const storage = accounts.get(siteId) ?? openStorage(siteId);
   accounts.set(siteId, storage);
@@ -47,7 +51,7 @@ export function getAccountStorage(siteId: string): PackageStorage {
   return storage;
 }
 
-/** For an account that is logged out: the next user of the device must not find it. */
+/** Called when an account is logged out: the next user of the device must not find the data. */
 export function forgetAccountStorage(siteId: string): void {
   accounts.delete(siteId);
   localStorage.removeItem(KEY + siteId);
@@ -61,7 +65,7 @@ function openStorage(siteId: string): PackageStorage {
     if (text.length > ROOM) {
       throw new DOMException('The storage of web pages is full.', 'QuotaExceededError');
     }
-    // An open page may store something while its account is being logged out.
+    // An open page may store data while its account is being logged out.
     if (accounts.get(siteId) === storage) {
       localStorage.setItem(KEY + siteId, text);
     }
@@ -69,7 +73,7 @@ function openStorage(siteId: string): PackageStorage {
     return true;
   };
   const storage = new Proxy(items, {
-    // What is too large is refused before it is there: otherwise nothing else could be stored any more.
+    // A value that is too large is refused before it is stored: otherwise nothing else could be stored.
     set: (target, name, value) =>
       keep({ ...target, [name]: String(value) }) && Reflect.set(target, name, String(value)),
     deleteProperty: (target, name) => Reflect.deleteProperty(target, name) && keep(target),

@@ -20,15 +20,15 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { isOn } from '@providers/utils/utils/flags';
 
-/** How long a new part of a list takes to push the end out of view, in milliseconds. */
+/** Milliseconds until new items have been rendered and push the end out of view. */
 const RENDER_TIME = 400;
-/** How long before its end a list that is read backwards asks for more, in heights of the screen. */
+/** For a list that scrolls upwards: number of screen heights before its start at which more is loaded. */
 const SCREENS_AHEAD = 2;
 
-/** Tells the framework that a load has ended. */
+/** Tells the framework that loading has finished. */
 type InfiniteScroll = Pick<HTMLIonInfiniteScrollElement, 'complete'>;
 
-/** Loads more of a list when its end comes into view, or when the user asks for it. */
+/** Loads more items when the end of a list comes into view, or when the user asks for it. */
 @Component({
   selector: 'core-infinite-loading',
   templateUrl: './infinite-loading.html',
@@ -45,20 +45,20 @@ type InfiniteScroll = Pick<HTMLIonInfiniteScrollElement, 'complete'>;
 export class CoreInfiniteLoadingComponent implements OnChanges, OnDestroy {
   /** Whether there is more to load. */
   @Input({ transform: isOn }) enabled = false;
-  /** Whether the last load failed. The user then decides when to try again. */
+  /** Whether the last load failed. Then only the user can start the next one. */
   @Input({ transform: isOn }) error = false;
   /** "top" for a list that grows upwards. */
   @Input() position: 'top' | 'bottom' = 'bottom';
   /**
-   * Whether the page scrolls from its end, which `flex-direction: column-reverse` does: items that come in above then move
-   * nothing, and there is no position to be held.
+   * Whether the page scrolls from its end, by `flex-direction: column-reverse`: new items above then don't move the
+   * others, and the scroll position needs no correction.
    */
   @Input({ transform: isOn }) fromEnd = false;
-  /** Asks the page for more. The page calls the function when it is done, also after a failure. */
+  /** Emits when more items are needed. The page calls the function when it has finished, even after a failure. */
   @Output() readonly action = new EventEmitter<() => void>();
 
   protected loadingMore = false;
-  /** Whatever started the load by scrolling. */
+  /** The element whose scroll event started the load. */
   protected infiniteScroll?: InfiniteScroll;
 
   @ViewChild('topbutton') private readonly topButton?: ElementRef<HTMLElement>;
@@ -95,14 +95,14 @@ export class CoreInfiniteLoadingComponent implements OnChanges, OnDestroy {
 
   complete(): void {
     if (this.position === 'top' && !this.fromEnd) {
-      // The trigger is still in view and would fire again at once.
+      // The trigger is still in view, and would fire again at once.
       this.later(() => this.completeLoadMore(), RENDER_TIME);
     } else {
       this.completeLoadMore();
     }
   }
 
-  /** Pixels. Pages use it to hold the scroll position when items come in above. */
+  /** Height in pixels. Pages use it to correct the scroll position when items are added above. */
   getHeight(): number {
     return [this.topButton, this.scrollTrigger, this.bottomButton, this.spinnerContainer].reduce(
       (height, block) =>
@@ -118,7 +118,7 @@ export class CoreInfiniteLoadingComponent implements OnChanges, OnDestroy {
     this.later(() => this.checkScroll(), 0);
   }
 
-  /** A list that is shorter than the screen never scrolls: lets the trigger look again. */
+  /** A list that is shorter than the screen can't be scrolled: makes the trigger check its position again. */
   private async checkScroll(): Promise<void> {
     const scroller = await this.element.closest('ion-content')?.getScrollElement();
     if (this.fromEnd && scroller) {
@@ -127,7 +127,7 @@ export class CoreInfiniteLoadingComponent implements OnChanges, OnDestroy {
     scroller?.dispatchEvent(new Event('scroll'));
   }
 
-  /** Asks for more when the beginning of a page that scrolls from its end comes near. Its positions are negative. */
+  /** Loads more when the start of a page that scrolls from its end comes near. Its scroll positions are negative. */
   private watch(scroller: HTMLElement): void {
     if (scroller === this.watchedScroller) {
       return;

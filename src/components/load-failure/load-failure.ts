@@ -4,7 +4,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreAboutPipe } from '@pipes/about';
 
-/** Stands where there is nothing to show because it couldn't be loaded, which says nothing of what there is. */
+/** Shown instead of content that couldn't be loaded. Unlike an empty list, it doesn't say that there is nothing. */
 @Component({
   selector: 'core-load-failure',
   template: `
@@ -23,8 +23,8 @@ import { CoreAboutPipe } from '@pipes/about';
 export class CoreLoadFailureComponent {
   /** Already translated. */
   @Input() message?: string;
-  /** What is missing, where several things stand on one page. Already translated. */
+  /** What couldn't be loaded, if a page has several parts. Already translated. */
   @Input() about?: string;
-  /** The user wants another try. */
+  /** Emits when the user wants to try again. */
   @Output() readonly retry = new EventEmitter<void>();
 }

@@ -28,7 +28,7 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 
-/** A file on the device, in the folder of the app. */
+/** A file on the device, in the app's folder. */
 @Component({
   selector: 'core-local-file',
   templateUrl: './local-file.html',
@@ -49,11 +49,11 @@ export class CoreLocalFileComponent implements OnChanges {
   @Input() file?: CoreFileFileEntry;
   /** Whether the file can be renamed and deleted. */
   @Input({ transform: isTrueOrOne }) manage = false;
-  /** Whether a tap is told to the page, if it listens, and doesn't open the file. */
+  /** Whether a tap is passed to the page, if it listens, instead of opening the file. */
   @Input({ transform: isTrueOrOne }) overrideClick = false;
-  /** The file is gone from the device. */
+  /** Emits when the file was deleted from the device. */
   @Output() readonly onDelete = new EventEmitter<void>();
-  /** The file has another name, and so another entry. */
+  /** Emits the new entry when the file was renamed. */
   @Output() readonly onRename = new EventEmitter<{ file: CoreFileFileEntry }>();
   @Output() readonly onClick = new EventEmitter<void>();
 
@@ -74,7 +74,7 @@ export class CoreLocalFileComponent implements OnChanges {
   private readonly textUtils = inject(CoreTextUtilsProvider);
   private readonly timeUtils = inject(CoreTimeUtilsProvider);
   private readonly utils = inject(CoreUtilsProvider);
-  /** Below the app's base folder, unless the file lies outside it. */
+  /** Relative to the app's base folder, unless the file is outside of it. */
   private relativePath = '';
 
   ngOnChanges(changes: SimpleChanges<CoreLocalFileComponent>): void {
@@ -114,10 +114,10 @@ export class CoreLocalFileComponent implements OnChanges {
     event.preventDefault();
     event.stopPropagation();
     const oldName = this.file!.name;
-    // A name that holds a path would move the file.
+    // A name with a path would move the file.
     const name = this.textUtils.removeSpecialCharactersForFiles(newName.trim());
     if (/^\.*$/.test(name)) {
-      // Nothing that a file could be called: the field stays open.
+      // The text isn't a valid file name: the field stays open.
       return;
     }
     if (name === oldName) {
@@ -130,7 +130,7 @@ export class CoreLocalFileComponent implements OnChanges {
     try {
       const { directory } = this.fileProvider.getFileAndDirectoryFromPath(this.relativePath);
       const entries = await this.fileProvider.getDirectoryContents(directory);
-      // Some devices don't tell "A.txt" from "a.txt".
+      // Some devices treat "A.txt" and "a.txt" as the same file.
       const isSame = (other: string) => other.toLowerCase() === name.toLowerCase();
       if (entries.some(entry => entry.name !== oldName && isSame(entry.name))) {
         await this.domUtils.showErrorModal('core.errorfileexistssamename', true);
@@ -190,7 +190,7 @@ export class CoreLocalFileComponent implements OnChanges {
         ? this.timeUtils.userDate(modificationTime.getTime(), 'core.strftimedatetimeshort')
         : '';
     } catch {
-      // The row does without them.
+      // The row is shown without size and date.
     }
   }
 }

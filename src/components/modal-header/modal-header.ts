@@ -9,7 +9,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreTitleDirective } from '@directives/title';
 import { CoreModalRef } from '@providers/navigator';
 
-/** The header of a page in a modal: a title and a button that closes it. Further buttons stand inside. */
+/** The header of a modal: a title and a close button. Its content is used as further buttons. */
 @Component({
   selector: 'core-modal-header',
   templateUrl: './modal-header.html',
@@ -27,7 +27,7 @@ import { CoreModalRef } from '@providers/navigator';
 })
 export class CoreModalHeaderComponent {
   @Input() heading?: string;
-  /** What the button does. Otherwise it closes the modal with nothing. */
+  /** Replaces the button's default action, which closes the modal without a result. */
   @Input() close?: () => unknown;
 
   private readonly modal = inject(CoreModalRef, { optional: true });

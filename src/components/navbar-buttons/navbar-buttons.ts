@@ -11,11 +11,11 @@ const RETRY_TIME = 200;
 const RETRIES = 5;
 
 /**
- * Puts its content into the header of the page that shows it: content of tabs and inner pages has no header of its own.
- * A menu among the content is merged into the one that the header has.
+ * Moves its content to the header of the page: content in tabs and inner pages has no header of its own. If the content
+ * includes a menu, it is merged with the header's menu.
  *
- * The content is moved once. What is created in it later stays outside the header, so templates hide buttons and don't
- * leave them out.
+ * The content is moved only once. Elements that are created later stay outside the header, so templates must hide buttons
+ * instead of using `@if`.
  */
 @Component({ selector: 'core-navbar-buttons', template: '<ng-content />' })
 export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
@@ -32,7 +32,7 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
   private readonly instanceId = this.domUtils.storeInstanceByElement(this.element, this);
   private isHidden = false;
-  // What a tab creates late may come when another tab is shown.
+  // A tab's content may be created after another tab was selected.
   private forceHidden = inject(CORE_TAB, { optional: true })?.isSelected === false;
   private movedChildren: Node[] = [];
   private mergedContextMenu?: CoreContextMenuComponent;
@@ -41,7 +41,7 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
 
   async ngOnInit(): Promise<void> {
     for (const button of this.element.querySelectorAll('ion-button:not([fill])')) {
-      // The framework styles a button for the place where it first sees it.
+      // The framework chooses a button's style by the place where it is created.
       button.setAttribute('fill', 'clear');
     }
 
@@ -57,12 +57,12 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
     this.destroyed = true;
     clearTimeout(this.retryTimer);
     this.domUtils.removeInstanceById(this.instanceId);
-    // The header may belong to a page that lives on.
+    // The header may belong to a page that stays open.
     this.movedChildren.forEach(child => child.parentNode?.removeChild(child));
     this.mergedContextMenu?.removeMergedItems();
   }
 
-  /** Hides the content whatever `hidden` says, until it is called with false. */
+  /** Hides the content, whatever the value of `hidden`, until it is called with false. */
   forceHide(value: boolean): void {
     this.forceHidden = value;
     this.showHideAllElements();
@@ -70,7 +70,7 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
 
   private async placeButtons(header: Element): Promise<void> {
     const side = ['start', 'end'].find(name => this.element.hasAttribute(name));
-    // The group of the back button stands in every header.
+    // Every header has another group, for the back button.
     const selector = side
       ? `ion-buttons[slot="${side}"], ion-buttons[${side}]`
       : 'ion-buttons:not(:has(ion-back-button))';
@@ -81,7 +81,7 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
       return;
     }
 
-    // The framework sorts its content anew when it draws it for the first time.
+    // The framework moves its content when it renders it for the first time.
     await untilDrawn(group);
     if (this.destroyed) {
       return;
@@ -97,8 +97,8 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
   }
 
   /**
-   * Finds the displayed header of the innermost page around the content. The content may not be on its page yet, so it
-   * looks again for a second.
+   * Finds the visible header of the innermost page around the content. The content may not be on its page yet, so it
+   * tries again for a second.
    */
   private async searchHeader(retries = 0): Promise<Element | undefined> {
     let page = this.domUtils.closest(this.element.parentElement, '.ion-page');
@@ -119,7 +119,7 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
   }
 
   private searchHeaderInPage(page: Element): Element | undefined {
-    // It may stand in a part that several pages share.
+    // The header may be inside a component that several pages use.
     return [...page.querySelectorAll('ion-header')].find(header => header.closest('.ion-page') === page);
   }
 
@@ -132,7 +132,7 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
 
     const mainMenu: CoreContextMenuComponent | undefined = this.domUtils.getInstanceByElement(mainElement);
     const ownMenu: CoreContextMenuComponent | undefined = this.domUtils.getInstanceByElement(ownElement);
-    // The menus of two tabs are shown in turn.
+    // The menus of different tabs aren't merged: only one of them is shown at a time.
     if (mainMenu && ownMenu && mainMenu.coreTab === ownMenu.coreTab) {
       this.mergedContextMenu = ownMenu;
       ownMenu.mergeContextMenus(mainMenu);

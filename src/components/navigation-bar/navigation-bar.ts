@@ -8,8 +8,8 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { toNumber } from '@providers/utils/utils/flags';
 
 /**
- * Arrows to the item before and the one after the shown one. Between them stand a button for a longer text and what the page
- * puts there; that gets more room by `--core-navigation-bar-columns`.
+ * Arrows to the previous and the next item. Between them are a button for a longer text and the page's own content;
+ * `--core-navigation-bar-columns` gives that more space.
  */
 @Component({
   selector: 'core-navigation-bar',
@@ -24,14 +24,14 @@ export class CoreNavigationBarComponent {
   @Input() nextTitle?: string;
   /** HTML. */
   @Input() info?: string;
-  /** Heads the information text. */
+  /** Title of the information text. */
   @Input() title?: string;
   @Input() component?: string;
   @Input({ transform: toNumber }) componentId?: number;
   @Input() contextLevel?: string;
   @Input({ transform: toNumber }) contextInstanceId?: number;
   @Input({ transform: toNumber }) courseId?: number;
-  /** The item chosen. */
+  /** Emits the chosen item. */
   @Output() readonly action = new EventEmitter<any>();
 
   private readonly around = inject(CORE_TEXT_CONTEXT, { optional: true });

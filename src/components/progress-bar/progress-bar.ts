@@ -11,11 +11,11 @@ import { toNumber } from '@providers/utils/utils/flags';
   changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class CoreProgressBarComponent implements OnChanges {
-  /** A percentage. A negative one, or a text that is no number, hides the bar. */
+  /** A percentage. A negative one, or a text that isn't a number, hides the bar. */
   @Input({ transform: toNumber }) progress?: number;
-  /** What has got that far, for readers. */
+  /** What the progress refers to, for screen readers. */
   @Input() label?: string;
-  /** Stands beside the bar in place of the number. */
+  /** Shown beside the bar instead of the number. */
   @Input() text?: string;
 
   protected percentage = -1;

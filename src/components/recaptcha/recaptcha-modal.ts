@@ -6,19 +6,19 @@ import { CoreModalHeaderComponent } from '@components/modal-header/modal-header'
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 
 export interface CoreRecaptchaResult {
-  /** Whether the answer was given too long ago. */
+  /** Whether the answer has expired. */
   expired: boolean;
-  /** Empty without a valid answer. */
+  /** Empty if there is no valid answer. */
   value: string;
 }
 
-/** What the site's page calls in its own window. */
+/** The functions that the site's page calls in its own window. */
 interface QuestionWindow {
   recaptchacallback: (answer: string) => void;
   recaptchaexpiredcallback: () => void;
 }
 
-/** Shows the security question, on a page of the site. */
+/** Shows the security question, which is a page of the site. */
 @Component({
   selector: 'core-recaptcha-modal',
   templateUrl: './recaptcha-modal.html',
@@ -47,7 +47,7 @@ export class CoreRecaptchaModalComponent {
         },
       } satisfies QuestionWindow);
     } catch {
-      // A page of another origin can't be answered from here; the modal can still be closed.
+      // A page from another origin can't be accessed; the modal can still be closed.
     }
   }
 

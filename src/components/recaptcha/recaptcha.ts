@@ -7,7 +7,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreRecaptchaModalComponent, CoreRecaptchaResult } from './recaptcha-modal';
 
-/** The security question of a form. The question stands on a page of the site, which opens in a modal. */
+/** The security question (reCAPTCHA) of a form. It is a page of the site that opens in a modal. */
 @Component({
   selector: 'core-recaptcha',
   templateUrl: './recaptcha.html',
@@ -16,11 +16,11 @@ import { CoreRecaptchaModalComponent, CoreRecaptchaResult } from './recaptcha-mo
 export class CoreRecaptchaComponent implements OnInit {
   /** Receives the answer. */
   @Input() model: Record<string, any> = {};
-  /** Without a key the form has no question. */
+  /** Without a key, there is no question. */
   @Input() publicKey?: string;
   /** The field of `model` that receives the answer. */
   @Input() modelValueName = 'recaptcharesponse';
-  /** The current site when absent. */
+  /** Default: the current site. */
   @Input() siteUrl?: string;
 
   protected expired = false;

@@ -39,7 +39,7 @@ export class CoreShowPasswordComponent implements OnInit, AfterViewInit {
   }
 
   private setInputType(): void {
-    // The framework's field sets the type of the native one inside it, which may not be there yet.
+    // The framework's field contains a native one, which may not exist yet.
     const name = `[name="${CSS.escape(this.name)}"]`;
     const input = this.element.querySelector<HTMLInputElement>(`ion-input${name}, input${name}`);
     if (input) {

@@ -13,9 +13,9 @@ import { CoreSiteListEntry, CoreSitesProvider } from '@providers/sites';
   imports: [IonItem, IonSelect, IonSelectOption, TranslatePipe],
 })
 export class CoreSitePickerComponent implements OnInit {
-  /** The id of the site that is selected first. */
+  /** The id of the site that is selected at first. */
   @Input() initialSite?: string;
-  /** The id of the site that the user has picked. */
+  /** Emits the id of the selected site. */
   @Output() readonly siteSelected = new EventEmitter<string>();
 
   protected selectedSite?: string;

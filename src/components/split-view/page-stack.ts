@@ -3,8 +3,8 @@ import { CoreNavStack } from '@providers/navigator';
 import { CoreSplitViewComponent } from './split-view';
 
 /**
- * Gives the stack on which a screen part opens pages: the one that it stands on or, beside a list, the one of the list,
- * so that the new page covers both.
+ * Returns the stack on which a component opens pages: its own or, on the detail side of a split view, the one of the
+ * list, so that the new page covers both.
  */
 export function injectPageStack(): CoreNavStack | undefined {
   const splitView = inject(CoreSplitViewComponent, { optional: true });

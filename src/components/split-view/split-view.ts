@@ -16,9 +16,9 @@ import { CoreNavStack, CorePageEntry, CorePageParams } from '@providers/navigato
 import { findStops } from '@providers/utils/dom/focus';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 
-/** Widths from which on both panes fit, in pixels. */
+/** Minimum widths for showing both panes, in pixels. */
 const BREAKPOINTS: Record<string, number> = { xs: 0, sm: 576, md: 768, lg: 992, xl: 1200 };
-/** How long a page waits once for the screen to say whether both panes are shown, in milliseconds. */
+/** Milliseconds that the first page waits until it is known whether both panes are shown. */
 const FIRST_REPORT_TIME = 200;
 const PLACEHOLDER = 'CoreSplitViewPlaceholderPage';
 
@@ -28,8 +28,8 @@ interface ItemPage {
 }
 
 /**
- * Shows a list and, where the screen is wide enough, the chosen item beside it. The page with the list hands every item
- * page to `push` and never asks where it opens.
+ * Shows a list and, if the screen is wide enough, the chosen item beside it. The page with the list opens every item with
+ * `push`, in either layout.
  */
 @Component({
   selector: 'core-split-view',
@@ -43,34 +43,34 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
   private readonly zone = inject(NgZone);
   private readonly destroyRef = inject(DestroyRef);
 
-  /** When both panes are shown: a breakpoint's name, a media query, or a yes or no. */
+  /** When to show both panes: the name of a breakpoint, a media query, or a boolean. */
   @Input({ transform: readCondition }) when: string | boolean = 'md';
 
   @ViewChild('detailNav') private detailNav?: CoreNavComponent;
 
-  /** Whether both panes are shown. Not set before the first report of the layout. */
+  /** Whether both panes are shown. Undefined before the first check of the width. */
   @HostBinding('class.core-split-view-on') isEnabled?: boolean;
-  /** Whether a page beside the list covers it, since it can't be moved onto it. */
+  /** Whether the page beside the list covers it, because it can't be moved to the list's stack. */
   @HostBinding('class.core-split-view-covered') isCovered = false;
   readonly placeholder = PLACEHOLDER;
 
   private isOpening = false;
-  /** The item that was opened last. */
+  /** The last opened item. */
   private chosen?: ItemPage;
-  /** Settles when the pages have arrived where they were last sent. */
+  /** Resolves when the pages have been moved after the last change of the layout. */
   private arrival: Promise<unknown> = Promise.resolve();
-  /** The last page that was opened above the list. */
+  /** The last item that was opened on the list's stack. */
   private loadDetailPage?: ItemPage;
   private ignoreSplitChanged = false;
-  /** Whether the item that opens was clicked in the list, and doesn't open by itself. */
+  /** Whether the user clicked on the item, instead of the page opening it automatically. */
   private isChosenByUser = false;
-  /** What readers are told to be the current one in the list. */
+  /** The row that is marked as the current one for screen readers. */
   private markedRow?: HTMLElement;
   private readonly rowObserver = new MutationObserver(() => this.markRow());
   private query?: MediaQueryList;
 
   constructor() {
-    // Turning the device must not move the page of a recording that runs.
+    // If the device is rotated, the page with a running recording must not be moved.
     const capture = inject(CoreFileUploaderProvider).onAudioCapture.subscribe(isRecording => {
       this.ignoreSplitChanged = isRecording;
       this.reportWidth();
@@ -78,7 +78,7 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
     this.destroyRef.onDestroy(() => capture.unsubscribe());
   }
 
-  /** Whether the list may mark its item: that may have been taken away since. */
+  /** Whether the list may highlight its item: the item's page may have been closed. */
   @HostBinding('class.core-split-item-shown')
   get isItemShown(): boolean {
     return this.detailNav?.getViews()[0]?.params === this.chosen?.params;
@@ -86,7 +86,7 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
 
   ngAfterViewInit(): void {
     this.detailNav!.viewDidEnter.subscribe(({ name }) => (this.isCovered &&= name !== PLACEHOLDER));
-    // The page around this one has to be complete before pages move.
+    // Pages can only be moved after the surrounding page is complete.
     setTimeout(() => this.watchWidth());
     this.guideKeyboard();
   }
@@ -110,12 +110,13 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
   }
 
   /**
-   * Opens a page beside the list, or above it. A call while another one runs is dropped.
+   * Opens a page beside the list or above it. Ignored while another call is running.
    *
-   * @returns Whether it is there now, so that the list can mark its item: the page before it may have refused to go.
+   * @returns Whether the page is open now, so that the list can highlight its item: the previous page may have refused to
+   * close.
    */
   async push(page: string, params: CorePageParams = {}, retrying?: boolean): Promise<boolean> {
-    // The user may have left before the layout was known.
+    // The user may have left the page before the layout was known.
     if (this.destroyRef.destroyed || this.isOpening) {
       return false;
     }
@@ -140,7 +141,7 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
       }
       this.chosen = item;
       if (this.isEnabled && this.isChosenByUser) {
-        // By keyboard, the chosen page would be many stops away from its row.
+        // For keyboard users, the page would be many Tab stops away from its row.
         this.detailNav!.getActive()?.focus();
       }
 
@@ -165,7 +166,7 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
     this.arrival = this.arrival.then(() => this.movePages(isOn)).catch(() => undefined);
   }
 
-  /** Takes an item page that lies on the list to its place beside it. */
+  /** Moves an item's page from the list's stack to the pane beside the list. */
   async activateSplitView(): Promise<void> {
     const master = this.getMasterPage();
     const active = this.masterNav.getActive();
@@ -187,7 +188,7 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
     }
   }
 
-  /** Puts the item page onto the list, so that the user goes on seeing it. */
+  /** Moves the item's page onto the list's stack, so that the user still sees it. */
   async deactivateSplitView(): Promise<void> {
     const detail = this.detailNav?.getActive();
     if (!detail || detail.name === PLACEHOLDER) {
@@ -195,7 +196,7 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
     }
     if (mayHoldWork(detail)) {
       this.isCovered = true;
-      // The way back to the list leads there.
+      // Going back from the item shows the placeholder again.
       await this.detailNav!.insert(0, PLACEHOLDER);
 
       return;
@@ -205,19 +206,19 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
     await this.masterNav.insert(index, detail.name, detail.params, { animate: false });
   }
 
-  /** The page that holds this component. While that page is being opened, its stack doesn't list it yet. */
+  /** The page that contains this component. While that page is being opened, it isn't on its stack yet. */
   private getMasterPage(): CorePageEntry | undefined {
     return this.masterNav.getViews().find(view => view.element?.contains(this.host));
   }
 
   private async movePages(isOn: boolean): Promise<void> {
-    // The screen may have changed again meanwhile.
+    // The layout may have changed again by now.
     if (isOn !== this.isEnabled) {
       return;
     }
     if (isOn) {
       if (this.detailNav!.getViews()[0]?.name === PLACEHOLDER) {
-        // Not when it stands alone.
+        // Does nothing if the placeholder is the only page.
         await this.detailNav!.remove(0);
       }
       await this.activateSplitView();
@@ -227,12 +228,12 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
     }
   }
 
-  /** Leads it from the list to the item that was chosen there, and with the Escape key back to its row. */
+  /** Moves the focus from the list to the chosen item and, with the Escape key, back to its row. */
   private guideKeyboard(): void {
     const [master, detail] = this.host.children as unknown as HTMLElement[];
     master.addEventListener('click', () => (this.isChosenByUser = this.isOpening));
     detail.addEventListener('keydown', ({ key }) => key === 'Escape' && this.markedRow?.focus());
-    // Lists mark the item that stands beside them by a class, for the eye.
+    // Lists highlight the current item by a class, which screen readers don't see.
     const classes = { attributes: true, attributeFilter: ['class'] };
     this.rowObserver.observe(this.host, classes);
     this.rowObserver.observe(master, { ...classes, childList: true, subtree: true });
@@ -267,12 +268,12 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
     this.zone.run(() => this.query && this.onSplitPaneChanged(this.query.matches));
 }
 
-/** Templates may give a yes or no as a text. */
+/** Templates may pass a boolean as a string. */
 function readCondition(value: string | boolean): string | boolean {
   return /^(true|false|[01])$/.test(String(value)) ? isTrueOrOne(value) : value;
 }
 
-/** Pages change places by being made anew, which would throw away what was typed on one that asks before it goes. */
+/** Moving a page creates it again, which would lose text typed on a page that asks before it closes. */
 function mayHoldWork(page: CorePageEntry): boolean {
   return !!page.instance?.ionViewCanLeave;
 }

@@ -5,7 +5,7 @@ import { scopeStyles } from './scope-styles';
 @Component({ selector: 'core-style', template: '' })
 export class CoreStyleComponent implements OnChanges {
   @Input() css?: string;
-  /** A selector of that part. */
+  /** A selector for that part. */
   @Input() prefix?: string;
 
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;

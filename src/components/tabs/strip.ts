@@ -1,8 +1,8 @@
-/** The row of tab titles: it shows a few of them at a time and slides to the others. */
+/** The row of tab titles: it shows a few of them at a time and scrolls to the others. */
 export class TabStrip {
   constructor(private readonly element: HTMLElement) {}
 
-  /** Index of the first title in view. */
+  /** Index of the first visible title. */
   get position(): number {
     return Math.round(Math.abs(this.element.scrollLeft) / this.slideWidth);
   }
@@ -14,7 +14,7 @@ export class TabStrip {
   get isAtEnd(): boolean {
     const { scrollLeft, clientWidth, scrollWidth } = this.element;
 
-    // Fractions of a pixel get lost in the measures.
+    // The sizes are rounded to whole pixels.
     return Math.abs(scrollLeft) + clientWidth > scrollWidth - 2;
   }
 

@@ -36,7 +36,7 @@ let lastId = 0;
   `,
   styleUrl: 'tab.scss',
   imports: [NgTemplateOutlet],
-  // The browser would show the title wherever the mouse rests on the content.
+  // Otherwise the browser would show the title as a tooltip for the whole content.
   host: { role: 'tabpanel', '[attr.title]': 'null' },
   providers: [{ provide: CORE_TAB, useExisting: forwardRef(() => CoreTabComponent) }],
 })
@@ -48,7 +48,7 @@ export class CoreTabComponent implements OnInit, OnDestroy {
   @Input() badgeStyle?: string;
   /** Whether the tab can be selected. */
   @Input({ transform: isTrueOrOne }) enabled = true;
-  /** Whether the tab stands in the bar. */
+  /** Whether the tab is shown in the bar. */
   @Input({ transform: isTrueOrOne })
   set show(value: boolean) {
     if (value !== this.isShown) {

@@ -1,4 +1,4 @@
-/** The picture of people who have none. */
+/** The picture of users without one. */
 export const DEFAULT_PICTURE = 'assets/img/user-avatar.png';
 
 /** For an image that couldn't be loaded. */

@@ -10,9 +10,9 @@ import { CoreSitesProvider } from '@providers/sites';
 import { isFalseOrZero, isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
 import { DEFAULT_PICTURE, showDefaultPicture } from './default-picture';
 
-/** The fields of a person that are read, of whichever function of the site the record comes from. */
+/** The fields of a user that are read, whichever function of the site returned them. */
 export interface CoreUserAvatarRecord {
-  /** Not read where there is a `userid`: it may then be the id of something that the person wrote. */
+  /** Ignored if there is a `userid`: it may then be the id of something that the user wrote. */
   id?: number | false;
   userid?: number;
   courseid?: number;
@@ -31,8 +31,8 @@ export interface CoreUserAvatarRecord {
 defineAvatar();
 
 /**
- * A person's picture. A tap opens the profile, and so does the Enter key. In a row that is a button itself, turn
- * `linkProfile` off.
+ * A user's picture. A tap or the Enter key opens the profile. In a row that is a button itself, set `linkProfile` to
+ * false.
  */
 @Component({
   selector: 'ion-avatar[core-user-avatar], [core-user-avatar]',
@@ -49,12 +49,12 @@ export class CoreUserAvatarComponent implements OnChanges, OnDestroy {
   @Input({ transform: toNumber }) userId?: number;
   /** The course in whose context the profile is shown. */
   @Input({ transform: toNumber }) courseId?: number;
-  /** Whether it is shown that the person is online. */
+  /** Whether to show that the user is online. */
   @Input({ transform: isTrueOrOne }) checkOnline = false;
   /** Address of a small picture over the avatar. */
   @Input() extraIcon?: string;
 
-  /** Milliseconds after which someone who did nothing counts as offline. */
+  /** Milliseconds without activity after which a user counts as offline. */
   protected readonly timetoshowusers = 300_000;
 
   private readonly app = inject(CoreAppProvider);
@@ -88,7 +88,7 @@ export class CoreUserAvatarComponent implements OnChanges, OnDestroy {
     this.pictureObserver.off();
   }
 
-  /** Whether the person did something lately, as far as the record says. */
+  /** Whether the user was recently active, if the record contains that. */
   isOnline(): boolean {
     const { isonline, lastaccess } = this.user ?? {};
     if (!this.user || (isonline !== undefined && isFalseOrZero(isonline))) {
@@ -109,7 +109,7 @@ export class CoreUserAvatarComponent implements OnChanges, OnDestroy {
     void this.nav?.push('CoreUserProfilePage', { userId: this.personId, courseId: this.personCourseId });
   }
 
-  /** What the page gives by itself wins over the record. */
+  /** Inputs set by the page override the record. */
   private setFields(): void {
     const user = this.user ?? {};
     const picture =

@@ -4,9 +4,9 @@ import { completeAddress } from '@providers/utils/url/rewrite';
 
 const SENDING = ':is(button, input[type=submit i], input[type=image i])';
 
-/** Lets the forms of a text be sent to its site, and to nobody else. */
+/** Allows the forms of a text to be sent to its own site only. */
 export function treatForms(container: HTMLElement, site: CoreSite | undefined): void {
-  // Browsers fill them in by themselves, with a login that belongs to the app.
+  // Browsers would fill them in automatically, with a login that belongs to the app.
   container.querySelectorAll('input[type=password i]').forEach(field => field.remove());
 
   for (const form of container.querySelectorAll('form')) {
@@ -14,7 +14,7 @@ export function treatForms(container: HTMLElement, site: CoreSite | undefined): 
     const address = site && action ? completeAddress(action, site.getURL()) : '';
     if (site?.containsUrl(address)) {
       form.action = address;
-      // The app itself must not go where a form is sent, nor be found from there.
+      // The form must not replace the app's page, and its target must not access the app.
       form.target = '_blank';
       form.rel = 'noopener';
       form.addEventListener('formdata', ({ formData }) => restoreFieldNames(formData));
@@ -25,7 +25,7 @@ export function treatForms(container: HTMLElement, site: CoreSite | undefined): 
 
   for (const button of container.querySelectorAll<HTMLButtonElement | HTMLInputElement>(SENDING)) {
     if (!button.form) {
-      // It would send the form of the app in which the text stands.
+      // Otherwise the button would submit the app's form around the text.
       button.type = 'button';
     }
   }

@@ -2,11 +2,11 @@ import type { CoreFilepoolAllowance } from '@providers/filepool/transfers';
 import { extractUrlsFromCSS } from '@providers/utils/dom/html';
 import { replaceByLink } from './frames';
 
-/** How many different files a text may load by itself. The others load on a tap. */
+/** Maximum number of different files that a text may load automatically. The others load on a tap. */
 const MOST_FILES = 300;
-/** How many pages it may show in frames. */
+/** Maximum number of frames in a text. */
 const MOST_FRAMES = 30;
-/** Bytes that it may leave on the device without having been asked for. */
+/** Maximum number of bytes that a text may download automatically. */
 const MOST_BYTES = 100_000_000;
 
 const LOADING = 'audio, image, img, input, source, track, video, [background], [style]';
@@ -16,7 +16,7 @@ export function createAllowance(): CoreFilepoolAllowance {
   return { files: MOST_FILES, bytes: MOST_BYTES };
 }
 
-/** Leaves as much in a text as may load by itself: each reader would ask for all of it. */
+/** Limits how many files a text loads automatically: each reader would request all of them. */
 export function limitRequests(container: HTMLElement): void {
   const files = new Set<string>();
   const mayLoad = (addresses: string[]): boolean => {
@@ -47,7 +47,7 @@ export function limitRequests(container: HTMLElement): void {
     .forEach(frame => replaceByLink(frame, frame.getAttribute('src') ?? ''));
 }
 
-/** Leaves only such pictures in a text as are measured before they are shown. */
+/** Removes pictures whose size can't be checked before they are shown. */
 export function dropUnmeasured(container: HTMLElement): void {
   for (const element of container.querySelectorAll('image, input, [background]')) {
     ['background', 'href', 'src', 'xlink:href'].forEach(name => element.removeAttribute(name));

@@ -20,7 +20,7 @@ import { treatForms } from './forms';
 import { keepInText, narrowRights, replaceByFrame, replaceByLink } from './frames';
 import { createAllowance, dropUnmeasured, limitRequests } from './requests';
 
-/** In a formula, every part can be one. */
+/** In a formula (MathML), every element can be a link. */
 const LINKS = 'a[*|href], area[href], math[*|href], math [*|href]';
 
 interface TextOwner {
@@ -33,7 +33,7 @@ interface TextOwner {
 
 /** Prepares the elements of a site's text before they are shown. */
 export class ContentTreatment {
-  /** That of the text that was treated last. */
+  /** For the text that was formatted last. */
   private allowance = createAllowance();
 
   constructor(private readonly injector: Injector) {}
@@ -43,7 +43,7 @@ export class ContentTreatment {
       return;
     }
     this.allowance = createAllowance();
-    // These before the links, which some of them are too.
+    // Tooltips come before the links, since some of them are also links.
     this.injector.get(CoreDomUtilsProvider).treatTooltips(container);
     const foreignFrames = this.treatFrames(container, place, this.getSite(owner));
     limitRequests(container);
@@ -108,7 +108,7 @@ export class ContentTreatment {
     return directive;
   }
 
-  /** Returns the frames of pages that are neither the site's nor films. */
+  /** Returns the frames of foreign pages: neither of the site nor of a video site. */
   private treatFrames(
     container: HTMLElement,
     place: CoreTextPlace,
@@ -121,12 +121,12 @@ export class ContentTreatment {
     for (const element of container.querySelectorAll<HTMLElement>('iframe, frame, object, embed')) {
       const url = element.getAttribute(element.localName === 'object' ? 'data' : 'src') ?? '';
       if (frames.isOfApp(url)) {
-        // Its scripts would run as the app itself.
+        // Its scripts would run with the app's rights.
         element.remove();
       } else if (!frames.canBeFramed(url)) {
         replaceByLink(element, url);
       } else if (url) {
-        // Only a real frame can be restricted.
+        // Only an `iframe` can have a sandbox.
         const frame = replaceByFrame(element, url);
         const wantedRights = frame.getAttribute('sandbox');
         frames.restrictFrame(frame, url);
@@ -145,7 +145,7 @@ export class ContentTreatment {
     return foreignFrames;
   }
 
-  /** Shows the device's copy of a file that no frame can show from the site. */
+  /** Shows the local copy of a file that can't be shown in a frame from the site. */
   private async showCopy(frame: HTMLIFrameElement, url: string, place: CoreTextPlace): Promise<void> {
     const frames = this.injector.get(CoreIframeUtilsProvider);
     frame.removeAttribute('src');
@@ -169,8 +169,8 @@ export class ContentTreatment {
   private treatLink(link: Element): void {
     for (const name of ['href', 'xlink:href']) {
       const address = link.getAttribute(name)?.trim();
-      // Without one it would lead to the app's own address, and so load the app anew. Files on the device are none of the
-      // text's business, until one of them is the copy of a file of the site.
+      // Without an address, the link would reload the app. Texts must not link to files on the device, except to copies
+      // of the site's files, which are set later.
       if (!address || isLocalFileUrl(address)) {
         link.removeAttribute(name);
       }
@@ -180,14 +180,14 @@ export class ContentTreatment {
     directive.ngOnInit();
   }
 
-  /** Nothing for texts of other sites than the one that is open. */
+  /** Undefined for texts of other sites than the current one. */
   private getSite({ siteId }: TextOwner): CoreSite | undefined {
     const site = this.injector.get(CoreSitesProvider).getCurrentSite();
 
     return !siteId || siteId === site?.getId() ? site : undefined;
   }
 
-  /** Makes a directive on an element that no template knows. */
+  /** Creates a directive on an element that isn't part of a template. */
   private createOn<T>(directive: Type<T>, element: Element): T {
     return Injector.create({
       parent: this.injector,
@@ -201,7 +201,7 @@ export class ContentTreatment {
 
 let lastStyled = 0;
 
-/** The style sheets of a text are for what is in it, and not for the box that keeps it from covering the app. */
+/** Applies the style sheets of a text to its content only, not to the box that keeps it from covering the app. */
 function scopeStyleSheets(container: HTMLElement, withPictures: boolean): void {
   const styles = [...container.querySelectorAll('style')];
   if (styles.length) {
@@ -211,7 +211,7 @@ function scopeStyleSheets(container: HTMLElement, withPictures: boolean): void {
     for (const style of styles) {
       style.textContent = scopeStyles(style.textContent ?? '', '', `.${name}`, withPictures);
     }
-    // One after the other: Safari loses what follows a node that is named twice.
+    // One after the other: if a node is passed twice, Safari loses the nodes after it.
     styled.append(...styles);
     styled.append(...container.childNodes);
     container.append(styled);

@@ -7,7 +7,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreBackButtonDirective } from '@directives/back-button';
 
-/** Stands beside a list of which nothing has been chosen. */
+/** Shown beside a list while no item is chosen. */
 @Component({
   selector: 'core-placeholder',
   template: `
