@@ -1,18 +1,18 @@
 /** A block as a site lists it. */
 export interface CoreBlockRecord {
   instanceid: number;
-  /** Its type: the key of its handler. */
+  /** Its type, which is the key of its handler. */
   name: string;
   region?: string;
   visible?: boolean;
-  /** What the site itself would show. */
+  /** The contents that the site itself would show. */
   contents?: {
     title?: string;
     /** HTML. */
     content?: string;
     footer?: string;
   };
-  /** As the site sends them, each value is JSON. The block's component puts them into a map of plain values. */
+  /** The site sends each value as JSON. The block's component converts them to an object with decoded values. */
   configs?: CoreBlockConfig[] | Record<string, CoreBlockConfig>;
 }
 

@@ -1,32 +1,32 @@
-/** What the app and a site say to each other about comments. */
+/** The site's functions for comments, with their parameters and answers. */
 
-// These names are chosen, and not verified with a site. So are those of their parameters and answers.
+// These names are assumptions that haven't been checked with a real site. So are those of the parameters and answers.
 export const GET_COMMENTS = 'core_comment_get_comments';
 export const ADD_COMMENTS = 'core_comment_add_comments';
 export const DELETE_COMMENTS = 'core_comment_delete_comments';
 
-/** Names the comments of one thing. */
+/** Identifies the comments on one item. */
 export interface CoreCommentsList {
   /** "module", "course", "user"… */
   contextlevel: string;
   /** The id of the module, course or user. */
   instanceid: number;
-  /** Whose comments they are: "mod_data", "blog"… */
+  /** The component that the comments belong to: "mod_data", "blog"… */
   component: string;
   itemid: number;
-  /** Empty for none. */
+  /** May be empty. */
   area: string;
 }
 
 export interface CoreCommentsGetParams extends CoreCommentsList {
-  /** From 0 on. How many comments are on a page, the site decides. */
+  /** Starts at 0. The site decides how many comments are on a page. */
   page: number;
 }
 
 export interface CoreCommentsAnswer {
   /** The newest first. */
   comments: CoreCommentsCommentData[];
-  /** Whether the user may write here. Older sites don't say. */
+  /** Whether the user may write comments here. Missing on older sites. */
   canpost?: boolean;
 }
 

@@ -1,4 +1,4 @@
-// One by one: whole libraries, once imported as such, would be loaded at every start of the app.
+// Imported one by one: whole libraries would be loaded at every start of the app.
 import {
   AsyncPipe,
   CurrencyPipe,
@@ -148,7 +148,10 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { defineCustomElement as defineAvatar } from '@ionic/core/components/ion-avatar.js';
 import { TranslateDirective, TranslatePipe } from '@ngx-translate/core';
 
-/** In place of the library's component: an element takes only one, and `core-user-avatar` is one. */
+/**
+ * Replaces the framework's `ion-avatar` component: an element can have only one component, and `core-user-avatar` already
+ * is one.
+ */
 @Directive({ selector: 'ion-avatar' })
 class AvatarElement {
   constructor() {
@@ -187,11 +190,11 @@ const formParts: Type<unknown>[] = [
   ɵNgSelectMultipleOption,
 ];
 
-// The production build drops the export lists of Angular's modules, and these directives are no use without.
+// The production build removes the export lists of Angular's modules, without which templates can't use these directives.
 setNgModuleScope(FormsModule, { exports: formParts });
 setNgModuleScope(ReactiveFormsModule, { exports: formParts });
 
-/** What the libraries of the app offer to templates. */
+/** Components, directives and pipes of libraries that templates can use. */
 export const LIBRARY_PARTS: readonly Type<unknown>[] = [
   FormsModule,
   ReactiveFormsModule,

@@ -60,11 +60,11 @@ import { CORE_USER_PROVIDERS } from '@core/user/user.module';
 import { CORE_PROVIDERS } from '../../app/core-providers';
 
 /**
- * The services that scripts and templates of sites find under these names. A feature adds its list here, in alphabetical
- * order. Minifying takes the names of classes away, but leaves these.
+ * The services that scripts and templates of sites can access, by name. To add a service, insert it in alphabetical
+ * order. Minifying changes the names of classes, but not these keys.
  *
- * The helper of the site plugins and the database activity have no place here: they need the compiler themselves. Comments,
- * ratings and labels belong to the app alone.
+ * The helper of the site plugins and the database activity aren't included: they need the compiler themselves. Comments,
+ * ratings and labels are only used by the app itself.
  */
 export const OFFERED_SERVICES: Readonly<Record<string, ProviderToken<unknown>>> = {
   ...CORE_PROVIDERS,
@@ -116,7 +116,7 @@ export const OFFERED_SERVICES: Readonly<Record<string, ProviderToken<unknown>>> 
   ...ADDON_REMOTETHEMES_PROVIDERS,
   CoreSitePluginsProvider,
 
-  // Of the libraries.
+  // From libraries.
   TranslateService,
   HttpClient,
   Platform,

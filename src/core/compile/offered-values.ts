@@ -24,9 +24,9 @@ import { CoreSitePluginsUserProfileFieldComponent } from '@core/siteplugins/comp
 import { md5 } from '@providers/utils/text/md5';
 import { CoreConfigConstants } from '../../configconstants';
 
-/** What else scripts and templates of sites find under these names, just as it is. */
+/** Other values that scripts and templates of sites can access under these names. */
 export const OFFERED_VALUES: Readonly<Record<string, unknown>> = {
-  // Classes to derive handlers and services from.
+  // Base classes for handlers and services.
   CoreSyncBaseProvider,
   CoreUrl,
   CoreCache,
@@ -40,11 +40,11 @@ export const OFFERED_VALUES: Readonly<Record<string, unknown>> = {
   CoreConfigConstants,
   CoreConstants,
 
-  // Of the libraries.
+  // From libraries.
   dayjs,
   md5,
 
-  // Components that scripts have the app create.
+  // Components that scripts can make the app create.
   CoreCourseUnsupportedModuleComponent,
   CoreCourseFormatSingleActivityComponent,
   CoreSitePluginsAssignFeedbackComponent,

@@ -1,4 +1,4 @@
-// What only templates compiled at run time need, the compiler first of all, is loaded with this file.
+// Everything that is only needed for compiling templates at runtime, such as the compiler, is loaded with this file.
 import '@angular/compiler';
 import { Component, Type } from '@angular/core';
 import { AddonModAssignComponentsModule } from '@addon/mod/assign/components/components.module';
@@ -22,7 +22,7 @@ import { escapeBlockSigns } from './template-signs';
 
 type ScreenParts = readonly (Type<unknown> | readonly unknown[])[];
 
-/** What every compiled template can use. */
+/** Components that every compiled template can use. */
 const IMPORTS: ScreenParts = [
   LIBRARY_PARTS,
   CoreComponentsModule,
@@ -43,10 +43,10 @@ const IMPORTS: ScreenParts = [
   AddonModWorkshopComponentsModule,
 ];
 
-/** Tells the components apart: equal templates make different ones. */
+/** Makes the components distinguishable: equal templates produce different ones. */
 let lastId = 0;
 
-/** Makes a component of a class and a template. Fails when the template has errors. */
+/** Creates a component from a class and a template. Throws if the template has errors. */
 export function compileComponent<T>(
   template: string,
   componentClass: Type<T>,
@@ -65,17 +65,17 @@ export function compileComponent<T>(
 }
 
 function compile<T>(template: string, componentClass: Type<T>, extraImports: ScreenParts): Type<T> {
-  // A class of its own for each template: what the compiler notes on it must not reach other templates.
+  // Each template gets its own class: the compiler stores data on the class that must not affect other templates.
   const component = class extends (componentClass as Type<any>) {} as Type<T> & { ɵcmp?: unknown };
 
-  // Sites write HTML: a space between two elements separates words.
+  // Sites write HTML, in which a space between two elements separates words.
   Component({
     selector: `core-compiled-${++lastId}`,
     template,
     preserveWhitespaces: true,
     imports: [...IMPORTS, ...extraImports],
   })(component);
-  // The compiler waits until somebody reads its result.
+  // The compiler only runs when its result is read.
   void component.ɵcmp;
 
   return component;

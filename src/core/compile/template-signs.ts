@@ -1,13 +1,13 @@
-/** A comment, a tag with its attributes, or a value that is filled in: there the signs have no other meaning. */
+/** A comment, a tag with its attributes, or an interpolation: there "@" and "}" have no special meaning. */
 const NO_TEXT = /<!--[\s\S]*?-->|<\/?[a-z](?:"[^"]*"|'[^']*'|[^'">])*>|\{\{[\s\S]*?\}\}/;
 const SIGN = /[@}]/;
 
-/** What stands in a template on purpose. */
+/** The start of a template block. */
 const BLOCK = /@(?:(?:if|for|switch)\s*\(|defer\s*[({]|let\s+\w+\s*=)/;
 
 /**
- * Templates that are older than blocks such as `@if` may have "@" and "}" in their texts, as in an address of
- * e-mail. Gives the template with these signs escaped, and nothing when it has blocks.
+ * Old templates without blocks such as `@if` may contain "@" and "}" as text, for example in an e-mail address. Returns
+ * the template with these characters escaped, or undefined if it has blocks.
  */
 export function escapeBlockSigns(template: string): string | undefined {
   const pattern = new RegExp(`${NO_TEXT.source}|${SIGN.source}`, 'gi');

@@ -2,7 +2,7 @@ import type { CoreTagItem } from '@core/tag/site-functions';
 import type { CoreWSWarning } from '@providers/site-functions';
 import type { CoreWSFile } from '@providers/ws/types';
 
-/** What the app and a site say to each other about courses and what is in them. */
+/** The site's functions for courses and their contents, with their parameters and answers. */
 
 export const GET_CONTENTS = 'core_course_get_contents';
 export const GET_COURSE_BLOCKS = 'core_block_get_course_blocks';
@@ -10,13 +10,13 @@ export const CHECK_UPDATES = 'core_course_check_updates';
 
 export const VIEW_COURSE = 'core_course_view_course';
 
-// These names are chosen, and not verified with a site.
+// These names are assumptions that haven't been checked with a real site.
 export const GET_COURSE_MODULE = 'core_course_get_course_module';
 export const GET_COURSE_MODULE_BY_INSTANCE = 'core_course_get_course_module_by_instance';
 export const GET_ACTIVITIES_COMPLETION = 'core_completion_get_activities_completion_status';
 export const UPDATE_COMPLETION_MANUALLY = 'core_completion_update_activity_completion_status_manually';
 
-/** The names of the parameters and options are chosen. */
+/** The names of the parameters and options are assumptions. */
 export interface CoreCourseGetContentsParams {
   courseid: number;
   options: {
@@ -25,9 +25,9 @@ export interface CoreCourseGetContentsParams {
   }[];
 }
 
-/** A section as the site sends it, with what screens add to it. */
+/** A section from the site, with the fields that the app adds. */
 export interface CoreCourseSectionData {
-  /** `ALL_SECTIONS_ID` and `STEALTH_MODULES_SECTION_ID` of `CoreCourseProvider` are no real sections. */
+  /** `ALL_SECTIONS_ID` and `STEALTH_MODULES_SECTION_ID` of `CoreCourseProvider` are not real sections. */
   id: number;
   section?: number;
   name: string;
@@ -38,11 +38,11 @@ export interface CoreCourseSectionData {
   uservisible?: boolean;
   /** HTML. */
   availabilityinfo?: string;
-  /** Whether it lies beyond the number of sections that the course shows. */
+  /** Whether its number is higher than the number of sections that the course shows. */
   hiddenbynumsections?: boolean;
   modules?: CoreCourseModuleData[];
 
-  // The app adds the rest.
+  // The following fields are added by the app.
   hasContent?: boolean;
   /** Stands in place of `name` where filters apply. */
   formattedName?: string;
@@ -90,7 +90,7 @@ export interface CoreCourseModuleData {
   contents?: CoreCourseModuleContentFile[];
   contentsinfo?: { mimetypes: string[]; repositorytype?: string };
 
-  // The app adds the rest.
+  // The following fields are added by the app.
   course?: number;
   /** Whether users can open it although the course page leaves it out. */
   isStealth?: boolean;
@@ -116,7 +116,7 @@ export interface CoreCourseModuleCompletionData {
   /** Whether other parts of the course depend on it. */
   valueused?: boolean;
 
-  // The app adds the rest.
+  // The following fields are added by the app.
   cmid?: number;
   courseId?: number;
   courseName?: string;

@@ -12,27 +12,27 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreBlockConfig, CoreBlockRecord } from '../site-functions';
 
 /**
- * Base of the components that show one block. A block fills in `fetchContent` and `invalidateContent`. Scripts of sites
- * derive from it too, so it takes its collaborators from the injector that it is given.
+ * Base class of the components that show one block. A block overrides `fetchContent` and `invalidateContent`. Scripts of
+ * sites also derive from it, so it takes its services from the injector that is passed to it.
  */
 @Directive()
 export class CoreBlockBaseComponent implements OnInit {
-  /** Translation key, or a text. */
+  /** Translation key or text. */
   @Input() title?: string;
   @Input() block?: CoreBlockRecord;
   /** "user" on the dashboard, "course" beside a course. */
   @Input() contextLevel?: string;
   @Input() instanceId?: number;
-  /** The page that a block without contents opens. */
+  /** The page to open, for a block without contents. */
   @Input() link?: string;
   @Input() linkParams?: CorePageParams;
 
-  /** Whether the first load has ended. */
+  /** Whether the first load has finished. */
   loaded = false;
-  /** Whether the last load failed: where nothing is shown then, that doesn't mean that there is nothing. */
+  /** Whether the last load failed. An empty block then doesn't mean that there is nothing. */
   hasFailed = false;
 
-  /** Translation key of what is shown when a load fails with nothing to say. */
+  /** Translation key of the error for a failed load without a message. */
   protected fetchContentDefaultError = 'core.errorloadingcontent';
   protected readonly domUtils: CoreDomUtilsProvider;
   protected readonly tellLoadFailure = injectLoadFailureTeller();
@@ -70,13 +70,13 @@ export class CoreBlockBaseComponent implements OnInit {
     await this.loadContent(true, showErrors);
   }
 
-  /** For the button where the content couldn't be loaded. */
+  /** Called by the button that is shown if the content couldn't be loaded. */
   retry(): void {
     this.loaded = false;
     void this.refreshContent();
   }
 
-  /** Has everything asked anew that the block shows. */
+  /** Invalidates all cached answers that the block shows. */
   async invalidateContent(): Promise<unknown> {
     return undefined;
   }
@@ -90,7 +90,7 @@ export class CoreBlockBaseComponent implements OnInit {
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = true;
-      // The user has left the account: show no error.
+      // If the user has left the account meanwhile, no error is shown.
       if (this.currentSites.getCurrentSiteId() === siteId) {
         this.tellLoadFailure(error, this.fetchContentDefaultError);
       }
@@ -110,12 +110,12 @@ export class CoreBlockBaseComponent implements OnInit {
     return (this.block?.configs as Record<string, CoreBlockConfig> | undefined)?.[name]?.value;
   }
 
-  /** Whether a setting says 1. */
+  /** Whether a setting has the value 1. */
   protected isConfigOn(name: string): boolean {
     return this.getConfig(name) === true || String(this.getConfig(name)) === '1';
   }
 
-  /** A refreshed list of blocks brings new settings, in the form in which the site sends them. */
+  /** A refreshed list of blocks contains settings in the site's format again. */
   private decodeConfigs(): void {
     const configs = this.block?.configs;
     if (Array.isArray(configs) && configs.length) {
@@ -129,7 +129,7 @@ export class CoreBlockBaseComponent implements OnInit {
     return typeof value === 'string' ? this.textUtils.parseJSON(value, value, () => undefined) : value;
   }
 
-  /** A fault in a block's own code is logged, and the block goes on with what it has. */
+  /** Logs errors in a block's own code, so that the block still shows the data that it has. */
   private async run(work: () => Promise<unknown>): Promise<void> {
     let running: Promise<unknown>;
     try {

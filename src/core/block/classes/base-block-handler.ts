@@ -2,7 +2,7 @@ import type { Injector } from '@angular/core';
 import type { CoreBlockHandler, CoreBlockHandlerData } from '../providers/delegate';
 import type { CoreBlockRecord } from '../site-functions';
 
-/** What most block handlers have in common. */
+/** Base class of most block handlers. */
 export class CoreBlockBaseHandler implements CoreBlockHandler {
   name = 'CoreBlockBase';
   blockName = 'base';

@@ -1,6 +1,6 @@
 import type { CoreBlockRecord } from '../site-functions';
 
-/** Puts a new list in the place of what is shown. Blocks that are in both keep their record, and so their place and state. */
+/** Replaces the shown list by a new one. Blocks in both lists keep their object, and so their component and its state. */
 export function renewBlocks(shown: CoreBlockRecord[], blocks: CoreBlockRecord[]): CoreBlockRecord[] {
   return blocks.map(block => {
     const known = shown.find(({ instanceid }) => instanceid === block.instanceid);

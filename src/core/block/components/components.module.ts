@@ -3,7 +3,7 @@ import { CoreBlockCourseBlocksComponent } from './course-blocks/course-blocks';
 import { CoreBlockOnlyTitleComponent } from './only-title-block/only-title-block';
 import { CoreBlockPreRenderedComponent } from './pre-rendered-block/pre-rendered-block';
 
-// The compiler looks for the members of the list among the exports of this file.
+// The compiler needs the members of the list as exports of this file.
 export {
   CoreBlockComponent,
   CoreBlockCourseBlocksComponent,
@@ -11,7 +11,7 @@ export {
   CoreBlockPreRenderedComponent,
 };
 
-/** What the pages of site plugins can use of blocks. */
+/** Components for blocks that the pages of site plugins can use. */
 export const CoreBlockComponentsModule = [
   CoreBlockComponent,
   CoreBlockOnlyTitleComponent,

@@ -9,7 +9,7 @@ export class CoreBlockHelperProvider {
   private readonly blocks = inject(CoreBlockDelegate);
   private readonly course = inject(CoreCourseProvider);
 
-  /** Empty when none of them can be shown. */
+  /** Empty if none of them can be shown. */
   async getCourseBlocks(courseId: number): Promise<CoreBlockRecord[]> {
     if (this.blocks.areBlocksDisabledInCourses() || !this.course.canGetCourseBlocks()) {
       return [];

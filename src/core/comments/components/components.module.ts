@@ -1,7 +1,7 @@
 import { CoreCommentsCommentsComponent } from './comments/comments';
 
-// The compiler looks for the members of the list among the exports of this file.
+// The compiler needs the members of the list as exports of this file.
 export { CoreCommentsCommentsComponent };
 
-/** What shows how many comments something has, and leads to them. */
+/** The component that shows the number of comments and opens them. */
 export const CoreCommentsComponentsModule = [CoreCommentsCommentsComponent] as const;

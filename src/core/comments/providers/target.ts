@@ -1,6 +1,6 @@
 import type { CoreCommentsList } from '../site-functions';
 
-/** Names the comments of one thing, as `CoreCommentsList` does. The area is empty for none. */
+/** Identifies the comments on one item, like `CoreCommentsList`. The area may be empty. */
 export type CoreCommentsTarget = [
   contextLevel: string,
   instanceId: number,
@@ -16,7 +16,7 @@ export function toList([
   itemid,
   area,
 ]: CoreCommentsTarget): CoreCommentsList {
-  // Parameters of pages may be texts.
+  // Parameters of pages may be strings.
   return {
     contextlevel,
     instanceid: Number(instanceid),

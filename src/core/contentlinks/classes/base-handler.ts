@@ -1,6 +1,6 @@
 import { CoreContentLinksAction, CoreContentLinksHandler } from '../providers/delegate';
 
-/** What most link handlers have in common: the links they serve are told by a pattern. */
+/** Base class of most link handlers: a pattern decides which links they handle. */
 export class CoreContentLinksHandlerBase implements CoreContentLinksHandler {
   name = 'CoreContentLinksHandlerBase';
   priority = 0;

@@ -7,15 +7,15 @@ import { CoreContentLinksHandlerBase } from './base-handler';
 import { findCourseId, getModulePagePattern } from './module-links';
 
 /**
- * Serves links to the grade page of an activity, which the gradebook has. Users see their own grade in the activity, those
- * of others in its review. Site scripts derive from it too, so it takes its collaborators as arguments.
+ * Handles links from the gradebook to the grade page of an activity. Users see their own grade in the activity, and other
+ * users' grades in its review. Site scripts also derive from this class, so it takes its services as arguments.
  */
 export class CoreContentLinksModuleGradeHandler extends CoreContentLinksHandlerBase {
-  /** Whether the activity has a review to go to. */
+  /** Whether the activity has a review page. */
   canReview = true;
 
   /**
-   * @param addon The name of the activity's module handler. Where the site has switched it off there are no such links.
+   * @param addon The name of the activity's module handler. If the site has disabled it, the links aren't handled.
    * @param modName The type of module, such as "quiz".
    */
   constructor(
@@ -30,7 +30,7 @@ export class CoreContentLinksModuleGradeHandler extends CoreContentLinksHandlerB
     this.pattern = getModulePagePattern(modName, 'grade', ['id']);
   }
 
-  /** Opens the review that a link leads to. */
+  /** Opens the review page for a link. */
   async goToReview(
     _url: string,
     _params: Record<string, string>,

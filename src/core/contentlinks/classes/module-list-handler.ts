@@ -4,10 +4,10 @@ import type { CoreContentLinksHelperProvider } from '../providers/helper';
 import { CoreContentLinksHandlerBase } from './base-handler';
 import { getModulePagePattern } from './module-links';
 
-/** Serves links to the list of a course's activities of one type. */
+/** Handles links to the list of a course's activities of one type. */
 export class CoreContentLinksModuleListHandler extends CoreContentLinksHandlerBase {
   /**
-   * @param addon The name of the activity's module handler. Where the site has switched it off there are no such links.
+   * @param addon The name of the activity's module handler. If the site has disabled it, the links aren't handled.
    * @param modName The type of module, such as "forum".
    * @param title Translation key of the list's title.
    */

@@ -4,8 +4,8 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreCourseOfflineProvider } from '../providers/offline';
 
 /**
- * Loads a screen that lists activities again whenever one of its course has been completed somewhere else: ticked off by
- * hand, or by the site when it was viewed. Other activities may depend on that. It is called while the screen is made.
+ * Reloads a page that lists activities when one of its course's activities was completed elsewhere: marked manually, or
+ * completed by the site after it was viewed. Other activities may depend on it. Call it in the page's constructor.
  */
 export function reloadWhenCompletionChanges(screen: object, courseId: number, reload: () => unknown): void {
   const tables = [CoreCourseOfflineProvider.MANUAL_COMPLETION_TABLE];

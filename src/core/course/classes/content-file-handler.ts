@@ -1,8 +1,8 @@
 import type { CorePluginFileHandler } from '@providers/plugin-file-delegate';
 
 /**
- * Knows the files that a resource hands out. Their addresses carry a revision, which every change to the resource raises:
- * without it, an address names the same file for good.
+ * Handles the files of a resource. Their addresses contain a revision, which increases with every change of the resource.
+ * Without the revision, an address always refers to the same file.
  */
 export class CoreCourseContentFileHandler implements CorePluginFileHandler {
   readonly component: string;

@@ -6,24 +6,24 @@ import { timeoutPromise } from '@providers/utils/async';
 import { CoreCourseModuleMainResourceComponent } from './main-resource-component';
 import type { CoreCourseResourcePrefetchHandlerBase } from './resource-prefetch-handler';
 
-/** How long the renewal of a resource that lies on the device may keep its reader waiting, in milliseconds. */
+/** Milliseconds that the user waits for the update of a downloaded resource. */
 const RENEWAL_PATIENCE = 2000;
 
-/** Base of the views of resources that are downloaded whenever they are shown, so that they open offline too. */
+/** Base class of the views of resources that are downloaded whenever they are shown, so that they also open offline. */
 @Directive()
 export abstract class CoreCourseDownloadedResourceComponent extends CoreCourseModuleMainResourceComponent {
   protected abstract readonly prefetchHandler: CoreCourseResourcePrefetchHandlerBase;
 
   private readonly fileHelper = inject(CoreFileHelperProvider);
   private readonly filepool = inject(CoreFilepoolProvider);
-  /** What the site said of the files when they were shown last. */
+  /** The site's data about the files when they were last shown. */
   private shownContents?: string;
 
   /**
-   * Shows the module after its download. What was there before may be enough when that fails: the user is told after.
+   * Downloads the module and shows it. If that fails, the existing copy is shown, and then the error.
    *
-   * @param refresh Whether the user has asked for what is new, and waits for it.
-   * @param show Learns whether files may be new: otherwise its reader goes on with what is there.
+   * @param refresh Whether the user has asked for new content and waits for it.
+   * @param show Gets whether files may be new; if not, the shown page can stay.
    */
   protected async downloadAndShow(
     refresh: boolean,
@@ -33,14 +33,14 @@ export abstract class CoreCourseDownloadedResourceComponent extends CoreCourseMo
     const courseId = this.courseId!;
     const mayWait = refresh || !(await this.isDownloaded());
     if (!mayWait) {
-      // Later, this question would wait for the same one of the download.
+      // If this request started after the download's, it would wait for the download's answer.
       await this.courseProvider.loadModuleContents(module, courseId, undefined, true);
     }
     const download = this.prefetchHandler.download(module, courseId).then(
       () => undefined,
       error => ({ error }),
     );
-    // A site that is silent for long brings it the next time.
+    // If the site doesn't answer in time, the new version is shown the next time.
     const failure = await (mayWait
       ? download
       : timeoutPromise(download, RENEWAL_PATIENCE).catch(() => undefined));
@@ -63,7 +63,7 @@ export abstract class CoreCourseDownloadedResourceComponent extends CoreCourseMo
     return stored?.status === CoreConstants.DOWNLOADED;
   }
 
-  /** Whether the device has every file of the module, as new as it is known to be. */
+  /** Whether all files of the module are on the device, in their latest known versions. */
   private async hasAllFiles(): Promise<boolean> {
     const siteId = this.sitesProvider.getCurrentSiteId();
     const files = await this.prefetchHandler.getFiles(this.module!, this.courseId!);
@@ -80,7 +80,7 @@ export abstract class CoreCourseDownloadedResourceComponent extends CoreCourseMo
 /**
  * Loads a page into the frame of a view.
  *
- * @param isNew Whether it is also loaded when it stands there already, since its files may be new.
+ * @param isNew Whether to load it even if it is already shown, since its files may be new.
  */
 export function showInFrame(view: { src: string }, url: string, isNew = true): void {
   if (view.src !== url || !isNew) {
@@ -89,6 +89,6 @@ export function showInFrame(view: { src: string }, url: string, isNew = true): v
     return;
   }
   view.src = '';
-  // The frame has to see both.
+  // The frame only reloads if its address changes in between.
   setTimeout(() => (view.src = url));
 }

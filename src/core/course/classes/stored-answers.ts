@@ -1,11 +1,11 @@
 import { inject } from '@angular/core';
 import { CoreSitesProvider } from '@providers/sites';
 
-/** The base of data services that have many of a site's answers asked anew. Without a site id, it means the current site. */
+/** Base class of data services that invalidate many cached answers. The site id defaults to the current site. */
 export abstract class CoreCourseStoredAnswers {
   protected readonly sites = inject(CoreSitesProvider);
 
-  /** @param userId The user of the site when absent. */
+  /** @param userId Default: the user of the site. */
   protected async getUserId(siteId?: string, userId?: number): Promise<number> {
     return userId ?? (await this.sites.getSite(siteId)).getUserId()!;
   }

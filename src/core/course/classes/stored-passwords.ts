@@ -10,8 +10,8 @@ export interface CoreStoredPasswordRecord {
 }
 
 /**
- * The passwords with which users get into the activities of one type, so that they are asked once. Made in a field of a
- * service. Without a site id, it means the current site.
+ * Stores the passwords of activities of one type, so that users have to enter them only once. Created in a field of a
+ * service. The site id defaults to the current site.
  */
 export class CoreStoredPasswords {
   private readonly secrets = inject(CoreSecretsProvider);
@@ -42,12 +42,12 @@ export class CoreStoredPasswords {
     });
   }
 
-  /** Fails when there is none. */
+  /** Rejects if there is none. */
   async getRecord(id: number, siteId?: string): Promise<CoreStoredPasswordRecord> {
     return (await this.sites.getSiteDb(siteId)).getRecord(this.table, { [this.key]: id });
   }
 
-  /** One that can't be read counts as none. */
+  /** Returns undefined if the password can't be read. */
   async find(id: number, siteId?: string): Promise<string | undefined> {
     try {
       return await this.secrets.decrypt((await this.getRecord(id, siteId)).password);

@@ -5,7 +5,7 @@ import { CoreCourseModuleComponent } from './module/module';
 import { CoreCourseTagAreaComponent } from './tag-area/tag-area';
 import { CoreCourseUnsupportedModuleComponent } from './unsupported-module/unsupported-module';
 
-/** What the pages of site plugins can use of courses. */
+/** Components for courses that the pages of site plugins can use. */
 export const CoreCourseComponentsModule = [
   CoreCourseFormatComponent,
   CoreCourseModuleComponent,

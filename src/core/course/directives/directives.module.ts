@@ -1,7 +1,7 @@
 import { CoreCourseDownloadModuleMainFileDirective } from './download-module-main-file';
 
-// The compiler looks for the members of the list among the exports of this file.
+// The compiler needs the members of the list as exports of this file.
 export { CoreCourseDownloadModuleMainFileDirective };
 
-/** The feature's attributes that templates can use which sites send for their plugins. */
+/** The directives of this feature that templates of site plugins can use. */
 export const CoreCourseDirectivesModule = [CoreCourseDownloadModuleMainFileDirective] as const;

@@ -5,7 +5,7 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import type { CoreCourseFormatHandler } from '../providers/format-delegate';
 import type { CoreCourseSectionData } from '../site-functions';
 
-/** Keeps the weeks on their dates when the clocks change. */
+/** Keeps the weeks on the right dates when daylight saving time changes. */
 const TWO_HOURS = 7200;
 
 /** Courses with a section for each week. */
@@ -20,7 +20,7 @@ export class CoreCourseFormatWeeksHandler implements CoreCourseFormatHandler {
     return true;
   }
 
-  /** The section of this week, or all. */
+  /** The section of the current week, or the entry for all. */
   getCurrentSection(
     { startdate = 0, enddate }: CoreCoursesCourseData,
     sections: CoreCourseSectionData[],

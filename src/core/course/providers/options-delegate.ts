@@ -12,7 +12,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { allPromises } from '@providers/utils/async';
 import { CoreCourseProvider } from './course';
 
-/** How the user gets into a course. */
+/** How the user can access a course. */
 export interface CoreCourseAccessData {
   /** `ACCESS_DEFAULT` or `ACCESS_GUEST` of `CoreCourseProvider`. */
   type: string;
@@ -20,9 +20,9 @@ export interface CoreCourseAccessData {
 
 /** Adds a tab to the course page, or an entry to its menu. */
 export interface CoreCourseOptionsHandler extends CoreDelegateHandler {
-  /** Those with a higher priority come first. */
+  /** Handlers with a higher priority come first. */
   priority: number;
-  /** Whether it adds a menu entry. A tab when absent. */
+  /** Whether it adds a menu entry. Default: a tab. */
   isMenuHandler?: boolean;
 
   isEnabledForCourse(
@@ -41,18 +41,18 @@ export interface CoreCourseOptionsHandler extends CoreDelegateHandler {
     injector: Injector,
     course: CoreCoursesCourseData,
   ): CoreCourseOptionsMenuHandlerData | Promise<CoreCourseOptionsMenuHandlerData>;
-  /** Has the answers asked anew that `isEnabledForCourse` relies on. */
+  /** Invalidates the cached answers that `isEnabledForCourse` uses. */
   invalidateEnabledForCourse?(
     courseId: number,
     navOptions?: CoreCourseAdminOrNavOptions,
     admOptions?: CoreCourseAdminOrNavOptions,
   ): Promise<unknown>;
-  /** Fetches what is needed offline, when the course is downloaded. */
+  /** Downloads the data for offline use, as a part of the course's download. */
   prefetch?(course: CoreCoursesCourseData): Promise<unknown>;
 }
 
 export interface CoreCourseOptionsHandlerData {
-  /** Translation key, or a text. */
+  /** Translation key or text. */
   title: string;
   class?: string;
   component: Type<unknown>;
@@ -60,7 +60,7 @@ export interface CoreCourseOptionsHandlerData {
 }
 
 export interface CoreCourseOptionsMenuHandlerData {
-  /** Translation key, or a text. */
+  /** Translation key or text. */
   title: string;
   class?: string;
   icon: string;
@@ -84,9 +84,9 @@ interface CourseEntry {
   access: CoreCourseAccessData;
   navOptions?: CoreCourseAdminOrNavOptions;
   admOptions?: CoreCourseAdminOrNavOptions;
-  /** Gives the handlers that serve the course. */
+  /** Resolves with the handlers that are enabled for the course. */
   handlers: Promise<CoreCourseOptionsHandler[]>;
-  /** The same once they are known. */
+  /** The same handlers, when they are known. */
   enabledHandlers: CoreCourseOptionsHandler[];
   isLoaded: boolean;
 }
@@ -99,7 +99,7 @@ export class CoreCourseOptionsDelegate extends CoreDelegate<CoreCourseOptionsHan
   private readonly courses = inject(CoreCoursesProvider);
   private readonly events = inject(CoreEventsProvider);
 
-  /** The newest list of each course. A new one takes its place, so that an older one that ends late changes nothing. */
+  /** The latest list of each course. A new list replaces it, so the result of an older one is ignored. */
   private readonly entries = new Map<number, CourseEntry>();
 
   constructor() {
@@ -124,7 +124,7 @@ export class CoreCourseOptionsDelegate extends CoreDelegate<CoreCourseOptionsHan
     }
   }
 
-  /** Has everything asked anew that decides the tabs and entries of one course, or of all. */
+  /** Invalidates the cached answers that determine the tabs and entries of one course, or of all. */
   async clearAndInvalidateCoursesOptions(courseId?: number): Promise<void> {
     this.events.trigger(CoreCoursesProvider.EVENT_MY_COURSES_REFRESHED);
     const invalidations = courseId
@@ -141,7 +141,7 @@ export class CoreCourseOptionsDelegate extends CoreDelegate<CoreCourseOptionsHan
     await allPromises(invalidations);
   }
 
-  /** The handlers that serve a course for a kind of access. Each caller gets the list that it asked for. */
+  /** The handlers for a course and a kind of access. Each caller gets the result of its own request. */
   getHandlersForAccess(
     courseId: number,
     refresh: boolean | undefined,
@@ -249,15 +249,15 @@ export class CoreCourseOptionsDelegate extends CoreDelegate<CoreCourseOptionsHan
     );
   }
 
-  /** The site may have switched some off, or site plugins have brought others. */
+  /** The site may have disabled some handlers, or site plugins may have added others. */
   override updateData(): void {
     this.clearCoursesHandlers();
   }
 
-  /** A handler that fails takes the others not away. */
+  /** An error in one handler doesn't affect the others. */
   private async findHandlers(courseId: number, entry: CourseEntry): Promise<CoreCourseOptionsHandler[]> {
     if (!entry.navOptions) {
-      // What the site says itself holds: only some of it can be found out in other ways.
+      // The site's own list of options has priority: only some of them can be checked in other ways.
       const options = await this.courses.getCoursesAdminAndNavOptions([courseId]).catch(() => undefined);
       entry.navOptions = options?.navOptions[courseId];
       entry.admOptions ??= options?.admOptions[courseId];

@@ -22,16 +22,16 @@ import { CoreBlockDelegate, type CoreBlockHandlerData } from '../../providers/de
 import type { CoreBlockRecord } from '../../site-functions';
 
 /**
- * Blocks are drawn one after another, each with its contents: what stands first is there first. Slow phones need a moment
- * for each, and must answer to the finger meanwhile.
+ * Renders the blocks one after another, each with its contents, so that the first ones appear first. Slow phones need a
+ * moment for each, and must stay responsive meanwhile.
  */
 const drawing = new Turns();
-/** How long the next block waits for the contents of the one before, in milliseconds. The site may be slow. */
+/** Milliseconds that the next block waits for the contents of the previous one. The site may be slow. */
 const CONTENTS_PATIENCE = 100;
-/** Where a block can stand beside the others: see `_blocks.scss`. */
+/** Screen widths at which a block can be beside the others: see `_blocks.scss`. */
 const HAS_ASIDE = '(min-width: 992px)';
 
-/** Shows one block of a site, if the app knows how. */
+/** Shows one block of a site, if the app supports its type. */
 @Component({
   selector: 'core-block',
   template: `
@@ -57,7 +57,7 @@ export class CoreBlockComponent implements OnInit, OnChanges, OnDestroy {
   componentClass?: Type<unknown>;
   blockClass?: string;
   isAside = false;
-  /** Whether it isn't decided yet what is shown. */
+  /** Whether it isn't known yet what to show. */
   protected isWaiting = false;
   readonly data: Record<string, unknown> = {};
 
@@ -67,7 +67,7 @@ export class CoreBlockComponent implements OnInit, OnChanges, OnDestroy {
   private readonly injector = inject(Injector);
   private readonly logger = inject(CoreLoggerProvider).getInstance('CoreBlockComponent');
   private subscription?: Subscription;
-  /** Answers to older questions come too late. */
+  /** Number of the latest load: results of older ones are ignored. */
   private lastLoad = 0;
 
   ngOnInit(): void {
@@ -75,7 +75,7 @@ export class CoreBlockComponent implements OnInit, OnChanges, OnDestroy {
       this.loaded = true;
     } else if (this.block.visible !== false) {
       void this.loadDisplayData();
-      // Site plugins may bring the block's handler later.
+      // The block's handler may be added later by a site plugin.
       this.subscription = this.blocks.blocksUpdateObservable.subscribe(() => void this.loadDisplayData());
     }
   }
@@ -109,10 +109,10 @@ export class CoreBlockComponent implements OnInit, OnChanges, OnDestroy {
         contextLevel!,
         instanceId!,
       );
-      // Before anything is drawn, so that nothing moves later.
+      // Set before anything is rendered, so that nothing moves later.
       this.isAside = !!display?.isAside;
       if (this.isAside && matchMedia(HAS_ASIDE).matches) {
-        // It comes after those that it stands beside, which all wait for their turn by the end of this one.
+        // A block at the side is rendered after the other blocks, which are all in the queue when this step ends.
         await drawing.take('', pause);
       }
       await drawing.take('', async () => {
@@ -144,7 +144,7 @@ export class CoreBlockComponent implements OnInit, OnChanges, OnDestroy {
   }
 
   private async waitForContents(): Promise<void> {
-    // It is rendered by then.
+    // By then it has been rendered.
     await pause();
     if (!isWaitingForContents(this.element)) {
       return;

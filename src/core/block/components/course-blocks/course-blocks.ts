@@ -29,7 +29,7 @@ export class CoreBlockCourseBlocksComponent implements OnInit, OnDestroy {
   private readonly helper = inject(CoreBlockHelperProvider);
   private readonly blocksObserver = inject(CoreBlockDelegate).blocksUpdateObservable.subscribe(() => {
     if (this.dataLoaded && !this.blocks.length) {
-      // Site plugins may bring the first that can be shown.
+      // A site plugin may add support for the first block that can be shown.
       void this.loadContent();
     }
   });
@@ -43,7 +43,7 @@ export class CoreBlockCourseBlocksComponent implements OnInit, OnDestroy {
     this.blocksObserver.unsubscribe();
   }
 
-  /** Loads the list of blocks and each of them anew. */
+  /** Reloads the list of blocks and each block. */
   async doRefresh(): Promise<void> {
     const shown = this.blocksComponents?.toArray() ?? [];
     await Promise.all([
@@ -58,7 +58,7 @@ export class CoreBlockCourseBlocksComponent implements OnInit, OnDestroy {
     try {
       this.blocks = renewBlocks(this.blocks, await this.helper.getCourseBlocks(this.courseId));
     } catch (error) {
-      // The content counts more than what is beside it.
+      // The blocks are less important than the course's content, so the user sees no error.
       this.logger.error('The blocks of the course could not be loaded', error);
     } finally {
       this.dataLoaded = true;

@@ -4,7 +4,7 @@ import { injectPageStack } from '@components/split-view/page-stack';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
 import { CoreBlockBaseComponent } from '../../classes/base-block-component';
 
-/** A block that is only the way to a page. */
+/** A block that only consists of a link to a page. */
 @Component({
   selector: 'core-block-only-title',
   template: `

@@ -2,7 +2,7 @@ import { Component, Injector, OnInit, inject } from '@angular/core';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreBlockBaseComponent } from '../../classes/base-block-component';
 
-/** Shows a block as the site would. */
+/** Shows a block with the HTML that the site has rendered. */
 @Component({
   selector: 'core-block-pre-rendered',
   templateUrl: 'pre-rendered-block.html',

@@ -12,7 +12,7 @@ import {
 } from '../../providers/comments';
 import type { CoreCommentsTarget } from '../../providers/target';
 
-/** The number of comments that something has. A tap opens them. */
+/** The number of comments on an item. A tap opens them. */
 @Component({
   selector: 'core-comments',
   templateUrl: './comments.html',
@@ -24,17 +24,17 @@ export class CoreCommentsCommentsComponent implements OnInit, OnChanges, OnDestr
   @Input() component!: string;
   @Input({ transform: toNumber }) itemId!: number;
   @Input() area = '';
-  /** The title of the page with the comments; otherwise it says that they are comments. */
+  /** Title of the page with the comments. Default: "Comments". */
   @Input() title?: string;
-  /** What they are on, for readers, where several of these stand on a page. */
+  /** The commented item, for screen readers if a page has several of these components. */
   @Input() about?: string;
-  /** Whether a spinner stands here until the number is known. */
+  /** Whether to show a spinner until the number is known. */
   @Input({ transform: isTrueOrOne }) displaySpinner = true;
   @Input({ transform: toNumber }) courseId?: number;
-  /** Whether the number is being asked for. */
+  /** Emits whether the number is being loaded. */
   @Output() readonly onLoading = new EventEmitter<boolean>(true);
 
-  /** Ends with "+" where there are more. */
+  /** Ends with "+" if there are more. */
   commentsCount?: string;
   commentsLoaded = false;
   countError = false;
@@ -82,7 +82,7 @@ export class CoreCommentsCommentsComponent implements OnInit, OnChanges, OnDestr
     this.observers.forEach(observer => observer.off());
   }
 
-  /** Asks for the number, and doesn't wait for it. */
+  /** Loads the number without waiting for it. */
   fetchData(): void {
     if (!this.disabled) {
       void this.loadCount();
@@ -145,7 +145,7 @@ export class CoreCommentsCommentsComponent implements OnInit, OnChanges, OnDestr
     }
   }
 
-  /** What an event doesn't name stands for all. */
+  /** A value that is missing in the event matches everything. */
   private isMeant(data: CoreCommentsRefreshData): boolean {
     return (['contextLevel', 'instanceId', 'component', 'itemId', 'area'] as const).every(
       name => data[name] === undefined || String(data[name]) === String(this[name]),

@@ -11,16 +11,16 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreCommentsCommentData, CoreCommentsProvider } from '../../providers/comments';
 
-/** How long the result stays on the screen, in milliseconds. */
+/** How long the message about the result is shown, in milliseconds. */
 const TOAST_TIME = 3000;
 
-/** What the form returns to the page that opened it, once the comment is saved. */
+/** The result of the form, for the page that opened it. */
 export interface CoreCommentsAddedData {
-  /** Missing when the comment waits on the device. */
+  /** Missing if the comment is stored on the device. */
   comments?: CoreCommentsCommentData[];
 }
 
-/** The form for a comment, in a modal. */
+/** The form for writing a comment, in a modal. */
 @Component({
   selector: 'page-core-comments-add',
   templateUrl: './add.html',
@@ -36,7 +36,7 @@ export class CoreCommentsAddPage implements OnInit {
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
   content: string = this.params.get('content') || '';
-  /** What is typed stays on the device until it is sent, also when the app is closed. */
+  /** The typed text is stored on the device until it is sent, even if the app is closed. */
   protected draft?: CoreTextDraft;
   protected readonly form = new CorePageForm({
     getElement: () => this.formElement,

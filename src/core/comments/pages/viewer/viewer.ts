@@ -38,10 +38,10 @@ import { toList } from '../../providers/target';
 import type { CoreCommentsAnswer } from '../../site-functions';
 import type { CoreCommentsAddedData } from '../add/add';
 
-/** Names what this page keeps from being sent. */
+/** Name under which this page blocks the synchronisation. */
 const EDITING = 'viewer';
 
-/** The comments on one thing, those among them that wait on the device, and the way to write one. */
+/** The comments on one item, including unsent ones, and a button to write one. */
 @Component({
   selector: 'page-core-comments-viewer',
   templateUrl: './viewer.html',
@@ -86,9 +86,9 @@ export class CoreCommentsViewerPage implements OnInit {
   readonly currentUser = this.sites.getCurrentSite()?.getInfo();
 
   comments: CoreCommentsCommentData[] = [];
-  /** The text that waits to be sent. */
+  /** The unsent comment. */
   offlineComment = '';
-  /** The comments whose deletion waits to be sent. */
+  /** The comments whose deletion hasn't been sent yet. */
   deletedIds = new Set<number>();
   commentsLoaded = false;
   protected hasFailed = false;
@@ -112,7 +112,7 @@ export class CoreCommentsViewerPage implements OnInit {
   private canPost = true;
   private nextPage = 0;
   private lastPageLength = 0;
-  /** Answers to older questions come too late. */
+  /** Number of the latest load: results of older ones are ignored. */
   private lastLoad = 0;
 
   constructor() {
@@ -148,10 +148,10 @@ export class CoreCommentsViewerPage implements OnInit {
   }
 
   /**
-   * Reads the list from its beginning.
+   * Loads the list from its first page.
    *
-   * @param sync Whether what waits is sent first.
-   * @param showErrors Whether the user asked to have it sent.
+   * @param sync Whether to send unsent changes first.
+   * @param showErrors Whether the user asked to send them.
    */
   async fetchComments(sync: boolean, showErrors = false): Promise<void> {
     if (sync) {
@@ -163,7 +163,7 @@ export class CoreCommentsViewerPage implements OnInit {
         () => this.commentsProvider.getComments(...this.target, 0, this.siteId),
         ({ canpost }) => canpost !== false,
       );
-      // First what waits: a comment that has just been sent would stand there twice.
+      // Read before the site's comments: otherwise a comment that is sent in between would be shown twice.
       await this.loadOfflineWork();
       if (load === this.lastLoad) {
         this.comments = [];
@@ -219,7 +219,7 @@ export class CoreCommentsViewerPage implements OnInit {
     this.showDelete = !this.showDelete;
   }
 
-  /** Opens the form, with the comment that waits on the device, if there is one. */
+  /** Opens the form, with the unsent comment if there is one. */
   async addComment(event: Event): Promise<void> {
     event.preventDefault();
     event.stopPropagation();
@@ -229,7 +229,7 @@ export class CoreCommentsViewerPage implements OnInit {
       await this.waitUntilSent();
       await this.loadOfflineWork();
       if (wasWaiting && !this.offlineComment) {
-        // It has just been sent.
+        // The comment has just been sent.
         await this.fetchComments(false);
 
         return;
@@ -255,7 +255,7 @@ export class CoreCommentsViewerPage implements OnInit {
     }
   }
 
-  /** @param comment A comment of the site; otherwise the one that waits on the device. */
+  /** @param comment A comment of the site; if missing, the unsent one. */
   async deleteComment(event: Event, comment?: CoreCommentsCommentData): Promise<void> {
     event.preventDefault();
     event.stopPropagation();
@@ -273,7 +273,7 @@ export class CoreCommentsViewerPage implements OnInit {
         }
       } else if (await this.commentsProvider.deleteSiteComment(comment, ...this.target, this.siteId, this)) {
         this.comments = this.comments.filter(({ id }) => id !== comment.id);
-        // The first comment of the next page has moved up to the page before.
+        // The first comment of the next page has moved to the previous page.
         this.nextPage = Math.min(
           this.nextPage,
           this.commentsProvider.getPageOf(this.comments.length, this.siteId),
@@ -297,7 +297,10 @@ export class CoreCommentsViewerPage implements OnInit {
     await this.loadOfflineWork();
   }
 
-  /** Until the site has answered, and has got what waits. Further pages come only then. */
+  /**
+   * Shows the cached comments until the site has answered and has received the unsent ones. Further pages are only loaded
+   * after that.
+   */
   private async showStoredComments(): Promise<void> {
     const stored = await this.commentsProvider
       .getStoredComments(this.target, this.siteId)
@@ -309,7 +312,7 @@ export class CoreCommentsViewerPage implements OnInit {
     }
   }
 
-  /** What the site is just about to answer doesn't know of a change that was made meanwhile. */
+  /** If a load is running, its answer may not include the latest change. */
   private async askAgain(): Promise<void> {
     if (this.refreshIcon === 'spinner') {
       await this.fetchComments(false);
@@ -318,7 +321,7 @@ export class CoreCommentsViewerPage implements OnInit {
 
   private addPage({ comments, canpost }: CoreCommentsAnswer): void {
     const known = new Set(this.comments.map(({ id }) => id));
-    // New comments move others from one page to the next.
+    // New comments move others to the next page.
     const added = comments.filter(({ id }) => !known.has(id));
     this.comments = [...this.comments, ...added];
     this.canPost = canpost !== false;
@@ -337,7 +340,7 @@ export class CoreCommentsViewerPage implements OnInit {
     this.offlineComment = comment?.content ?? '';
   }
 
-  /** What is just on its way can't be changed or taken back. */
+  /** A comment that is being sent can't be changed or deleted. */
   private async waitUntilSent(): Promise<void> {
     const isVisible = this.hasOffline && this.sync.isSyncing(this.syncId, this.siteId);
     const loading = isVisible ? this.domUtils.showModalLoading('core.sending', true) : undefined;
@@ -363,7 +366,7 @@ export class CoreCommentsViewerPage implements OnInit {
     }
   }
 
-  /** Its own form gives it what has become of a comment. */
+  /** While this page's form is open, nothing is reloaded: the form returns the result itself. */
   private async workChanged(): Promise<void> {
     if (!this.syncBlocks.isBlocked(this.sync.component, this.syncId, this.siteId)) {
       this.showLoading();

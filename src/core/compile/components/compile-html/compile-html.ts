@@ -30,17 +30,17 @@ interface PendingCall {
   defer: CorePromiseDefer<any>;
 }
 
-/** Stands in for a template that is empty, or can't be compiled. */
+/** Replaces a template that is empty or can't be compiled. */
 const EMPTY_TEMPLATE = '<div></div>';
 
-/** Milliseconds for which a template may fail: scripts often fetch what it shows. */
+/** Milliseconds in which errors of a template are ignored: scripts often load its data first. */
 const PATIENCE = 1500;
 
 /**
- * Shows a template that is known only when the app runs. A script can work with it: both share one object, with the
+ * Renders a template that is only known at runtime. A script can work with it: both use the same instance, with the
  * values of the host and the services of the app.
  *
- * Whatever goes wrong in the template stays in here. The rest of the screen is drawn as ever.
+ * Errors in the template don't affect the rest of the page.
  */
 @Component({
   selector: 'core-compile-html',
@@ -61,25 +61,25 @@ const PATIENCE = 1500;
   imports: [PAGE_PARTS],
 })
 export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
-  /** The template. Nothing is compiled while it is empty. */
+  /** The template. While it is empty, nothing is compiled. */
   @Input() text?: string;
-  /** Runs once for each new instance, with it as `this`. */
+  /** Runs once for each new instance, which is its `this`. */
   @Input() javascript?: string;
   /** Values for the template and the script, by name. */
   @Input() jsData?: Record<string, any>;
-  /** What the template can use besides the shared screen parts. */
+  /** Further components for the template, in addition to the shared ones. */
   @Input() extraImports: readonly (Type<unknown> | readonly unknown[])[] = [];
-  /** Services for the script besides those that all scripts have. */
+  /** Further services for the script. */
   @Input() extraProviders: CoreCompileServices = {};
-  /** Compiles again with each new value that counts as true, also when text and script stay as they were. */
+  /** Compiles again each time this gets a new truthy value, even if the template and the script are unchanged. */
   @Input() forceCompile?: boolean | number;
 
-  /** Gives each new instance. */
+  /** Emits each new instance. */
   @Output() readonly created = new EventEmitter<any>();
-  /** Whether a compilation is under way. */
+  /** Whether the template is being compiled. */
   @Output() readonly compiling = new EventEmitter<boolean>();
 
-  /** What the template shows and the script works with. */
+  /** The instance that the template and the script use. */
   componentInstance?: any;
   loaded = false;
 
@@ -87,11 +87,11 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
 
   /** Whether the template or its script has errors. */
   protected hasErrors = false;
-  /** Whether the template can't be drawn with the values of now. */
+  /** Whether rendering the template fails with the current values. */
   protected isFailing = false;
   protected componentRef?: ComponentRef<unknown>;
   protected creatingComponent = false;
-  /** Calls that wait for an instance, by the names of the methods. */
+  /** Calls that wait for an instance, by method name. */
   protected readonly pendingCalls = new Map<string, PendingCall>();
 
   private readonly compileProvider = inject(CoreCompileProvider);
@@ -104,10 +104,10 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
   private readonly differs = inject(KeyValueDiffers).find({});
 
   private differ = this.differs.create<string, any>();
-  /** Of several compilations only the latest counts. */
+  /** Number of the latest compilation: results of older ones are ignored. */
   private lastCompilation = 0;
   private destroyed = false;
-  /** Runs since the template has begun to fail. */
+  /** Started when rendering first fails. */
   private failureTimer?: ReturnType<typeof setTimeout>;
 
   ngOnChanges({ text, javascript, forceCompile }: SimpleChanges): void {
@@ -116,14 +116,14 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
     }
   }
 
-  /** Copies the host's values to the instance, and draws it. Angular doesn't do so by itself here. */
+  /** Copies the host's values to the instance and renders it. Angular doesn't do this automatically here. */
   ngDoCheck(): void {
     if (!this.componentInstance || this.creatingComponent) {
       return;
     }
     const changes = this.differ.diff(this.jsData ?? {});
     if (changes) {
-      // What the user has typed into the other entries stays.
+      // Only changed values are copied, so that values changed by the user are kept.
       const changed: Record<string, any> = {};
       changes.forEachAddedItem(({ key, currentValue }) => (changed[key] = currentValue));
       changes.forEachChangedItem(({ key, currentValue }) => (changed[key] = currentValue));
@@ -148,9 +148,9 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
   }
 
   /**
-   * Calls a method of the instance, if it has it.
+   * Calls a method of the instance, if it exists.
    *
-   * @param callWhenCreated Whether the call waits for an instance. One with the same name takes its place.
+   * @param callWhenCreated Whether to wait for an instance. A later call of the same method replaces a waiting one.
    */
   callComponentFunction(name: string, params: unknown[] = [], callWhenCreated = true): any {
     if (this.componentInstance) {
@@ -166,7 +166,7 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
     return defer.promise;
   }
 
-  /** Gives the instance values of the host: all of them, when none are named. */
+  /** Copies values of the host to the instance: by default all of them. */
   setInputData(data = this.jsData): void {
     if (this.componentInstance) {
       Object.assign(this.componentInstance, data);
@@ -179,7 +179,7 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
     let hasErrors = false;
 
     this.compiling.emit(true);
-    // The script works without its template too: it may decide whether the page can be left.
+    // The script is also useful without its template: it may decide whether the page can be left.
     for (const template of [text, EMPTY_TEMPLATE]) {
       try {
         const component = await this.compileProvider.createAndCompileComponent(
@@ -211,7 +211,10 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
     this.compiling.emit(false);
   }
 
-  /** The class behind a template. Its instances have everything when the script runs, and the script runs first. */
+  /**
+   * Creates the class of the template's component. Its instances get all values and services before the script runs, and
+   * the script runs before the template is rendered.
+   */
   private makeClass(onScriptError: () => void): Type<unknown> {
     // eslint-disable-next-line @typescript-eslint/no-this-alias
     const host = this;
@@ -235,7 +238,7 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
     };
   }
 
-  /** While the script runs there is nothing yet that could be drawn. The template comes right after it. */
+  /** While the script runs, there is no view yet. The template is rendered directly after it. */
   private getChangeDetector(detector: ChangeDetectorRef): ChangeDetectorRef {
     const detectChanges = detector.detectChanges.bind(detector);
     detector.detectChanges = () => {
@@ -250,9 +253,9 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
   private createComponent(component: Type<unknown>): void {
     this.destroyComponent();
     this.creatingComponent = true;
-    // Parts of the template look for the page around them.
+    // Components in the template look for the page that contains them, so the element is added first.
     const hostElement = this.container.nativeElement.appendChild(document.createElement('div'));
-    // It starts with the values of now.
+    // The differ starts with the current values.
     this.differ = this.differs.create();
     this.differ.diff(this.jsData ?? {});
     try {
@@ -284,7 +287,7 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
     return typeof componentInstance?.[name] === 'function' ? componentInstance[name](...params) : undefined;
   }
 
-  /** Completes also without an instance, so that a page that waits for it can be left. */
+  /** Resolves waiting calls even without an instance, so that a page that waits for one can be left. */
   private settlePendingCalls(): void {
     const calls = [...this.pendingCalls];
     this.pendingCalls.clear();

@@ -9,7 +9,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreContentLinksDelegate } from '../../providers/delegate';
 import { CoreContentLinksHelperProvider } from '../../providers/helper';
 
-/** Asks in which of several accounts a link is to be opened. It stands alone: no menu lies beneath it. */
+/** Asks which of several accounts to open a link in. The page replaces all others, including the main menu. */
 @Component({
   selector: 'page-core-content-links-choose-site',
   templateUrl: 'choose-site.html',
@@ -48,7 +48,7 @@ export class CoreContentLinksChooseSitePage implements OnInit {
     await this.open(siteId);
   }
 
-  /** Back to where the user can go on: the site that is still open, or the start. */
+  /** Returns to the current site, or to the app's first page. */
   async cancel(): Promise<void> {
     if (this.sitesProvider.isLoggedIn()) {
       await this.loginHelper.goToSiteInitialPage();

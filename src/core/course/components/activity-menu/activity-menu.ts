@@ -7,8 +7,8 @@ import { CoreCourseModuleMainActivityComponent } from '../../classes/main-activi
 import type { CoreCourseModuleMainResourceComponent } from '../../classes/main-resource-component';
 
 /**
- * The menu that every activity has, and its description. Entries of its own stand in a `core-context-menu` of the view,
- * which is merged into this one.
+ * The menu and the description of every activity. A view can add entries in its own `core-context-menu`, which is merged
+ * into this one.
  */
 @Component({
   selector: 'core-course-activity-menu',
@@ -25,7 +25,7 @@ export class CoreCourseActivityMenuComponent {
   /** Translation key. */
   @Input() refreshText = 'core.refresh';
 
-  /** The view, when it is one that works offline. */
+  /** The view, if it can be used offline. */
   protected get activity(): CoreCourseModuleMainActivityComponent | undefined {
     return this.view instanceof CoreCourseModuleMainActivityComponent ? this.view : undefined;
   }

@@ -6,8 +6,8 @@ import type { CoreCourseModuleMainComponent } from '../../providers/module-deleg
 import type { CoreCourseModuleData } from '../../site-functions';
 
 /**
- * The frame of an activity's page: its title, and what pulls the view down to load it anew. The view stands inside. What
- * is opened within an activity, such as a sub-folder, can't be loaded by itself: its module has no id.
+ * The header and the refresher of an activity's page. The view is inside. Something opened within an activity, such as a
+ * subfolder, can't be refreshed separately: its module has no id.
  */
 @Component({
   selector: 'core-course-activity-page',
@@ -27,9 +27,9 @@ import type { CoreCourseModuleData } from '../../site-functions';
 export class CoreCourseActivityPageComponent {
   @Input() module?: CoreCourseModuleData;
   @Input() courseId?: number;
-  /** The name that the activity itself has told. Until then the one of its module. */
+  /** The name from the activity's own record; before it is loaded, the module's name. */
   @Input() heading?: string;
-  /** Whether the view has a scrolling area of its own, with its own refresher. */
+  /** Whether the view scrolls separately, and has its own refresher. */
   @Input() scrollsItself = false;
   @Input() view?: CoreCourseModuleMainComponent & { loaded?: boolean; isWide?: boolean };
 

@@ -39,14 +39,14 @@ import { CoreCourseModulePrefetchDelegate } from '../../providers/module-prefetc
 import type { CoreCourseModuleCompletionData, CoreCourseSectionData } from '../../site-functions';
 import { CoreCourseModuleComponent } from '../module/module';
 
-/** Milliseconds: rows have to be on the screen before it can scroll to one. */
+/** Milliseconds until the rows are rendered, so that the page can scroll to one. */
 const SCROLL_DELAY = 200;
-/** Milliseconds: a download tells of each of its modules. */
+/** Milliseconds between updates: a download reports each of its modules. */
 const STATUS_DELAY = 200;
 
 /**
- * The contents of a course: one section, or all of them little by little. The format of the course can put components in
- * place of the whole or of its parts. They get the inputs, and this component as `coreCourseFormatComponent`.
+ * The contents of a course: one section, or all of them step by step. The course's format can replace the whole or parts
+ * of it by its own components. These get the inputs, and this component as `coreCourseFormatComponent`.
  */
 @Component({
   selector: 'core-course-format',
@@ -68,7 +68,7 @@ const STATUS_DELAY = 200;
   ],
 })
 export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
-  /** Activities that the view of all sections shows at a time. */
+  /** Number of activities that are added at a time when all sections are shown. */
   static readonly LOAD_MORE_ACTIVITIES = 20;
 
   @Input() course!: CoreCoursesCourseData & { imageThumb?: string };
@@ -76,7 +76,7 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
   @Input({ transform: isTrueOrOne }) downloadEnabled = false;
   @Input({ transform: toNumber }) initialSectionId?: number;
   @Input({ transform: toNumber }) initialSectionNumber?: number;
-  /** A module that is scrolled to at first. */
+  /** The id of a module to scroll to at the start. */
   @Input({ transform: toNumber }) moduleId?: number;
   @Output() readonly completionChanged = new EventEmitter<CoreCourseModuleCompletionData>();
 
@@ -89,7 +89,7 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
   loaded = false;
   displaySectionSelector = false;
   sectionSelectorExpanded = false;
-  /** Index of the last section that is shown while all are selected. */
+  /** Index of the last visible section when all sections are shown. */
   showSectionId = 0;
 
   lastCourseFormat?: string;
@@ -98,7 +98,7 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
   sectionSelectorComponent?: CoreCourseFormatPart;
   singleSectionComponent?: CoreCourseFormatPart;
   allSectionsComponent?: CoreCourseFormatPart;
-  /** What the format's components get. */
+  /** The inputs of the format's components. */
   readonly data: Record<string, unknown> = { coreCourseFormatComponent: this };
 
   @ViewChildren(CoreDynamicComponent) dynamicComponents?: QueryList<CoreDynamicComponent>;
@@ -125,7 +125,7 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
       this.selectTab(data),
     ),
   ];
-  /** Sections whose status is worked out in a moment. */
+  /** Sections whose status will be computed after the delay. */
   private readonly changedSections = new Set<number>();
   private isDestroyed = false;
 
@@ -133,7 +133,7 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
     return this.selectedSection?.id === this.allSectionsId;
   }
 
-  /** Whether sections remain hidden while all are selected. */
+  /** Whether there are more sections to show when all are selected. */
   get canLoadMore(): boolean {
     return this.isAllSelected && this.showSectionId < (this.sections?.length ?? 0) - 1;
   }
@@ -145,11 +145,11 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
   get image(): string | undefined {
     const { imageThumb, courseImage, overviewfiles } = this.course;
 
-    // A course that was opened by a link hasn't been prepared for its card.
+    // If the course was opened by a link, its record hasn't got the fields for its card.
     return imageThumb || courseImage || overviewfiles?.[0]?.fileurl;
   }
 
-  /** The course's progress, when it is told to this user. */
+  /** The course's progress, if this user may see it. */
   get progress(): number | undefined {
     const { progress, completionusertracked } = this.course;
 
@@ -217,7 +217,7 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
     this.callParts('ionViewDidLeave');
   }
 
-  /** Lets the format's components load anew, and what stands beside them. */
+  /** Reloads the format's components and the blocks beside them. */
   async doRefresh(refresher?: unknown, done?: () => void, afterCompletionChange?: boolean): Promise<void> {
     await Promise.all([
       ...this.callParts('doRefresh', refresher, done, afterCompletionChange),
@@ -233,7 +233,7 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
     return a && b ? a.id === b.id : a === b;
   }
 
-  /** The one way to another section. */
+  /** Shows another section. The only method for that. */
   sectionChanged(section: CoreCourseSectionData): void {
     const previous = this.selectedSection;
     this.useSection(section);
@@ -278,7 +278,7 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
     }
   }
 
-  /** Shows further sections, whole ones. */
+  /** Shows more sections, always whole ones. */
   showMoreActivities(done?: () => void): void {
     const sections = this.sections ?? [];
     let activities = 0;
@@ -292,14 +292,14 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
     done?.();
   }
 
-  /** Works out anew how far the sections are downloaded. */
+  /** Computes the download status of the sections again. */
   calculateSectionsStatus(refresh?: boolean, checkUpdates = true): void {
     this.courseHelper
       .calculateSectionsStatus(this.sections ?? [], this.course.id, refresh, checkUpdates)
       .catch(() => undefined);
   }
 
-  /** Downloads a section, or all of them, after a question where that calls for one. */
+  /** Downloads one section or all of them, after a question if needed. */
   async prefetch(section: CoreCourseSectionData, _refresh?: boolean): Promise<void> {
     section.isCalculating = true;
     try {
@@ -319,7 +319,7 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
   onCompletionChange(completion: CoreCourseModuleCompletionData): void {
     const { progress } = this;
     if (completion.valueused === false && progress !== undefined) {
-      // Nothing else in the course changes, so the page doesn't load it again.
+      // Nothing else in the course changes, so the page doesn't reload.
       const modules = this.sections?.flatMap(section => section.modules ?? []) ?? [];
       const step = 100 / modules.filter(module => module.completion && module.completion > 0).length;
       this.course.progress =
@@ -353,7 +353,7 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
     return this.dynamicComponents?.map(part => part.callComponentFunction(name, params)) ?? [];
   }
 
-  /** Shows a section, and what is around it, wherever the user has scrolled to. */
+  /** Sets the shown section, and the previous and next one, without scrolling. */
   private useSection(section: CoreCourseSectionData): void {
     this.selectedSection = section;
     this.data['section'] = section;
@@ -365,18 +365,18 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
       const sections = this.sections ?? [];
       const index = sections.findIndex(({ id }) => id === section.id);
       const canView = (other: CoreCourseSectionData): boolean => this.canViewSection(other);
-      // The first one is that for all sections.
+      // The first one is the entry for all sections.
       this.previousSection = sections.slice(1, Math.max(index, 1)).reverse().find(canView);
       this.nextSection = sections.slice(index + 1).find(canView);
     }
   }
 
-  /** Keeps the section that is shown; at first takes the one that the page asks for, or the format's. */
+  /** Keeps the current section. At the start, takes the one that the page was opened for, or the format's default. */
   private async chooseSection(sections: CoreCourseSectionData[]): Promise<void> {
     const before = this.selectedSection;
     const same = before && sections.find(({ id }) => id === before.id);
     if (same) {
-      // The course was loaded anew, maybe because the user has just read one of its activities.
+      // The course was reloaded, maybe because the user has viewed one of its activities.
       this.useSection(same);
 
       return;
@@ -395,7 +395,7 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
     }
     const current = await this.formats.getCurrentSection(this.course, sections);
     if (this.selectedSection !== before || this.sections !== sections || this.isDestroyed) {
-      // The user was quicker, or newer sections have come.
+      // The user has already chosen a section, or newer sections were loaded.
       return;
     }
     this.loaded = true;
@@ -432,7 +432,7 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
     setTimeout(() => {
       this.changedSections.delete(sectionId);
       const section = this.sections?.find(({ id }) => id === sectionId);
-      // A download of the whole section tells its status when it ends.
+      // The download of the whole section updates its status at the end.
       if (
         section &&
         !this.isDestroyed &&
@@ -443,7 +443,7 @@ export class CoreCourseFormatComponent implements OnInit, OnChanges, OnDestroy {
     }, STATUS_DELAY);
   }
 
-  /** @param manual Whether the user is waiting for it, and told of a failure. */
+  /** @param manual Whether the user has started it and waits for it. Then an error is shown. */
   private async prefetchSection(section: CoreCourseSectionData, manual?: boolean): Promise<void> {
     const { id: courseId } = this.course;
     const sections =

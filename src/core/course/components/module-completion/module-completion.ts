@@ -25,7 +25,7 @@ const DESCRIPTIONS: Record<string, string> = {
   'manual-y-override': 'core.completion-alt-manual-y-override',
 };
 
-/** Whether a module is complete. Where the user decides that, a tap changes it. */
+/** Whether a module is complete. If the user can mark it manually, a tap changes it. */
 @Component({
   selector: 'core-course-module-completion',
   templateUrl: 'module-completion.html',
@@ -42,7 +42,7 @@ export class CoreCourseModuleCompletionComponent implements OnChanges {
   protected completionDescription = '';
 
   private readonly course = inject(CoreCourseProvider);
-  /** It hears of the change by the output. */
+  /** The course page gets the change through the output. */
   private readonly coursePage = inject(CORE_COURSE_PAGE, { optional: true }) ?? undefined;
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly filterHelper = inject(CoreFilterHelperProvider);
@@ -69,13 +69,13 @@ export class CoreCourseModuleCompletionComponent implements OnChanges {
   protected async completionClicked(event: Event): Promise<void> {
     const { completion } = this;
     if (!completion || !this.isManual) {
-      // The row opens the module.
+      // The tap isn't handled here, so that the row opens the module.
       return;
     }
     event.preventDefault();
     event.stopPropagation();
     if (this.isSending) {
-      // The second tap of two would take the tick back.
+      // The second tap of a double tap would undo the first one.
       return;
     }
 
@@ -97,7 +97,7 @@ export class CoreCourseModuleCompletionComponent implements OnChanges {
       if (!status) {
         throw undefined;
       }
-      // Where the rest of the course depends on it, the page loads the course anew.
+      // If other parts of the course depend on it, the page reloads the course.
       if (completion.valueused === false) {
         completion.offline = !!offline;
       }
@@ -135,7 +135,7 @@ export class CoreCourseModuleCompletionComponent implements OnChanges {
         this.completionDescription = text;
       }
     } catch {
-      // What was there before still says most of it.
+      // The previous text stays.
     }
   }
 
@@ -155,7 +155,7 @@ export class CoreCourseModuleCompletionComponent implements OnChanges {
   }
 }
 
-/** Names the picture and the text for a state; nothing where completion isn't tracked. */
+/** The icon and the text for a state; undefined if completion isn't tracked. */
 function getLook({ tracking, state }: CoreCourseModuleCompletionData): string | undefined {
   if (tracking === CoreCourseProvider.COMPLETION_TRACKING_MANUAL) {
     return state <= CoreCourseProvider.COMPLETION_COMPLETE ? `manual-${AUTOMATIC_STATES[state]}` : undefined;

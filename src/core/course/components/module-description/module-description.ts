@@ -3,7 +3,7 @@ import { IonCard } from '@ionic/angular/ion-card';
 import { PAGE_PARTS } from '@components/page-parts';
 import { isOn, toNumber } from '@providers/utils/utils/flags';
 
-/** Pixels: what is longer opens on a page of its own. */
+/** Pixels: a longer description opens on a separate page. */
 const MAX_HEIGHT = 120;
 
 /** The description at the top of an activity. */

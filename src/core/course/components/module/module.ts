@@ -44,7 +44,7 @@ export interface CoreCourseModuleStatusChangedData {
   courseId: number;
 }
 
-/** One module in a list: what its handler says of it, whether it is complete, and whether it is on the device. */
+/** One module in a list: its name and details, whether it is complete, and whether it is downloaded. */
 @Component({
   selector: 'core-course-module',
   templateUrl: 'module.html',
@@ -62,7 +62,7 @@ export class CoreCourseModuleComponent implements OnChanges, DoCheck, OnDestroy 
   @Input() module!: CoreCourseModuleData;
   @Input({ transform: toNumber }) courseId!: number;
   @Input() section?: CoreCourseSectionData;
-  /** Whether the list shows download buttons. */
+  /** Whether to show download buttons. */
   @Input({ transform: isTrueOrOne })
   set downloadEnabled(value: boolean) {
     this.isDownloadEnabled = value;
@@ -72,7 +72,7 @@ export class CoreCourseModuleComponent implements OnChanges, DoCheck, OnDestroy 
     return this.isDownloadEnabled;
   }
   @Output() readonly completionChanged = new EventEmitter<CoreCourseModuleCompletionData>();
-  /** A download from this row has ended. */
+  /** Set when a download from this row has finished. */
   @Output() readonly statusChanged = new EventEmitter<CoreCourseModuleStatusChangedData>();
 
   protected downloadStatus?: CoreDownloadStatus;
@@ -105,12 +105,14 @@ export class CoreCourseModuleComponent implements OnChanges, DoCheck, OnDestroy 
     whenPluginsHaveJoined(this.modules, () => this.isOutdated() && this.useHandlerData());
   }
 
-  /** Whether a tap opens something. */
+  /** Whether a tap opens the module. */
   protected get isClickable(): boolean {
     return !!this.module.handlerData?.action && this.module.uservisible !== false;
   }
 
-  /** Without a connection nothing can be downloaded, and the row only tells what opens: an old copy does too. */
+  /**
+   * Offline, nothing can be downloaded, so the row only shows which modules can be opened, even with an outdated copy.
+   */
   protected get shownStatus(): CoreDownloadStatus | undefined {
     const { DOWNLOADED, OUTDATED } = CoreConstants;
     if (this.isOnline) {
@@ -120,12 +122,15 @@ export class CoreCourseModuleComponent implements OnChanges, DoCheck, OnDestroy 
     return this.downloadStatus === DOWNLOADED || this.downloadStatus === OUTDATED ? DOWNLOADED : undefined;
   }
 
-  /** Whether the row is nothing but a text of the course. In a label, headings would be smaller than names of activities. */
+  /**
+   * Whether the row only contains a text of the course. In an `ion-label`, its headings would be smaller than the names
+   * of activities.
+   */
   protected get isText(): boolean {
     return !this.isClickable && !this.module.handlerData?.icon;
   }
 
-  /** A course that is loaded anew brings new records for its rows. */
+  /** When the course is reloaded, the rows get new records. */
   ngOnChanges({ module: change }: SimpleChanges<CoreCourseModuleComponent>): void {
     if (!change) {
       return;
@@ -134,7 +139,7 @@ export class CoreCourseModuleComponent implements OnChanges, DoCheck, OnDestroy 
     this.useHandlerData();
   }
 
-  /** Handlers may offer the download later: some have to ask the site first. */
+  /** Handlers may add the download later: some have to ask the site first. */
   ngDoCheck(): void {
     if (!this.followsDownload && this.module?.handlerData?.showDownloadButton) {
       this.followsDownload = true;
@@ -156,7 +161,7 @@ export class CoreCourseModuleComponent implements OnChanges, DoCheck, OnDestroy 
     this.module.handlerData?.onDestroy?.();
   }
 
-  /** What stands in the row may have used the tap, such as a link in its description. */
+  /** An element in the row may have handled the tap, such as a link in its description. */
   protected moduleClicked(event: Event): void {
     if (this.isClickable && this.navCtrl && !event.defaultPrevented) {
       this.module.handlerData!.action!(event, this.navCtrl, this.module, this.courseId);
@@ -189,7 +194,7 @@ export class CoreCourseModuleComponent implements OnChanges, DoCheck, OnDestroy 
     }
   }
 
-  /** Whether a plugin of the site has begun to serve this type of module since the row got its data. */
+  /** Whether a site plugin has added support for this type of module since the row got its data. */
   private isOutdated(): boolean {
     const { handlerData, modname } = this.module;
 
@@ -214,12 +219,12 @@ export class CoreCourseModuleComponent implements OnChanges, DoCheck, OnDestroy 
 
   private connectionChanged(): void {
     this.isOnline = this.app.isOnline();
-    // Only the site knows what is outdated.
+    // The status must be checked again, since only the site knows whether the module is outdated.
     this.statusCalculated = false;
     this.askStatus();
   }
 
-  /** Asks once for each record, when the row tells the status. Later changes are announced. */
+  /** Reads the status once for each record, if the row shows it. Later changes come as events. */
   private askStatus(): void {
     const isTold = this.isDownloadEnabled || !this.isOnline;
     if (isTold && !this.statusCalculated && this.module?.handlerData?.showDownloadButton) {

@@ -4,7 +4,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { injectPageStack } from '@components/split-view/page-stack';
 import { CoreCourseHelperProvider } from '../../providers/helper';
 
-/** A course that has a tag. */
+/** A course with the tag. */
 export interface CoreCourseTagItem {
   courseId: number;
   /** HTML. */
@@ -13,7 +13,7 @@ export interface CoreCourseTagItem {
   categoryName: string | null;
 }
 
-/** The courses that have a tag. */
+/** The courses with a tag. */
 @Component({
   selector: 'core-course-tag-area',
   template: `

@@ -4,17 +4,17 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreModalRef } from '@providers/navigator';
 
 export interface CoreCourseTocEntry {
-  /** Empty for a heading that leads nowhere. */
+  /** Empty for a heading without a page. */
   id: string;
   title: string;
-  /** How many others it stands below. */
+  /** Its level in the table. */
   depth: number;
-  /** Stands before the title. */
+  /** Shown before the title. */
   number?: string;
   isHidden?: boolean;
 }
 
-/** The table of contents of a resource, in a modal that closes with the id of the entry chosen. */
+/** The table of contents of a resource, in a modal that closes with the id of the chosen entry. */
 @Component({
   selector: 'core-course-toc',
   templateUrl: 'toc.html',

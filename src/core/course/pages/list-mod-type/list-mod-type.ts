@@ -31,7 +31,7 @@ export class CoreCourseListModTypePage implements OnInit {
   protected hasFailed = false;
 
   private readonly modName: string = this.params.get('modName');
-  /** Only the newest load counts. */
+  /** Number of the latest load: results of older ones are ignored. */
   private lastLoad = 0;
 
   constructor() {

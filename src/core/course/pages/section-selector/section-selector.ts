@@ -7,7 +7,7 @@ import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 import { CoreCourseProvider } from '../../providers/course';
 import type { CoreCourseSectionData } from '../../site-functions';
 
-/** The list of a course's sections in a modal. It closes with the one that was chosen. */
+/** The list of a course's sections in a modal, which closes with the chosen one. */
 @Component({
   selector: 'page-core-course-section-selector',
   templateUrl: 'section-selector.html',

@@ -4,7 +4,7 @@ import { CoreNavParams } from '@providers/navigator';
 import { CoreCourseUnsupportedModuleComponent } from '../../components/unsupported-module/unsupported-module';
 import type { CoreCourseModuleData } from '../../site-functions';
 
-/** Stands in place of an activity that the app can't show. */
+/** Shown instead of an activity that the app doesn't support. */
 @Component({
   selector: 'page-core-course-unsupported-module',
   template: `

@@ -1,4 +1,4 @@
-/** The types of module for which the app has an icon and a name of its own, with the key of that. */
+/** The module types with their own icon in the app, and the translation keys of their names. */
 const NAMES: Record<string, string> = {
   assign: 'core.mod_assign',
   assignment: 'core.mod_assignment',
@@ -39,7 +39,7 @@ export function getModuleIconSrc(moduleName: string, modicon?: string): string {
   return (!isKnown && modicon) || `assets/img/mod/${isKnown ? moduleName : OTHER}.svg`;
 }
 
-/** @param translate Gives a key back that has no text. */
+/** @param translate Returns the key itself if there is no text. */
 export function translateModuleName(moduleName: string, translate: (key: string) => string): string {
   const name = CORE_MODULES.includes(moduleName) ? moduleName : OTHER;
   const key = NAMES[name];

@@ -19,7 +19,7 @@ import {
   GET_COURSE_MODULE_BY_INSTANCE,
 } from '../../site-functions';
 
-/** Reads what a course holds. Every record is a copy of its own, which the caller may change. */
+/** Reads the contents of courses. Every returned record is a copy that the caller may change. */
 export abstract class CoreCourseReads {
   static readonly ROOT_CACHE_KEY = 'zqCourse:';
   static readonly STEALTH_MODULES_SECTION_ID = -1;
@@ -58,11 +58,11 @@ export abstract class CoreCourseReads {
   }
 
   /**
-   * One module with its contents. Giving the course spares a question.
+   * One module with its contents. If the course id is given, one request is saved.
    *
-   * @param preferCache Whether a stored answer of any age will do.
-   * @param ignoreCache Whether only an answer of now will do.
-   * @param modName Has all modules of this type read at once, for types with little in them.
+   * @param preferCache Whether to accept a cached answer of any age.
+   * @param ignoreCache Whether to ignore cached answers.
+   * @param modName Loads all modules of this type with one request, for types with little data.
    */
   async getModule(
     moduleId: number,
@@ -78,7 +78,7 @@ export abstract class CoreCourseReads {
     const sections = await this.readContents(
       site,
       course,
-      // Without the section, so that the request is the same as that of a download, and its stored answer is found.
+      // The section is left out, so that the request is the same as a download's, and its cached answer is found.
       [modName ? { name: 'modname', value: modName } : { name: 'cmid', value: moduleId }],
       {
         cacheKey: modName ? this.getModuleByModNameCacheKey(modName) : this.getModuleCacheKey(moduleId),
@@ -155,7 +155,7 @@ export abstract class CoreCourseReads {
     return blocks ?? [];
   }
 
-  /** Puts the contents into a module's record where they are missing. Those of some modules are known to be empty. */
+  /** Adds missing contents to a module's record. Some types are known to have none. */
   async loadModuleContents(
     module: CoreCourseModuleData,
     courseId?: number,
@@ -180,7 +180,7 @@ export abstract class CoreCourseReads {
     ]);
   }
 
-  /** How a module is graded; false when it isn't, or when the user may not know. */
+  /** How a module is graded; false if it isn't, or if the user may not see it. */
   async getModuleBasicGradeInfo(
     moduleId: number,
     siteId?: string,
@@ -206,7 +206,7 @@ export abstract class CoreCourseReads {
     return !!site?.isVersionGreaterEqualThan('3.7') && site.wsAvailable(GET_COURSE_BLOCKS);
   }
 
-  /** Whether the site can also give the modules that users can open although the course page leaves them out. */
+  /** Whether the site can also return modules that are available but not shown on the course page. */
   canRequestStealthModules(site: CoreSite | undefined = this.sites.getCurrentSite()): boolean {
     return !!site?.isVersionGreaterEqualThan(['3.4.6', '3.5.3']);
   }
@@ -218,7 +218,7 @@ export abstract class CoreCourseReads {
       site.invalidateWsCacheForKey(
         this.getActivitiesCompletionCacheKey(courseId, userId || site.getUserId()!),
       ),
-      // Whether there is a site home at all stands there.
+      // The configuration contains whether there is a site home.
       Number(courseId) === site.getSiteHomeId() ? site.invalidateConfig() : undefined,
     ]);
   }
@@ -273,7 +273,7 @@ export abstract class CoreCourseReads {
       for (const module of modules) {
         module.course = courseId;
         if (!hasContents && !module.contents?.length) {
-          // The site sends an empty list all the same.
+          // The site sends an empty list anyway.
           delete module.contents;
         }
         if (id === CoreCourseReads.STEALTH_MODULES_SECTION_ID || module.visibleoncoursepage === 0) {

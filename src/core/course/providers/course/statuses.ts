@@ -7,7 +7,7 @@ import { CoreCourseReads } from './reads';
 
 /** Data of the event "course_status_changed". */
 export interface CoreCourseStatusChangedData {
-  /** `ALL_COURSES_CLEARED` for every course of the site. */
+  /** `ALL_COURSES_CLEARED` for all courses of the site. */
   courseId: number;
   status: CoreDownloadStatus;
 }
@@ -36,7 +36,7 @@ const SITE_SCHEMA: CoreSiteSchema = {
   ],
 };
 
-/** Knows how far each course is downloaded. */
+/** The download status of each course. */
 export abstract class CoreCourseStatuses extends CoreCourseReads {
   static readonly ALL_COURSES_CLEARED = -1;
 
@@ -60,7 +60,7 @@ export abstract class CoreCourseStatuses extends CoreCourseReads {
     this.triggerCourseStatusChanged(courseId, status, siteId);
   }
 
-  /** Goes back to the status before the current one, and gives it. */
+  /** Restores the previous status, and returns it. */
   async setCoursePreviousStatus(courseId: number, siteId?: string): Promise<CoreDownloadStatus> {
     const db = await this.sites.getSiteDb(siteId);
     const restored = restoreDownloadState(
@@ -72,7 +72,7 @@ export abstract class CoreCourseStatuses extends CoreCourseReads {
     return restored.status;
   }
 
-  /** For when everything that was downloaded is deleted. */
+  /** Called when all downloaded data is deleted. */
   async resetAllCourseStatuses(siteId?: string): Promise<void> {
     await (await this.sites.getSiteDb(siteId)).deleteRecords(COURSE_STATUS_TABLE);
     this.triggerCourseStatusChanged(

@@ -18,27 +18,27 @@ import type { CoreCourseModuleData } from '../../site-functions';
 import { CoreCourseProvider } from '../course';
 import { CoreCourseModulePrefetchDelegate } from '../module-prefetch-delegate';
 
-/** What a menu tells about the download of one module. */
+/** The download entries in a module's menu. */
 export interface CoreCourseModulePrefetchInfo {
   /** Bytes. */
   size: number;
   sizeReadable: string;
   status: CoreDownloadStatus;
-  /** Empty when the module can't be downloaded. */
+  /** Empty if the module can't be downloaded. */
   statusIcon: string;
-  /** Unix seconds, 0 when there is no copy. */
+  /** Unix seconds; 0 if there is no copy. */
   downloadTime: number;
   downloadTimeReadable: string;
 }
 
-/** The fields of an activity's screen that its menu shows. */
+/** The fields of an activity's view that its menu shows. */
 export interface CoreCourseContextMenuInstance {
-  /** Readable, or 0 when there is nothing to remove. */
+  /** Formatted for the user, or 0 if there is nothing to remove. */
   size?: string | number;
   prefetchStatusIcon?: string;
   prefetchStatus?: CoreDownloadStatus;
   prefetchText?: string;
-  /** The screen switches it off when it is destroyed. */
+  /** The view must turn it off when it is destroyed. */
   contextMenuStatusObserver?: CoreEventObserver;
 }
 
@@ -50,7 +50,7 @@ const STATUS_ICONS: Record<CoreDownloadStatus, string> = {
   notdownloadable: '',
 };
 
-/** Downloads single modules, and what their menus say about it. */
+/** Downloads single modules, and fills the download entries of their menus. */
 export abstract class CoreCourseModuleDownloads {
   protected readonly announcer = inject(CoreAnnouncer);
   protected readonly course = inject(CoreCourseProvider);
@@ -66,7 +66,7 @@ export abstract class CoreCourseModuleDownloads {
   private readonly timeUtils = inject(CoreTimeUtilsProvider);
   private readonly utils = inject(CoreUtilsProvider);
 
-  /** The newest question for the fields of each screen. */
+  /** The latest request for the menu of each view. */
   private readonly menuQuestions = new WeakMap<CoreCourseContextMenuInstance, object>();
 
   async downloadModule(
@@ -94,7 +94,7 @@ export abstract class CoreCourseModuleDownloads {
     }
   }
 
-  /** @param refresh Whether what was fetched before is asked anew. */
+  /** @param refresh Whether to invalidate the cached data first. */
   async prefetchModule(
     handler: CoreCourseModulePrefetchHandler,
     module: CoreCourseModuleData,
@@ -111,7 +111,7 @@ export abstract class CoreCourseModuleDownloads {
     await handler.prefetch(module, courseId, true);
   }
 
-  /** Fills the fields of an activity's screen, and does so again whenever the status of the module changes. */
+  /** Sets the menu fields of an activity's view, and updates them whenever the status of the module changes. */
   async fillContextMenu(
     instance: CoreCourseContextMenuInstance,
     module: CoreCourseModuleData,
@@ -122,7 +122,7 @@ export abstract class CoreCourseModuleDownloads {
     const question = {};
     this.menuQuestions.set(instance, question);
     if (component) {
-      // Before anything is waited for: the screen may be gone by then, and would leave it on.
+      // Set before the first `await`: afterwards the view may already be destroyed, and wouldn't turn it off.
       instance.contextMenuStatusObserver ??= this.events.on(
         CoreEventsProvider.PACKAGE_STATUS_CHANGED,
         (data: CorePackageStatusChangedData) => {
@@ -166,7 +166,7 @@ export abstract class CoreCourseModuleDownloads {
       handler?.getDownloadedSize?.(module, courseId) ??
         this.filepool.getFilesSizeByComponent(siteId, component, module.id),
     ]);
-    // The package remembers its time longer than there is a copy.
+    // The package keeps its time after the copy was deleted.
     const downloadTime = this.fileHelper.isStateDownloaded(status) ? stored.downloadTime : 0;
 
     return {
@@ -182,7 +182,7 @@ export abstract class CoreCourseModuleDownloads {
   }
 
   /**
-   * Downloads the module of an activity's screen. Never fails: it tells the user itself.
+   * Downloads the module of an activity's view. Never rejects: errors are shown to the user.
    *
    * @param done Closes the menu.
    */
@@ -192,7 +192,7 @@ export abstract class CoreCourseModuleDownloads {
     courseId: number,
     done?: () => void,
   ): Promise<void> {
-    // The question about the size would open behind it.
+    // Otherwise the question about the size would open behind the menu.
     done?.();
     const handler = this.prefetchDelegate.getPrefetchHandlerFor(module);
     if (!handler) {
@@ -211,7 +211,7 @@ export abstract class CoreCourseModuleDownloads {
     }
   }
 
-  /** Never fails: it tells the user itself. */
+  /** Never rejects: errors are shown to the user. */
   async confirmAndRemoveFiles(module: CoreCourseModuleData, courseId: number): Promise<void> {
     try {
       await this.domUtils.showDeleteConfirm('core.course.confirmdeletemodulefiles');
@@ -224,7 +224,7 @@ export abstract class CoreCourseModuleDownloads {
     }
   }
 
-  /** Opens the first file of a module, which is downloaded where needed. */
+  /** Opens the first file of a module, and downloads it first if needed. */
   async downloadModuleAndOpenFile(
     module: CoreCourseModuleData,
     courseId: number,
@@ -250,7 +250,10 @@ export abstract class CoreCourseModuleDownloads {
     await this.utils.openFile(path);
   }
 
-  /** Gives the address of the copy of a module's first file. Where no newer one can be had, an old copy will do. */
+  /**
+   * Returns the address of the downloaded first file of a module. If no newer version can be loaded, an outdated copy is
+   * used.
+   */
   async downloadModuleWithMainFileIfNeeded(
     module: CoreCourseModuleData,
     courseId: number,
@@ -275,7 +278,7 @@ export abstract class CoreCourseModuleDownloads {
         throw this.translate.instant('core.networkerrormsg');
       }
       await this.downloadModule(module, courseId, component, componentId, files, siteId);
-      // Brings nothing anew when the module's download has brought it.
+      // Downloads nothing if the module's download already included the file.
       const path = await this.filepool.downloadUrl(
         siteId,
         url,
@@ -298,7 +301,7 @@ export abstract class CoreCourseModuleDownloads {
     }
   }
 
-  /** Fails as if the user had given up when somebody else uses the app by now. */
+  /** If another account is open by now, throws the marker for cancelled actions. */
   protected requireCurrentSite(siteId: string): void {
     if (!this.sites.isCurrentSite(siteId)) {
       throw this.domUtils.createCanceledError();

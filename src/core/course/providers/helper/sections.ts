@@ -14,9 +14,9 @@ interface SectionDownload {
   end: Promise<void>;
 }
 
-/** Downloads sections, and keeps what their records say about it. */
+/** Downloads sections, and keeps the download fields of their records up to date. */
 export abstract class CoreCourseSectionDownloads extends CoreCourseModuleDownloads {
-  /** The sections whose running download is being followed. */
+  /** The sections whose running download is already observed. */
   private readonly followed = new WeakSet<CoreCourseSectionData>();
   private readonly sectionDownloads = new Set<SectionDownload>();
 
@@ -25,10 +25,10 @@ export abstract class CoreCourseSectionDownloads extends CoreCourseModuleDownloa
   }
 
   /**
-   * Works out the status of a section, and follows its download while one runs. Fails with nothing for the entry that
-   * stands for all sections.
+   * Computes the status of a section, and observes its download if one is running. Rejects without an error for the entry
+   * of all sections.
    *
-   * @param refresh Whether nothing that is remembered counts.
+   * @param refresh Whether to ignore cached statuses.
    */
   calculateSectionStatus(
     section: CoreCourseSectionData,
@@ -39,7 +39,7 @@ export abstract class CoreCourseSectionDownloads extends CoreCourseModuleDownloa
     return this.calculate(section, courseId, refresh, checkUpdates, () => undefined);
   }
 
-  /** The same for a list, and for the entry that stands for all sections where the list has it. */
+  /** The same for a list, including the entry for all sections if there is one. */
   async calculateSectionsStatus(
     sections: CoreCourseSectionData[],
     courseId: number,
@@ -58,8 +58,8 @@ export abstract class CoreCourseSectionDownloads extends CoreCourseModuleDownloa
   }
 
   /**
-   * Tells a screen that opens when a section fails that is being downloaded: the one that began it may be gone. Those of a
-   * whole course are told by `followCourseDownload`.
+   * Calls `onFailure` if a section fails that is already being downloaded: the page that started it may be closed. For
+   * downloads of a whole course, use `followCourseDownload`.
    */
   async followSectionDownloads(courseId: number, onFailure: (error: unknown) => void): Promise<void> {
     const siteId = this.sites.getCurrentSiteId();
@@ -75,7 +75,7 @@ export abstract class CoreCourseSectionDownloads extends CoreCourseModuleDownloa
     }
   }
 
-  /** Downloads what a section still needs. Does nothing while it is being downloaded. */
+  /** Downloads the missing parts of a section. Does nothing while it is already being downloaded. */
   async prefetchSingleSection(
     section: CoreCourseSectionData,
     result: CoreCourseModulesStatus,
@@ -117,9 +117,9 @@ export abstract class CoreCourseSectionDownloads extends CoreCourseModuleDownloa
   }
 
   /**
-   * Completes when a download may go ahead, after a question where its size calls for one.
+   * Resolves when the download may start, after a question if it is large.
    *
-   * @param section One section. Without it, all of `sections` count.
+   * @param section One section. If missing, all of `sections` are included.
    */
   async confirmDownloadSizeSection(
     courseId: number,
@@ -146,10 +146,10 @@ export abstract class CoreCourseSectionDownloads extends CoreCourseModuleDownloa
     );
   }
 
-  /** Nothing when no download of the whole course runs. */
+  /** Undefined if the whole course isn't being downloaded. */
   abstract getCourseDownloadPromise(courseId: number, siteId?: string): Promise<void> | undefined;
 
-  /** With the contents of every module, which would be asked for one by one otherwise. */
+  /** With the contents of every module, which would otherwise be requested one by one. */
   protected readSections(
     courseId: number,
     siteId = this.sites.getCurrentSiteId(),
@@ -179,7 +179,7 @@ export abstract class CoreCourseSectionDownloads extends CoreCourseModuleDownloa
     return { size: size.size, total: size.total && !hasOtherFiles };
   }
 
-  /** @param onProgress Runs whenever the progress of the section's download has changed its record. */
+  /** @param onProgress Called whenever the progress of the section's download has changed its record. */
   private async calculate(
     section: CoreCourseSectionData,
     courseId: number,
@@ -210,13 +210,14 @@ export abstract class CoreCourseSectionDownloads extends CoreCourseModuleDownloa
     } else if (!this.followed.has(section)) {
       section.isDownloading = true;
       this.followed.add(section);
-      // Gives the download that runs. Its end has to be seen too, or the section would seem busy for ever.
+      // Returns the running download. Its end must be observed too, otherwise the section would be shown as downloading
+      // for ever.
       void this.prefetchDelegate
         .prefetchModules(id, [], courseId, progress => {
           showProgress(section, progress);
           onProgress();
         })
-        // `followSectionDownloads` tells of it.
+        // The error is reported by `followSectionDownloads`.
         .catch(() => undefined)
         .finally(() => this.followed.delete(section))
         .then(() => this.calculate(section, courseId, false, checkUpdates, onProgress))

@@ -17,7 +17,7 @@ export interface CoreSectionStatusChangedData {
   courseId?: number;
 }
 
-/** Knows the handlers, and remembers for some minutes what they and the file pool said of each module. */
+/** The prefetch handlers. Their results and those of the file pool are cached for some minutes. */
 export abstract class CoreCourseModulePrefetchHandlers extends CoreDelegate<CoreCourseModulePrefetchHandler> {
   protected override handlerNameProperty = 'modName';
 
@@ -25,14 +25,14 @@ export abstract class CoreCourseModulePrefetchHandlers extends CoreDelegate<Core
   private readonly app = inject(CoreAppProvider);
   private readonly events = inject(CoreEventsProvider);
 
-  /** Entries are named by site and package: two accounts on one site have the same packages. */
+  /** Keys consist of the site and the package: two accounts on one site have the same packages. */
   private readonly statusCache = new CoreCache();
-  /** Making the id of a package takes longer than everything else that is asked of a module. */
+  /** Cached because computing a package id is the slowest part of each check. */
   private readonly packageIds = new Map<string, string>();
-  /** When the status of an entry was last announced, counted in announcements. */
+  /** The number of the last announcement for each entry. */
   private readonly announced = new Map<string, number>();
   private announcements = 0;
-  /** Modules whose download got lost, and that wait for a connection, by entry. */
+  /** Modules with an interrupted download that wait for a connection, by entry. */
   private readonly lostModules = new Map<string, CoreCourseModuleData>();
 
   constructor() {
@@ -65,7 +65,7 @@ export abstract class CoreCourseModulePrefetchHandlers extends CoreDelegate<Core
     return this.checkDownloadable(module, courseId);
   }
 
-  /** Answers at once where it can: a course may have a thousand modules. */
+  /** Answers synchronously if possible: a course may have a thousand modules. */
   protected checkDownloadable(module: CoreCourseModuleData, courseId: number): boolean | Promise<boolean> {
     const handler = this.getPrefetchHandlerFor(module);
     if (module.uservisible === false || !handler) {
@@ -91,9 +91,9 @@ export abstract class CoreCourseModulePrefetchHandlers extends CoreDelegate<Core
   }
 
   /**
-   * The last word on a module's status. A download that got lost, as when the app was closed in the middle, starts again.
+   * Determines the final status of a module. An interrupted download, for example after the app was closed, starts again.
    *
-   * @param canCheck Whether the site can be asked for changes, where the caller knows it already.
+   * @param canCheck Whether the site can be asked for updates, if the caller already knows it.
    */
   determineModuleStatus(
     module: CoreCourseModuleData,
@@ -119,10 +119,10 @@ export abstract class CoreCourseModulePrefetchHandlers extends CoreDelegate<Core
     );
   }
 
-  /** Whether the current site can be asked what has changed in downloaded modules. */
+  /** Whether the current site can be asked for updates of downloaded modules. */
   abstract canCheckUpdates(): boolean;
 
-  /** Remembers the status of a package, and tells the current site's screens when that changes a section. */
+  /** Caches the status of a package, and sends an event if this changes a section of the current site. */
   updateStatusCache(
     status: CoreDownloadStatus,
     component: string,
@@ -145,7 +145,7 @@ export abstract class CoreCourseModulePrefetchHandlers extends CoreDelegate<Core
       sectionId: sectionId || this.statusCache.getValue<number>(entry, 'sectionId', true),
       courseId: courseId || this.statusCache.getValue<number>(entry, 'courseId', true),
     };
-    // Whether it can be downloaded may have changed too.
+    // The module may also have become downloadable, or not downloadable any more.
     this.statusCache.invalidate(entry);
     this.statusCache.setValue(entry, 'status', status);
     if (data.sectionId && this.sitesProvider.isCurrentSite(siteId)) {
@@ -153,7 +153,7 @@ export abstract class CoreCourseModulePrefetchHandlers extends CoreDelegate<Core
     }
   }
 
-  /** Sections that stand for no real one have ids below 1, and are not remembered. */
+  /** Entries that aren't real sections have ids below 1, and aren't stored. */
   storeCourseAndSection(
     packageId: string,
     courseId?: number,
@@ -199,7 +199,7 @@ export abstract class CoreCourseModulePrefetchHandlers extends CoreDelegate<Core
     return id;
   }
 
-  /** Gives a function that tells whether the status of a module was announced since then. */
+  /** Returns a function that checks whether the status of a module was announced after this call. */
   protected watchStatuses(): (module: CoreCourseModuleData) => boolean {
     const start = this.announcements;
 
@@ -230,7 +230,7 @@ export abstract class CoreCourseModulePrefetchHandlers extends CoreDelegate<Core
 
       return;
     }
-    // One that fails before it has begun leaves the status as it was, which would be for ever.
+    // If it fails before it has started, the status would stay "downloading" for ever.
     const { status } = await this.filepool.getPackageData(siteId, handler.component, module.id);
     if (status === CoreConstants.DOWNLOADING) {
       await this.filepool.setPackagePreviousStatus(siteId, handler.component, module.id);

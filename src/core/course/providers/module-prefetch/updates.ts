@@ -15,7 +15,7 @@ import {
 import { CoreCourseProvider } from '../course';
 import { CoreCourseModulePrefetchHandlers } from './handlers';
 
-/** What has changed on the site since the download, by module id. */
+/** Updates on the site since the download, by module id. */
 export type CoreCourseUpdatesMap = Record<number, CoreCourseModuleUpdates>;
 
 const CHECK_UPDATES_TABLE = 'check_updates_times';
@@ -28,20 +28,20 @@ const SITE_SCHEMA: CoreSiteSchema = {
       name: CHECK_UPDATES_TABLE,
       columns: [
         { name: 'courseId', type: 'INTEGER', primaryKey: true },
-        // Unix seconds, as the download times that it is compared with.
+        // Unix seconds, like the download times that it is compared with.
         { name: 'time', type: 'INTEGER', notNull: true },
       ],
     },
   ],
 };
 
-/** Asks the site which downloaded modules have changed: once for a whole course. */
+/** Asks the site which downloaded modules have changed, with one request for a whole course. */
 export abstract class CoreCourseModuleUpdatesChecker extends CoreCourseModulePrefetchHandlers {
   protected readonly course = inject(CoreCourseProvider);
 
-  /** The questions under way: site id, then course id. */
+  /** The running requests: site id, then course id. */
   private readonly courseUpdatesPromises: Record<string, Record<number, Promise<CoreCourseUpdatesMap>>> = {};
-  /** The reads of all packages under way, by site id. */
+  /** The running queries for all packages, by site id. */
   private readonly packageReads: Record<string, Promise<Map<string, CoreFilepoolPackageRecord>>> = {};
 
   constructor() {
@@ -67,7 +67,7 @@ export abstract class CoreCourseModuleUpdatesChecker extends CoreCourseModulePre
     return this.findUpdates(module, courseId, updates);
   }
 
-  /** What is stored of a module, before the site is asked for changes. The time is in Unix seconds. */
+  /** The stored status of a module, without asking the site for updates. The time is in Unix seconds. */
   async getModuleStatusAndDownloadTime(
     module: CoreCourseModuleData,
     _courseId: number,
@@ -75,7 +75,7 @@ export abstract class CoreCourseModuleUpdatesChecker extends CoreCourseModulePre
     return this.findStored(module, await this.readPackages());
   }
 
-  /** Which of some modules the site can be asked about. A module that fails is in neither list. */
+  /** Which of the modules the site can be asked about. If the check fails for a module, it is in neither list. */
   async createToCheckList(
     modules: CoreCourseModuleData[],
     courseId: number,
@@ -112,10 +112,10 @@ export abstract class CoreCourseModuleUpdatesChecker extends CoreCourseModulePre
   }
 
   /**
-   * What has changed in the downloaded modules of a course, which are asked about together: callers for several sections
-   * share one answer.
+   * The updates of a course's downloaded modules. They are requested together: calls for several sections share one
+   * answer.
    *
-   * @param modules Those that count in any case, should the course's list be missing or old.
+   * @param modules Modules to include even if the course's cached list is missing or outdated.
    */
   getCourseUpdates(modules: CoreCourseModuleData[], courseId: number): Promise<CoreCourseUpdatesMap> {
     const promises = (this.courseUpdatesPromises[this.sitesProvider.getCurrentSiteId()] ??= {});
@@ -126,9 +126,9 @@ export abstract class CoreCourseModuleUpdatesChecker extends CoreCourseModulePre
   }
 
   /**
-   * Fills a map with what the site has answered.
+   * Fills a map with the site's answer.
    *
-   * @param previousTime When a stored answer was given, in Unix seconds. It says nothing of later downloads.
+   * @param previousTime The time of a cached answer, in Unix seconds. It isn't valid for later downloads.
    */
   treatCheckUpdatesResult(
     toCheckList: CoreCourseToCheck[],
@@ -149,7 +149,7 @@ export abstract class CoreCourseModuleUpdatesChecker extends CoreCourseModulePre
     return result;
   }
 
-  /** What has changed in one module, or false. */
+  /** The updates of one module, or false. */
   async getModuleUpdates(
     module: CoreCourseModuleData,
     courseId: number,
@@ -195,7 +195,7 @@ export abstract class CoreCourseModuleUpdatesChecker extends CoreCourseModulePre
     await site.invalidateWsCacheForKey(this.getModuleUpdatesCacheKey(courseId, moduleId));
   }
 
-  /** Answers at once where it can: a course may have a thousand modules. */
+  /** Answers synchronously if possible: a course may have a thousand modules. */
   protected findUpdates(
     module: CoreCourseModuleData,
     courseId: number,
@@ -236,8 +236,8 @@ export abstract class CoreCourseModuleUpdatesChecker extends CoreCourseModulePre
   }
 
   /**
-   * All packages of the current site by their ids. Calls during a read share it, so that a page with many rows
-   * needs one read.
+   * All packages of the current site by id. Calls during a running query share it, so that a page with many rows needs
+   * only one.
    */
   protected readPackages(): Promise<Map<string, CoreFilepoolPackageRecord>> {
     const siteId = this.sitesProvider.getCurrentSiteId();
@@ -261,7 +261,7 @@ export abstract class CoreCourseModuleUpdatesChecker extends CoreCourseModulePre
 
     const params: CoreCourseCheckUpdatesParams = { courseid: courseId, tocheck: toCheck };
     const cacheKey = this.getCourseUpdatesCacheKey(courseId);
-    // The download times in the question change with every download, the stored answer serves all the same.
+    // The request contains download times, which change with every download, so the cached answer is found by its key.
     const stored: CoreSiteRequestPreSets = { cacheKey, getCacheUsingCacheKey: true, forceOffline: true };
     const readStored = async (preSets: CoreSiteRequestPreSets): Promise<CoreCourseUpdatesMap> => {
       const answer = await site.read<CoreCourseCheckUpdatesAnswer>(CHECK_UPDATES, params, preSets);
@@ -290,7 +290,7 @@ export abstract class CoreCourseModuleUpdatesChecker extends CoreCourseModulePre
       );
   }
 
-  /** From what is stored of the course, where possible. */
+  /** From the cached data of the course, if possible. */
   private async getModulesOf(courseId: number, site: CoreSite): Promise<CoreCourseModuleData[]> {
     try {
       return this.course.getSectionsModules(
