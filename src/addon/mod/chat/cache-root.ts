@@ -1,2 +1,2 @@
-/** How the keys of all stored answers about chats begin. Those of other activities begin with their component. */
+/** The beginning of the cache keys of chats. For other activities, it is the name of their component. */
 export const CHAT_CACHE_ROOT = 'AddonModChat:';

@@ -1,7 +1,7 @@
 import type { CoreCourseActivityRecord } from '@core/course/classes/activity-records';
 import type { CoreWSWarning } from '@providers/site-functions';
 
-/** What the app and a site say to each other about chats. */
+/** The site's functions for chats. */
 
 export const GET_LATEST_MESSAGES = 'mod_chat_get_chat_latest_messages';
 export const SEND_MESSAGE = 'mod_chat_send_chat_message';
@@ -24,7 +24,7 @@ export interface AddonModChatLoginParams {
 }
 
 export interface AddonModChatLoginAnswer {
-  /** Names the user's stay in the room. */
+  /** The id of the user's session in the room. */
   chatsid: string;
   warnings?: CoreWSWarning[];
 }
@@ -32,13 +32,13 @@ export interface AddonModChatLoginAnswer {
 /** A message, as the site gives it. */
 export interface AddonModChatSentMessage {
   userid: number;
-  /** HTML. That of the site itself is "enter" or "exit". */
+  /** HTML. For a message by the site itself: "enter" or "exit". */
   message: string;
   /** Unix seconds. */
   timestamp: number;
-  /** Whether the site says it, in the room. */
+  /** Whether it is by the site itself, in the room. */
   system?: boolean;
-  /** Whether the site has said it, in a past session. */
+  /** Whether it is by the site itself, in a past session. */
   issystem?: boolean;
 }
 
@@ -49,7 +49,7 @@ export interface AddonModChatLatestMessagesParams {
 
 export interface AddonModChatLatestMessagesAnswer {
   messages: AddonModChatSentMessage[];
-  /** What to ask with the next time. */
+  /** The `chatlasttime` for the next call. */
   chatnewlasttime?: number;
   warnings?: CoreWSWarning[];
 }
@@ -83,9 +83,9 @@ export interface AddonModChatUsersAnswer {
 
 export interface AddonModChatSessionsParams {
   chatid: number;
-  /** 0 for the group of the user. */
+  /** 0 for the user's own group. */
   groupid: number;
-  /** Whether to include those in which only one person has written. */
+  /** Whether to include sessions in which only one person has written. */
   showall: boolean;
 }
 
@@ -109,7 +109,7 @@ export interface AddonModChatSessionsAnswer {
 
 export interface AddonModChatSessionMessagesParams {
   chatid: number;
-  /** 0 for the group of the user. */
+  /** 0 for the user's own group. */
   groupid: number;
   /** Unix seconds. */
   sessionstart: number;

@@ -1,20 +1,20 @@
 import type { AddonModChatProvider } from './chat';
 import type { AddonModChatHelperProvider, AddonModChatMessage } from './helper';
 
-/** Messages that are drawn together, and cost nothing together while they are out of sight. */
+/** Messages that are drawn together. Blocks out of sight are skipped. */
 export interface AddonModChatMessageBlock {
   messages: AddonModChatMessage[];
 }
 
 const BLOCK_LENGTH = 16;
 
-/** What was said in a chat, in its order. */
+/** The messages of a chat, in their order. */
 export class AddonModChatMessageList {
   readonly messages: AddonModChatMessage[] = [];
-  /** The same messages. */
+  /** The same messages, in blocks. */
   readonly blocks: AddonModChatMessageBlock[] = [];
 
-  /** Those whose writers have no name yet. */
+  /** The messages whose writers couldn't be loaded yet. */
   private nameless: AddonModChatMessage[] = [];
 
   constructor(
@@ -26,8 +26,8 @@ export class AddonModChatMessageList {
   ) {}
 
   /**
-   * Each message may come only once: it changes in place. The names of the writers come later. If they couldn't be loaded, the
-   * next call tries again, also with an empty list.
+   * Adds new messages, and changes their records. The names of the writers are loaded later. If that fails, the next call
+   * tries again, even with an empty list.
    */
   add(messages: AddonModChatMessage[]): void {
     for (const message of messages) {

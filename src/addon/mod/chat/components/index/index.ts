@@ -6,7 +6,7 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { AddonModChatProvider } from '../../providers/chat';
 import type { AddonModChatRecord } from '../../site-functions';
 
-/** Leads into a chat, and to what was said there before. */
+/** The view of a chat: opens the room and the past sessions. */
 @Component({
   selector: 'addon-mod-chat-index',
   templateUrl: './index.html',
@@ -17,7 +17,7 @@ export class AddonModChatIndexComponent extends CoreCourseModuleMainActivityComp
   override moduleName = 'chat';
 
   chat?: AddonModChatRecord;
-  /** When the next session begins. */
+  /** The start of the next session, in the words of the user's language; empty if there is none. */
   chatInfo = '';
   sessionsAvailable = false;
 

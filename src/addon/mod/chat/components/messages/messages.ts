@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import type { AddonModChatMessageBlock } from '../../providers/message-list';
 import { AddonModChatMessageBlockComponent } from '../message-block/message-block';
 
-/** What was said in a chat, and what has happened there. */
+/** The messages of a chat, and lines about events such as somebody coming in. */
 @Component({
   selector: 'addon-mod-chat-messages',
   templateUrl: './messages.html',
@@ -12,6 +12,6 @@ import { AddonModChatMessageBlockComponent } from '../message-block/message-bloc
 export class AddonModChatMessagesComponent {
   @Input({ required: true }) blocks: readonly AddonModChatMessageBlock[] = [];
   @Input({ required: true }) currentUserId = 0;
-  /** Whether more can come at any time. */
+  /** Whether the chat is still going on. */
   @Input() isLive = false;
 }

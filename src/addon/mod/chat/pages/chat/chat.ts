@@ -80,7 +80,7 @@ export class AddonModChatChatPage implements OnInit, OnDestroy {
     this.siteId,
   );
 
-  /** What is back in the message box, and may have reached the site all the same. */
+  /** A message that was put back into the text box, but may have reached the site. */
   private lost?: { message: AddonModChatLostMessage; text: string };
 
   constructor() {
@@ -132,7 +132,7 @@ export class AddonModChatChatPage implements OnInit, OnDestroy {
     const { users = [], talkTo, beepTo } = (await modal.dismissed).data ?? {};
     if (talkTo) {
       const { text } = this.draft!;
-      // The text may have been for somebody else. Other words can begin in the same way.
+      // Replace the name of another person, but not other words that only look like a name.
       const former = users.map(({ fullname }) => address(fullname)).find(words => text.startsWith(words));
       this.draft!.text = address(talkTo) + text.slice(former?.length);
     }
@@ -149,13 +149,13 @@ export class AddonModChatChatPage implements OnInit, OnDestroy {
 
       return;
     }
-    // Its author may be writing the next one.
+    // The user may already be writing the next message.
     this.draft!.text = [toPlainText(text), this.draft!.text].filter(Boolean).join('\n');
     this.lost = { message, text: this.draft!.text };
     void this.draft!.save();
   }
 
-  /** Enters again, after the site has refused to go on. */
+  /** Enters the room again after the site has refused a request. */
   async reconnect(): Promise<void> {
     if (!this.room.sessionId) {
       return this.enter();
@@ -190,7 +190,7 @@ export class AddonModChatChatPage implements OnInit, OnDestroy {
       await this.room.fetchMessages();
       this.forgetArrived();
     } catch (error) {
-      // A line that breaks may be there again the next time. A site that refuses says the same again.
+      // A lost connection may be back next time, but a refusal would only be repeated.
       if (isWebServiceError(error)) {
         this.stopPolling();
       }
@@ -213,7 +213,7 @@ export class AddonModChatChatPage implements OnInit, OnDestroy {
     }
   }
 
-  /** Nobody should send again what has come back from the site meanwhile. */
+  /** Removes a text from the text box that has reached the site after all, so that it isn't sent again. */
   private forgetArrived(): void {
     if (this.lost && this.room.hasArrived(this.lost.message)) {
       if (this.draft!.text === this.lost.text) {
@@ -224,7 +224,7 @@ export class AddonModChatChatPage implements OnInit, OnDestroy {
   }
 }
 
-/** Begins what is said to one person in front of all. */
+/** The beginning of a message to one person. */
 function address(name: string): string {
   return `To ${name}: `;
 }

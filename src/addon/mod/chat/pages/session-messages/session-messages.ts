@@ -12,7 +12,7 @@ import { AddonModChatProvider } from '../../providers/chat';
 import { AddonModChatHelperProvider } from '../../providers/helper';
 import { AddonModChatMessageBlock, AddonModChatMessageList } from '../../providers/message-list';
 
-/** What was said in a past session of a chat. */
+/** The messages of a past session. */
 @Component({
   selector: 'page-addon-mod-chat-session-messages',
   templateUrl: './session-messages.html',

@@ -24,23 +24,23 @@ interface Session extends AddonModChatSessionRecord {
   /** Seconds. */
   duration: number;
   allsessionusers: Participant[];
-  /** Those that are shown. */
+  /** The participants that are shown. */
   sessionusers: Participant[];
-  /** Whether all names are there that can be had. */
+  /** Whether the names are loaded. Some may still be missing then. */
   hasNames?: boolean;
 }
 
 /** Which sessions are shown. */
 interface Choice {
   groupId: number;
-  /** Whether to include those in which only one person has written. */
+  /** Whether to include sessions in which only one person has written. */
   showAll: boolean;
 }
 
-/** How many people of a session are shown at first. */
+/** Number of people of a session that are shown before a tap on "Show more". */
 const USERS_AT_FIRST = 3;
 
-/** The past sessions of a chat. On a wide screen, what was said in one stands beside them. */
+/** The past sessions of a chat. A wide screen also shows the messages of one. */
 @Component({
   selector: 'page-addon-mod-chat-sessions',
   templateUrl: './sessions.html',
@@ -133,7 +133,7 @@ export class AddonModChatSessionsPage implements OnInit {
     } catch (error) {
       this.tellLoadFailure(error, 'addon.mod_chat.errorwhilegettingsessions');
     }
-    // Something else may be on its way that was asked for since.
+    // The user may have chosen other sessions, which are still loading.
     this.loaded = this.sessions.hasFailed || !!this.sessions.contents;
   }
 
@@ -148,7 +148,7 @@ export class AddonModChatSessionsPage implements OnInit {
       allsessionusers: record.sessionusers,
       sessionusers: record.sessionusers.slice(0, USERS_AT_FIRST),
     }));
-    // The list is shown before the names are there.
+    // Don't wait for the names.
     void provider
       .getMessagesUserData(
         sessions.flatMap(({ allsessionusers }) => allsessionusers),

@@ -12,16 +12,16 @@ import { CoreSitesProvider } from '@providers/sites';
 import { AddonModChatProvider } from '../../providers/chat';
 import type { AddonModChatUser } from '../../site-functions';
 
-/** What the modal hands back. */
+/** The result of the modal. */
 export interface AddonModChatUsersResult {
   users: AddonModChatUser[];
   /** The name of the person to talk to. */
   talkTo?: string;
-  /** The id of the person to call. */
+  /** The id of the person to beep. */
   beepTo?: number;
 }
 
-/** The people in a chat. One of them can be spoken to, or called. */
+/** The people in a chat. The user can choose one to talk to, or to beep. */
 @Component({
   selector: 'page-addon-mod-chat-users',
   templateUrl: './users.html',
