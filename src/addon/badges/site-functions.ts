@@ -18,12 +18,12 @@ export interface AddonBadgesAnswer {
 /** A badge that somebody has got. Times are in Unix seconds. */
 export interface AddonBadgesBadgeRecord {
   name: string;
-  /** Tells it apart from the same badge of others. */
+  /** Identifies this award. Other users with the same badge have other hashes. */
   uniquehash: string;
   /** Address of its picture. */
   badgeurl?: string;
   dateissued?: number;
-  /** Without one, or with 0, it never expires. */
+  /** If it is missing or 0, the badge never expires. */
   dateexpire?: number | null;
   issuername?: string;
   /** An email address. */
@@ -40,7 +40,7 @@ export interface AddonBadgesBadgeRecord {
   alignment?: { targetname: string; targeturl: string }[];
 }
 
-/** What another organisation says of a badge. */
+/** The endorsement of a badge by another organisation. */
 export interface AddonBadgesEndorsement {
   issuername?: string;
   issueremail?: string;

@@ -5,7 +5,7 @@ export const MARK_COURSE_SELF_COMPLETED = 'core_completion_mark_course_self_comp
 /** The name of this function, its parameters and what it answers are chosen, and not verified with a site. */
 export const GET_COURSE_COMPLETION = 'core_completion_get_course_completion_status';
 
-/** Refusals of it: the user is no student of the course, or it doesn't track completion. */
+/** Its error codes if the user isn't a student of the course, or the course doesn't track completion. */
 export const NOT_TRACKED = ['notenroled', 'nocriteriaset', 'completionnotenabled'];
 
 export interface AddonCourseCompletionParams {
@@ -17,10 +17,10 @@ export interface AddonCourseCompletionAnswer {
   completionstatus: AddonCourseCompletionStatusRecord;
 }
 
-/** How far somebody has got in a course. */
+/** The completion of a course by a user. */
 export interface AddonCourseCompletionStatusRecord {
   completed: boolean;
-  /** How many of the criteria have to be met: 1 for all, 2 for any. */
+  /** 1 if all criteria have to be met, 2 if one is enough. */
   aggregation: number;
   completions: AddonCourseCompletionCriterionRecord[];
 }
@@ -30,7 +30,7 @@ export interface AddonCourseCompletionCriterionRecord {
   type: number;
   /** The group that it belongs to. */
   title: string;
-  /** In the words of the site. */
+  /** A text of the site. */
   status: string;
   complete: boolean;
   /** Unix seconds. */
@@ -39,7 +39,7 @@ export interface AddonCourseCompletionCriterionRecord {
   details: { criteria: string; requirement: string; status: string };
 }
 
-/** Met when the student says so. */
+/** The student marks the course as completed. */
 export const CRITERION_SELF = 1;
 
 export interface AddonCourseCompletionMarkAnswer {

@@ -1,6 +1,6 @@
 import type { CoreWSWarning } from '@providers/site-functions';
 
-/** What the app and a site say to each other about notes. */
+/** The site's functions for notes. */
 
 export const CREATE_NOTES = 'core_notes_create_notes';
 export const DELETE_NOTES = 'core_notes_delete_notes';
@@ -12,16 +12,16 @@ export const VIEW_NOTES = 'core_notes_view_notes';
 /** Who may read a note: only its author, the teachers of the course, or those of all courses. */
 export type AddonNotesPublishState = 'personal' | 'course' | 'site';
 
-/** The format of a text that is HTML. */
+/** The number of the format HTML. */
 export const HTML_FORMAT = 1;
 
 export interface AddonNotesNewNote {
-  /** Whom it is about. */
+  /** The user whom it is about. */
   userid: number;
   publishstate: AddonNotesPublishState;
   courseid: number;
   text: string;
-  /** That of the text. */
+  /** The format of the text. */
   format: number;
 }
 
@@ -29,9 +29,9 @@ export interface AddonNotesCreateParams {
   notes: AddonNotesNewNote[];
 }
 
-/** What has become of one of the new notes, in their order. */
+/** The result for one of the new notes. Results have the order of the notes. */
 export interface AddonNotesCreateResult {
-  /** -1 for a note that was not added. */
+  /** -1 if the note wasn't added. */
   noteid: number;
   /** Why it was not added. */
   errormessage?: string;
@@ -44,7 +44,7 @@ export interface AddonNotesDeleteParams {
 
 export interface AddonNotesGetParams {
   courseid: number;
-  /** 0 for the notes about everybody. */
+  /** 0 for the notes about all users. */
   userid: number;
 }
 
@@ -58,7 +58,7 @@ export interface AddonNotesAnswer {
 
 export interface AddonNotesNoteData {
   id: number;
-  /** Whom it is about. */
+  /** The user whom it is about. */
   userid: number;
   courseid: number;
   publishstate: AddonNotesPublishState;

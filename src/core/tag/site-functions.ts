@@ -1,6 +1,6 @@
 import type { CoreWSWarning } from '@providers/site-functions';
 
-/** What the app and a site say to each other about tags. */
+/** The site's functions for tags. */
 
 // These names are chosen, and not verified with a site. So are those of their parameters and answers.
 export const GET_TAG_CLOUD = 'core_tag_get_tag_cloud';
@@ -21,11 +21,11 @@ export interface CoreTagCloudParams {
   rec: boolean;
 }
 
-/** The tags that match a question, or the first of them. */
+/** The tags that match, up to the limit. */
 export interface CoreTagCloud {
   tags: CoreTagCloudTag[];
   tagscount: number;
-  /** How many match in all. */
+  /** The number of all tags that match. */
   totalcount: number;
 }
 
@@ -37,9 +37,9 @@ export interface CoreTagCloudTag {
   flag?: boolean;
   isstandard: boolean;
   tagcollid?: number;
-  /** The address of the tag's page, encoded. */
+  /** The address of the tag's page, URI-encoded. */
   viewurl: string;
-  /** Its weight, from 0 to 20. */
+  /** How large it is shown, from 0 to 20. */
   size: number;
 }
 
@@ -57,7 +57,7 @@ export interface CoreTagCollectionsAnswer {
 export interface CoreTagIndexPerAreaParams {
   tagindex: {
     id: number;
-    /** Names the tag together with its collection, where the id is 0. */
+    /** The name of the tag. Together with its collection, it identifies the tag if the id is 0. */
     tag: string;
     tc: number;
     /** 0 for every area. */
@@ -69,7 +69,7 @@ export interface CoreTagIndexPerAreaParams {
   };
 }
 
-/** The items of one kind that have a tag. */
+/** The items of one kind with a tag. */
 export interface CoreTagIndexArea {
   tagid: number;
   /** The id of the area. */
@@ -82,7 +82,7 @@ export interface CoreTagIndexArea {
   nextpageurl?: string;
 }
 
-/** A tag as it comes with the item that has it. */
+/** A tag of an item. */
 export interface CoreTagItem {
   id: number;
   name: string;

@@ -4,7 +4,7 @@ import type { CoreTagItem } from '@core/tag/site-functions';
 import type { CoreWSWarning } from '@providers/site-functions';
 import type { CoreWSFile } from '@providers/ws';
 
-/** What the app and a site say to each other about glossaries. */
+/** The site's functions for glossaries. */
 
 export const GET_GLOSSARIES = 'mod_glossary_get_glossaries_by_courses';
 export const GET_ENTRIES_BY_SEARCH = 'mod_glossary_get_entries_by_search';
@@ -22,21 +22,21 @@ export const VIEW_ENTRY = 'mod_glossary_view_entry';
 
 export interface AddonModGlossaryRecord extends CoreCourseActivityRecord {
   coursemodule: number;
-  /** "letter", "cat", "date" and "author", as far as it can be browsed so. */
+  /** The allowed orders: "letter", "cat", "date" and "author". */
   browsemodes: string[];
-  /** How entries are shown: the names of some formats say that their authors are named, or their dates. */
+  /** How entries are shown. It also decides whether authors and dates are shown. */
   displayformat?: string;
   allowcomments?: boolean | number;
   /** How ratings are summed up; 0 for no ratings. */
   assessed?: number;
   scale?: number;
-  /** Whether texts of the course link to entries by themselves. */
+  /** Whether words of the glossary become links in texts of the course. */
   usedynalink?: boolean | number;
   /** Whether the user may add entries. Older sites don't say. */
   canaddentry?: boolean | number;
 }
 
-/** Names a part of a list. */
+/** Describes a part of a list. */
 export interface AddonModGlossaryPageParams {
   /** The id of the glossary. */
   id: number;
@@ -52,7 +52,7 @@ export interface AddonModGlossaryLetterParams extends AddonModGlossaryPageParams
 }
 
 export interface AddonModGlossaryCategoryParams extends AddonModGlossaryPageParams {
-  /** 0 for all: category by category, and then what is in none. -1 for only that. */
+  /** 0 for all: category by category, then the entries without one. -1 for only the entries without a category. */
   categoryid: number;
 }
 
@@ -64,7 +64,7 @@ export interface AddonModGlossaryDateParams extends AddonModGlossaryPageParams {
 }
 
 export interface AddonModGlossaryAuthorParams extends AddonModGlossaryPageParams {
-  /** The first one of the author's name, or "ALL" or "SPECIAL". */
+  /** The first letter of the author's name, or "ALL" or "SPECIAL". */
   letter: string;
   /** "FIRSTNAME" or "LASTNAME". */
   field: string;
@@ -79,7 +79,7 @@ export interface AddonModGlossarySearchParams extends AddonModGlossaryPageParams
   sort: string;
 }
 
-/** A part of a list, with what is waiting for approval only where the user may see it. */
+/** A part of a list. Contains entries that wait for approval only if the user may see them. */
 export interface AddonModGlossaryEntriesAnswer {
   /** How many there are in the whole list. */
   count: number;
@@ -109,7 +109,7 @@ export interface AddonModGlossaryEntry {
   tags?: CoreTagItem[];
   /** 1 if it is approved, or needs no approval. */
   approved: boolean | number;
-  /** HTML. Only in lists by category, where an entry comes once for each that it is in. */
+  /** HTML. Only in the list by category, which has an entry once for each of its categories. */
   categoryname?: string;
 }
 

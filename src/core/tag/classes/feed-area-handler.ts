@@ -2,7 +2,7 @@ import { Type, inject } from '@angular/core';
 import type { CoreTagAreaHandler } from '../providers/area-delegate';
 import { CoreTagFeedItem, CoreTagHelperProvider } from '../providers/helper';
 
-/** Shows the items of an area as links with a few details, as most areas do. It injects what it needs. */
+/** The handler for areas with the standard list of sites. Create it where `inject` is allowed. */
 export class CoreTagFeedAreaHandler implements CoreTagAreaHandler<CoreTagFeedItem> {
   protected readonly tagHelper = inject(CoreTagHelperProvider);
 

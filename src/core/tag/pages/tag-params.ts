@@ -1,7 +1,7 @@
 import type { CoreNavParams } from '@providers/navigator';
 import { isOn } from '@providers/utils/utils/flags';
 
-/** What the pages of a tag are opened with. The tag is named by its id, or by its name and collection. */
+/** The parameters of the pages of a tag. Its id identifies the tag, or its name and collection. */
 export interface CoreTagPageParams {
   tagId: number;
   tagName: string;
@@ -25,7 +25,7 @@ export function readTagParams(params: CoreNavParams): CoreTagPageParams {
   };
 }
 
-/** The same as the operations of `CoreTagProvider` take it. */
+/** Returns the parameters in the order in which the functions of `CoreTagProvider` take them. */
 export function getIndexArguments(
   params: CoreTagPageParams,
 ): [number, string, number, number, number, number, boolean] {

@@ -1,29 +1,29 @@
 import type { AddonBadgesBadgeRecord, AddonBadgesEndorsement } from '../../site-functions';
 import { hasExpired } from '../../expiry';
 
-/** A part of the page with a heading. All names of texts are translation keys. */
+/** A section of the page. Headings, labels and notes are translation keys. */
 export interface Group {
   heading: string;
   rows: Row[];
 }
 
-/** A row without a text, and without a note, is left out. */
+/** A row without text and note isn't shown. */
 export interface Row {
   label?: string;
   text?: string;
   /** Whether filters of the site may change the text. */
   isFiltered?: boolean;
-  /** Where the text leads to. */
+  /** Makes the text a link to this address. */
   href?: string;
-  /** Stands after the text, or in its place. */
+  /** Shown after the text, or instead of it. */
   note?: string;
 }
 
 /**
- * What there is to know about a badge, in the order of the page.
+ * Returns the sections of the page about a badge, in their order.
  *
  * @param now Unix seconds.
- * @param writeDate Writes a time in Unix seconds.
+ * @param writeDate Formats a time in Unix seconds.
  */
 export function describeBadge(
   badge: AddonBadgesBadgeRecord,

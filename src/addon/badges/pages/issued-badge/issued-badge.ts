@@ -15,7 +15,7 @@ import { hasExpired } from '../../expiry';
 import { AddonBadgesBadgeRecord, AddonBadgesProvider } from '../../providers/badges';
 import { Group, describeBadge } from './details';
 
-/** A badge that somebody has got, with all that the site says of it. */
+/** A badge of a user, with all its details. */
 @Component({
   selector: 'page-addon-badges-issued-badge',
   templateUrl: 'issued-badge.html',
@@ -80,7 +80,7 @@ export class AddonBadgesIssuedBadgePage implements OnInit {
     }
   }
 
-  /** A link or a message may tell of a badge that is newer than the list on the device. Only the site knows that it is gone. */
+  /** Asks the site before it returns undefined: a link or a message may be about a badge that is newer than the stored list. */
   private async findBadge(): Promise<AddonBadgesBadgeRecord | undefined> {
     const find = async (preSets?: CoreSiteRequestPreSets): Promise<AddonBadgesBadgeRecord | undefined> =>
       (await this.badges.getBadgesOfUser(this.courseId, this.userId, undefined, preSets)).find(

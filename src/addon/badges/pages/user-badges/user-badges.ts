@@ -15,7 +15,7 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { hasExpired } from '../../expiry';
 import { AddonBadgesBadgeRecord, AddonBadgesProvider } from '../../providers/badges';
 
-/** The badges that somebody has got in a course, or on the site. */
+/** The badges of a user in a course, or on the site. */
 @Component({
   selector: 'page-addon-badges-user-badges',
   templateUrl: 'user-badges.html',
@@ -42,7 +42,7 @@ export class AddonBadgesUserBadgesPage implements OnInit {
   badges: AddonBadgesBadgeRecord[] = [];
   badgesLoaded = false;
   protected hasFailed = false;
-  /** Of the badge that was opened last. */
+  /** The hash of the badge that was opened last. */
   badgeHash?: string;
   /** Unix seconds. */
   currentTime = 0;

@@ -15,7 +15,7 @@ import { toNumber } from '@providers/utils/utils/flags';
 import { AddonCourseCompletionProvider } from '../../providers/coursecompletion';
 import { AddonCourseCompletionStatusRecord, CRITERION_SELF, NOT_TRACKED } from '../../site-functions';
 
-/** How far somebody has got in a course: what is required, and what is done of it. */
+/** The completion of a course by a user: the criteria, and which of them are met. */
 @Component({
   selector: 'addon-course-completion-report',
   templateUrl: './report.html',
@@ -24,17 +24,17 @@ import { AddonCourseCompletionStatusRecord, CRITERION_SELF, NOT_TRACKED } from '
 })
 export class AddonCourseCompletionReportComponent implements OnInit {
   @Input({ transform: toNumber }) courseId!: number;
-  /** The site's user when absent. */
+  /** The current user if absent. */
   @Input({ transform: toNumber }) userId?: number;
 
   completionLoaded = false;
   protected hasFailed = false;
-  /** Whether anybody keeps track of the user in this course. */
+  /** Whether the site tracks completion for this user in this course. */
   tracked = true;
   completion?: AddonCourseCompletionStatusRecord;
   /** Translation key. */
   statusText = '';
-  /** Whether the users can say that they have completed the course. */
+  /** Whether users can mark the course as completed themselves. */
   showSelfComplete = false;
 
   private readonly completionProvider = inject(AddonCourseCompletionProvider);
@@ -42,7 +42,7 @@ export class AddonCourseCompletionReportComponent implements OnInit {
   private readonly injector = inject(Injector);
   private readonly ownId = inject(CoreSitesProvider).getCurrentSiteUserId();
   private readonly tellLoadFailure = injectLoadFailureTeller();
-  /** Only the newest load counts. */
+  /** The number of the newest load. Answers to earlier ones are ignored. */
   private lastLoad = 0;
 
   constructor() {
@@ -90,7 +90,7 @@ export class AddonCourseCompletionReportComponent implements OnInit {
       await this.completionProvider.markCourseAsSelfCompleted(this.courseId);
       await this.refreshCompletion();
     } catch (error) {
-      // The site may have done it all the same, and only its answer got lost.
+      // The site may have done it, and only its answer was lost.
       await this.refreshCompletion();
       if (this.showSelfComplete) {
         void this.domUtils.showErrorModalDefault(error, 'addon.coursecompletion.couldnotcomplete', true);

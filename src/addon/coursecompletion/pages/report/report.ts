@@ -3,7 +3,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreNavParams } from '@providers/navigator';
 import { AddonCourseCompletionReportComponent } from '../../components/report/report';
 
-/** How far somebody has got in a course. */
+/** The completion of a course by one of its participants. */
 @Component({
   selector: 'page-addon-course-completion-report',
   template: `

@@ -15,7 +15,7 @@ import {
 } from '../providers/glossary';
 import { AddonModGlossarySyncOutcome, AddonModGlossarySyncProvider } from '../providers/sync';
 
-/** Entries whose comments are asked for at a time. */
+/** Number of entries whose comments are requested at the same time. */
 const ENTRIES_AT_A_TIME = 10;
 
 /** Downloads glossaries with all their entries. */
@@ -63,7 +63,7 @@ export class AddonModGlossaryPrefetchHandler extends CoreCourseActivityPrefetchH
     siteId: string,
   ): Promise<void> {
     const glossary = await this.glossaries.getGlossary(courseId, module.id, siteId);
-    // What is stored may be some minutes old, and the copy would count as new.
+    // Stored lists may be some minutes old, but the download would count as new.
     await this.glossaries.invalidateLists(glossary.id, siteId);
     const entries = await this.readEntries(glossary, siteId);
     await allPromises([
@@ -79,7 +79,7 @@ export class AddonModGlossaryPrefetchHandler extends CoreCourseActivityPrefetchH
     ]);
   }
 
-  /** In every order, so that each can be chosen offline. */
+  /** Reads the lists in all orders, so that each can be chosen offline. */
   private async readEntries(
     { id, browsemodes }: AddonModGlossaryRecord,
     siteId?: string,
@@ -88,7 +88,7 @@ export class AddonModGlossaryPrefetchHandler extends CoreCourseActivityPrefetchH
       listBrowseModes(browsemodes).map(({ key }) => this.glossaries.getAllEntries(key, id, siteId)),
     );
 
-    // An entry is there once for each of its categories.
+    // The list by category has an entry once for each of its categories.
     return Array.from(new Map(lists.flat().map(entry => [entry.id, entry])).values());
   }
 
@@ -111,7 +111,7 @@ export class AddonModGlossaryPrefetchHandler extends CoreCourseActivityPrefetchH
     }
   }
 
-  /** Entries can be read without: some may have left the site. */
+  /** Ignores failures: some authors may have left the site, and entries can be read without them. */
   private async prefetchAuthors(
     entries: AddonModGlossaryEntry[],
     courseId: number,

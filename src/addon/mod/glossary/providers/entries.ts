@@ -18,7 +18,7 @@ import { AddonModGlossaryLists, getKey } from './lists';
 
 const ENTRIES_ROOT = getKey('getEntry', '');
 
-/** Single entries, and what is told about them. */
+/** Reads single entries, and reports views to the site. */
 export abstract class AddonModGlossaryEntries extends AddonModGlossaryLists {
   private readonly logHelper = inject(CoreCourseLogHelperProvider);
 
@@ -47,7 +47,7 @@ export abstract class AddonModGlossaryEntries extends AddonModGlossaryLists {
     return found;
   }
 
-  /** Without a connection, an entry that was never opened comes from a list in which it stood. */
+  /** Without a connection, an entry that was never opened is taken from a stored list. */
   async getEntry(entryId: number, siteId?: string): Promise<AddonModGlossaryEntryAnswer> {
     const site = await this.sites.getSite(siteId);
     const params: AddonModGlossaryEntryParams = { id: entryId };
@@ -79,7 +79,7 @@ export abstract class AddonModGlossaryEntries extends AddonModGlossaryLists {
     await site.invalidateMultipleWsCacheForKey(entries.map(({ id }) => this.getEntryCacheKey(id)));
   }
 
-  /** Has everything about a glossary asked anew, and its files fetched again. */
+  /** Invalidates all stored answers about a glossary, and its files. */
   async invalidateContent(moduleId: number, courseId: number, siteId?: string): Promise<void> {
     await allPromises([
       this.invalidateAllEntries(moduleId, courseId, siteId),
@@ -91,7 +91,7 @@ export abstract class AddonModGlossaryEntries extends AddonModGlossaryLists {
     return this.records.logView(VIEW_GLOSSARY, id, name, siteId);
   }
 
-  /** @param name That of the glossary. */
+  /** @param name The name of the glossary. */
   logEntryView(id: number, glossaryId: number, name: string, siteId?: string): Promise<void> {
     const params: AddonModGlossaryEntryParams = { id };
 
@@ -112,7 +112,7 @@ export abstract class AddonModGlossaryEntries extends AddonModGlossaryLists {
     await allPromises([
       this.invalidateLists(id, siteId),
       this.invalidateCategories(id, siteId),
-      // Those of other glossaries too: their keys don't tell.
+      // Also entries of other glossaries: their cache keys don't contain the glossary.
       this.invalidateAll(ENTRIES_ROOT, siteId),
     ]);
   }

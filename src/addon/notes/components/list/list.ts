@@ -35,7 +35,7 @@ import {
 import { AddonNotesOfflineProvider } from '../../providers/offline';
 import { AddonNotesSyncProvider } from '../../providers/sync';
 
-/** The notes in a course, about one user or about all, with those that wait on the device. */
+/** The notes in a course, about one user or about all, including unsent ones. */
 @Component({
   selector: 'addon-notes-list',
   templateUrl: './list.html',
@@ -60,7 +60,7 @@ import { AddonNotesSyncProvider } from '../../providers/sync';
 })
 export class AddonNotesListComponent implements OnInit {
   @Input({ transform: toNumber }) courseId!: number;
-  /** Whom the notes are about; everybody when absent. */
+  /** The user whom the notes are about; undefined for all users. */
   @Input({ transform: toNumber }) userId?: number;
 
   private readonly domUtils = inject(CoreDomUtilsProvider);
@@ -80,7 +80,7 @@ export class AddonNotesListComponent implements OnInit {
   notes: AddonNotesNote[] = [];
   notesLoaded = false;
   protected hasFailed = false;
-  /** Whether something of the course waits on the device. */
+  /** Whether the course has unsent notes or deletions. */
   hasOffline = false;
   user?: CoreUserProfile;
   showDelete = false;
@@ -88,7 +88,7 @@ export class AddonNotesListComponent implements OnInit {
   syncIcon = 'spinner';
 
   private allNotes?: AddonNotesNotes;
-  /** Answers to older questions come too late. */
+  /** The number of the newest load. Answers to earlier ones are ignored. */
   private lastLoad = 0;
 
   constructor() {
@@ -115,7 +115,7 @@ export class AddonNotesListComponent implements OnInit {
     }
   }
 
-  /** @param showErrors Whether the user asked to have sent what waits. */
+  /** @param showErrors Whether the user has asked to send the unsent work, and so should be told of errors. */
   async refreshNotes(showErrors: boolean, refresher?: IonRefresher, done?: () => void): Promise<void> {
     this.refreshIcon = this.syncIcon = 'spinner';
     await this.notesProvider.invalidateNotes(this.courseId, this.userId, this.siteId).catch(() => undefined);
@@ -124,7 +124,7 @@ export class AddonNotesListComponent implements OnInit {
     done?.();
   }
 
-  /** Sends what waits. When that fails, it fails without a message: there is nothing more to say. */
+  /** Sends unsent work. After an error, rejects with `undefined`, because the user has already been told. */
   async syncNotes(showErrors: boolean): Promise<void> {
     try {
       this.showSyncWarnings(await this.sync.syncNotes(this.courseId, this.siteId, this));
@@ -162,7 +162,7 @@ export class AddonNotesListComponent implements OnInit {
     });
     const { data } = await modal.dismissed;
     if (data) {
-      // The list has heard of the note itself.
+      // The list has already been reloaded by `reloadWhenWorkChanges`.
       this.type = data.type;
       this.typeChanged();
     }
@@ -192,7 +192,7 @@ export class AddonNotesListComponent implements OnInit {
     await this.change(async () => {
       const isCertain = await this.notesProvider.deleted.discard({ noteid: id }, this.siteId, this);
       if (!isCertain) {
-        // The site may have deleted the note, and only its answer got lost.
+        // The site may have deleted the note, and only its answer was lost.
         await this.notesProvider.invalidateNotes(this.courseId, undefined, this.siteId);
       }
     });
@@ -202,7 +202,7 @@ export class AddonNotesListComponent implements OnInit {
     return !deleted && (this.type !== 'personal' || usermodified === this.currentUserId);
   }
 
-  /** @param sync Whether what waits is sent first. */
+  /** @param sync Whether to send unsent work first. */
   private async fetchNotes(sync = false, showErrors = false): Promise<void> {
     if (sync) {
       await this.syncNotes(showErrors).catch(() => undefined);
@@ -228,7 +228,7 @@ export class AddonNotesListComponent implements OnInit {
     }
   }
 
-  /** Changes something, and shows what has become of it before anything else can be tapped. */
+  /** Changes something and reloads the list. A notice covers the page until then. */
   private async change(work: () => Promise<unknown>): Promise<void> {
     const loading = this.domUtils.showModalLoading();
     try {

@@ -18,7 +18,7 @@ import { AddonNotesProvider, AddonNotesPublishState } from '../../providers/note
 /** How long the result stays on the screen, in milliseconds. */
 const TOAST_TIME = 3000;
 
-/** What the form returns to the page that opened it, once the note is saved, if only on the device. */
+/** The result of the modal, after the note was sent, or stored on the device. */
 export interface AddonNotesAddedData {
   type: AddonNotesPublishState;
 }
@@ -43,8 +43,8 @@ export class AddonNotesAddPage implements OnInit {
   type: AddonNotesPublishState = this.params.get('type') || 'personal';
   protected text = '';
   /**
-   * What is typed stays on the device until it is sent, also when the app is closed. So does the kind of the note: it says
-   * who may read it.
+   * Keeps the text until it is sent, even if the app is closed. It also keeps the kind of the note, because that decides who
+   * may read it.
    */
   protected draft?: CoreTextDraft;
   protected readonly form = new CorePageForm({

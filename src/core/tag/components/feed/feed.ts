@@ -4,7 +4,7 @@ import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import type { CoreTagFeedItem } from '../../providers/helper';
 
-/** The items of an area that have a tag, as links to them. */
+/** A list of links to items with a tag. */
 @Component({
   selector: 'core-tag-feed',
   template: `

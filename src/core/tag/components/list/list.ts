@@ -3,7 +3,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { injectPageStack } from '@components/split-view/page-stack';
 import type { CoreTagItem } from '../../site-functions';
 
-/** The tags of one item. A tap on a tag shows what else has it. */
+/** The tags of one item. A tap on a tag shows the other items with it. */
 @Component({
   selector: 'core-tag-list',
   template: `

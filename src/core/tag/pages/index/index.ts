@@ -19,13 +19,13 @@ interface AreaEntry {
   nameKey: string;
   component: string;
   itemType: string;
-  /** Those of the first page. */
+  /** The items on the first page. */
   items: unknown[];
   canLoadMore: boolean;
   badge: string;
 }
 
-/** Everything that has a tag, area by area. */
+/** The areas that have items with a tag. */
 @Component({
   selector: 'page-core-tag-index',
   templateUrl: 'index.html',
@@ -91,7 +91,7 @@ export class CoreTagIndexPage implements OnInit {
     }
   }
 
-  /** Nothing for an area that the app can't show. */
+  /** Returns undefined for an area that the app can't show. */
   private async readArea(area: CoreTagIndexArea): Promise<AreaEntry | undefined> {
     const { ta, component, itemtype, content, nextpageurl } = area;
     const items = await this.areaDelegate.parseContent(component, itemtype, content).catch(error => {

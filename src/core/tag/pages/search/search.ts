@@ -14,7 +14,7 @@ import { allPromises } from '@providers/utils/async';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTagCloud, CoreTagCloudTag, CoreTagCollection, CoreTagProvider } from '../../providers/tag';
 
-/** The tags of a site as a cloud, in which people can search. */
+/** The tags of a site as a cloud, with a search. */
 @Component({
   selector: 'page-core-tag-search',
   templateUrl: 'search.html',

@@ -41,22 +41,22 @@ import type { AddonModGlossaryEntriesAnswer } from '../../site-functions';
 import { AddonModGlossaryModePickerPopoverComponent } from '../mode-picker/mode-picker';
 import { AddonModGlossaryDividers } from './dividers';
 
-/** Entries in one of the orders, or those that have a text. */
+/** A list of entries: all of them in an order, or the results of a search. */
 interface EntryList {
   mode: AddonModGlossaryBrowseMode;
   query?: string;
 }
 
-/** An entry in its place. */
+/** A row of the list. */
 interface EntryRow {
-  /** An entry stands in each of its categories. */
+  /** The id isn't enough: an entry is in the list once for each of its categories. */
   key: string;
   entry: AddonModGlossaryEntry;
-  /** HTML: what stands above it. */
+  /** HTML. The heading above the entry, if a new group begins with it. */
   divider?: string;
 }
 
-/** The entries of a glossary, and beside them, on a wide screen, the chosen one. */
+/** The entries of a glossary. A wide screen also shows the chosen one. */
 @Component({
   selector: 'addon-mod-glossary-index',
   templateUrl: './index.html',
@@ -107,20 +107,20 @@ export class AddonModGlossaryIndexComponent
   private readonly prefetchHandler = inject(AddonModGlossaryPrefetchHandler);
   private readonly ratingsOffline = inject(CoreRatingOfflineProvider);
   private observers: CoreEventObserver[] = [];
-  /** The list that is asked for. */
+  /** The list that the user has chosen. It may still be loading. */
   private list?: EntryList;
-  /** The list whose entries are there. */
+  /** The list that `entries` belongs to. */
   private shownList?: EntryList;
   private failedList?: EntryList;
   private nextFrom = 0;
-  /** Parts of an older load, or of another list, come too late. */
+  /** The number of the newest load. Answers to earlier ones are ignored. */
   private lastLoad = 0;
 
   get isListShown(): boolean {
     return this.shownList === this.list;
   }
 
-  /** Whether the list shows what a search has found. */
+  /** Whether `entries` are the results of a search. */
   get isSearchShown(): boolean {
     return !!this.shownList?.query;
   }
@@ -159,7 +159,7 @@ export class AddonModGlossaryIndexComponent
     }
   }
 
-  /** @param entry One that waits on the device, to change it. */
+  /** @param entry An unsent entry to change; undefined for a new one. */
   openNewEntry(entry?: AddonModGlossaryOfflineEntry): void {
     const { courseId, module, glossary } = this;
     const params = { courseId, module, glossary, entry };
@@ -184,7 +184,7 @@ export class AddonModGlossaryIndexComponent
     await this.showList({ mode }, 'core.loading');
   }
 
-  /** Opens the search box. When it closes, the list before the search comes back. */
+  /** Opens or closes the search box. When it closes, the list from before the search is shown again. */
   toggleSearch(): void {
     this.isSearch = !this.isSearch;
     if (!this.isSearch && this.list?.query) {
@@ -215,8 +215,8 @@ export class AddonModGlossaryIndexComponent
     }
     await this.load();
     if (this.hasOffline && this.isOnline) {
-      // An entry without an answer may be on the site already. Changed here, it would be added again. The synchronisation finds
-      // out.
+      // If the site's answer was lost, the entry may be there already. If the user changed it here, it would be added twice.
+      // The synchronisation finds out.
       await this.load({ sync: true });
     }
     await this.courseProvider
@@ -260,17 +260,17 @@ export class AddonModGlossaryIndexComponent
     }
   }
 
-  /** How many parts to load: as many as before, or the list would jump to its beginning. */
+  /** Returns how many parts to load: as many as are shown, so that the list keeps its scroll position. */
   private countParts(refresh: boolean): number {
     if (!this.loaded) {
       return 1;
     }
 
-    // When only the glossary itself has changed, the list stays as it is.
+    // After a change of the glossary itself, the list doesn't have to be loaded.
     return refresh ? Math.max(1, this.nextFrom / AddonModGlossaryProvider.LIMIT_ENTRIES) : 0;
   }
 
-  /** What waits on the device is shown all the same, and can be changed. */
+  /** Unsent entries are still shown, and can be changed. */
   protected override async loadFailed(error: unknown, refresh: boolean, sync: boolean): Promise<void> {
     await super.loadFailed(error, refresh, sync);
     this.hasFailed &&= !this.glossary;
@@ -317,7 +317,7 @@ export class AddonModGlossaryIndexComponent
       this.offline.getGlossaryNewEntries(id, this.siteId, this.sitesProvider.getCurrentSiteUserId()),
       this.ratingsOffline.hasRatings({ ...ENTRY_RATINGS, instanceid: coursemodule }, this.siteId),
     ]);
-    // What its form is just sending doesn't wait.
+    // Leave out an entry that its form is just sending.
     this.offlineEntries = entries
       .filter(
         ({ glossaryid, concept, timecreated }) =>
@@ -331,7 +331,7 @@ export class AddonModGlossaryIndexComponent
     const { mode, query } = this.list!;
     const getKey = ({ id, categoryname }: AddonModGlossaryEntry): string => `${id}:${categoryname}`;
     const known = new Set(this.entries.map(({ key }) => key));
-    // New entries move others from one part to the next.
+    // A new entry on the site moves others to the next part, so they may come twice.
     for (const entry of entries.filter(one => !known.has(getKey(one)))) {
       const previous = this.entries.at(-1)?.entry;
       this.entries.push({

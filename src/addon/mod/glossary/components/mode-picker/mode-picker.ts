@@ -4,7 +4,7 @@ import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 import { listBrowseModes } from '../../providers/browse-modes';
 import type { AddonModGlossaryBrowseMode } from '../../providers/glossary';
 
-/** The orders in which entries can be read, in a popover. It closes with the one that was chosen. */
+/** A popover to choose the order of the entries. Its result is the chosen one. */
 @Component({
   selector: 'addon-mod-glossary-mode-picker-popover',
   templateUrl: './mode-picker.html',

@@ -32,7 +32,7 @@ import {
   AddonModGlossaryRecord,
 } from '../../providers/glossary';
 
-/** The formats of glossaries that name the authors of their entries, and those that only tell the dates. */
+/** The display formats with authors, and those with dates. */
 const WITH_AUTHOR = ['encyclopedia', 'fullwithauthor'];
 const WITH_DATE = [...WITH_AUTHOR, 'fullwithoutauthor'];
 
@@ -124,7 +124,7 @@ export class AddonModGlossaryEntryPage implements CoreTextContext, OnInit {
     this.loaded = true;
   }
 
-  /** The site has a new rating of the user. */
+  /** Called after the site has saved a rating of the user. */
   ratingUpdated(): void {
     void this.glossaries.invalidateEntry(this.entryId, this.siteId);
   }
@@ -139,7 +139,7 @@ export class AddonModGlossaryEntryPage implements CoreTextContext, OnInit {
 
   private async readEntry(): Promise<void> {
     const { entry, ratinginfo } = await readRated(() => this.glossaries.getEntry(this.entryId, this.siteId));
-    // The entry can be read without.
+    // The entry can be shown without the glossary.
     this.glossary = await this.glossaries
       .getGlossaryById(this.courseId, entry.glossaryid, this.siteId)
       .catch(() => this.glossary);
