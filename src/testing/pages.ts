@@ -15,7 +15,10 @@ import { useSchool } from './school';
 /** Milliseconds for which a loaded page may go on with other work. */
 const LONGEST_REST = 2000;
 
-/** Draws single pages for a user of a school, without the rest of the app. */
+/**
+ * Draws single pages for a user of a school, without the rest of the app. A page that a test has changed itself is only drawn
+ * again by `detectChanges()` of its fixture. Rows with a `Sight` aren't drawn again at all, because they are out of sight.
+ */
 export class TestPages {
   /** Called when a page or modal closes itself. */
   readonly goBack = vi.fn(async () => true);
