@@ -44,17 +44,17 @@ export interface CoreCourseSectionData {
 
   // The following fields are added by the app.
   hasContent?: boolean;
-  /** Stands in place of `name` where filters apply. */
+  /** Used instead of `name` if filters apply. */
   formattedName?: string;
   downloadStatus?: import('@constants').CoreDownloadStatus;
-  /** Whether "downloaded" can be relied on, because the site tells of changes. */
+  /** Whether the status "downloaded" is reliable, because the site reports changes. */
   canCheckUpdates?: boolean;
   isDownloading?: boolean;
-  /** Whether the size of a download is being worked out. */
+  /** Whether the size of a download is being computed. */
   isCalculating?: boolean;
-  /** Modules that the running download has finished. */
+  /** Number of modules that the running download has finished. */
   count?: number;
-  /** Modules in the running download, else 0. */
+  /** Number of modules in the running download, otherwise 0. */
   total?: number;
   /** 0 to 100. */
   progress?: number;
@@ -62,10 +62,10 @@ export interface CoreCourseSectionData {
   totalSize?: number;
 }
 
-/** A module as the site sends it, with what the app adds to it. */
+/** A module from the site, with the fields that the app adds. */
 export interface CoreCourseModuleData {
   id: number;
-  /** Missing for modules without a page of their own. */
+  /** Missing for modules without their own page. */
   url?: string;
   name: string;
   /** The id among the modules of its type. */
@@ -78,7 +78,7 @@ export interface CoreCourseModuleData {
   /** 0: hidden from students. */
   visible?: number;
   uservisible?: boolean;
-  /** 0: the course page leaves it out. */
+  /** 0: not shown on the course page. */
   visibleoncoursepage?: number;
   /** HTML. */
   availabilityinfo?: string;
@@ -92,7 +92,7 @@ export interface CoreCourseModuleData {
 
   // The following fields are added by the app.
   course?: number;
-  /** Whether users can open it although the course page leaves it out. */
+  /** Whether users can open it although it isn't shown on the course page. */
   isStealth?: boolean;
   handlerData?: import('./providers/module-delegate').CoreCourseModuleHandlerData;
   modnametranslated?: string;
@@ -101,7 +101,7 @@ export interface CoreCourseModuleData {
 export interface CoreCourseModuleContentFile extends CoreWSFile {
   /** Only a "file" can be downloaded. */
   type: string;
-  /** Text held inline. */
+  /** Text contained in the record itself. */
   content?: string;
   tags?: CoreTagItem[];
 }
@@ -111,7 +111,7 @@ export interface CoreCourseModuleCompletionData {
   state: number;
   /** One of the `COMPLETION_TRACKING_…` constants of `CoreCourseProvider`. */
   tracking?: number;
-  /** The user who has overridden the state. */
+  /** The user who has changed the state manually. */
   overrideby?: number | null;
   /** Whether other parts of the course depend on it. */
   valueused?: boolean;
@@ -120,11 +120,11 @@ export interface CoreCourseModuleCompletionData {
   cmid?: number;
   courseId?: number;
   courseName?: string;
-  /** Whether a change by the user waits to be sent. */
+  /** Whether a change by the user is unsent. */
   offline?: boolean;
 }
 
-/** What a site says of one module without its contents. */
+/** The site's data about a module, without its contents. */
 export interface CoreCourseModuleBasicInfo {
   id: number;
   course: number;
@@ -133,7 +133,7 @@ export interface CoreCourseModuleBasicInfo {
   name: string;
   modname?: string;
 
-  // Only for those who manage the activity.
+  // Only for users who manage the activity.
   grade?: number;
   scale?: string;
   gradepass?: number | string;
@@ -142,13 +142,13 @@ export interface CoreCourseModuleBasicInfo {
   outcomes?: { id: string; name: string; scale: string }[];
 }
 
-/** What of it is set. */
+/** Only the fields that are set. */
 export type CoreCourseModuleGradeInfo = {
   [Name in 'advancedgrading' | 'grade' | 'gradecat' | 'gradepass' | 'outcomes' | 'scale']:
     NonNullable<CoreCourseModuleBasicInfo[Name]> | false;
 };
 
-/** The name of the function is chosen, and so are those of its parameters "cmid" and "completed". */
+/** The name of the function is an assumption, and so are those of its parameters "cmid" and "completed". */
 export interface CoreCourseManualCompletionAnswer {
   status: boolean;
   warnings?: CoreWSWarning[];
@@ -167,7 +167,7 @@ export interface CoreCourseActivitiesCompletionAnswer {
   statuses: (CoreCourseModuleCompletionData & { cmid: number })[];
 }
 
-/** The names of the parameters are chosen. */
+/** The names of the parameters are assumptions. */
 export interface CoreCourseCheckUpdatesParams {
   courseid: number;
   tocheck: CoreCourseToCheck[];
@@ -176,7 +176,7 @@ export interface CoreCourseCheckUpdatesParams {
 export interface CoreCourseToCheck {
   contextlevel: 'module';
   id: number;
-  /** When it was downloaded, in Unix seconds. */
+  /** The time of the download, in Unix seconds. */
   since: number;
 }
 
@@ -185,7 +185,7 @@ export interface CoreCourseCheckUpdatesAnswer {
   warnings?: CoreWSWarning[];
 }
 
-/** What has changed in a module. */
+/** The changes in a module. */
 export interface CoreCourseModuleInstanceUpdates {
   contextlevel?: string;
   id: number;

@@ -1,7 +1,7 @@
 import type { CoreWSWarning } from '@providers/site-functions';
 import type { CoreWSFile } from '@providers/ws/types';
 
-/** What the app and a site say to each other about lists of courses. */
+/** The site's functions for lists of courses, with their parameters and answers. */
 
 export const GET_USERS_COURSES = 'core_enrol_get_users_courses';
 export const GET_COURSES = 'core_course_get_courses';
@@ -14,15 +14,17 @@ export const GET_NAVIGATION_OPTIONS = 'core_course_get_user_navigation_options';
 export const GET_ADMINISTRATION_OPTIONS = 'core_course_get_user_administration_options';
 export const GET_DASHBOARD_BLOCKS = 'core_block_get_dashboard_blocks';
 
-// These names are chosen, and not verified with a site. So are those of their parameters and answers.
+// These names are assumptions that haven't been checked with a real site. So are those of the parameters and answers.
 export const SELF_ENROL = 'enrol_self_enrol_user';
 export const SET_FAVOURITE_COURSES = 'core_course_set_favourite_courses';
 export const SEARCH_COURSES = 'core_course_search_courses';
 
-/** The warning of `SELF_ENROL` when the enrolment key is wrong, or missing. */
+/** The warning of `SELF_ENROL` if the enrolment key is wrong or missing. */
 export const WRONG_ENROLMENT_KEY = 'wrongenrolmentkey';
 
-/** A course as the site sends it, with what the app adds. What there is besides the id depends on the function. */
+/**
+ * A course from the site, with the fields that the app adds. Which fields exist besides the id depends on the function.
+ */
 export interface CoreCoursesCourseData {
   id: number;
   fullname?: string;
@@ -30,14 +32,16 @@ export interface CoreCoursesCourseData {
   displayname?: string;
   /** HTML. */
   summary?: string;
-  /** Names the course's format, such as "topics". */
+  /** The course's format, such as "topics". */
   format?: string;
   /** The number of the highlighted section, or 0. */
   marker?: number;
   category?: number;
   categoryid?: number;
   categoryname?: string;
-  /** Chosen: the language that its teachers have set, such as "en". Empty for that of each user. */
+  /**
+   * An assumed field: the language that the teachers have set, such as "en". Empty if each user's own language is used.
+   */
   lang?: string;
   /** Unix seconds, 0 for none. */
   startdate?: number;
@@ -49,7 +53,7 @@ export interface CoreCoursesCourseData {
   timemodified?: number;
   /** 0: hidden from students. */
   visible?: number | boolean;
-  /** 0: users don't see their grades. */
+  /** 0: grades are hidden from users. */
   showgrades?: number | string;
   enablecompletion?: number | boolean;
   completionusertracked?: boolean;
@@ -57,20 +61,20 @@ export interface CoreCoursesCourseData {
   /** 0 to 100. */
   progress?: number | null;
   isfavourite?: boolean;
-  /** Whether the user has taken it out of the overview. */
+  /** Whether the user has hidden it in the overview. */
   hidden?: boolean;
-  /** The first one is its picture. */
+  /** The first file is the course's picture. */
   overviewfiles?: CoreWSFile[];
   contacts?: { id: number; fullname: string }[];
-  /** Such as "coursedisplay": 1 for one section on each page. */
+  /** For example "coursedisplay": 1 for one section on each page. */
   courseformatoptions?: { name: string; value: number | string }[];
   customfields?: { name: string; shortname: string; type: string; value: string }[];
-  /** The ways to get into the course, such as "self" and "guest". */
+  /** The enrolment methods of the course, such as "self" and "guest". */
   enrollmentmethods?: string[];
 
-  // The app adds the rest.
+  // The following fields are added by the app.
   courseImage?: string | false;
-  /** Stands for a colour where there is no picture. */
+  /** Number of the colour that is shown if there is no picture. */
   colorNumber?: number;
   color?: string;
   navOptions?: CoreCourseAdminOrNavOptions;
@@ -79,7 +83,7 @@ export interface CoreCoursesCourseData {
   enrollment?: { name: string; icon: string }[];
 }
 
-/** What the site offers the user in a course, by name. */
+/** Whether each feature of a course is available to the user, by name. */
 export type CoreCourseAdminOrNavOptions = Record<string, boolean>;
 
 export interface CoreCoursesOptionsAnswer {
@@ -102,14 +106,14 @@ export interface CoreCoursesCategory {
   coursecount?: number;
 }
 
-/** One way to get into a course. */
+/** An enrolment method of a course. */
 export interface CoreCoursesEnrolmentMethod {
   id: number;
   courseid: number;
-  /** Such as "self" and "guest". */
+  /** For example "self" or "guest". */
   type: string;
   name: string;
-  /** True, or the reason why not. */
+  /** True, or the reason why it isn't available. */
   status: boolean | string;
 }
 
@@ -126,7 +130,7 @@ export interface CoreCoursesSelfEnrolParams {
   instanceid?: number;
 }
 
-/** A change that the site accepts or not. */
+/** The answer to a request for a change. */
 export interface CoreCoursesChangeAnswer {
   status: boolean;
   warnings?: CoreWSWarning[];

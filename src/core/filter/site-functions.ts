@@ -1,6 +1,6 @@
 export const GET_AVAILABLE_IN_CONTEXT = 'core_filters_get_available_in_context';
 
-/** A place in the site with filters of its own. */
+/** A context on the site with its own filters. */
 export interface CoreFilterContext {
   /** "system", "user", "coursecat", "course", "module" or "block". */
   contextlevel: string;
@@ -12,21 +12,18 @@ export interface CoreFilterGetAvailableParams {
   contexts: CoreFilterContext[];
 }
 
-/**
- * What the site says of a filter in a context. The values are chosen by the app: no site function is known that tells
- * them apart by name.
- */
+/** The states of a filter in a context. The values are assumptions: no site function is known that names them. */
 export const CoreFilterState = { OFF: -1, INHERITED: 0, ON: 1 } as const;
 
-/** A filter that can be used in a context. */
+/** A filter that is available in a context. */
 export interface CoreFilterRecord extends CoreFilterContext {
-  /** The site's own id of the context; -1 where there is none. */
+  /** The site's own id of the context; -1 if there is none. */
   contextid: number;
-  /** The site's name of the filter. */
+  /** The site's name for the filter. */
   filter: string;
-  /** How the filter is set in this context. */
+  /** The setting in this context. */
   localstate: number;
-  /** How it is set around this context. */
+  /** The setting inherited from the parent context. */
   inheritedstate: number;
 }
 

@@ -1,2 +1,2 @@
-/** How the keys of all stored answers about grades begin. */
+/** Prefix of the keys of all cached answers about grades. */
 export const GRADES_CACHE_ROOT = 'zqGrades:';

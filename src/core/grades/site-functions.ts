@@ -1,13 +1,14 @@
 import type { CoreWSWarning } from '@providers/site-functions';
 
-/** What the app and a site say to each other about grades. */
+/** The site's functions for grades, with their parameters and answers. */
 
 export const VIEW_USER_REPORT = 'gradereport_user_view_grade_report';
 export const VIEW_OVERVIEW_REPORT = 'gradereport_overview_view_grade_report';
 export const GET_COURSES_GRADES = 'gradereport_overview_get_course_grades';
 export const GET_GRADE_ITEMS = 'gradereport_user_get_grade_items';
 
-// This name is chosen, and not verified with a site. So are the parameters and answers of all functions that read.
+// This name is an assumption that hasn't been checked with a real site. So are the parameters and answers of all
+// functions that read.
 export const GET_GRADES_TABLE = 'gradereport_user_get_grades_table';
 
 export interface CoreGradesTableParams {
@@ -25,16 +26,16 @@ export interface CoreGradesTableAnswer {
   warnings?: CoreWSWarning[];
 }
 
-/** The grades of a user in a course, as the site's own report shows them. */
+/** The grades of a user in a course, as in the site's own report. */
 export interface CoreGradesTable {
   courseid: number;
   userid: number;
-  /** How many columns the names of items take, with those of the categories around them. */
+  /** Number of columns for the names of items, including those for the categories around them. */
   maxdepth?: number;
   tabledata: CoreGradesTableRow[];
 }
 
-/** A row has only the columns that the site shows for it. */
+/** A row only contains the columns that the site shows for it. */
 export type CoreGradesTableRow = Partial<Record<CoreGradesTableColumn, CoreGradesTableCell>>;
 
 export type CoreGradesTableColumn = 'itemname' | 'leader' | CoreGradesFigure;
@@ -54,7 +55,7 @@ export interface CoreGradesTableCell {
   /** HTML. */
   content?: number | string | null;
   class?: string;
-  /** That of a name is made of three parts, as in "row_45_3". The second one is the id of the grade item. */
+  /** The id of a name consists of three parts, as in "row_45_3". The second one is the id of the grade item. */
   id?: string;
   colspan?: number;
   rowspan?: number;
@@ -65,19 +66,19 @@ export interface CoreGradesItemsAnswer {
   warnings?: CoreWSWarning[];
 }
 
-/** Something that is graded. An activity has one for its grade, and one for each of its outcomes. */
+/** A grade item. An activity has one for its grade, and one for each of its outcomes. */
 export interface CoreGradesGradeItem {
   id: number;
   itemname: string;
   itemtype?: string;
   itemmodule?: string;
   iteminstance?: number;
-  /** 0 for the grade of an activity, others for its outcomes. */
+  /** 0 for the grade of an activity, other numbers for its outcomes. */
   itemnumber?: number;
   categoryid?: number;
   outcomeid?: number;
   scaleid?: number;
-  /** The course module. */
+  /** The id of the course module. */
   cmid?: number;
   weightformatted?: string;
   graderaw?: number;
@@ -104,13 +105,13 @@ export interface CoreGradesCoursesAnswer {
   warnings?: CoreWSWarning[];
 }
 
-/** What a user has reached in a course. */
+/** The total grade of a user in a course. */
 export interface CoreGradesCourseGrade {
   courseid: number;
-  /** As it is shown. */
+  /** Formatted for display. */
   grade: string;
 
-  /** The app adds it. */
+  /** Added by the app. */
   courseFullName?: string;
 }
 

@@ -1,6 +1,6 @@
 import type { CoreGradesFormattedTableColumn } from './providers/helper';
 
-/** Translation keys of what a report says of each grade. */
+/** Translation keys for the columns of a grade report. */
 export const TITLES: Record<CoreGradesFormattedTableColumn['name'], string> = {
   gradeitem: 'core.grades.gradeitem',
   weight: 'core.grades.weight',

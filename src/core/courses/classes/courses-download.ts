@@ -6,12 +6,12 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreCoursesProvider } from '../providers/courses';
 import type { CoreCoursesCourseData } from '../site-functions';
 
-/** Downloads the courses of a list together. Each list provides one of its own. */
+/** Downloads all courses of a list together. Each list provides its own instance. */
 @Injectable()
 export class CoreCoursesListDownload implements OnDestroy {
-  /** Whether the site lets users download one course. */
+  /** Whether the site allows downloading a single course. */
   isCourseEnabled = false;
-  /** Whether it lets them download several together. */
+  /** Whether the site allows downloading several courses together. */
   isEnabled = false;
 
   private readonly courseHelper = inject(CoreCourseHelperProvider);
@@ -33,7 +33,7 @@ export class CoreCoursesListDownload implements OnDestroy {
     this.observer.off();
   }
 
-  /** Finds out how far the courses are downloaded. */
+  /** Loads the download status of the courses. */
   async load(courses: CoreCoursesCourseData[], data: CoreCoursePrefetchCoursesData): Promise<void> {
     if (courses.length) {
       Object.assign(data, await this.courseHelper.initPrefetchCoursesIcons(courses, data).catch(() => data));

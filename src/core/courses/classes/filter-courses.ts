@@ -2,7 +2,7 @@ import { decodeHTMLEntities } from '@providers/utils/text/html';
 import { foldText } from '@providers/utils/text/plain';
 import type { CoreCoursesCourseData } from '../site-functions';
 
-/** The courses in whose names a text stands. */
+/** The courses whose names contain a text. */
 export function filterCourses(courses: CoreCoursesCourseData[], text: string): CoreCoursesCourseData[] {
   const wanted = foldText(text.trim());
   if (!wanted) {

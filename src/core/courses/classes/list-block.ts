@@ -20,19 +20,19 @@ import { CoreCoursesHelperProvider } from '../providers/helper';
 import type { CoreCoursesCourseData } from '../site-functions';
 import { CoreCoursesListDownload } from './courses-download';
 
-/** Base of the blocks that list courses of the user. A block provides `CoreCoursesListDownload`. */
+/** Base class of the blocks that list the user's courses. A block provides `CoreCoursesListDownload`. */
 @Directive()
 export abstract class CoreCoursesListBlock
   extends CoreBlockBaseComponent
   implements OnInit, OnChanges, OnDestroy
 {
-  /** Whether the dashboard shows download buttons. */
+  /** Whether to show download buttons on the dashboard. */
   @Input() downloadEnabled?: boolean;
 
   courses: CoreCoursesCourseData[] = [];
   prefetchCoursesData: CoreCoursePrefetchCoursesData = { icon: '', badge: '' };
 
-  /** Of the courses that were loaded last. */
+  /** The ids of the courses that were loaded last. */
   protected courseIds: number[] = [];
   protected prefetchIconsInitialized = false;
 
@@ -88,7 +88,7 @@ export abstract class CoreCoursesListBlock
     return this.download.download(this.courses, this.prefetchCoursesData);
   }
 
-  /** Finds out how far the courses are downloaded, once after each load from the site. */
+  /** Loads the download status of the courses, once after each load from the site. */
   protected initPrefetchCoursesIcons(): void {
     if (!this.prefetchIconsInitialized && this.downloadEnabled) {
       this.prefetchIconsInitialized = true;

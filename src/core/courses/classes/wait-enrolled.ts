@@ -1,11 +1,11 @@
 import type { CoreCoursesProvider } from '../providers/courses';
 
-/** Milliseconds between two looks. */
+/** Milliseconds between two checks. */
 const INTERVAL = 5000;
-/** Milliseconds after which it goes on without. */
+/** Milliseconds after which it stops waiting. */
 const PATIENCE = 60000;
 
-/** Waits until a new enrolment shows among the user's courses, which takes some sites a while. Never fails. */
+/** Waits until a new enrolment appears among the user's courses, which takes a while on some sites. Never rejects. */
 export async function waitForEnrolled(
   courses: CoreCoursesProvider,
   courseId: number,

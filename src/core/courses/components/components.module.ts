@@ -3,7 +3,7 @@ import { CoreCoursesCourseOptionsMenuComponent } from './course-options-menu/cou
 import { CoreCoursesCourseProgressComponent } from './course-progress/course-progress';
 import { CoreCoursesMyCoursesComponent } from './my-courses/my-courses';
 
-/** What the pages of site plugins can use to list courses. */
+/** Components for lists of courses that the pages of site plugins can use. */
 export const CoreCoursesComponentsModule = [
   CoreCoursesCourseProgressComponent,
   CoreCoursesCourseListItemComponent,

@@ -1,4 +1,4 @@
 import { CoreEditorRichTextEditorComponent } from './rich-text-editor/core-editor-rich-text-editor';
 
-/** What the pages of site plugins can use to have texts written. */
+/** The editor, for pages of site plugins. */
 export const CoreEditorComponentsModule = [CoreEditorRichTextEditorComponent];

@@ -2,13 +2,13 @@ import type { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 
 /** The file types that a site accepts. */
 export interface CoreFileUploaderAcceptedTypes {
-  /** Empty when every type is accepted. */
+  /** Empty if every type is accepted. */
   mimetypes: string[];
-  /** For the user: a group's name where there is one, and the extensions. */
+  /** For the user: the name of a group, if there is one, and the extensions. */
   info: { name?: string; extlist: string }[];
 }
 
-/** Sites list extensions, MIME types and names of groups side by side, parted by commas, semicolons or spaces. */
+/** A site's list may contain extensions, MIME types and names of groups, separated by commas, semicolons or spaces. */
 export function describeAcceptedTypes(
   acceptedTypes: string,
   mimetypeUtils: CoreMimetypeUtilsProvider,

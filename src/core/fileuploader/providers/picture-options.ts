@@ -5,7 +5,7 @@ const [FROM_ALBUM, NEW_PICTURE] = [0, 1];
 const [JPEG, PNG] = [0, 1];
 const [PICTURES, VIDEOS, ALL] = [0, 1, 2];
 
-/** How the camera service is asked for a picture of an accepted type. */
+/** The camera's options for a picture of an accepted type. */
 export function pictureOptions(isFromAlbum: boolean, mimetypes?: string[]): CoreCameraOptions {
   const options: CoreCameraOptions = {
     quality: 80,

@@ -26,7 +26,7 @@ export interface CoreH5PLibraryFinder {
   ): Promise<number>;
 }
 
-/** Elements that others bring along. */
+/** Elements that are also allowed if another one is. */
 const TAGS_ALONG: Record<string, string[]> = {
   table: ['tr', 'td', 'th', 'colgroup', 'thead', 'tbody', 'tfoot'],
   b: ['strong'],
@@ -48,21 +48,21 @@ const STYLES: Record<CoreH5PFontStyle, RegExp> = {
 };
 const ALIGNMENT = /^text-align: *(?:center|left|right);?$/i;
 
-/** Parents of the folder of a content, as editors write them into the paths of its files. */
+/** Path from the content's folder that editors write before the names of its files. */
 const FOREIGN_FOLDER = /^(?:\.\.\/){1,2}(?:.*content\/)?(?:\d+|editor)\/(?=.)/;
 const SUB_CONTENT_ID = /^\{?[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}\}?$/;
 
-/** The members that a file has besides its path, by the type of its field. */
+/** The properties that a file has besides its path, by the type of its field. */
 const FILE_MEMBERS: Record<string, string[]> = {
   image: ['width', 'height', 'originalImage'],
   video: ['width', 'height', 'codecs', 'quality', 'bitrate'],
 };
 
 /**
- * Goes through the parameters of one content, brings each value into the form that its library describes, and takes out
- * what no library knows. On the way it notes the libraries that the content uses. Make a new one for each content.
+ * Validates the parameters of one content: converts each value to the type that its library describes, and removes
+ * unknown ones. It also collects the libraries that the content uses. Create a new instance for each content.
  *
- * What a step gives takes the place of the value: null takes it out.
+ * The result of each step replaces the value; null removes it.
  */
 export class CoreH5PContentValidator {
   private readonly dependencies: CoreH5PDependencyMap = {};
@@ -78,7 +78,7 @@ export class CoreH5PContentValidator {
     return this.dependencies;
   }
 
-  /** Notes a library that adds itself to the content. */
+  /** Adds an addon, a library that adds itself to contents. */
   async addon(library: CoreH5PAddonLibrary): Promise<void> {
     delete this.dependencies[`preloaded-${library.machineName}`];
     await this.noteLibrary(library);
@@ -112,14 +112,14 @@ export class CoreH5PContentValidator {
     return this.validateGroup(copy, { type: 'group', fields: METADATA_FIELDS }, false);
   }
 
-  /** @param flatten Whether a group of one field has the value of that field. */
+  /** @param flatten Whether a group with a single field has the value of that field. */
   async validateGroup(value: any, field: CoreH5PField, flatten = true): Promise<unknown> {
     const fields = field.fields!;
     if (flatten && fields.length === 1 && field.isSubContent !== true) {
       return this.validate(value, fields[0]);
     }
     if (typeof value !== 'object' || value === null || Array.isArray(value)) {
-      // An empty list often stands for a group without members.
+      // An empty list often means a group without values.
       return value?.length ? null : value;
     }
     for (const name of Object.keys(value)) {
@@ -158,7 +158,7 @@ export class CoreH5PContentValidator {
     return this.getStep(field)(value);
   }
 
-  /** Fails for an unknown type, also if there is no value of it. */
+  /** Throws for an unknown type, even if the field has no value. */
   private getStep(field: CoreH5PField): (value: any) => unknown {
     switch (field.type) {
       case 'text':
@@ -239,7 +239,7 @@ export class CoreH5PContentValidator {
     return library;
   }
 
-  /** Notes a library behind all that it needs: they load in this order. */
+  /** Adds a library after all its dependencies: they load in this order. */
   private async noteLibrary(library: CoreH5PLoadedLibrary | CoreH5PAddonLibrary): Promise<void> {
     const key = `preloaded-${library.machineName}`;
     if (this.dependencies[key]) {
@@ -282,7 +282,7 @@ function validateNumber(value: unknown, { min, max, step, decimals }: CoreH5PFie
   if (step) {
     const base = Number(min ?? 0);
     const steps = (Number(number) - base) / step;
-    // 0.3 is three steps of 0.1, whatever a computer makes of it.
+    // Allows for rounding errors: 0.3 is three steps of 0.1.
     const isOnGrid = Math.abs(steps - Math.round(steps)) < 1e-9;
     number = isOnGrid ? number : base + Math.trunc(steps) * step;
   }
@@ -310,7 +310,7 @@ function getValues({ type, value, options = [] }: CoreH5POption): unknown[] {
   return type === 'optgroup' ? options.map(option => option.value) : value ? [value] : [];
 }
 
-/** Parameters may hold an object where a list is meant. */
+/** Parameters may contain an object instead of a list. */
 function getEntries(value: any): [string, unknown][] {
   if (value === null || (typeof value === 'string' && value)) {
     throw new Error('A content has something else in the place of a list');

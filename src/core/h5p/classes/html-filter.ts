@@ -5,14 +5,14 @@ const DEFAULT_TAGS = ['a', 'em', 'strong', 'cite', 'blockquote', 'code', 'ul', '
 const STYLEABLE_TAGS = ['span', 'p', 'div', 'h1', 'h2', 'h3', 'td'];
 const SCHEMES = ['ftp', 'http', 'https', 'mailto'];
 
-/** A sign by itself, a comment or a tag, which may end with the text. */
+/** A single "<" or ">", a comment or a tag, which may be cut off at the end of the text. */
 const PIECE = /<(?=[^a-z!/])|<!--(?:(?!<!--).)*?-->|<[^>]*(?:>|$)|>/gi;
 
 /**
- * Leaves only some elements in a text of an interactive content. Sites filter the same texts in the same way, down to the
- * character: contents compare what they get with what they have been told.
+ * Removes all elements from a text that aren't allowed. The result must be identical to that of the sites' own filter,
+ * since contents compare their texts with it.
  *
- * @param styles Expressions for the whole value of a `style` attribute.
+ * @param styles Regular expressions for the whole value of a `style` attribute.
  */
 export function filterXss(
   text: string,
@@ -52,7 +52,7 @@ function cleanPiece(piece: string, allowed: Set<string>, styles: RegExp[]): stri
   return `<${[name, ...attributes].join(' ').replace(/[<>]/g, '')}${closing ? ' /' : ''}>`;
 }
 
-/** Reads the attributes of a tag from the front, and drops what it can't read. */
+/** Parses the attributes of a tag from the start, and removes invalid parts. */
 function filterAttributes(text: string, styles: RegExp[]): string[] {
   const attributes: string[] = [];
   const take = (pattern: RegExp): RegExpExecArray | null => {
@@ -99,7 +99,10 @@ function stripDangerousSchemes(address: string): string {
     : address;
 }
 
-/** Escapes a text without markup. Packages mostly hold it escaped already, and so references to characters stay. */
+/**
+ * Escapes a text without markup. Packages usually contain escaped text, so existing character references aren't escaped
+ * again.
+ */
 export function escapeOnce(text: string): string {
   return escapeHTML(text).replace(/&amp;(#\d+|#x[\da-f]+|[a-z]\w*);/gi, '&$1;');
 }

@@ -1,33 +1,33 @@
-/** One field of a content's parameters, as a library describes it. What only editors need isn't named here. */
+/** One field of a content's parameters, as described by its library. Properties that only editors need aren't listed. */
 export interface CoreH5PField {
   name?: string;
   type: string;
-  /** A choice may have any value; so may those in a group that is optional. */
+  /** A select field may then have any value, and so may the fields of an optional group. */
   optional?: boolean;
-  /** Of a group. */
+  /** For groups. */
   fields?: CoreH5PField[];
-  /** Whether a group is a content of its own, which has an id. */
+  /** Whether a group is a content with its own id. */
   isSubContent?: boolean;
-  /** What a list consists of. */
+  /** The type of a list's items. */
   field?: CoreH5PField;
-  /** Of a number. A list only has `max`. */
+  /** For numbers. Lists only have `max`. */
   min?: number | string;
   max?: number | string;
   step?: number;
   decimals?: number;
-  /** Elements that may stand in a text. Without the list, it has none. */
+  /** Allowed elements in a text. Without this list, none are allowed. */
   tags?: string[];
   font?: Partial<Record<CoreH5PFontStyle, boolean>>;
   maxLength?: number;
   options?: CoreH5POption[];
   multiple?: boolean;
-  /** Members that stay although nothing describes them. */
+  /** Properties that are kept although no field describes them. */
   extraAttributes?: string[];
 }
 
 export type CoreH5PFontStyle = 'size' | 'family' | 'color' | 'background' | 'spacing' | 'height';
 
-/** A value that can be chosen, or several under one heading. */
+/** An option of a select field, or several under one heading. */
 export interface CoreH5POption {
   type?: 'optgroup';
   value?: string | number;
@@ -36,7 +36,7 @@ export interface CoreH5POption {
 
 const LICENSES = ['CC BY', 'CC BY-SA', 'CC BY-ND', 'CC BY-NC', 'CC BY-NC-SA', 'CC BY-NC-ND'];
 
-/** What is known of a content that stands in another one. */
+/** The metadata of a content that is nested in another one. */
 export const METADATA_FIELDS: CoreH5PField[] = [
   { name: 'title', type: 'text' },
   {
@@ -77,7 +77,7 @@ export const METADATA_FIELDS: CoreH5PField[] = [
   { name: 'defaultLanguage', type: 'text' },
 ];
 
-/** Whose work a picture, sound or film is. */
+/** Copyright information of a picture, sound or video. */
 export const COPYRIGHT_FIELD: CoreH5PField = {
   type: 'group',
   fields: [

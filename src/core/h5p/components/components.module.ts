@@ -1,4 +1,4 @@
 import { CoreH5PPlayerComponent } from './h5p-player/h5p-player';
 
-/** What the pages of site plugins can use of interactive contents. */
+/** The player, for pages of site plugins. */
 export const CoreH5PComponentsModule = [CoreH5PPlayerComponent];

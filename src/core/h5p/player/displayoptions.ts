@@ -1,5 +1,5 @@
-// Runs on the page of a package, between the settings and the player, which reads them. Which buttons stand below the
-// content is said by the address of the page.
+// Runs on the page of a package, between the settings and the player that reads them. The address of the page says which
+// buttons to show below the content.
 
 declare const H5PIntegration: { contents: Record<string, { displayOptions: Record<string, boolean> }> };
 

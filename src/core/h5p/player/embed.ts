@@ -1,7 +1,7 @@
 // Runs on the page of a package, before the player.
 
 interface Content {
-  /** Has a book listen for the chapters that the address of a window names. */
+  /** Makes a book react to the chapters in the address of a window. */
   addHashListener?(window: Window): void;
 }
 
@@ -13,16 +13,16 @@ declare const H5P: {
 document.addEventListener('DOMContentLoaded', () =>
   H5P.externalDispatcher.on('initialized', () => {
     for (const content of H5P.instances) {
-      // A book would write its chapters into the app's own address.
+      // Otherwise a book would write its chapters to the app's own address.
       content.addHashListener?.(window);
     }
   }),
 );
 
-/** Milliseconds in which the player begins after all has loaded, also on a slow phone. */
+/** Milliseconds in which the player starts after everything has loaded, even on a slow phone. */
 const START = 3000;
 
-// A content whose script has failed isn't there, and nothing else tells.
+// If the script of a content has failed, the content is missing, and there is no event for that.
 addEventListener('load', () =>
   setTimeout(() => {
     if (typeof H5P === 'undefined' || !H5P.instances?.length) {

@@ -1,4 +1,4 @@
-// Runs in the app's own document. Players tell the height of their contents, and their frames follow.
+// Runs in the app's own document. Players send the height of their contents, and their frames are resized.
 
 interface Message {
   context: 'h5p';
@@ -14,7 +14,7 @@ const ANSWERS: Record<string, (frame: HTMLIFrameElement, message: Message) => vo
     frame.style.width = '100%';
     tell(frame, 'hello');
   },
-  // The page is measured in a frame that has no more than the height of its window.
+  // The page is measured in a frame that isn't higher than the window.
   prepareResize: (frame, { scrollHeight, clientHeight }) => {
     if (scrollHeight !== clientHeight || frame.clientHeight !== scrollHeight) {
       frame.style.height = `${clientHeight}px`;

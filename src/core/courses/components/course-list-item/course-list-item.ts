@@ -8,14 +8,14 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreCoursesProvider } from '../../providers/courses';
 import type { CoreCoursesCourseData } from '../../site-functions';
 
-/** How the ways into a course are shown. */
+/** The name and icon of each enrolment method. */
 const ENROLMENTS: Record<string, { name: string; icon: string }> = {
   self: { name: 'core.courses.selfenrolment', icon: 'key' },
   guest: { name: 'core.courses.allowguests', icon: 'unlock' },
   paypal: { name: 'core.courses.paypalaccepted', icon: 'card' },
 };
 
-/** One course of a site in a list. It opens, or is previewed by those who aren't in it. */
+/** One course of a site in a list. A tap opens it, or its preview if the user isn't enrolled. */
 @Component({
   selector: 'core-courses-course-list-item',
   template: `
@@ -56,14 +56,14 @@ export class CoreCoursesCourseListItemComponent implements OnChanges, OnDestroy 
   private readonly courseHelper = inject(CoreCourseHelperProvider);
   private readonly courses = inject(CoreCoursesProvider);
   private readonly navCtrl = inject(CoreNavStack, { optional: true }) ?? undefined;
-  /** The user may get into the course in its preview, and come back. */
+  /** The user may enrol in the preview and return to the list. */
   private readonly coursesObserver = inject(CoreEventsProvider).on(
     CoreCoursesProvider.EVENT_MY_COURSES_CHANGED,
     () => void this.checkEnrolled(),
     inject(CoreSitesProvider).getCurrentSiteId(),
   );
 
-  /** A list that is loaded anew brings new records for its rows. */
+  /** When a list is reloaded, its rows get new records. */
   ngOnChanges(): void {
     const { course } = this;
     course.enrollment = (course.enrollmentmethods ?? []).flatMap(method => ENROLMENTS[method] ?? []);

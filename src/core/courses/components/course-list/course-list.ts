@@ -3,10 +3,10 @@ import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infin
 import type { CoreCoursesCourseData } from '../../site-functions';
 import { CoreCoursesCourseListItemComponent } from '../course-list-item/course-list-item';
 
-/** How many rows come at a time. */
+/** Number of rows that are added at a time. */
 const STEP = 20;
 
-/** Rows for courses of a site, which may have thousands: more come when the user gets to their end. */
+/** A list of a site's courses, which may be thousands: more rows are added when the user reaches the end. */
 @Component({
   selector: 'core-courses-course-list',
   template: `

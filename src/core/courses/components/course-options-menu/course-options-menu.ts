@@ -8,7 +8,7 @@ import type { CoreCoursesCourseData } from '../../site-functions';
 
 export type CoreCoursesCourseOption = 'download' | 'hide' | 'show' | 'favourite' | 'unfavourite';
 
-/** What can be done with a course on its card. It closes with the name of what was chosen. */
+/** The menu of a course card. Closes with the name of the chosen action. */
 @Component({
   selector: 'core-courses-course-options-menu',
   templateUrl: 'course-options-menu.html',

@@ -19,7 +19,7 @@ import { CoreCoursesMyCoursesUpdatedData, CoreCoursesProvider } from '../../prov
 import type { CoreCoursesCourseData } from '../../site-functions';
 import { CoreCoursesCourseOptionsMenuComponent } from '../course-options-menu/course-options-menu';
 
-/** One of the user's courses on a card. What its list adds stands at the bottom. */
+/** One of the user's courses as a card. The card's own content is shown at the bottom. */
 @Component({
   selector: 'core-courses-course-progress',
   templateUrl: 'course-progress.html',
@@ -36,14 +36,14 @@ import { CoreCoursesCourseOptionsMenuComponent } from '../course-options-menu/co
 })
 export class CoreCoursesCourseProgressComponent implements OnInit, OnDestroy {
   @Input({ required: true }) course!: CoreCoursesCourseData;
-  /** Whether it also shows the progress and a menu. */
+  /** Whether to show the progress and a menu too. */
   @Input({ transform: isTrueOrOne }) showAll = false;
-  /** Whether it has a download button where there is no menu. */
+  /** Whether to show a download button if there is no menu. */
   @Input({ transform: isTrueOrOne }) showDownload = true;
 
   downloadCourseEnabled = false;
   courseOptionMenuEnabled = false;
-  /** Whether a change is on its way to the site. */
+  /** Whether a change is being sent to the site. */
   showSpinner = false;
   readonly prefetchCourseData: CoreCoursePrefetchCourseData = {
     downloadSucceeded: false,
@@ -65,7 +65,7 @@ export class CoreCoursesCourseProgressComponent implements OnInit, OnDestroy {
   private siteUpdatedObserver?: CoreEventObserver;
   private isDestroyed = false;
 
-  /** What readers call the course when they meet its buttons. */
+  /** The name of the course for screen readers, used by its buttons. */
   protected get name(): string {
     return this.course.displayname || this.course.fullname || '';
   }
@@ -144,7 +144,7 @@ export class CoreCoursesCourseProgressComponent implements OnInit, OnDestroy {
     }
   }
 
-  /** Takes the course out of the user's overview, or back into it. */
+  /** Hides the course in the user's overview, or shows it again. */
   protected setCourseHidden(hide: boolean): Promise<void> {
     const preference = `block_myoverview_hidden_course_${this.course.id}`;
 

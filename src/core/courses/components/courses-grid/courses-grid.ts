@@ -12,12 +12,12 @@ import { CoreGradualList } from '@classes/gradual-list';
 import type { CoreCoursesCourseData } from '../../site-functions';
 import { CoreCoursesCourseProgressComponent } from '../course-progress/course-progress';
 
-/** Cards that are there before anybody looks. */
+/** Number of cards that are rendered at once. */
 const FIRST_CARDS = 12;
 
 /**
- * The cards of the user's courses. Those of hundreds are drawn one by one, while the end of the grid is near the screen:
- * slow phones need a moment for each, and must answer to the finger meanwhile.
+ * The cards of the user's courses. If there are hundreds, they are rendered one by one while the end of the grid is near
+ * the screen: slow phones need a moment for each, and must stay responsive.
  */
 @Component({
   selector: 'core-courses-grid',
@@ -56,7 +56,7 @@ export class CoreCoursesGridComponent implements AfterViewInit, OnChanges, OnDes
     const before = new Set((courses.previousValue ?? []).slice(0, drawn).map(({ id }) => id));
     const kept = this.courses.slice(0, drawn).filter(({ id }) => before.has(id));
     if (!drawn || kept.length < drawn / 2) {
-      // Another choice of courses. Without one that was hidden, the others stay where they are.
+      // Most courses have changed, so the grid starts from the beginning. If only one was hidden, the other cards stay.
       this.cards.drawn = 1;
     }
     void this.drawMore();
@@ -82,7 +82,7 @@ export class CoreCoursesGridComponent implements AfterViewInit, OnChanges, OnDes
     this.isDrawing = false;
   }
 
-  /** The observer looks again with each frame. */
+  /** The observer checks again in each frame. */
   private isMoreWanted(): boolean {
     const isInSight = this.isEndNear || this.cards.drawn < FIRST_CARDS;
 

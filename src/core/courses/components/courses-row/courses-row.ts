@@ -5,7 +5,7 @@ import type { CoreCoursesListBlock } from '../../classes/list-block';
 import { CoreCoursesCourseProgressComponent } from '../course-progress/course-progress';
 import { CoreCoursesDownloadAllComponent } from '../download-all/download-all';
 
-/** A block with a heading and courses side by side. */
+/** A block with a heading and a row of courses. */
 @Component({
   selector: 'core-courses-row',
   templateUrl: 'courses-row.html',

@@ -21,7 +21,7 @@ import { CoreCoursesGridComponent } from '../courses-grid/courses-grid';
 /** Milliseconds: a menu may still be closing. */
 const FOCUS_DELAY = 500;
 
-/** The courses that the user is enrolled in. Its page has the buttons for it. */
+/** The courses in which the user is enrolled. The page that contains it has the buttons. */
 @Component({
   selector: 'core-courses-my-courses',
   templateUrl: 'my-courses.html',
@@ -29,7 +29,7 @@ const FOCUS_DELAY = 500;
   imports: [CoreCoursesGridComponent, CoreLoadFailureComponent, FormsModule, IonSearchbar, PAGE_PARTS],
 })
 export class CoreCoursesMyCoursesComponent implements OnInit, OnDestroy {
-  /** Missing until they could be loaded. */
+  /** Undefined until they have been loaded. */
   courses?: CoreCoursesCourseData[];
   filteredCourses: CoreCoursesCourseData[] = [];
   coursesLoaded = false;

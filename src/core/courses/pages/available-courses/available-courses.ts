@@ -10,7 +10,7 @@ import { CoreCoursesCourseListComponent } from '../../components/course-list/cou
 import { CoreCoursesProvider } from '../../providers/courses';
 import type { CoreCoursesCourseData } from '../../site-functions';
 
-/** All courses that a site offers the user. */
+/** All courses that a user can see on a site. */
 @Component({
   selector: 'page-core-courses-available-courses',
   templateUrl: 'available-courses.html',
@@ -46,7 +46,7 @@ export class CoreCoursesAvailableCoursesPage implements OnInit {
     try {
       const [courses] = await Promise.all([
         this.coursesProvider.getCoursesByField(),
-        // The rows say which of them are the user's own.
+        // Needed for marking the user's own courses.
         this.coursesProvider.getUserCourses().catch(() => undefined),
       ]);
       this.courses = courses.filter(({ id }) => id !== this.siteHomeId);

@@ -29,7 +29,7 @@ import { CoreCoursesHelperProvider } from '../../providers/helper';
 import type { CoreCoursesCourseData, CoreCoursesEnrolmentMethod } from '../../site-functions';
 import { CoreCoursesPayment } from './payment';
 
-/** What a course is about, and the way into it. */
+/** Information about a course, and its enrolment options. */
 @Component({
   selector: 'page-core-courses-course-preview',
   templateUrl: 'course-preview.html',
@@ -49,7 +49,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
   private readonly params = inject(CoreNavParams);
 
   course: CoreCoursesCourseData = this.params.get('course');
-  /** Whether the user comes from the course itself. */
+  /** Whether the page was opened from the course itself. */
   readonly avoidOpenCourse = !!this.params.get('avoidOpenCourse');
   readonly component = 'CoreCoursesCoursePreview';
 
@@ -58,7 +58,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
   canAccessCourse = true;
   selfEnrolInstances: CoreCoursesEnrolmentMethod[] = [];
   paypalEnabled = false;
-  /** Whether the site has told which ways into the course there are. */
+  /** Whether the enrolment methods of the course have been loaded. */
   hasEnrolmentMethods = false;
   guestInstanceId?: number;
   isGuestEnabled = false;
@@ -146,7 +146,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
     }
   }
 
-  /** Asks for the key when the course needs one, until it is right or the user gives up. */
+  /** Enrols the user. If the course needs a key, asks for it until it is right or the user cancels. */
   async selfEnrolInCourse(password: string, instanceId: number): Promise<void> {
     const modal = this.domUtils.showModalLoading('core.loading', true);
     try {
@@ -154,7 +154,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
     } catch (error: any) {
       void modal.dismiss();
       const isKeyWrong = error?.code === CoreCoursesProvider.ENROL_INVALID_KEY;
-      // What was wrong with the last key is said over the page that asks for the next.
+      // The error about the last key is shown above the page that asks for the next one.
       const keyPage = isKeyWrong
         ? await this.navigator.openModal<string>('CoreCoursesSelfEnrolPasswordPage')
         : undefined;
@@ -212,7 +212,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
     try {
       await readToShow(() => this.readCourse(refresh));
     } catch (error: any) {
-      // What was known before stays.
+      // After a failed refresh, the previous state stays.
       this.canAccessCourse &&= this.dataLoaded;
       this.tellLoadFailure(error, 'core.courses.errorloadcourses');
     }
@@ -250,11 +250,11 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
     const guest =
       this.guestInstanceId &&
       (await this.coursesProvider.getCourseGuestEnrolmentInfo(this.guestInstanceId).catch(() => undefined));
-    // The app can't tell the course a password at each visit.
+    // The app can't send a guest password with each request, so guests are only supported without one.
     this.isGuestEnabled = !!guest && guest.status && !guest.passwordrequired;
   }
 
-  /** Whether the site lets guests see what is in the course. */
+  /** Whether the site allows guests to see the course's contents. */
   private hasGuestContents(refresh: boolean): Promise<boolean> {
     return this.courseProvider.getSections(this.course.id, true, true, refresh ? FRESH : {}).then(
       () => true,
@@ -275,7 +275,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit, OnDestroy {
     this.events.trigger(CoreCoursesProvider.EVENT_MY_COURSES_UPDATED, data, this.site.getId());
   }
 
-  /** After a visit to the payment service. */
+  /** Reloads after the user has returned from the payment service. */
   private reloadOnce(): void {
     if (this.dataLoaded) {
       this.dataLoaded = false;

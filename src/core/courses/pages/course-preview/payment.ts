@@ -5,15 +5,15 @@ import type { CoreSite } from '@classes/site';
 import { CoreAppProvider } from '@providers/app';
 
 interface PaymentAddresses {
-  /** Where the payment begins. */
+  /** The page on which the payment starts. */
   enrol: string;
-  /** Where it leads in the end. */
+  /** The page that is opened at the end. */
   course: string;
-  /** Where the payment service sends the user back to. */
+  /** The page to which the payment service redirects the user. */
   return: string;
 }
 
-/** A payment in the in-app browser. It tells when the user is back from it. */
+/** A payment in the in-app browser. It calls `onBack` when the user has returned. */
 export class CoreCoursesPayment {
   private readonly app = inject(CoreAppProvider);
   private readonly platform = inject(Platform);
@@ -29,7 +29,7 @@ export class CoreCoursesPayment {
     const browser = await this.site.openInAppWithAutoLogin(this.addresses.enrol);
     const isDesktop = this.app.isDesktop();
     if (!browser || !(isDesktop || this.app.isMobile())) {
-      // A plain browser tells nothing of its other windows.
+      // In a plain browser, the events of other windows aren't available.
       return;
     }
     this.end();
@@ -50,7 +50,7 @@ export class CoreCoursesPayment {
     this.subscriptions = [
       browser.on('loadstart').subscribe(loaded),
       browser.on('exit').subscribe(closed),
-      // Some pages tell only of their end there, and the user may change the window by hand.
+      // On the desktop, some pages only fire "loadstop", and the user may switch windows without closing this one.
       ...(isDesktop
         ? [browser.on('loadstop').subscribe(loaded), this.platform.resume.subscribe(() => this.onBack())]
         : []),

@@ -27,7 +27,7 @@ const DASHBOARD_TAB = 1;
 /** The block with the user's courses. */
 const OVERVIEW: Readonly<CoreBlockRecord> = { instanceid: -1, name: 'myoverview', visible: true };
 
-/** What users see first: the site's front page and their own, or their courses where there is neither. */
+/** The first page that users see: the site's front page and their dashboard, or their courses if there is neither. */
 @Component({
   selector: 'page-core-courses-dashboard',
   templateUrl: 'dashboard.html',
@@ -82,13 +82,13 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
     },
     this.sites.getCurrentSiteId(),
   );
-  /** All that is on the dashboard may come from site plugins, which are loaded later. */
+  /** All blocks of the dashboard may come from site plugins, which are loaded later. */
   private readonly blocksObserver = this.blockDelegate.blocksUpdateObservable.subscribe(() => {
     if (this.siteBlocks) {
       this.showBlocks(this.siteBlocks);
     }
   });
-  /** What the site has put on the dashboard. */
+  /** The blocks that the site has configured for the dashboard. */
   private siteBlocks?: CoreBlockRecord[];
 
   constructor() {
@@ -131,7 +131,7 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
     this.switchDownload(!this.downloadEnabled);
   }
 
-  /** Shows or hides the download buttons in all that stands on the page. */
+  /** Shows or hides the download buttons in all parts of the page. */
   switchDownload(enable: boolean): void {
     this.downloadEnabled = enable && (this.downloadCourseEnabled || this.downloadCoursesEnabled);
     this.downloadEnabledIcon = this.downloadEnabled ? 'checkbox-outline' : 'square-outline';
@@ -146,7 +146,7 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
       ...shown.map(block => block.invalidate().catch(() => undefined)),
     ]);
     await this.loadDashboardContent();
-    // A block that isn't there any more has nothing to refresh.
+    // The page may have removed a block by now, so errors are ignored.
     await Promise.all(shown.map(block => block.doRefresh().catch(() => undefined)));
     void refresher?.complete();
   }
@@ -185,7 +185,7 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
       if (isFirst) {
         this.loadFallbackBlocks();
       }
-      // Without a connection, these blocks show what they have, or say themselves that they have nothing.
+      // Offline, the fallback blocks show cached data, or their own message.
       if (!isFirst || this.app.isOnline()) {
         this.tellLoadFailure(error, 'core.courses.errorloaddashboard');
       }
@@ -194,7 +194,7 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
     }
   }
 
-  /** Older sites don't tell what is on the dashboard. */
+  /** Older sites don't return the blocks of the dashboard. */
   private loadFallbackBlocks(): void {
     this.dashboardEnabled = true;
     this.blocks = renewBlocks(this.blocks, [
@@ -203,7 +203,7 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
     ]);
   }
 
-  /** Users who have taken all blocks away, or have only some that the app can't show, still find their courses. */
+  /** If the user has removed all blocks, or the app supports none of them, the course overview is shown. */
   private showBlocks(blocks: CoreBlockRecord[]): void {
     const isAnyShown = this.blockDelegate.hasSupportedBlock(blocks.filter(({ visible }) => visible));
     this.blocks = renewBlocks(this.blocks, isAnyShown ? blocks : [{ ...OVERVIEW }]);

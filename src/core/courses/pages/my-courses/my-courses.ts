@@ -5,7 +5,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreNavStack } from '@providers/navigator';
 import { CoreCoursesMyCoursesComponent } from '../../components/my-courses/my-courses';
 
-/** The user's courses by themselves. */
+/** The user's courses on a separate page. */
 @Component({
   selector: 'page-core-courses-my-courses',
   templateUrl: 'my-courses.html',

@@ -8,7 +8,7 @@ import { CoreCoursesCourseListItemComponent } from '../../components/course-list
 import { CoreCoursesProvider } from '../../providers/courses';
 import type { CoreCoursesCourseData } from '../../site-functions';
 
-/** Finds courses of the site by words in their names. */
+/** Searches the site's courses by name. */
 @Component({
   selector: 'page-core-courses-search',
   templateUrl: 'search.html',
@@ -25,7 +25,7 @@ export class CoreCoursesSearchPage {
   private readonly tellLoadFailure = injectLoadFailureTeller();
 
   total = 0;
-  /** Missing until something was searched for. */
+  /** Undefined before the first search. */
   courses?: CoreCoursesCourseData[];
   canLoadMore = false;
   loadMoreError = false;
@@ -58,7 +58,7 @@ export class CoreCoursesSearchPage {
     try {
       const { courses, total } = await this.coursesProvider.searchCourses(text, this.page);
       if (text !== this.text) {
-        // Something else is searched for by now.
+        // The user has started another search.
         return;
       }
       this.courses = this.page ? [...(this.courses ?? []), ...courses] : courses;

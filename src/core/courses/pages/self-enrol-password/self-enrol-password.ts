@@ -9,7 +9,7 @@ import { CoreModalRef } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
-/** Asks for the key of a course. It closes with the key. */
+/** Asks for the enrolment key of a course. Closes with the key. */
 @Component({
   selector: 'page-core-courses-self-enrol-password',
   templateUrl: 'self-enrol-password.html',

@@ -5,7 +5,7 @@ import { GET_COURSES_BY_FIELD } from '../../site-functions';
 
 const ROOT_CACHE_KEY = 'zqCourses:';
 
-/** The keys of what is stored of courses, and which features of courses a site has switched off. */
+/** Cache keys for courses, and checks which features of courses a site has disabled. */
 export abstract class CoreCoursesCaches {
   static readonly ROOT_CACHE_KEY = ROOT_CACHE_KEY;
 
@@ -19,7 +19,7 @@ export abstract class CoreCoursesCaches {
     return this.isGetCoursesByFieldAvailable(await this.sites.getSite(siteId));
   }
 
-  /** Whether single courses can't be downloaded. */
+  /** Whether downloading single courses is disabled. */
   isDownloadCourseDisabledInSite(site?: CoreSite): boolean {
     return this.isOfflineFeatureDisabled('NoDelegate_CoreCourseDownload', site);
   }
@@ -28,7 +28,7 @@ export abstract class CoreCoursesCaches {
     return this.isDownloadCourseDisabledInSite(await this.sites.getSite(siteId));
   }
 
-  /** Whether the courses of a list can't be downloaded together. */
+  /** Whether downloading all courses of a list is disabled. */
   isDownloadCoursesDisabledInSite(site?: CoreSite): boolean {
     return this.isOfflineFeatureDisabled('NoDelegate_CoreCoursesDownload', site);
   }
@@ -112,7 +112,7 @@ export abstract class CoreCoursesCaches {
     return this.invalidate(this.getUserCoursesCacheKey(), siteId);
   }
 
-  /** One form for a question that can be asked in several: the order of ids doesn't matter. */
+  /** Makes equal requests identical, for example by sorting the ids, so that they share a cached answer. */
   protected fixCoursesByFieldParams(
     field: string,
     value: string | number,
@@ -120,7 +120,9 @@ export abstract class CoreCoursesCaches {
     return field === 'ids' ? { field, value: sortIds(String(value).split(',')).join() } : { field, value };
   }
 
-  /** One list for the same courses in any order, with the site home, whose options nearly every screen asks for. */
+  /**
+   * A sorted list for the same courses in any order. It includes the site home, whose options nearly every page needs.
+   */
   protected async getCourseIdsForAdminAndNavOptions(courseIds: number[], siteId: string): Promise<number[]> {
     const site = await this.sites.getSite(siteId);
 

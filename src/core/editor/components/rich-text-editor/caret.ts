@@ -1,6 +1,6 @@
 import type { CoreEditorStyle } from '../toolbar/tools';
 
-/** How many characters stand before the caret. */
+/** Number of characters before the caret. */
 export function getCurrentCursorPosition(parent: Node): number {
   const { focusNode, focusOffset } = getSelection()!;
   if (!parent.contains(focusNode)) {
@@ -27,7 +27,7 @@ export function setCurrentCursorPosition(parent: Node, position: number): void {
   }
 }
 
-/** The formats of what is selected. */
+/** The formats of the selected text. */
 export function readStyles(): Record<CoreEditorStyle, boolean> {
   const isOn = (command: string): boolean => document.queryCommandState(command);
   const block = document.queryCommandValue('formatBlock').toLowerCase();

@@ -3,7 +3,7 @@ import { asWritten, changeForScreen, getOriginal, keepOriginal } from '@provider
 import { cleanToElement } from '@providers/utils/text/clean';
 import { parseInert } from '@providers/utils/text/html';
 
-/** What would load, play or change the app around it while somebody writes, with the attribute that waits meanwhile. */
+/** Elements that would load, play or affect the app during editing, with the attribute that is removed meanwhile. */
 const RESTING: Record<string, string> = {
   audio: 'src',
   embed: 'src',
@@ -15,7 +15,7 @@ const RESTING: Record<string, string> = {
   video: 'src',
 };
 
-/** Browsers put a new list into the paragraph in which it began, where no other page can have it. */
+/** Browsers put a new list inside the paragraph in which it was started, which is invalid HTML. */
 const BLOCKS = ':is(h3, h4, h5, ol, p, ul)';
 
 const SHOWN = 'audio, embed, hr, iframe, img, math, object, svg, video';
@@ -23,26 +23,26 @@ const SHOWN = 'audio, embed, hr, iframe, img, math, object, svg, video';
 type PictureLoader = (picture: Element) => void;
 
 /**
- * Shows a text in the editor. Its scripts, forms and frames don't work there.
+ * Shows a text in the editor. Its scripts, forms and frames are disabled there.
  *
- * @param loadPicture Gives a picture an address from which it can be shown.
+ * @param loadPicture Returns an address from which a picture can be shown.
  */
 export function fillEditor(editor: HTMLElement, html: string, loadPicture: PictureLoader): void {
   editor.replaceChildren(...calm(html).childNodes);
   if (!editor.hasChildNodes()) {
-    // The first line is a paragraph like those that follow.
+    // The first line must be a paragraph, like those that follow.
     editor.append(parseInert('<p><br></p>').content);
   }
   loadPictures(editor, loadPicture);
 }
 
-/** Leaves the place where somebody writes. */
+/** Inserts a text at the start, without moving the caret. */
 export function prependToEditor(editor: HTMLElement, html: string, loadPicture: PictureLoader): void {
   editor.prepend(...calm(html).childNodes);
   loadPictures(editor, loadPicture);
 }
 
-/** Puts a text in the place of what is selected. */
+/** Replaces the selection by a text. */
 export function insertIntoEditor(editor: HTMLElement, html: string, loadPicture: PictureLoader): void {
   const content = calm(html);
   const { anchorNode } = getSelection()!;
@@ -50,14 +50,14 @@ export function insertIntoEditor(editor: HTMLElement, html: string, loadPicture:
     'h3, h4, h5',
   );
   if (heading && isBlank(heading) && content.querySelector(BLOCKS)) {
-    // All lines would become a part of it.
+    // Otherwise all inserted lines would become a part of the heading.
     document.execCommand('formatBlock', false, '<p>');
   }
   document.execCommand('insertHTML', false, content.innerHTML);
   loadPictures(editor, loadPicture);
 }
 
-/** The text of the editor, with everything as its authors wrote it. */
+/** The HTML of the editor, with its original attributes. */
 export function readEditor(editor: HTMLElement): string {
   editor.querySelectorAll<HTMLElement>('[data-original-style]').forEach(keepNewStyle);
 
@@ -67,7 +67,10 @@ export function readEditor(editor: HTMLElement): string {
   });
 }
 
-/** What the editor doesn't show of a style is saved with the text. The rest is saved as it is now: somebody may have changed it. */
+/**
+ * Saves the current `style` of an element together with the properties that the editor has removed. The user may have
+ * changed the style since.
+ */
 function keepNewStyle(element: HTMLElement): void {
   const written = document.createElement('p');
   written.style.cssText = getOriginal(element, 'style')!;
@@ -81,7 +84,7 @@ function keepNewStyle(element: HTMLElement): void {
   }
 }
 
-/** Browsers write such styles into what they move from one line to another. They say nothing. */
+/** Browsers add styles with the value "inherit" when they move text to another line. They have no effect. */
 function dropInherited(element: HTMLElement): void {
   const { style } = element;
   [...style]
@@ -97,7 +100,7 @@ function dropInherited(element: HTMLElement): void {
 
 function calm(html: string): HTMLElement {
   const content = cleanToElement(html);
-  // Inside the form that is filled in, another one would take its buttons.
+  // A form inside the page's own form would capture its buttons.
   content.querySelectorAll('form').forEach(form => form.replaceWith(...form.childNodes));
   for (const [name, attribute] of Object.entries(RESTING)) {
     for (const element of content.querySelectorAll(name)) {
@@ -116,12 +119,12 @@ function loadPictures(editor: HTMLElement, loadPicture: PictureLoader): void {
   }
 }
 
-/** Whether nothing can be seen: a picture alone is a text too. */
+/** Whether there is nothing visible. A single picture counts as content. */
 export function isBlank(root: ParentNode & Node): boolean {
   return !root.textContent?.replaceAll('\u200b', '').trim() && !root.querySelector(SHOWN);
 }
 
-/** Leaves each block of a paragraph beside it, and what stood around them in paragraphs of its own. */
+/** Moves lists and headings out of a paragraph, and splits the text around them into separate paragraphs. */
 export function freeBlocks(paragraph: Element): void {
   let rest: Element | undefined;
   for (const node of [...paragraph.childNodes]) {

@@ -1,29 +1,29 @@
 import type { CoreEditorOfflineProvider } from '../../providers/editor-offline';
 
-/** How often a text is stored while somebody writes, in milliseconds. */
+/** Milliseconds between two saves while the user is typing. */
 const SAVE_INTERVAL = 3000;
 
-/** What names the field: context level and instance, element, and what else tells it apart. */
+/** Identifies the field: context level, instance id, element id, and further values. */
 export type EditorField = [string, number, string, Record<string, unknown>?];
 
-/** What was written before and never sent. */
+/** A text that was typed earlier and never sent. */
 export interface FoundDraft {
   text: string;
-  /** Whether the field holds a text that its writer hasn't seen. */
+  /** Whether the field's text has changed since the draft was written. */
   isOutdated: boolean;
 }
 
 /**
- * The draft of one field, while somebody writes there. The database does everything in the order in which it is asked, so
- * that no text that is just being stored comes back after the end of its form.
+ * The draft of one field while the user is typing. The database processes requests in order, so a text that is still
+ * being saved is also deleted at the end of its form.
  */
 export class EditorDraft {
-  /** What the field holds without the user's changes. */
+  /** The text of the field without the user's changes. */
   private original = '';
   private unsaved?: string;
   private timer?: ReturnType<typeof setTimeout>;
 
-  /** @param saved Runs each time that the text has been stored. */
+  /** @param saved Called each time the text has been saved. */
   constructor(
     private readonly store: CoreEditorOfflineProvider,
     private readonly field: EditorField,
@@ -31,7 +31,7 @@ export class EditorDraft {
     private readonly saved: () => void,
   ) {}
 
-  /** Looks for what was written before, when the field has got a text from its page. */
+  /** Looks for an earlier draft, when the page has set the field's text. */
   async find(text: string): Promise<FoundDraft | undefined> {
     this.original = text;
     this.drop();
@@ -39,7 +39,7 @@ export class EditorDraft {
     if (!draft) {
       return undefined;
     }
-    // Some pages fill their fields only after they are on screen.
+    // Some pages set the field's text only after the page is shown.
     const isOutdated = !['', draft.originaltext, draft.drafttext].includes(text);
     if (!isOutdated) {
       this.original = draft.originaltext;
@@ -53,7 +53,7 @@ export class EditorDraft {
     this.timer ??= setTimeout(() => void this.save(), SAVE_INTERVAL);
   }
 
-  /** Stores what hasn't been stored yet. */
+  /** Saves unsaved changes. */
   async save(): Promise<void> {
     const text = this.unsaved;
     this.drop();
@@ -68,12 +68,12 @@ export class EditorDraft {
         await this.store.deleteDraft(...this.name, this.siteId);
       }
     } catch {
-      // Don't say "Draft saved". The next change tries again, and so does leaving the page.
+      // Don't show "Draft saved". The next change, and leaving the page, try again.
       this.unsaved ??= text;
     }
   }
 
-  /** The text was sent, or given up. */
+  /** Deletes the draft, because the text was sent or discarded. */
   async end(text: string): Promise<void> {
     this.original = text;
     this.drop();

@@ -3,7 +3,7 @@ import { OWN_TEXT, restoreFormulas } from '@providers/utils/text/as-written';
 import { parseInert } from '@providers/utils/text/html';
 import { removeFileKeys } from '@providers/utils/url/file-address';
 
-/** What the editor can make itself, and what people take along on purpose. */
+/** Elements that the editor can create itself, and others that users copy on purpose. */
 const TAGS = [
   ...['a', 'b', 'blockquote', 'br', 'code', 'em', 'h3', 'h4', 'h5', 'hr', 'i', 'img', 'li', 'ol', 'p', 'pre'],
   ...['s', 'strong', 'sub', 'sup', 'u', 'ul'],
@@ -14,7 +14,7 @@ const ATTRIBUTES = [
 ];
 
 const RENAMED = { h1: 'h3', h2: 'h3', h6: 'h5', strike: 's', del: 's', ins: 'u' };
-/** Their text stands on lines of its own, and that is all that they say. */
+/** Elements whose only meaning is that their text is on separate lines. */
 const BOXES = `address, article, aside, center, dd, details, div, dl, dt, fieldset, figcaption, figure, footer, form,
   header, main, nav, section, summary`;
 const BLOCKS = `${BOXES}, blockquote, h1, h2, h3, h4, h5, h6, hr, li, ol, p, pre, table, ul`;
@@ -22,22 +22,22 @@ const LIST = '[data-list]';
 
 export interface PastedText {
   text: string;
-  /** Whether there were pictures that the site would never get. */
+  /** Whether pictures were removed that couldn't be uploaded. */
   hasLostPictures: boolean;
 }
 
-/** What an editor of the app has written stays as it is. */
+/** Content from an editor of the app isn't changed. */
 export function readPasted(html: string): PastedText {
   const [, own] = html.split(OWN_TEXT);
 
   return own === undefined ? cleanPasted(removeFileKeys(html)) : { text: own, hasLostPictures: false };
 }
 
-/** Takes the looks of other programs, and all that could act, off a text. */
+/** Removes the styles of other programs, and everything that could run code. */
 function cleanPasted(html: string): PastedText {
   const pasted = parseInert(html);
   const { content } = pasted;
-  // The purifier's document would read them, and browsers break down over some.
+  // The sanitizer's document would parse them, and some style sheets crash the browser.
   content.querySelectorAll('style').forEach(sheet => sheet.remove());
   restoreFormulas(content);
   makeLists(content);
@@ -56,12 +56,12 @@ function cleanPasted(html: string): PastedText {
 
   const options = { ALLOWED_TAGS: TAGS, ALLOWED_ATTR: ATTRIBUTES, ALLOW_DATA_ATTR: false };
   const clean = parseInert(DOMPurify.sanitize(pasted.innerHTML, options));
-  // Of another device, or inside the text itself.
+  // Pictures on another device, or contained in the text itself as data.
   const lostPictures = clean.content.querySelectorAll('img:not([src^="http"])');
   lostPictures.forEach(picture => picture.remove());
   clean.content.querySelectorAll('p, li, b, i, u, s').forEach(element => {
     if (!element.textContent?.trim() && !element.querySelector('img')) {
-      // A space between two words may have a format of its own.
+      // A space between two words may be in its own element.
       element.replaceWith(...(element.matches('p, li') ? [] : element.childNodes));
     }
   });
@@ -69,7 +69,7 @@ function cleanPasted(html: string): PastedText {
   return { text: clean.innerHTML.trim(), hasLostPictures: lostPictures.length > 0 };
 }
 
-/** Word processors write lists as paragraphs that only look like one. */
+/** Word processors write lists as paragraphs that only look like list items. */
 function makeLists(content: DocumentFragment): void {
   for (const paragraph of content.querySelectorAll<HTMLElement>('p[style*="mso-list"]')) {
     const marker = paragraph.querySelector('[style*="mso-list:Ignore" i], [style*="mso-list: Ignore" i]');
@@ -100,7 +100,7 @@ function makeLists(content: DocumentFragment): void {
   }
 }
 
-/** @param sign The number or letter of its first item, if it has any. */
+/** @param sign The number or letter of the first item, if any. */
 function startList(sign: string, place: Element): Element {
   const list = make(sign ? 'ol' : 'ul', place);
   list.setAttribute('data-list', '');
@@ -114,7 +114,7 @@ function startList(sign: string, place: Element): Element {
   return list;
 }
 
-/** Only a style tells that the lines and indents of a text, such as a program or a poem, are meant as they are. */
+/** Keeps the line breaks and indents of texts such as code or poems, if a style marks them as intended. */
 function keepLines(content: DocumentFragment): void {
   const walker = content.ownerDocument.createTreeWalker(content, NodeFilter.SHOW_TEXT);
   const texts: Text[] = [];
@@ -124,7 +124,7 @@ function keepLines(content: DocumentFragment): void {
   for (const text of texts) {
     const styled = text.parentElement?.closest<HTMLElement>('pre, [style*="white-space"]');
     const isMeant = styled?.localName !== 'pre' && /^(?:pre|break)/.test(styled?.style.whiteSpace ?? '');
-    // Between two elements, a new line is mostly none.
+    // A line break between two elements usually has no meaning.
     if (isMeant && (text.data.trim() || !text.data.includes('\n'))) {
       const [first, ...lines] = text.data
         .replace(/\t/g, '    ')
@@ -135,11 +135,11 @@ function keepLines(content: DocumentFragment): void {
   }
 }
 
-/** Some programs say with styles what others say with elements. */
+/** Some programs use styles instead of elements for formats. */
 function readFormats(element: HTMLElement): void {
   const { fontWeight, fontStyle, textDecorationLine, verticalAlign } = element.style;
   if (element.matches('b, strong') && /^(?:normal|400)$/.test(fontWeight)) {
-    // It holds the whole text, and means nothing.
+    // This element contains the whole text and has no meaning.
     element.replaceWith(...element.childNodes);
 
     return;
@@ -168,7 +168,7 @@ function rename(element: Element, name: string): void {
   element.replaceWith(other);
 }
 
-/** Not of the app's own document, where a picture that gets into it loads, and its handlers run. */
+/** Created in the inert document: in the app's own document, pictures would load and event handlers would run. */
 function make(name: string, { ownerDocument }: Element): HTMLElement {
   return ownerDocument.createElement(name);
 }

@@ -14,11 +14,11 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreEditorStyle, CoreEditorTool, HIDE, TOGGLE, TOOLS } from './tools';
 
-/** Pixels, as in the styles. */
+/** Pixels, the same value as in the styles. */
 const BUTTON_WIDTH = 44;
 const ARROW_WIDTH = 32;
 
-/** The buttons of the editor. Where they don't fit, they are turned like pages. */
+/** The buttons of the editor. If they don't all fit, the user can scroll them page by page. */
 @Component({
   selector: 'core-editor-toolbar',
   templateUrl: './toolbar.html',
@@ -27,9 +27,9 @@ const ARROW_WIDTH = 32;
   host: { role: 'toolbar', '(keydown)': 'move($event)' },
 })
 export class CoreEditorToolbarComponent implements AfterViewInit, OnDestroy {
-  /** The formats of the selection. */
+  /** The formats of the selected text. */
   @Input() styles: Partial<Record<CoreEditorStyle, boolean>> = {};
-  /** Whether the text is shown with its formats, and not as HTML. */
+  /** Whether the text is shown formatted, not as HTML. */
   @Input() isRich = true;
   @Input() set canHide(canHide: boolean) {
     this.tools = TOOLS.filter(({ command }) => canHide || command !== HIDE);
@@ -38,7 +38,7 @@ export class CoreEditorToolbarComponent implements AfterViewInit, OnDestroy {
 
   protected tools = TOOLS;
   protected readonly toggleIndex = TOOLS.findIndex(({ command }) => command === TOGGLE);
-  /** The button that the tab key leads to. */
+  /** Index of the button that the Tab key reaches. */
   protected current = 0;
   protected toolbarArrows = false;
   protected toolbarPrevHidden = true;
@@ -47,7 +47,7 @@ export class CoreEditorToolbarComponent implements AfterViewInit, OnDestroy {
   @ViewChild('strip', { static: true }) private readonly strip!: ElementRef<HTMLElement>;
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
   private readonly zone = inject(NgZone);
-  // It also tells when a page that was hidden has a width again.
+  // Also fires when a hidden page is shown again.
   private readonly sizes = new ResizeObserver(() => this.zone.run(() => this.updateToolbarButtons()));
 
   ngAfterViewInit(): void {
@@ -66,7 +66,7 @@ export class CoreEditorToolbarComponent implements AfterViewInit, OnDestroy {
     this.turn(event, -1);
   }
 
-  /** Shows as many buttons as fit, and no halves of them. */
+  /** Shows as many whole buttons as fit. */
   updateToolbarButtons(): void {
     const width = this.element.clientWidth;
     if (!width) {
@@ -76,13 +76,13 @@ export class CoreEditorToolbarComponent implements AfterViewInit, OnDestroy {
     const room = width - 2 * ARROW_WIDTH;
     const toolWidth = this.toolbarArrows ? room / Math.max(1, Math.floor(room / BUTTON_WIDTH)) : BUTTON_WIDTH;
     this.element.style.setProperty('--tool-width', `${toolWidth}px`);
-    // The arrows take their room first.
+    // Only after the arrows have been rendered, which take up space.
     requestAnimationFrame(() => this.updateToolbarArrows());
   }
 
   updateToolbarArrows(): void {
     const { scrollLeft, clientWidth, scrollWidth } = this.strip.nativeElement;
-    // From right to left it is negative. Browsers round.
+    // Negative if the direction is from right to left. Browsers round it.
     const position = Math.abs(scrollLeft);
     this.toolbarPrevHidden = position <= 1;
     this.toolbarNextHidden = position + clientWidth >= scrollWidth - 1;
@@ -100,7 +100,7 @@ export class CoreEditorToolbarComponent implements AfterViewInit, OnDestroy {
     this.action.emit({ event, tool });
   }
 
-  /** Arrow keys go from button to button, as in every toolbar. */
+  /** Arrow keys move between the buttons, as usual in toolbars. */
   protected move(event: KeyboardEvent): void {
     const buttons = [...this.strip.nativeElement.querySelectorAll<HTMLElement>('button:enabled')];
     const index = buttons.indexOf(event.target as HTMLElement);

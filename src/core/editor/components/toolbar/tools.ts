@@ -1,17 +1,17 @@
-/** The formats that the selection can have. */
+/** The formats that a selected text can have. */
 export type CoreEditorStyle = 'b' | 'i' | 'u' | 'strike' | 'p' | 'h3' | 'h4' | 'h5' | 'ul' | 'ol';
 
 export interface CoreEditorTool {
   /** Translation key. */
   title: string;
   icon: string;
-  /** Stands beside the icon. */
+  /** Shown beside the icon. */
   digit?: number;
-  /** The browser's command, the block that it makes, or what the editor does itself. */
+  /** The browser's command, the name of a block element, or an action of the editor itself. */
   command: string;
-  /** "block" when the command names a block, else the format that it switches. */
+  /** "block" if the command is the name of a block element, otherwise the format that it switches. */
   parameters?: string;
-  /** The format by which the button looks pressed. */
+  /** The format for which the button is shown as pressed. */
   style?: CoreEditorStyle;
 }
 

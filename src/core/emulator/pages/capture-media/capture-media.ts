@@ -11,9 +11,9 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { WaveDrawer } from './wave-drawer';
 
-/** What the phone's services say when the user gives up. */
+/** The error code of the phone's services if the user cancels. */
 const CANCELED = 3;
-/** Whoever asked takes the file from here, into a folder where its name is free. */
+/** The caller moves the file from here to a folder in which its name is free. */
 const FOLDER = `${CoreFileProvider.TMPFOLDER}/capture`;
 
 /** Translation keys. */
@@ -23,7 +23,7 @@ const TITLES: Record<CoreCaptureParams['type'], string> = {
   video: 'core.capturevideo',
 };
 
-/** Takes a picture, or records sound or video, with the camera and microphone of the browser. */
+/** Takes a picture or records audio or video, with the browser's camera and microphone. */
 @Component({
   selector: 'page-core-emulator-capture-media',
   templateUrl: 'capture-media.html',
@@ -54,7 +54,7 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
   /** Whether the camera or microphone is running. */
   readyToCapture = false;
   isCapturing = false;
-  /** Whether there is a result that waits for a yes. */
+  /** Whether there is a result that the user hasn't accepted yet. */
   hasCaptured = false;
   resetChrono = false;
   /** Address of the result, for its preview. */
@@ -65,7 +65,7 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
   private waves?: WaveDrawer;
   private result?: Blob;
   private isClosed = false;
-  /** Whether the user has taken the result, or said that there shall be none. */
+  /** Whether the user has accepted the result or cancelled. */
   private isDecided = false;
 
   protected get isUnsaved(): boolean {
@@ -109,14 +109,17 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
     URL.revokeObjectURL(this.previewUrl);
   }
 
-  /** Any other way out than the page's own buttons may be a mistake, and nobody can say the same thing twice. */
+  /**
+   * Asks before the page closes in any other way than by its own buttons: this may be a mistake, and a recording can't be
+   * repeated exactly.
+   */
   async ionViewCanLeave(): Promise<void> {
     if (this.isUnsaved) {
       await this.domUtils.showConfirm(this.translate.instant('core.emulator.confirmleave'));
     }
   }
 
-  /** Takes the picture, begins a recording, or ends it. */
+  /** Takes the picture, or starts or stops a recording. */
   actionClicked(): void {
     if (this.isCapturing) {
       this.stopCapturing();
@@ -147,13 +150,13 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
     this.previewUrl = '';
   }
 
-  /** Keeps the result as a file. While that fails, the result stays here. */
+  /** Saves the result as a file. If that fails, the result stays on the page. */
   async done(): Promise<void> {
     const { result } = this;
     if (!result) {
       return;
     }
-    // A second tap finds nothing more to keep.
+    // Keeps a second tap from saving it again.
     this.result = undefined;
 
     const loading = this.domUtils.showModalLoading();
@@ -177,21 +180,21 @@ export class CoreEmulatorCaptureMediaPage implements OnInit, OnDestroy {
     return this.modal.dismiss(data, 'success');
   }
 
-  /** Pictures and recordings fail in different forms, as on a phone. */
+  /** As on a phone, errors are strings for pictures, and objects for recordings. */
   dismissWithError(code: number, message: string, cameraMessage: string): Promise<boolean> {
     this.isDecided = true;
 
     return this.modal.dismiss(this.isImage ? cameraMessage : { code, message });
   }
 
-  /** Gives the result as the phone's services do. */
+  /** Returns the result in the format of the phone's services. */
   private async keep(result: Blob): Promise<string | CoreCapturedFile[]> {
     const { extension, mimetype = result.type, returnDataUrl, type } = this.params;
     if (returnDataUrl) {
       return this.file.readFileData(result, CoreFileProvider.FORMATDATAURL);
     }
 
-    // Recordings get their time when they are uploaded; pictures keep this name.
+    // Recordings get a time in their names when they are uploaded; pictures keep this name.
     const stem = this.isImage ? `${type}_${this.timeUtils.readableTimestamp()}` : type;
     const name = await this.file.getUniqueNameInFolder(FOLDER, `${stem}.${extension}`);
     const fullPath = (await this.file.writeFile(`${FOLDER}/${name}`, result)).toURL();

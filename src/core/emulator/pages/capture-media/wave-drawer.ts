@@ -1,4 +1,4 @@
-/** Draws the sound that comes in, so that the user sees that it does. */
+/** Draws the recorded sound as a wave, so that the user sees that recording works. */
 export class WaveDrawer {
   private readonly context = new AudioContext();
   private readonly analyser = this.context.createAnalyser();

@@ -3,12 +3,12 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreFileUploaderHandler, CoreFileUploaderHandlerData } from '../delegate';
 import { CoreFileUploaderHelperProvider } from '../helper';
 
-/** What sound and video recordings have in common. */
+/** Base class for audio and video recordings. */
 export abstract class CoreFileUploaderRecordingHandler implements CoreFileUploaderHandler {
   abstract readonly name: string;
   abstract readonly priority: number;
   protected abstract readonly kind: 'audio' | 'video';
-  /** The one type that iOS records. */
+  /** The only type that iOS records. */
   protected abstract readonly iosType: string;
   protected abstract readonly icon: string;
   /** Translation key. */

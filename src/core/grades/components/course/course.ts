@@ -20,22 +20,22 @@ import {
 } from '../../providers/helper';
 import { TITLES } from '../../titles';
 
-/** A row of the table, with its figures in the order of the columns. */
+/** A row of the table, with its values in the order of the columns. */
 interface Row extends CoreGradesFormattedTableRow {
   name: string;
-  /** Whether it leads to a grade. */
+  /** Whether a tap opens a grade. */
   isItem: boolean;
   figures: Figure[];
 }
 
 interface Figure {
   column: CoreGradesFormattedTableColumn;
-  /** Set only where there is more to show than text, since a course can have thousands of figures. */
+  /** Only set if the value contains more than plain text, since a course can have thousands of values. */
   html?: string;
   text: string;
 }
 
-/** The grades of a user in a course as a table, which leads to each single grade. */
+/** The grades of a user in a course as a table. A tap on a row opens that grade. */
 @Component({
   selector: 'core-grades-course',
   templateUrl: './course.html',
@@ -50,9 +50,9 @@ interface Figure {
 })
 export class CoreGradesCourseComponent implements OnInit {
   @Input({ transform: toNumber }) courseId!: number;
-  /** The site's user when absent. */
+  /** Default: the site's user. */
   @Input({ transform: toNumber }) userId?: number;
-  /** The grade that is shown beside the table. */
+  /** The id of the grade that is shown beside the table. */
   @Input({ transform: toNumber }) gradeId?: number;
 
   protected readonly titles = TITLES;
@@ -74,7 +74,7 @@ export class CoreGradesCourseComponent implements OnInit {
   async ngOnInit(): Promise<void> {
     await this.fetchGrades();
     if (this.gradesTable) {
-      // Not worth a word to the user when it fails.
+      // If this fails, the user needn't know.
       await this.grades.logCourseGradesView(this.courseId, this.userId).catch(() => undefined);
     }
   }
@@ -95,7 +95,7 @@ export class CoreGradesCourseComponent implements OnInit {
       this.gradeId = gradeId;
       void splitView.push('CoreGradesGradePage', params);
     } else {
-      // Beside a list there is no room for a table and a grade.
+      // Beside a list there is no space for both the table and a grade.
       void (splitView?.getMasterNav() ?? navCtrl)?.push(this.gradesHelper.getGradePage(), params);
     }
   }
@@ -123,7 +123,7 @@ function makeRows({ columns, rows }: CoreGradesFormattedTable): Row[] {
       ...row,
       name: decodeHTMLEntities(row.gradeitem ?? ''),
       isItem,
-      // An empty one where there is nothing, or the next would stand under a wrong heading.
+      // Empty values are kept: otherwise the next ones would be in the wrong columns.
       figures: isItem ? columns.slice(1).map(column => makeFigure(column, row[column.name])) : [],
     };
   });

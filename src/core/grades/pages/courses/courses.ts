@@ -10,7 +10,7 @@ import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreGradesCourseGrade, CoreGradesProvider } from '../../providers/grades';
 import { CoreGradesHelperProvider } from '../../providers/helper';
 
-/** What the user has reached in each course. */
+/** The user's total grade in each course. */
 @Component({
   selector: 'page-core-grades-courses',
   templateUrl: 'courses.html',
@@ -24,9 +24,9 @@ export class CoreGradesCoursesPage implements OnInit {
   grades: CoreGradesCourseGrade[] = [];
   gradesLoaded = false;
   protected hasFailed = false;
-  /** The course that was opened last. */
+  /** The id of the course that was opened last. */
   courseId?: number;
-  /** The site's user when absent. */
+  /** Default: the site's user. */
   userId?: number;
 
   @ViewChild(CoreSplitViewComponent) private readonly splitView!: CoreSplitViewComponent;
@@ -37,7 +37,7 @@ export class CoreGradesCoursesPage implements OnInit {
 
   async ngOnInit(): Promise<void> {
     await this.fetchGrades();
-    // Not worth a word to the user when it fails.
+    // If this fails, the user needn't know.
     await this.gradesProvider.logCoursesGradesView().catch(() => undefined);
   }
 

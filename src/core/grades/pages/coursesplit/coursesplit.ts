@@ -5,7 +5,7 @@ import { CoreNavParams } from '@providers/navigator';
 import { CoreGradesCourseComponent } from '../../components/course/course';
 import { CoreGradesHelperProvider } from '../../providers/helper';
 
-/** The grades of a user in a course, with a single one beside them. */
+/** The grades of a user in a course, with a single grade beside them. */
 @Component({
   selector: 'page-core-grades-course-split',
   templateUrl: 'coursesplit.html',
@@ -17,7 +17,7 @@ export class CoreGradesCourseSplitPage implements AfterViewInit, OnInit {
 
   readonly courseId: number = this.params.get('courseId');
   readonly userId?: number = this.params.get('userId');
-  /** The grade that is shown first. */
+  /** The id of the grade that is shown first. */
   readonly gradeId?: number = this.params.get('gradeId');
   ownerName?: string;
 

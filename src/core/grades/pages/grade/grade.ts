@@ -11,7 +11,7 @@ import { CoreGradesProvider } from '../../providers/grades';
 import { CoreGradesFormattedRow, CoreGradesHelperProvider } from '../../providers/helper';
 import { TITLES } from '../../titles';
 
-/** A single grade with everything that the site says of it. */
+/** A single grade with all its details. */
 @Component({
   selector: 'page-core-grades-grade',
   templateUrl: 'grade.html',
@@ -32,7 +32,7 @@ export class CoreGradesGradePage implements OnInit {
   protected hasFailed = false;
 
   protected readonly titles = TITLES;
-  /** What stands before the feedback, in its order. */
+  /** The values before the feedback, in this order. */
   protected readonly figures = [
     'weight',
     'grade',

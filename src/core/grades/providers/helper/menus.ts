@@ -1,13 +1,13 @@
-/** An entry of a menu with grades to choose from. */
+/** An entry in a list of grades to choose from. */
 export interface CoreGradesMenuItem {
   label: string;
   value: number;
 }
 
-/** @param gradingType The most points that can be given; negative for a scale. */
+/** @param gradingType The maximum number of points; negative for a scale. */
 export function makeMenuItems(gradingType: number, scale = ''): CoreGradesMenuItem[] {
   if (gradingType < 0) {
-    // Where a scale begins with the entry for no choice, each name stands at the place of its value.
+    // Values start at 1, since 0 means "no grade".
     return scale ? scale.split(',').map((name, index) => ({ label: name.trim(), value: index + 1 })) : [];
   }
 
@@ -17,7 +17,7 @@ export function makeMenuItems(gradingType: number, scale = ''): CoreGradesMenuIt
   })).reverse();
 }
 
-/** An empty text for a value that stands for no grade. */
+/** An empty string for a value that means "no grade". */
 export function getGradeLabelFromValue(
   grades: CoreGradesMenuItem[] | undefined,
   selectedGrade: number | string | undefined,
@@ -27,7 +27,7 @@ export function getGradeLabelFromValue(
   return (value > 0 && grades?.find(grade => Number(grade.value) === value)?.label) || '';
 }
 
-/** 0 for a label that stands for no grade. */
+/** 0 for a label that means "no grade". */
 export function getGradeValueFromLabel(
   grades: CoreGradesMenuItem[] | undefined,
   selectedGrade: string,

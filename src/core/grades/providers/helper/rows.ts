@@ -9,28 +9,28 @@ import type {
   CoreGradesTableRow,
 } from '../../site-functions';
 
-/** One grade with everything that the site shows of it. All texts are HTML; those that the site doesn't show are missing. */
+/** One grade with all details that the site shows. All texts are HTML; those that the site doesn't show are missing. */
 export interface CoreGradesFormattedRow extends Partial<Record<CoreGradesFigure, string>> {
   itemname?: string;
   leader?: string;
   icon?: string;
   /** Address of a picture. */
   image?: string;
-  /** Address of the activity that is graded. */
+  /** Address of the graded activity. */
   link?: string;
-  /** Classes, each after a space. */
+  /** CSS classes, each after a space. */
   rowclass: string;
 }
 
-/** A row of the table of a course. */
+/** A row of a course's table. */
 export interface CoreGradesFormattedTableRow extends Omit<CoreGradesFormattedRow, 'itemname' | 'link'> {
   /** The id of the grade item, or of the category. */
   id?: number;
   gradeitem?: string;
   colspan?: number;
-  /** How many rows a category takes, its own among them. */
+  /** Number of rows that a category spans, including its own. */
   rowspan?: number;
-  /** "category", or the kind of a grade item. A row without one shows nothing. */
+  /** "category", or the type of a grade item. A row without it is empty. */
   itemtype?: string;
 }
 
@@ -45,10 +45,10 @@ export interface CoreGradesFormattedTableColumn {
   hiddenPhone: boolean;
 }
 
-/** What an activity is graded for: a row of the table, or a grade item with the texts of such a row. */
+/** A grade or an outcome of an activity: a row of the table, or a grade item with the texts of such a row. */
 export type CoreGradesModuleItem = Omit<Partial<CoreGradesGradeItem>, 'rank'> & CoreGradesFormattedRow;
 
-/** In the order in which they are shown. */
+/** In the order of display. */
 const FIGURES: CoreGradesFigure[] = [
   'weight',
   'grade',
@@ -61,7 +61,7 @@ const FIGURES: CoreGradesFigure[] = [
   'contributiontocoursetotal',
 ];
 
-/** What is known of a grade item by the picture before its name. */
+/** The type of a grade item is recognized by the picture before its name. */
 const KINDS: [picture: RegExp, itemtype: string, icon: string][] = [
   [/i\/folder|fa-folder/, 'category', 'fa-folder'],
   [/agg_|fa-calculator/, 'total', 'fa-calculator'],
@@ -104,7 +104,7 @@ export function formatGradeRowForTable(tableRow: CoreGradesTableRow): CoreGrades
 export function buildGradesTable(table: CoreGradesTable): CoreGradesFormattedTable {
   const rows = table.tabledata.map(formatGradeRowForTable);
   const figures = FIGURES.filter(name => rows.some(row => row[name] !== undefined));
-  // A phone has room for one of them.
+  // On a phone there is only space for one of these columns.
   const main = (['grade', 'percentage', 'lettergrade'] as const).find(name => figures.includes(name));
 
   return {
@@ -116,7 +116,7 @@ export function buildGradesTable(table: CoreGradesTable): CoreGradesFormattedTab
   };
 }
 
-/** Nothing when no row is the one of that grade item. */
+/** Undefined if no row belongs to that grade item. */
 export function getGradesTableRow(
   table: CoreGradesTable,
   gradeId: number,
@@ -132,14 +132,14 @@ export function getModuleGradesTableRows(table: CoreGradesTable, moduleId: numbe
   return findModuleRows(table, moduleId).map(formatGradeRow);
 }
 
-/** Nothing for an activity that has no grade. */
+/** Undefined for an activity without a grade. */
 export function findModuleGradeId(table: CoreGradesTable, moduleId: number): number | undefined {
   const [row] = findModuleRows(table, moduleId);
 
   return row && formatGradeRowForTable(row).id;
 }
 
-/** Gives a grade item the texts of a row of the table. */
+/** Adds the texts of a table row to a grade item. */
 export function formatGradeItem(item: CoreGradesGradeItem): CoreGradesModuleItem {
   const { itemmodule } = item;
 
@@ -157,7 +157,7 @@ export function formatGradeItem(item: CoreGradesGradeItem): CoreGradesModuleItem
   };
 }
 
-/** Writes the picture of a grade item, and its kind, into its row. */
+/** Adds the picture and the type of a grade item to its row. */
 export function setRowIcon(
   row: Pick<CoreGradesFormattedTableRow, 'icon' | 'image' | 'itemtype'>,
   html: string,
@@ -177,7 +177,7 @@ export function setRowIcon(
   }
 }
 
-/** Nothing for what is no activity. */
+/** Undefined if it isn't an activity. */
 export function getModuleLink(html: string): string | undefined {
   return convertToElement(html).querySelector('a[href*="/mod/"]')?.getAttribute('href') ?? undefined;
 }
@@ -213,10 +213,10 @@ function formatContent(name: string, html: string): string {
   return text === '&nbsp;' ? '' : text.trim();
 }
 
-/** The columns that the widest name takes, together with the cells of the categories that run down before it. */
+/** Number of columns for the names, including those for the vertical stripes of categories. */
 function getNameWidth(rows: CoreGradesFormattedTableRow[]): number {
   let width = 1;
-  /** How many rows each open category still takes. */
+  /** Number of remaining rows for each open category. */
   let open: number[] = [];
   for (const { itemtype, rowspan = 1, colspan = 1 } of rows) {
     if (itemtype === 'category') {

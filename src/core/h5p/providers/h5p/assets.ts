@@ -3,31 +3,31 @@ import { CoreH5PAsset, CoreH5PLibraryRef, getDependenciesHash } from '../utils';
 import { CoreH5PStorage } from './storage';
 import { CACHED_ASSETS_TABLE, CONTENTS_LIBRARIES_TABLE, LIBRARIES_TABLE } from './tables';
 
-/** What the page of a content loads besides the player. */
+/** The files that a content's page loads in addition to the player. */
 export interface CoreH5PAssetFiles {
   scripts: CoreH5PAsset[];
   styles: CoreH5PAsset[];
 }
 
-/** A library whose files stand on the page of a content. */
+/** A library whose files are loaded by a content's page. */
 export interface CoreH5PUsedLibrary extends CoreH5PLibraryRef {
   libraryId: number;
   patchVersion: number;
-  /** Paths in its folder, with commas between them. */
+  /** Paths in its folder, separated by commas. */
   preloadedJs: string;
   preloadedCss: string;
-  /** Whether another library doesn't want its styles. */
+  /** Whether another library excludes its styles. */
   dropCss: number;
 }
 
 const CACHED_ASSETS_FOLDER = 'cachedassets';
 
-/** The folder above that of the libraries, as the joined files see it. */
+/** The parent folder of the libraries' folder, relative to the joined files. */
 const WAY_TO_LIBRARIES = '../../../..';
 
 /**
  * Joins the scripts and the styles of all libraries of a content, so that its page loads two files instead of hundreds.
- * Their name tells the versions that went into them.
+ * The file names depend on the versions of the libraries.
  */
 @Injectable()
 export abstract class CoreH5PAssets extends CoreH5PStorage {
@@ -73,7 +73,7 @@ export abstract class CoreH5PAssets extends CoreH5PStorage {
     return this.getCachedAssets(key, folderName, siteId);
   }
 
-  /** Removes the joined files that hold an old version of a library. */
+  /** Deletes the joined files that contain an old version of a library. */
   protected async deleteCachedAssets(libraryId: number, siteId: string): Promise<void> {
     const db = await this.sites.getSiteDb(siteId);
     const joined = await db.getRecords<{ hash: string; foldername: string }>(CACHED_ASSETS_TABLE, {
@@ -81,13 +81,13 @@ export abstract class CoreH5PAssets extends CoreH5PStorage {
     });
     for (const { hash, foldername } of joined) {
       const path = this.getCachedAssetPath(hash, foldername, siteId);
-      // There may be no styles, and the folder may have been replaced.
+      // There may be no style sheet, and the folder may have been replaced.
       await Promise.allSettled([this.file.removeFile(`${path}.js`), this.file.removeFile(`${path}.css`)]);
       await db.deleteRecords(CACHED_ASSETS_TABLE, { hash, foldername });
     }
   }
 
-  /** By name, in the order in which they load. */
+  /** By name, in loading order. */
   private async loadContentDependencies(
     id: number,
     siteId: string,
@@ -146,11 +146,11 @@ export abstract class CoreH5PAssets extends CoreH5PStorage {
 }
 
 function joinScripts(text: string): string {
-  // A script may end in a comment.
+  // A script may end with a comment.
   return `${text}\n;\n`;
 }
 
-/** Leads to the pictures and fonts of a style sheet from its new place. */
+/** Adapts the paths of pictures and fonts in a style sheet to its new folder. */
 function joinStyles(text: string, path: string): string {
   const moved = text.replace(/url\((["']?)([^"')]+)\1\)/gi, (reference, _quote, url) => {
     if (/^\s*(?:[a-z][a-z\d+.-]*:|\/|#)/i.test(url)) {

@@ -18,38 +18,35 @@ import {
   LIBRARY_DEPENDENCIES_TABLE,
 } from './tables';
 
-/** Most files of a package. Only editors read them. */
+/** These are most of a package's files, and only editors need them. */
 const TRANSLATIONS = /^[^/]+\/language\/[^/]+\.json$/;
 
-/** How far the installation of a package is. */
+/** Event with the progress of a package's installation. */
 export const INSTALLING_EVENT = 'core_h5p_installing';
 
 export interface CoreH5PInstallingData {
-  /** That of the package. */
+  /** The folder of the package. */
   folderName: string;
   percentage: number;
 }
 
 type Statement = [sql: string, params: unknown[]];
 
-/**
- * Turns the file of a package into a content that can be played. Call it for one package at a time: they share their
- * libraries.
- */
+/** Installs a package file as a playable content. Call it for one package at a time: they share their libraries. */
 @Injectable()
 export abstract class CoreH5PInstallation extends CoreH5PPage {
   private readonly app = inject(CoreAppProvider);
   private readonly events = inject(CoreEventsProvider);
-  /** What is being installed, by sites and folders. */
+  /** The running installations, by site and folder. */
   private readonly running = new Map<string, AbortController>();
 
-  /** Has the installation of a package fail, if it is going on. */
+  /** Cancels the installation of a package if it is running. */
   async giveUpInstalling(fileUrl: string, siteId: string): Promise<void> {
     const folderName = await this.filepool.resolveFileId(siteId, fileUrl);
     this.running.get(`${siteId} ${folderName}`)?.abort({ coreCanceled: true } satisfies CoreCanceledError);
   }
 
-  /** Leaves nothing to play when it fails: the site's own page is shown then. */
+  /** If it fails, nothing is left: the site's own page is shown then. */
   protected async install(
     folderName: string,
     fileUrl: string,
@@ -87,15 +84,15 @@ export abstract class CoreH5PInstallation extends CoreH5PPage {
       throw error;
     } finally {
       this.running.delete(`${siteId} ${folderName}`);
-      // Every start empties the folder above it.
+      // Its parent folder is emptied at every start.
       await promiseWorks(this.file.removeDir(temporary));
     }
   }
 
   /**
-   * Installs the libraries that are new, or newer than those that are there. All of them take effect, or none.
+   * Installs the libraries that are new or newer than the installed ones: either all of them or none.
    *
-   * @param oldFolder Where the old ones wait meanwhile.
+   * @param oldFolder Temporary folder for the old versions.
    */
   private async saveLibraries(
     libraries: CoreH5PPackageLibraryData[],
@@ -142,14 +139,14 @@ export abstract class CoreH5PInstallation extends CoreH5PPage {
       ]);
     } catch (error) {
       for (const step of undo) {
-        // A library without its folder is installed again with the next package that brings it.
+        // A library without a folder is installed again with the next package that contains it.
         await step().catch(failure => this.logger.error('An old library could not be put back', failure));
       }
       throw error;
     }
   }
 
-  /** Only editors can do without what they need: a package may have been made without them. */
+  /** Dependencies for editors may be missing: a package may have been created without them. */
   private async requireDependencies(
     { preloadedDependencies = [], dynamicDependencies = [] }: CoreH5PPackageLibraryData,
     brought: Map<string, unknown>,
@@ -162,7 +159,7 @@ export abstract class CoreH5PInstallation extends CoreH5PPage {
     }
   }
 
-  /** The pages of all contents that use a library are made anew when they are next played. */
+  /** Deletes the pages of all contents that use a library. They are created again when they are next played. */
   private async forgetPages(libraryId: number, siteId: string): Promise<void> {
     const db = await this.sites.getSiteDb(siteId);
     const users = await db.getRecordsSql<{ foldername: string }>(
@@ -190,7 +187,7 @@ export abstract class CoreH5PInstallation extends CoreH5PPage {
     }
     const folder = this.getContentFolderPath(folderName, siteId);
     await this.file.removeDir(folder).catch(ignoreMissing);
-    // Only the app writes the page that may run there.
+    // Only a page written by the app may run there.
     await this.file.removeFile(`${unpacked}/content/index.html`).catch(ignoreMissing);
     await this.file.moveDir(`${unpacked}/content`, folder);
 
@@ -214,7 +211,7 @@ export abstract class CoreH5PInstallation extends CoreH5PPage {
   }
 }
 
-/** @param id That of the version before it, whose place it takes. */
+/** @param id The id of the previous version, which is replaced. */
 function insertLibrary(db: SQLiteDB, library: CoreH5PPackageLibraryData, id?: number): Statement {
   const { preloadedJs = [], preloadedCss = [], dropLibraryCss = [], embedTypes = [] } = library;
 
@@ -236,7 +233,7 @@ function insertLibrary(db: SQLiteDB, library: CoreH5PPackageLibraryData, id?: nu
   });
 }
 
-/** The ids are looked up on the way: those of new libraries come into being in the same step. */
+/** The ids are selected in the same statement, since new libraries only get theirs in this transaction. */
 function insertDependencies(library: CoreH5PPackageLibraryData): Statement[] {
   const isLibrary = (name: string): string =>
     `${name}.machinename = ? AND ${name}.majorversion = ? AND ${name}.minorversion = ?`;
@@ -264,7 +261,7 @@ function insertDependencies(library: CoreH5PPackageLibraryData): Statement[] {
   ];
 }
 
-/** A new version may describe them in another way, and need other libraries. */
+/** A new version may describe the parameters differently, and need other libraries. */
 function forgetParameters(libraryId: number): Statement {
   return [
     `UPDATE ${CONTENT_TABLE} SET filtered = NULL

@@ -2,7 +2,7 @@ import { ignoreMissing } from '@device/classes/file-error';
 import { CoreFileProvider } from '@providers/file';
 import { CoreH5PLibraryRef, libraryFromString } from '../utils';
 
-/** A library as a package brings it: `library.json`, of which only this matters here, with its description. */
+/** A library in a package: the used part of `library.json`, and its description. */
 export interface CoreH5PPackageLibraryData extends CoreH5PLibraryRef {
   title: string;
   patchVersion: number;
@@ -17,11 +17,11 @@ export interface CoreH5PPackageLibraryData extends CoreH5PLibraryRef {
   dynamicDependencies?: CoreH5PLibraryRef[];
   editorDependencies?: CoreH5PLibraryRef[];
   semantics?: object[];
-  /** Where its files lie. */
+  /** The folder with its files. */
   uploadDirectory: string;
 }
 
-/** What an unpacked package holds. */
+/** The contents of an unpacked package. */
 export interface CoreH5PPackageData {
   libraries: CoreH5PPackageLibraryData[];
   /** `h5p.json`. */
@@ -30,7 +30,7 @@ export interface CoreH5PPackageData {
   contentJsonData: object;
 }
 
-/** Reads an unpacked package. Fails when something in it would reach out of its folder. */
+/** Reads an unpacked package. Rejects if one of its paths leads out of its folder. */
 export async function readPackage(folder: string, file: CoreFileProvider): Promise<CoreH5PPackageData> {
   const readJson = (path: string): Promise<any> =>
     file.readFile(`${folder}/${path}`, CoreFileProvider.FORMATJSON);
@@ -53,7 +53,7 @@ export async function readPackage(folder: string, file: CoreFileProvider): Promi
   return { mainJsonData, contentJsonData, libraries };
 }
 
-/** Names and versions become the name of a folder that is replaced, and paths are read below it. */
+/** The name and version become the name of a folder that is replaced, and the paths are read below it. */
 function checkLibrary(library: CoreH5PPackageLibraryData): void {
   const {
     machineName,

@@ -8,29 +8,29 @@ import { CoreH5PLibraryRef, CoreH5PUtilsProvider, getAssetsUrls, slugify } from 
 import { CoreH5PParameters } from './parameters';
 import { CONTENT_TABLE, CoreH5PContentRecord, CoreH5PLibraryRecord, LIBRARIES_TABLE } from './tables';
 
-/** The player, in its folder among the app's own files. */
+/** Files in the player's folder, which is a part of the app. */
 const STYLES = ['styles/h5p.css'];
 const SCRIPTS = ['js/frame.bundle.js'];
 const RESIZER = 'js/h5p-resizer.js';
 const DISPLAY_OPTIONS = 'orvane/js/displayoptions.js';
 const EMBED = 'orvane/js/embed.js';
-/** How long a content waits for the player to be kept, in milliseconds. */
+/** Milliseconds that a content waits until the player is cached. */
 const PATIENCE = 30_000;
 
-/** Writes the page on which a content is played. */
+/** Creates the page on which a content is played. */
 @Injectable()
 export abstract class CoreH5PPage extends CoreH5PParameters {
   private readonly utils = inject(CoreH5PUtilsProvider);
 
-  /** The script with which the app gives frames the height of their contents. */
+  /** The script with which the app adapts the height of frames to their contents. */
   getResizerScriptUrl(): string {
     return this.getCoreH5PPath() + RESIZER;
   }
 
   /**
-   * The address of the page of an installed package. Fails when there is none.
+   * The address of an installed package's page. Rejects if there is none.
    *
-   * @param urlParams Those of the site's own page for the package: they say which buttons stand below the content.
+   * @param urlParams The parameters of the site's own page for the package: they determine the buttons below the content.
    */
   protected async findContentIndex(
     folderName: string,
@@ -55,7 +55,7 @@ export abstract class CoreH5PPage extends CoreH5PParameters {
     return addParamsToUrl(url, getDisplayOptions(urlParams), undefined, true);
   }
 
-  /** Fails, and leaves no page, when the content can't be played. */
+  /** If the content can't be played, rejects and leaves no page. */
   protected async createContentIndex(id: number, siteId: string): Promise<void> {
     const site = await this.sites.getSite(siteId);
     const db = site.getDb();
@@ -65,12 +65,12 @@ export abstract class CoreH5PPage extends CoreH5PParameters {
       { id: content.mainlibraryid },
     );
     const ref = { machineName: machinename, majorVersion: majorversion, minorVersion: minorversion };
-    // What the content uses is known when its parameters are.
+    // The libraries of the content are known only after its parameters were validated.
     const jsonContent = await this.filterParameters(content, ref, siteId);
     const { scripts, styles } = await this.getContentDependencyFiles(id, content.foldername, siteId);
 
     const core = this.getCoreH5PPath();
-    // The browser keeps the whole player, for times without a connection, when it is first asked for one of its files.
+    // The first request for one of the player's files makes the service worker cache all of them for offline use.
     await fetch(core + SCRIPTS[0], { signal: AbortSignal.timeout(PATIENCE) }).catch(() => undefined);
     const coreFiles = { styles: STYLES.map(path => core + path), scripts: SCRIPTS.map(path => core + path) };
     const files = { styles: getAssetsUrls(styles), scripts: getAssetsUrls(scripts) };
@@ -152,7 +152,7 @@ ${[core + EMBED, ...coreFiles.scripts, ...files.scripts].map(writeScript).join('
     return this.toPageAddress(concatenatePaths(this.file.getBasePathInstant(), path));
   }
 
-  /** An address without its host stays good when the app gets another one. Files that have their own need it. */
+  /** An address without a host stays valid if the app's address changes. Only files on another host need it. */
   private toPageAddress(address: string): string {
     const { href, pathname } = new URL(address, document.baseURI);
 
@@ -160,7 +160,7 @@ ${[core + EMBED, ...coreFiles.scripts, ...files.scripts].map(writeScript).join('
   }
 }
 
-/** Which buttons stand below a content. Nobody takes the package out of the app. */
+/** Which buttons to show below a content. Exporting the package is never allowed. */
 function getDisplayOptions(urlParams: Record<string, string>): Record<string, boolean> {
   const isOn = (name: string): boolean => isTrueOrOne(urlParams[name]);
 
@@ -173,7 +173,7 @@ function getDisplayOptions(urlParams: Record<string, string>): Record<string, bo
   };
 }
 
-/** For a script on a page: nothing in it can end the script, or begin a comment. */
+/** For a script in a page: escapes characters that could end the script or start a comment. */
 function toJson(value: unknown): string {
   return JSON.stringify(value).replaceAll('/', '\\/').replaceAll('<', '\\u003c');
 }

@@ -14,40 +14,40 @@ import {
   LIBRARY_DEPENDENCIES_TABLE,
 } from './tables';
 
-/** An installed library with what it needs. */
+/** An installed library with its dependencies. */
 export interface CoreH5PLoadedLibrary extends CoreH5PLibraryRef {
   libraryId: number;
-  /** What it says of its parameters. */
+  /** The description of its parameters. */
   semantics: CoreH5PField[];
-  /** Names of libraries, with commas between them. */
+  /** Names of libraries, separated by commas. */
   dropLibraryCss: string;
   dynamicDependencies: CoreH5PLibraryRef[];
   preloadedDependencies: CoreH5PLibraryRef[];
   editorDependencies: CoreH5PLibraryRef[];
 }
 
-/** A library that adds itself to contents in whose texts it finds something. */
+/** A library that adds itself to contents if it finds a pattern in their texts. */
 export interface CoreH5PAddonLibrary extends CoreH5PLibraryRef {
   libraryId: number;
   addTo: { content?: { types?: { text?: { regex?: string } }[] } };
 }
 
-/** What a content needs, by type and name. A library that is needed in two ways is there twice. */
+/** The dependencies of a content, by type and name. A library with two types of dependency has two entries. */
 export type CoreH5PDependencyMap = Record<string, CoreH5PDependencyEntry>;
 
 export interface CoreH5PDependencyEntry {
   library: CoreH5PLoadedLibrary | CoreH5PAddonLibrary;
   type: CoreH5PDependencyType;
-  /** Lower ones load first. */
+  /** Lower values load first. */
   weight: number;
 }
 
 const TYPES: CoreH5PDependencyType[] = ['dynamic', 'preloaded', 'editor'];
 
-/** Works out which libraries a content needs, and what it may tell them. */
+/** Determines which libraries a content needs, and validates its parameters. */
 @Injectable()
 export abstract class CoreH5PParameters extends CoreH5PAssets {
-  /** Fails when the library isn't installed. */
+  /** Rejects if the library isn't installed. */
   async loadLibrary(
     machineName: string,
     majorVersion: number,
@@ -80,10 +80,10 @@ export abstract class CoreH5PParameters extends CoreH5PAssets {
   }
 
   /**
-   * Adds all that a library needs, each behind what it needs itself. One step follows the other: the order is the same
-   * every time.
+   * Adds all dependencies of a library, each one after its own dependencies. Runs sequentially, so that the order is
+   * always the same.
    *
-   * @param editor Whether only editors need the library, and so whatever it needs.
+   * @param editor Whether only editors need the library, and so its dependencies too.
    * @returns The next free weight.
    */
   async findLibraryDependencies(
@@ -101,7 +101,7 @@ export abstract class CoreH5PParameters extends CoreH5PAssets {
           continue;
         }
         const needed = await this.loadLibrary(machineName, majorVersion, minorVersion, siteId);
-        // It stands there before it has its weight: libraries may need each other.
+        // The entry is added before its weight is known, since libraries may depend on each other.
         const entry = (dependencies[key] = { library: needed, type, weight: 0 });
         entry.weight = await this.findLibraryDependencies(
           dependencies,
@@ -118,8 +118,8 @@ export abstract class CoreH5PParameters extends CoreH5PAssets {
   }
 
   /**
-   * What the player tells the libraries of a content, as JSON: the content's parameters without anything that no library
-   * describes. Notes the libraries that it uses. Fails when one is missing, or the parameters make no sense.
+   * The validated parameters of a content as JSON, without values that no library describes. Also stores which libraries
+   * it uses. Rejects if a library is missing or the parameters are invalid.
    */
   protected async filterParameters(
     { id, jsoncontent, filtered }: CoreH5PContentRecord,
@@ -144,7 +144,7 @@ export abstract class CoreH5PParameters extends CoreH5PAssets {
     return params;
   }
 
-  /** Each in its newest version. */
+  /** The newest version of each. */
   private async loadAddons(siteId: string): Promise<CoreH5PAddonLibrary[]> {
     const db = await this.sites.getSiteDb(siteId);
     const addons = await db.getRecordsSql<CoreH5PLibraryRecord>(

@@ -1,4 +1,4 @@
-/** The texts that the player shows, by the names under which it asks for them. */
+/** The texts of the player, by the names that it uses. */
 export const PLAYER_TEXTS: Record<string, string> = {
   fullscreen: 'core.h5p.fullscreen',
   disableFullscreen: 'core.h5p.disablefullscreen',

@@ -1,4 +1,4 @@
-/** What stands for letters that have no place in an address. Sites make their addresses with the same table. */
+/** Replacements for letters that can't be used in an address. Sites use the same table. */
 const REPLACEMENTS: Record<string, string> = {
   a: 'ăąœåäáàâãǎǻ',
   ae: 'æǽ',

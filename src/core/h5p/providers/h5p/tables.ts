@@ -7,21 +7,21 @@ export const LIBRARY_DEPENDENCIES_TABLE = 'h5p_library_dependencies';
 export const CONTENTS_LIBRARIES_TABLE = 'h5p_contents_libraries';
 export const CACHED_ASSETS_TABLE = 'h5p_libraries_cachedassets';
 
-/** Why one library needs another. Only "preloaded" ones are on a page from its start. */
+/** The type of a dependency between libraries. Only "preloaded" ones are loaded by the page at its start. */
 export type CoreH5PDependencyType = 'preloaded' | 'dynamic' | 'editor';
 
 /** The content of an installed package. */
 export interface CoreH5PContentRecord {
   id: number;
-  /** JSON: what the content's libraries are told. */
+  /** The parameters of the content, as JSON. */
   jsoncontent: string;
   mainlibraryid: number;
-  /** The package's folder among those of the site's packages. */
+  /** The folder of the package within the site's folder for packages. */
   foldername: string;
-  /** The address of the package, without anybody's key. */
+  /** The address of the package, without an access key. */
   fileurl: string;
   title: string;
-  /** `jsoncontent` as its libraries describe it; null until it is known, and again when one of them has changed. */
+  /** The validated `jsoncontent`; null until it is computed, and again after one of its libraries has changed. */
   filtered: string | null;
   /** Milliseconds. */
   timecreated: number;
@@ -29,7 +29,7 @@ export interface CoreH5PContentRecord {
   timemodified: number;
 }
 
-/** One version of a library. Patches replace each other; anything else lies side by side. */
+/** One version of a library. A newer patch version replaces the older one; other versions are installed side by side. */
 export interface CoreH5PLibraryRecord {
   id: number;
   machinename: string;
@@ -40,14 +40,14 @@ export interface CoreH5PLibraryRecord {
   runnable: number;
   fullscreen: number;
   embedtypes: string;
-  /** Paths in the library's folder, with commas between them. So are those of `preloadedcss`. */
+  /** Paths in the library's folder, separated by commas. The same applies to `preloadedcss`. */
   preloadedjs: string;
   preloadedcss: string;
-  /** Names of libraries whose styles aren't wanted beside this one, with commas between them. */
+  /** Names of libraries whose styles must not be loaded together with this one, separated by commas. */
   droplibrarycss: string;
   /** JSON. */
   semantics: string;
-  /** JSON, or null: to which contents the library adds itself. */
+  /** JSON or null: the contents to which the library adds itself. */
   addto: string | null;
 }
 
@@ -57,7 +57,7 @@ export interface CoreH5PContentLibraryRecord {
   libraryid: number;
   dependencytype: CoreH5PDependencyType;
   dropcss: number;
-  /** Lower ones load first. */
+  /** Lower values load first. */
   weight: number;
 }
 

@@ -4,7 +4,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { DEFAULT_PICTURE, showDefaultPicture } from '@components/user-avatar/default-picture';
 import { CoreExternalContentDirective } from '@directives/external-content';
 
-/** The picture of an account that is stored on the device, also while nobody is logged in. */
+/** The picture of a stored account, also while no account is open. */
 @Component({
   selector: 'core-login-account-avatar',
   template: `

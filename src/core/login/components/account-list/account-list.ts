@@ -7,7 +7,7 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import type { CoreSiteListEntry } from '@providers/sites';
 import { CoreLoginAccountAvatarComponent } from '../account-avatar/account-avatar';
 
-/** Asks for one of the accounts that are stored on the device. */
+/** Lets the user choose one of the stored accounts. */
 @Component({
   selector: 'core-login-account-list',
   templateUrl: 'account-list.html',
@@ -24,8 +24,8 @@ import { CoreLoginAccountAvatarComponent } from '../account-avatar/account-avata
 export class CoreLoginAccountListComponent {
   @Input({ required: true }) sites!: CoreSiteListEntry[];
   @Input({ required: true }) question!: string;
-  /** What the account is for: an address, or the name of a file. */
+  /** The address or the file name for which an account is chosen. */
   @Input() subject = '';
-  /** Gives the id of the site. */
+  /** Emits the id of the chosen site. */
   @Output() readonly chosen = new EventEmitter<string>();
 }

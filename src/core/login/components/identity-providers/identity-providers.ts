@@ -7,7 +7,7 @@ import type { CoreLoginOrigin } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreLoginHelperProvider } from '../../providers/helper';
 
-/** The accounts held elsewhere that a site takes for a login. */
+/** The identity providers with which a site allows logging in. */
 @Component({
   selector: 'core-login-identity-providers',
   templateUrl: 'identity-providers.html',
@@ -21,10 +21,10 @@ export class CoreLoginIdentityProvidersComponent {
   @Input({ required: true }) providers: CoreSiteIdentityProvider[] = [];
   @Input({ required: true }) siteUrl = '';
   @Input() siteConfig?: CoreSitePublicConfig;
-  /** The page to show after the login. */
+  /** The page to open after the login. */
   @Input() pageName?: string;
   @Input() pageParams?: Record<string, unknown>;
-  /** An address inside the site to open after the login. */
+  /** An address on the site to open after the login. */
   @Input() urlToOpen?: string;
   @Input() origin?: CoreLoginOrigin;
 

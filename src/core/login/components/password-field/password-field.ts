@@ -6,7 +6,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CoreShowPasswordComponent } from '@components/show-password/show-password';
 
-/** The field for the password of an account, or for that of a new one. */
+/** The field for an account's password, or for the password of a new account. */
 @Component({
   selector: 'core-login-password-field',
   templateUrl: 'password-field.html',

@@ -2,7 +2,7 @@ import { Component, Input } from '@angular/core';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreFormatTextDirective } from '@directives/format-text';
 
-/** Which site the user is about to enter: its logo, or the app's own, its name and its address. */
+/** The site that the user is about to log in to: its logo or the app's own, its name and its address. */
 @Component({
   selector: 'core-login-site-identity',
   templateUrl: 'site-identity.html',
@@ -13,7 +13,7 @@ export class CoreLoginSiteIdentityComponent {
   @Input({ required: true }) siteUrl = '';
   @Input() siteName?: string;
   @Input() logoUrl?: string;
-  /** The stored site whose files the logo belongs to, when there is one. */
+  /** The stored site that the logo's file belongs to, if there is one. */
   @Input() siteId?: string;
   /** Whether there is a logo at all. */
   @Input() showLogo = true;

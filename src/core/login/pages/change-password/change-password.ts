@@ -6,7 +6,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreLoginSiteIdentityComponent } from '../../components/site-identity/site-identity';
 import { CoreLoginHelperProvider } from '../../providers/helper';
 
-/** The site wants a new password before it lets the user go on. Only the site itself can change it. */
+/** The site requires a new password first. It can only be changed on the site itself. */
 @Component({
   selector: 'page-core-login-change-password',
   templateUrl: 'change-password.html',
@@ -23,7 +23,7 @@ export class CoreLoginChangePasswordPage implements OnInit {
   protected readonly site = inject(CoreSitesProvider).getCurrentSite();
   protected logoUrl?: string;
 
-  /** Whether the user has been sent to the site and may come back with a new password. */
+  /** Whether the user has opened the site and may return with a new password. */
   siteVisited = false;
 
   async ngOnInit(): Promise<void> {
@@ -36,7 +36,7 @@ export class CoreLoginChangePasswordPage implements OnInit {
     this.siteVisited = true;
   }
 
-  /** A site that still waits for the new password says so at its next answer, which leads back here. */
+  /** If the password wasn't changed, the site reports that in its next answer, which opens this page again. */
   async goOn(): Promise<void> {
     const modal = this.domUtils.showModalLoading();
     await this.loginHelper.passObstacle().finally(() => modal.dismiss());

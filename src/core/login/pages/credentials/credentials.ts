@@ -16,7 +16,7 @@ import { CoreLoginPasswordFieldComponent } from '../../components/password-field
 import { CoreLoginSiteIdentityComponent } from '../../components/site-identity/site-identity';
 import { CoreLoginHelperProvider } from '../../providers/helper';
 
-/** The login to one site with a user name and a password. */
+/** The login to one site with user name and password. */
 @Component({
   selector: 'page-core-login-credentials',
   templateUrl: 'credentials.html',
@@ -90,7 +90,7 @@ export class CoreLoginCredentialsPage implements OnInit {
     this.events.trigger(CoreEventsProvider.LOGIN_SITE_UNCHECKED, { config: this.siteConfig }, this.siteId);
   }
 
-  /** Finds out how the site logs its users in. */
+  /** Checks which login methods the site has. */
   async checkSite(siteUrl: string): Promise<void> {
     this.pageLoaded = false;
     this.loadingMessage = undefined;
@@ -139,7 +139,7 @@ export class CoreLoginCredentialsPage implements OnInit {
         )
         .catch(error => this.domUtils.showErrorModal(error));
     } else if (!this.isLoggingIn && this.credForm.valid) {
-      // Enter and a tap on the button may come together.
+      // The Enter key and a tap on the button may both submit the form.
       this.isLoggingIn = true;
       await this.logInWithPassword().finally(() => (this.isLoggingIn = false));
     }

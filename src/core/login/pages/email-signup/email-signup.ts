@@ -37,13 +37,13 @@ import {
   SignupSettings,
 } from '../../site-functions';
 
-/** Translation keys of what is said where a name is missing. */
+/** Translation keys of the errors for missing names. */
 const MISSING_NAMES: Record<string, string> = {
   firstname: 'core.login.missingfirstname',
   lastname: 'core.login.missinglastname',
 };
 
-/** Creates an account on a site that lets people register by mail. Some sites ask for the age first. */
+/** Creates an account on a site with registration by e-mail. Some sites ask for the age first. */
 @Component({
   selector: 'page-core-login-email-signup',
   templateUrl: 'email-signup.html',
@@ -87,10 +87,10 @@ export class CoreLoginEmailSignupPage implements OnInit {
   supportEmail?: string;
 
   settings?: SignupSettings;
-  /** The site's own fields. */
+  /** The site's own profile fields. */
   categories: CoreLoginSignupCategory[] = [];
   settingsLoaded = false;
-  /** Whether the age has to be verified first. Not set until the site has said so. */
+  /** Whether the age must be verified first. Undefined until the site has answered. */
   ageDigitalConsentVerification?: boolean;
   isMinor = false;
 
@@ -112,7 +112,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
     email: new FormControl('', { nonNullable: true, validators: [Validators.required, Validators.email] }),
     email2: new FormControl('', {
       nonNullable: true,
-      // To the letter: a mail to a slightly different address reaches somebody else.
+      // Compared exactly: an e-mail to a slightly different address would reach someone else.
       validators: [
         Validators.required,
         control =>
@@ -123,7 +123,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
     country: this.signUpCountryControl,
   });
 
-  /** What browsers can fill in. The second address is there to be typed. */
+  /** Values for the browser's autocomplete. The second e-mail field must be typed. */
   protected readonly autocomplete: { [field: string]: AutocompleteTypes | undefined } = {
     username: 'username',
     email: 'email',
@@ -220,7 +220,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
     const isAnswered = !this.settings?.recaptchapublickey || !!this.captcha.recaptcharesponse;
     if (!this.signupForm.valid || !isAnswered) {
       this.signupForm.markAllAsDirty();
-      // The messages of the fields appear with the next rendering.
+      // The errors of the fields are shown after the next change detection.
       setTimeout(() => {
         const field = this.signupFormElement?.nativeElement.querySelector('ion-input.ng-invalid');
         if (field) {
@@ -232,7 +232,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
 
       return;
     }
-    // Enter and a tap on the button may come together.
+    // The Enter key and a tap on the button may both submit the form.
     if (this.isSending) {
       return;
     }
@@ -240,7 +240,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
     await this.sendAccount().finally(() => (this.isSending = false));
   }
 
-  /** Loads what the site wants to know of a new user. */
+  /** Loads the fields that the site requires for a new user. */
   async fetchData(): Promise<void> {
     try {
       const [config, settings, mustVerifyAge] = await Promise.all([
@@ -255,7 +255,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
       this.supportEmail = config.supportemail;
       this.treatSettings(settings);
     } catch (error) {
-      // After a failed refresh the form stays, with what was typed.
+      // After a failed refresh, the form stays with the typed values.
       this.tellLoadFailure(error, 'core.errorloadingcontent');
     }
   }
@@ -301,13 +301,16 @@ export class CoreLoginEmailSignupPage implements OnInit {
     city.setValue(city.value || settings.defaultcity || '');
     this.signUpCountryControl.setValue(this.signUpCountryControl.value || settings.country || '');
     if (!this.categories.length) {
-      // Later ones would lose what was typed.
+      // Only set once: new fields would lose the typed values.
       this.categories = this.loginHelper.formatProfileFieldsForSignup(settings.profilefields);
     }
     this.settings = settings;
   }
 
-  /** Whether the site asks for the user's age. Sites without this function don't. Fails if the site can't be reached. */
+  /**
+   * Whether the site asks for the user's age. False for sites without this function. Rejects if the site can't be
+   * reached.
+   */
   private mustVerifyAge(): Promise<boolean> {
     return this.ws
       .callAjax<AgeVerificationAnswer>(
@@ -342,7 +345,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
         fields,
         true,
         'email',
-        // Without those that can't be changed.
+        // Disabled fields are left out.
         this.signupForm.value,
       );
     }
@@ -359,7 +362,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
       });
       await this.navCtrl.pop();
     } else if (warnings.length) {
-      // Each answer to the question counts once.
+      // Each answer to the security question can only be used once.
       this.captcha.recaptcharesponse = undefined;
       void this.domUtils.showErrorModal(warnings[0].message);
     } else {
@@ -367,7 +370,9 @@ export class CoreLoginEmailSignupPage implements OnInit {
     }
   }
 
-  /** Whether an earlier try has made the account, though its answer got lost: the site knows the password then. */
+  /**
+   * Whether an earlier attempt has created the account, but its answer was lost: a login with the password then succeeds.
+   */
   private async isCreated(): Promise<boolean> {
     const { username, password } = this.signupForm.getRawValue();
 

@@ -11,7 +11,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreLoginHelperProvider } from '../../providers/helper';
 import { PasswordResetAnswer } from '../../site-functions';
 
-/** Asks a site for a mail with which the user can set a new password. */
+/** Requests an e-mail from a site with which the user can set a new password. */
 @Component({
   selector: 'page-core-login-forgotten-password',
   templateUrl: 'forgotten-password.html',
@@ -52,7 +52,7 @@ export class CoreLoginForgottenPasswordPage {
 
       return;
     }
-    // Enter and a tap on the button may come together, and one message is enough.
+    // The Enter key and a tap on the button may both submit the form, but one e-mail is enough.
     if (this.isSending) {
       return;
     }

@@ -9,10 +9,10 @@ import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreLoginHelperProvider } from '../../providers/helper';
 
-/** How long a page that was asked for before a restart is worth opening, in milliseconds. */
+/** Milliseconds after which a page requested before a restart isn't opened any more. */
 const REDIRECT_LIFETIME = 20_000;
 
-/** The first page of the app. It decides where the user starts. */
+/** The first page of the app. It decides which page to show next. */
 @Component({
   selector: 'page-core-login-init',
   template: `<ion-content><ion-spinner class="core-init-spinner" aria-hidden="true" /></ion-content>`,
@@ -40,12 +40,12 @@ export class CoreLoginInitPage implements OnInit {
       await this.goOn();
     } catch (error) {
       this.logger.error('The app cannot open its first page', error);
-      // The login needs little more than the list of accounts.
+      // The login page only needs the list of accounts, so it may still work.
       await this.loginHelper.goToLoginStart().catch(() => this.databases.reportUseless());
     }
   }
 
-  /** The files of the page that comes next load while the app gets ready. */
+  /** Loads the code of the next pages while the app is being prepared. */
   private loadNextPages(): void {
     for (const name of ['CoreMainMenuPage', 'CoreMainMenuMorePage', 'CoreLoginCredentialsPage']) {
       loadPage(name).catch(() => undefined);
@@ -55,7 +55,7 @@ export class CoreLoginInitPage implements OnInit {
   private async goOn(): Promise<void> {
     const { siteId, page, params, timemodified = 0 } = this.app.getRedirect();
     if (siteId) {
-      // It serves once.
+      // The redirect can only be used once.
       this.app.storeRedirect('', '', {});
     }
     if (siteId && Date.now() - timemodified < REDIRECT_LIFETIME) {

@@ -13,8 +13,8 @@ import { CoreLoginSiteIdentityComponent } from '../../components/site-identity/s
 import { CoreLoginHelperProvider } from '../../providers/helper';
 
 /**
- * Lets a user whose session has ended log in again as the same user. It lies above what was open, which is there again
- * afterwards, with everything that was typed.
+ * Lets a user whose session has expired log in again as the same user. It is shown above the open pages, which stay
+ * unchanged together with all typed text.
  */
 @Component({
   selector: 'page-core-login-reconnect',
@@ -38,7 +38,7 @@ export class CoreLoginReconnectPage implements OnInit {
 
   @ViewChild('reconnectForm') private formElement?: ElementRef<HTMLFormElement>;
 
-  /** Where the site has just been found. It may have moved since it told its address. */
+  /** The address at which the site was just found. The site may have moved since it was stored. */
   siteUrl: string = this.params.get('siteUrl') ?? this.params.get('infoSiteUrl');
   readonly siteConfig?: CoreSitePublicConfig = this.params.get('siteConfig');
   readonly pageName?: string = this.params.get('pageName');
@@ -61,7 +61,7 @@ export class CoreLoginReconnectPage implements OnInit {
 
   private isLoggingIn = false;
 
-  /** Users of an identity provider have no password, as far as the app knows. Without any provider it is the only way. */
+  /** Users of an identity provider usually have no password. If there is no provider, the password is the only option. */
   get asksPassword(): boolean {
     return !this.isOAuth || !this.identityProviders.length;
   }
@@ -123,7 +123,7 @@ export class CoreLoginReconnectPage implements OnInit {
       if (siteId === this.site?.id) {
         await this.loginHelper.enterAccount(siteId, this.pageName, this.pageParams);
       } else {
-        // The user name is somebody else's by now.
+        // The user name belongs to another user now.
         await this.loginHelper.enterAccount(siteId);
       }
     } catch (error) {
@@ -148,7 +148,7 @@ export class CoreLoginReconnectPage implements OnInit {
       return;
     }
     await this.sites.checkRequiredMinimumVersion(config);
-    // The picture that a theme gives to everybody tells nothing of the user.
+    // The theme's default picture doesn't identify the user.
     if (!info.userpictureurl || info.userpictureurl.startsWith(`${info.siteurl}/theme/image.php`)) {
       this.showSiteAvatar = false;
       this.logoUrl = this.loginHelper.getLogoUrl(config);

@@ -3,7 +3,7 @@ import { CoreModalHeaderComponent } from '@components/modal-header/modal-header'
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 
-/** What to do about a site that cannot be reached. */
+/** Explains what to do if a site can't be reached. */
 @Component({
   selector: 'page-core-login-site-error',
   templateUrl: 'site-error.html',
@@ -15,7 +15,7 @@ export class CoreLoginSiteErrorPage {
   private readonly params = inject(CoreNavParams);
 
   readonly siteUrl: string = this.params.get('siteUrl');
-  /** What the site's administrator should look at. May hold markup. */
+  /** The problem that the site's administrator should solve. May contain markup. */
   readonly issue?: string = this.params.get('issue');
 
   readonly closeModal = (): void => {

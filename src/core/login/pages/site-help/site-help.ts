@@ -6,7 +6,7 @@ import { CoreModalRef } from '@providers/navigator';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreConfigConstants } from '../../../../configconstants';
 
-/** Questions and answers on the address of a site. */
+/** Questions and answers about the address of a site. */
 @Component({
   selector: 'page-core-login-site-help',
   templateUrl: 'site-help.html',

@@ -14,7 +14,7 @@ import { CoreWSProvider, CoreWSServerError } from '@providers/ws';
 import { CoreLoginHelperProvider } from '../../providers/helper';
 import { AgreePolicyAnswer } from '../../site-functions';
 
-/** Shows the policy of a site, which can't be used before the user agrees. */
+/** Shows the policy of a site. The site can't be used before the user accepts it. */
 @Component({
   selector: 'page-core-login-site-policy',
   templateUrl: 'site-policy.html',
@@ -34,7 +34,7 @@ export class CoreLoginSitePolicyPage implements OnInit {
   sitePolicy?: string;
   policyLoaded = false;
   showInline = false;
-  /** Whether the policy couldn't be loaded. Then it can't be agreed to. */
+  /** Whether the policy couldn't be loaded. It can't be accepted then. */
   isUnknown = false;
 
   ngOnInit(): void {
@@ -68,7 +68,8 @@ export class CoreLoginSitePolicyPage implements OnInit {
     } catch (error) {
       const { errorcode } = error as Partial<CoreWSServerError>;
       if (isLoginProblem({ errorcode }) && errorcode !== 'sitepolicynotagreed') {
-        // The page for it waits until this one is gone. The site asks for the agreement again afterwards.
+        // Other login problems, such as a required new password, have their own pages. The site asks for the agreement
+        // again afterwards.
         await this.loginHelper.passObstacle();
       } else {
         void this.domUtils.showErrorModalDefault(error, 'core.login.erroracceptingpolicy', true);
@@ -82,7 +83,7 @@ export class CoreLoginSitePolicyPage implements OnInit {
     void this.loginHelper.leaveSite();
   }
 
-  /** Pages show inside the app. Any other document opens in the browser. */
+  /** HTML pages are shown inside the app. Other documents open in the browser. */
   private async canBeFramed(url: string): Promise<boolean> {
     const type = await this.ws.getRemoteFileMimeType(url).catch(() => '');
 

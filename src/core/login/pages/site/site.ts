@@ -20,14 +20,14 @@ import { CoreLoginHelperProvider } from '../../providers/helper';
 const DISPLAYS = ['list', 'listnourl', 'select', 'buttons'] as const;
 type CoreLoginFixedDisplay = (typeof DISPLAYS)[number];
 
-/** Why a site could not be reached. */
+/** The reason why a site couldn't be reached. */
 interface CoreLoginSiteIssue {
   url: string;
   fullUrl?: string;
   message?: string | null;
 }
 
-/** Asks for the address of a site, or offers the sites of the build, and leads on to the login of that site. */
+/** Asks for the address of a site, or offers the sites of the build, and opens the login page of that site. */
 @Component({
   selector: 'page-core-login-site',
   templateUrl: 'site.html',
@@ -114,7 +114,7 @@ export class CoreLoginSitePage {
     }
   }
 
-  /** Goes on after a successful check. */
+  /** Continues after a successful check. */
   async login(response: CoreSiteCheckResult): Promise<void> {
     try {
       await this.sites.checkRequiredMinimumVersion(response.config);
@@ -132,13 +132,13 @@ export class CoreLoginSitePage {
         });
       }
     } catch {
-      // The user has been told that the site wants a newer app.
+      // A message has already told the user that the site needs a newer app.
     }
   }
 
   /**
-   * The name of a site for trying things out stands for its address. People also paste the address of whatever page they
-   * are on: when it leads nowhere, the site may lie above it.
+   * Checks a site. The name of a demo site is replaced by its address. Users also paste the address of any page on the
+   * site: if that isn't a site, the parent folders are tried.
    */
   private async check(typed: string): Promise<CoreSiteCheckResult> {
     const url = this.sites.getDemoSiteData(typed.trim().toLowerCase())?.url ?? typed;

@@ -13,7 +13,7 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreLoginAccountAvatarComponent } from '../../components/account-avatar/account-avatar';
 import { CoreLoginHelperProvider } from '../../providers/helper';
 
-/** The stored accounts: enter one, remove one, add another. */
+/** The stored accounts: open one, remove one, or add another. */
 @Component({
   selector: 'page-core-login-sites',
   templateUrl: 'sites.html',
