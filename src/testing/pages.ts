@@ -17,7 +17,7 @@ const LONGEST_REST = 2000;
 
 /**
  * Draws single pages for a user of a school, without the rest of the app. A page that a test has changed itself is only drawn
- * again by `detectChanges()` of its fixture. Rows with a `Sight` aren't drawn again at all, because they are out of sight.
+ * again by `detectChanges()` of its fixture. Rows with a `Sight` may count as out of sight, and stay as they are.
  */
 export class TestPages {
   /** Called when a page or modal closes itself. */
