@@ -7,19 +7,19 @@ import type {
   AddonModWorkshopSubmissionRecord,
 } from './site-functions';
 
-/** A submission as screens show it, also before the site has it. */
+/** A submission for the screen. It may be only on the device. */
 export interface AddonModWorkshopSubmissionData extends Omit<
   AddonModWorkshopSubmissionRecord,
   'attachmentfiles' | 'timemodified'
 > {
-  /** Below 0 while only the device has it. */
+  /** Negative if it is only on the device. */
   id: number;
   attachmentfiles?: CoreAttachedFile[];
-  /** Of the version on the site that its author saw: Unix seconds. Missing while only the device has it. */
+  /** When the version that the author has seen was saved on the site, in Unix seconds. Undefined if it is only on the device. */
   timemodified?: number;
-  /** Whether a change waits on the device. */
+  /** Whether it has unsent changes. */
   offline?: boolean;
-  /** Whether its deletion waits on the device. */
+  /** Whether its deletion is unsent. */
   deleted?: boolean;
   /** The assessments that it has received. */
   reviewedby?: AddonModWorkshopReportAssessment[];
@@ -27,40 +27,40 @@ export interface AddonModWorkshopSubmissionData extends Omit<
   reviewerof?: AddonModWorkshopReportAssessment[];
 }
 
-/** An assessment as screens show it. */
+/** An assessment for the screen. */
 export interface AddonModWorkshopAssessmentData extends Omit<
   AddonModWorkshopAssessmentRecord,
   'feedbackattachmentfiles' | 'grade' | 'gradinggrade' | 'gradinggradeover'
 > {
   feedbackattachmentfiles?: CoreAttachedFile[];
-  /** In percent, or as it is shown. */
+  /** A percentage, or the formatted grade. */
   grade?: number | string | null;
-  /** In percent, or as it is shown. */
+  /** A percentage, or the formatted grade. */
   gradinggrade?: number | string | null;
-  /** In percent, or as it is shown. */
+  /** A percentage, or the formatted grade. */
   gradinggradeover?: number | string | null;
-  /** Whether a change waits on the device. */
+  /** Whether it has unsent changes. */
   offline?: boolean;
   submission?: AddonModWorkshopSubmissionData;
   form?: AddonModWorkshopAssessmentFormData;
 }
 
-/** A dimension of a form: an aspect, an assertion or a criterion. Sites give every value as a text. */
+/** A dimension of a form: an aspect, an assertion or a criterion. Sites return all values as texts. */
 export interface AddonModWorkshopDimension {
   number?: string;
   /** HTML. */
   description?: string;
   dimensionid?: string;
-  /** The type of its grades: the highest one, or below 0 for a scale. */
+  /** The highest grade, or a negative number for a scale. */
   grade?: string;
   weight?: string;
-  /** HTML: the answer for which -1 stands. */
+  /** HTML. The answer with the value -1. */
   grade0?: string;
-  /** HTML: the answer for which 1 stands. */
+  /** HTML. The answer with the value 1. */
   grade1?: string;
   /** The levels of a criterion. */
   fields?: AddonModWorkshopLevel[];
-  /** What it is called on the screen. */
+  /** The title on the screen. */
   dimtitle?: string;
   /** The grades to choose from. */
   grades?: CoreGradesMenuItem[];
@@ -76,7 +76,7 @@ export interface AddonModWorkshopLevel {
   [name: string]: unknown;
 }
 
-/** What somebody has given to a dimension, as the site has it. */
+/** The values of a dimension on the site. */
 export interface AddonModWorkshopCurrentValues {
   gradeid?: string | number;
   grade?: string | number;
@@ -91,12 +91,12 @@ export interface AddonModWorkshopAssessmentFormData {
   fields: AddonModWorkshopDimension[];
   /** By the index of the dimension; some may be missing. */
   current: AddonModWorkshopCurrentValues[];
-  /** Only as many of the fields are dimensions. */
+  /** The number of dimensions. Further fields are none. */
   dimenssionscount?: number;
   dimensionsinfo: AddonModWorkshopDimensionInfo[];
 }
 
-/** What somebody gives to a dimension, while it is edited. */
+/** The values of a dimension while it is edited. */
 export interface AddonModWorkshopFieldValues {
   number?: string;
   peercomment?: string;
@@ -105,7 +105,7 @@ export interface AddonModWorkshopFieldValues {
   [name: string]: unknown;
 }
 
-/** An assessment as it leaves its form, without its files. */
+/** An assessment from the form, without its files. */
 export interface AddonModWorkshopAssessmentInput {
   /** HTML. */
   feedbackauthor: string;
@@ -115,5 +115,5 @@ export interface AddonModWorkshopAssessmentInput {
   [name: `${string}__idx_${number}`]: string | number;
 }
 
-/** A grade in place of the calculated one. Empty, or below 0, for none. */
+/** A grade that replaces the calculated one. Empty or negative if there is none. */
 export type AddonModWorkshopOverride = number | string;

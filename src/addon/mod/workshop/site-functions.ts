@@ -2,7 +2,7 @@ import type { CoreCourseActivityRecord } from '@core/course/classes/activity-rec
 import type { CoreWSWarning } from '@providers/site-functions';
 import type { CoreWSFile } from '@providers/ws';
 
-/** What the app and a site say to each other about workshops. */
+/** The site's functions for workshops. */
 
 export const GET_ACCESS_INFORMATION = 'mod_workshop_get_workshop_access_information';
 export const GET_USER_PLAN = 'mod_workshop_get_user_plan';
@@ -61,7 +61,7 @@ export interface AddonModWorkshopData extends CoreCourseActivityRecord {
   nattachments?: number;
   /** Types of files, with commas between them. Empty for all. */
   submissionfiletypes?: string;
-  /** Whether an assessment has a feedback for the whole: 0 no, 1 if its reviewer likes, 2 always. */
+  /** Whether assessments have an overall feedback: 0 no, 1 optional, 2 required. */
   overallfeedbackmode?: number;
   /** The highest number of files of that feedback; 0 for none. */
   overallfeedbackfiles?: number;
@@ -77,7 +77,7 @@ export interface AddonModWorkshopParams {
 
 type Flag = boolean | number;
 
-/** What the user may do in a workshop, and what is open now. */
+/** What the user may do in a workshop at the moment. */
 export interface AddonModWorkshopAccessData {
   canswitchphase?: Flag;
   cansubmit?: Flag;
@@ -93,14 +93,14 @@ export interface AddonModWorkshopAccessData {
 }
 
 export interface AddonModWorkshopTaskData {
-  /** "submit" for the user's own submission, "examples" for assessing examples, or that of another task. */
+  /** "submit" for the own submission, "examples" for assessing examples, or another code. */
   code: string;
   title: string;
   /** On the site. */
   link?: string;
   /** HTML. */
   details?: string;
-  /** Nothing for no state, an empty text for what isn't done, "info", or "1" for what is done. */
+  /** "1" if it is done, empty if it isn't, "info", or undefined for a task without a state. */
   completed?: string | number | boolean | null;
 }
 
@@ -126,9 +126,9 @@ export interface AddonModWorkshopAssessmentRecord {
   grade?: number | null;
   /** The calculated grade for assessing. */
   gradinggrade?: number | null;
-  /** That of a teacher, in place of the calculated one. */
+  /** The grade by a teacher, which replaces the calculated one. */
   gradinggradeover?: number | null;
-  /** Who gave that. */
+  /** The teacher who has given that grade. */
   gradinggradeoverby?: number;
   /** The reviewer's feedback for the author: HTML. */
   feedbackauthor?: string;
@@ -141,11 +141,11 @@ export interface AddonModWorkshopAssessmentRecord {
   timemodified?: number;
 }
 
-/** An assessment as it stands in the report. Its grades are on the scale of the workshop. */
+/** An assessment in the report. Its grades are on the scale of the workshop. */
 export interface AddonModWorkshopReportAssessment {
   assessmentid: number;
   submissionid: number;
-  /** The reviewer of what somebody received, the author of what somebody assessed. */
+  /** The reviewer of a received assessment, or the author of the assessed work. */
   userid: number;
   weight: number;
   grade?: number | null;
@@ -167,16 +167,16 @@ export interface AddonModWorkshopSubmissionRecord {
   attachmentfiles?: CoreWSFile[];
   /** When its author last changed it: Unix seconds. */
   timemodified: number;
-  /** Whether everybody sees it once the workshop is closed. */
+  /** Whether everybody can see it after the workshop is closed. */
   published?: Flag;
   submissiongrade?: number | string | null;
-  /** That of a teacher, in place of the calculated one. */
+  /** The grade by a teacher, which replaces the calculated one. */
   submissiongradeover?: number | string | null;
-  /** What some sites tell instead of `submissiongrade`, in percent. */
+  /** Some sites return this percentage instead of `submissiongrade`. */
   grade?: number | string | null;
-  /** What some sites tell instead of `submissiongradeover`, in percent. */
+  /** Some sites return this percentage instead of `submissiongradeover`. */
   gradeover?: number | string | null;
-  /** Who gave that. */
+  /** The teacher who has given that grade. */
   gradeoverby?: number;
   /** A teacher's feedback for the author: HTML. */
   feedbackauthor?: string;
@@ -187,7 +187,7 @@ export interface AddonModWorkshopSubmissionRecord {
 /** A participant in the report, with the submission if there is one. */
 export interface AddonModWorkshopReportRow {
   userid: number;
-  /** 0 or missing without a submission. */
+  /** 0 or undefined without a submission. */
   submissionid?: number;
   /** HTML. */
   submissiontitle?: string;
@@ -196,7 +196,7 @@ export interface AddonModWorkshopReportRow {
   submissiongrade?: number | string | null;
   submissiongradeover?: number | string | null;
   submissiongradeoverby?: number;
-  /** Whether everybody sees it once the workshop is closed. */
+  /** Whether everybody can see it after the workshop is closed. */
   submissionpublished?: Flag;
   gradinggrade?: number | string | null;
   reviewedby?: AddonModWorkshopReportAssessment[];
@@ -204,7 +204,7 @@ export interface AddonModWorkshopReportRow {
 }
 
 export interface AddonModWorkshopSubmissionsParams extends AddonModWorkshopParams {
-  /** Whose. 0: those that the user may see, their own among them. */
+  /** The author. 0 for all submissions that the user may see, also their own. */
   userid: number;
   /** 0 for all that the user may see. */
   groupid: number;
@@ -225,7 +225,7 @@ export interface AddonModWorkshopSubmissionAnswer {
 }
 
 export interface AddonModWorkshopReviewerParams extends AddonModWorkshopParams {
-  /** 0 for the user. */
+  /** 0 for the current user. */
   userid: number;
 }
 
@@ -248,14 +248,14 @@ export interface AddonModWorkshopFormParams extends AddonModWorkshopAssessmentPa
   mode: string;
 }
 
-/** A value of the form. Its name ends in "__idx_" and the index of the dimension; that of a level has a second one. */
+/** A value of the form. Its name ends with "__idx_" and the index of the dimension. Levels have a second index. */
 export interface AddonModWorkshopFormValue {
   name: string;
   value: string;
 }
 
 export interface AddonModWorkshopFormAnswer {
-  /** Spelled so by sites. */
+  /** The site's spelling. */
   dimenssionscount: number;
   fields: AddonModWorkshopFormValue[];
   current: AddonModWorkshopFormValue[];
@@ -270,15 +270,15 @@ export interface AddonModWorkshopDimensionInfo {
 }
 
 export interface AddonModWorkshopGradesData {
-  /** As it is shown. */
+  /** The formatted grade. */
   submissionlongstrgrade?: string;
-  /** As it is shown. */
+  /** The formatted grade. */
   assessmentlongstrgrade?: string;
   warnings?: CoreWSWarning[];
 }
 
 export interface AddonModWorkshopReportParams extends AddonModWorkshopParams {
-  /** 0 leaves it to the site. */
+  /** 0 lets the site choose the group. */
   groupid: number;
   page: number;
   perpage: number;
@@ -286,7 +286,7 @@ export interface AddonModWorkshopReportParams extends AddonModWorkshopParams {
 
 export interface AddonModWorkshopGradesReportData {
   grades: AddonModWorkshopReportRow[];
-  /** How many rows all pages have. Older sites don't say. */
+  /** The number of rows on all pages. Older sites don't return it. */
   totalcount?: number;
 }
 
@@ -313,8 +313,8 @@ export interface AddonModWorkshopAddSubmissionAnswer {
 
 export interface AddonModWorkshopUpdateAssessmentParams extends AddonModWorkshopAssessmentParams {
   /**
-   * The values of the strategy, "feedbackauthor" (HTML), "feedbackauthorattachmentsid" (a draft area, 0 for no files) and
-   * perhaps "weight".
+   * The values of the strategy, "feedbackauthor" (HTML), "feedbackauthorattachmentsid" (a draft area, 0 for no files), and
+   * sometimes "weight".
    */
   data: { name: string; value: string | number }[];
 }
@@ -323,7 +323,7 @@ export interface AddonModWorkshopEvaluateSubmissionParams extends AddonModWorksh
   /** HTML. */
   feedbacktext: string;
   published: number;
-  /** Empty for no grade in place of the calculated one. */
+  /** Empty to keep the calculated grade. */
   gradeover: string;
 }
 
@@ -331,11 +331,11 @@ export interface AddonModWorkshopEvaluateAssessmentParams extends AddonModWorksh
   /** HTML. */
   feedbacktext: string;
   weight: number;
-  /** Empty for no grade in place of the calculated one. */
+  /** Empty to keep the calculated grade. */
   gradinggradeover: string;
 }
 
-/** The answer to what changes something. */
+/** The answer of functions that change something. */
 export interface AddonModWorkshopStatusAnswer {
   status: boolean;
   warnings?: CoreWSWarning[];

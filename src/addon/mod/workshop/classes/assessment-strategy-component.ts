@@ -8,16 +8,16 @@ import type {
 } from '../records';
 import { getDimensions } from './assessment-strategy-handler';
 
-/** The base of what strategies show in the form of an assessment. */
+/** The base for the components of grading strategies. */
 @Directive()
 export abstract class AddonModWorkshopAssessmentStrategyComponentBase {
   @Input() workshopId!: number;
   @Input() assessment!: AddonModWorkshopAssessmentData;
-  /** Whether it is filled in, and not only read. */
+  /** Whether the user can fill it in. */
   @Input({ transform: isOn }) edit = false;
-  /** What is given to each dimension. The form changes it in place. */
+  /** The values of each dimension. The form changes these records. */
   @Input() selectedValues: AddonModWorkshopFieldValues[] = [];
-  /** Messages by the names of their fields, such as "grade_0". */
+  /** Error messages by the names of their fields, such as "grade_0". */
   @Input() fieldErrors: Record<string, string> = {};
   @Input() strategy?: string;
   @Input() moduleId!: number;

@@ -12,18 +12,18 @@ import type {
   AddonModWorkshopFieldValues,
 } from '../records';
 
-/** Something that the site can't take, or the value that it gets. */
+/** The value for the site, or an error message. */
 export type AddonModWorkshopCheckedValue = { value: string | number } | { error: string };
 
-/** The base of the strategies that the app knows. They differ in what is given to a dimension. */
+/** The base for the handlers of strategies. They differ in the values of a dimension. */
 export abstract class AddonModWorkshopAssessmentStrategyHandlerBase implements AddonWorkshopAssessmentStrategyHandler {
   abstract readonly name: string;
   abstract readonly strategyName: string;
   /** Translation key: the title of a dimension. */
   protected abstract readonly title: string;
-  /** What has to be given to each dimension. */
+  /** The required value of each dimension. */
   protected abstract readonly required: 'grade' | 'peercomment' | 'chosenlevelid';
-  /** Whether dimensions have a weight and a comment besides. */
+  /** Whether dimensions also have a weight and a comment. */
   protected readonly isWeighted: boolean = false;
 
   protected readonly translate = inject(TranslateService);
@@ -78,14 +78,14 @@ export abstract class AddonModWorkshopAssessmentStrategyHandlerBase implements A
     return data;
   }
 
-  /** What the form begins with, out of what the site has. */
+  /** Converts the values from the site to initial values of the form. */
   protected abstract readValues(current: AddonModWorkshopCurrentValues): AddonModWorkshopFieldValues;
 
-  /** Looks at what has to be given. */
+  /** Checks the required value. */
   protected abstract check(values: AddonModWorkshopFieldValues): AddonModWorkshopCheckedValue;
 }
 
-/** The dimensions of a form. Sites may send more fields. */
+/** Returns the dimensions of a form. Sites may send more fields. */
 export function getDimensions({
   fields,
   dimenssionscount = 0,
@@ -98,7 +98,7 @@ export function toInteger(value: unknown): number {
   return parseInt(String(value), 10);
 }
 
-/** Sites give numbers as texts, and fields may be empty where nothing was chosen. */
+/** Compares values that may be numbers or texts. An empty field equals an absent one. */
 function isSame(a: unknown = '', b: unknown = ''): boolean {
   return typeof a === 'number' || typeof b === 'number' ? Number(a) === Number(b) : a === b;
 }

@@ -3,19 +3,19 @@ import type { CoreGradesMenuItem } from '@core/grades/providers/helper';
 import { formatTyped } from '@providers/utils/text/html';
 import type { AddonModWorkshopSeen } from '../providers/offline';
 
-/** What a teacher says of a submission or of an assessment. */
+/** The grade and feedback of a teacher for a submission or an assessment. */
 export interface AddonModWorkshopEvaluation {
   /** HTML. */
   text: string;
-  /** In place of the calculated one; below 0 for none. */
+  /** Replaces the calculated grade. Negative if there is none. */
   grade: number;
-  /** Whether everybody sees the submission once the workshop is closed. */
+  /** Whether everybody can see the submission after the workshop is closed. */
   published?: boolean;
-  /** That of an assessment. */
+  /** The weight of an assessment. */
   weight?: number;
 }
 
-/** The form for what a teacher says. */
+/** The values of the form in which a teacher grades work. */
 export class AddonModWorkshopEvaluationForm {
   readonly text: FormControl<string | null>;
   grade: number;
@@ -23,9 +23,9 @@ export class AddonModWorkshopEvaluationForm {
   weight: number;
 
   /**
-   * @param original What it begins with.
-   * @param grades Those that can be chosen, with one for none.
-   * @param seen What is on the site of what is judged.
+   * @param original The initial values.
+   * @param grades The grades that can be chosen, including "no grade".
+   * @param seen The version on the site that is graded.
    */
   constructor(
     private original: AddonModWorkshopEvaluation,
@@ -56,7 +56,7 @@ export class AddonModWorkshopEvaluationForm {
     );
   }
 
-  /** What it holds has been saved. */
+  /** Call it after the values were saved. */
   saved(): void {
     this.original = this.values;
   }

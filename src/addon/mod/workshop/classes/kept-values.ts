@@ -1,10 +1,10 @@
 import type { CoreTextDraft } from '@core/editor/providers/text-drafts';
 import type { AddonModWorkshopFieldValues } from '../records';
 
-/** What was put into the fields of one dimension, each with what it held before. */
+/** The changed values of one dimension, each with the earlier value. */
 type Changes = Record<string, [before: unknown, value: unknown]>;
 
-/** What a reviewer has chosen and typed for a strategy, and not saved: also when the app is closed. */
+/** Keeps the unsaved values of an assessment, even if the app is closed. */
 export class AddonModWorkshopKeptValues {
   constructor(private readonly draft: CoreTextDraft) {}
 
@@ -12,14 +12,14 @@ export class AddonModWorkshopKeptValues {
     return this.draft.text ? JSON.parse(this.draft.text) : [];
   }
 
-  /** Whether a field holds something by now that its reviewer hadn't seen, nor typed. */
+  /** Whether a field has a newer value, which the reviewer hasn't seen or typed. */
   isOutdated(values: AddonModWorkshopFieldValues[]): boolean {
     return this.changes.some((change, index) =>
       Object.entries(change).some(([name, known]) => !known.includes(values[index]?.[name] ?? null)),
     );
   }
 
-  /** Puts in again what was changed before. Untouched values follow the site. */
+  /** Restores the changed values. The others keep the values from the site. */
   restore(values: AddonModWorkshopFieldValues[]): void {
     const { changes } = this;
     values.forEach((value, index) => {

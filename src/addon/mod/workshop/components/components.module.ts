@@ -3,7 +3,7 @@ import { AddonModWorkshopAssessmentComponent } from './assessment/assessment';
 import { AddonModWorkshopIndexComponent } from './index/index';
 import { AddonModWorkshopSubmissionComponent } from './submission/submission';
 
-/** What the pages of site plugins can use of workshops. */
+/** The components that templates of site plugins can use. */
 export const AddonModWorkshopComponentsModule = [
   AddonModWorkshopAssessmentComponent,
   AddonModWorkshopAssessmentStrategyComponent,

@@ -17,7 +17,7 @@ import type {
   AddonModWorkshopSubmissionRecord,
 } from '../site-functions';
 
-/** Submissions, assessments or people that are asked about at a time. */
+/** The number of requests at the same time. */
 const REQUESTS_AT_A_TIME = 10;
 
 /** Downloads workshops with all submissions and assessments that the user may see. */
@@ -39,7 +39,7 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityPrefetchH
     return this.workshops.isPluginEnabled();
   }
 
-  /** Before it begins, a workshop has only something for those who prepare it. */
+  /** Whether it can be downloaded. In the setup phase, only teachers have something to see. */
   override async isDownloadable(module: CoreCourseModuleData, courseId: number): Promise<boolean> {
     const siteId = this.sitesProvider.getCurrentSiteId();
     const { id, phase } = await this.workshops.getWorkshop(courseId, module.id, siteId, true);
@@ -48,7 +48,7 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityPrefetchH
     return !!canswitchphase || phase > AddonModWorkshopProvider.PHASE_SETUP;
   }
 
-  /** For its size. Of assessments of others it knows nothing before it has been downloaded. */
+  /** Returns the files, to find out the size of the download. Those in assessments by others are only known after the download. */
   override async getFiles(module: CoreCourseModuleData, courseId: number): Promise<CoreWSFile[]> {
     const siteId = this.sitesProvider.getCurrentSiteId();
     const workshop = await this.workshops.getWorkshop(courseId, module.id, siteId);
@@ -126,7 +126,7 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityPrefetchH
     ]);
   }
 
-  /** What a teacher's first page shows of everybody. */
+  /** Downloads the report on all participants, for teachers. */
   async prefetchReport(
     { id, coursemodule }: AddonModWorkshopData,
     siteId: string,
@@ -141,7 +141,7 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityPrefetchH
     return rows.flat();
   }
 
-  /** Gives the assessments that they have received, as far as the user may see them. */
+  /** Downloads submissions. Returns their assessments, as far as the user may see them. */
   private async prefetchSubmissions(
     workshopId: number,
     ids: number[],
@@ -149,9 +149,9 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityPrefetchH
   ): Promise<AddonModWorkshopAssessmentRecord[]> {
     const received = await inParts(ids, async id => {
       const [assessments] = await Promise.all([
-        // A reviewer may not see the assessments by others.
+        // Reviewers may not be allowed to see assessments by others.
         this.workshops.getSubmissionAssessments(workshopId, id, false, true, siteId).catch(ignoreRefusal),
-        // Nor perhaps the submission, after a change of groups.
+        // After a change of groups, they may not see the submission either.
         this.workshops.getSubmission(workshopId, id, false, true, siteId).catch(ignoreRefusal),
       ]);
 
@@ -174,7 +174,7 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityPrefetchH
     );
   }
 
-  /** What a teacher needs to judge people by what they have handed in and assessed. */
+  /** Downloads the data with which teachers grade submissions and assessments. */
   private async prefetchJudgement(
     workshopId: number,
     submissions: AddonModWorkshopSubmissionRecord[],
@@ -187,7 +187,7 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityPrefetchH
     );
   }
 
-  /** Forms need the texts as they were written. */
+  /** Downloads the original texts, which forms need. */
   private async prefetchForms(
     workshopId: number,
     submissions: AddonModWorkshopSubmissionRecord[],
@@ -211,7 +211,7 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityPrefetchH
     return submissions.filter(({ authorid }) => authorid === userId);
   }
 
-  /** What they have written can be read without: some may have left the site. */
+  /** Downloads profiles. Ignores failures, because some people may have left the site. */
   private async prefetchPeople(ids: number[], courseId: number, siteId: string): Promise<void> {
     const people = Array.from(new Set(ids)).filter(id => id);
     if (people.length > REQUESTS_AT_A_TIME) {
@@ -220,7 +220,7 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityPrefetchH
     await inParts(people, id => this.users.getProfile(id, courseId, true, siteId).catch(() => undefined));
   }
 
-  /** The names of a whole class needn't be asked for one by one. */
+  /** Reads the list of participants, which is faster than one request for each. */
   private async prefetchClass(courseId: number, siteId: string): Promise<void> {
     let count = 0;
     let canLoadMore = true;
@@ -259,7 +259,7 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityPrefetchH
   }
 }
 
-/** Asks about many things, a few at a time. */
+/** Sends many requests, a few at the same time. */
 async function inParts<T, Answer>(
   things: readonly T[],
   ask: (thing: T) => Promise<Answer>,

@@ -1,15 +1,15 @@
 import type { AddonModWorkshopAssessmentFormData, AddonModWorkshopAssessmentInput } from '../records';
 import type { AddonModWorkshopFormAnswer, AddonModWorkshopFormValue } from '../site-functions';
 
-/** Stands in names between what a value is and the index of its dimension. */
+/** In the names of form values, the separator between the kind of value and the index of its dimension. */
 const INDEX = '__idx_';
 
-/** The name under which a value of a dimension travels. */
+/** Returns the name of a value of a dimension. */
 export function getFieldName(name: string, index: number): `${string}__idx_${number}` {
   return `${name}${INDEX}${index}`;
 }
 
-/** Gathers the values of a form by their dimensions. */
+/** Groups the values of a form by dimension. */
 export function parseForm({
   fields,
   current,
@@ -19,7 +19,7 @@ export function parseForm({
   return { fields: gather(fields), current: gather(current), dimenssionscount, dimensionsinfo };
 }
 
-/** The form with what was put into it on the device. Sites give texts, and so does this: a grade of 0 is one then. */
+/** Returns the form with unsent values. They are texts, like those from the site, so that a grade of 0 is kept. */
 export function applyInput(
   form: AddonModWorkshopAssessmentFormData,
   input: AddonModWorkshopAssessmentInput,
@@ -28,7 +28,7 @@ export function applyInput(
     name.includes(INDEX) ? { name, value: String(value) } : [],
   );
   const current = gather(given).map((values, index) => {
-    // An emptied comment isn't sent.
+    // Comments that were deleted aren't sent.
     const { gradeid } = form.current[index] ?? {};
 
     return { gradeid, ...values };
@@ -37,7 +37,7 @@ export function applyInput(
   return { ...form, current };
 }
 
-/** Names the grades that the site has by now. Without that, it would take those of somebody's second version for further ones. */
+/** Adds the ids of the grades on the site. Without them, the site would add the grades of a second version to the first ones. */
 export function nameGrades<Input extends object>(
   input: Input,
   { current }: AddonModWorkshopAssessmentFormData,
@@ -52,7 +52,7 @@ export function nameGrades<Input extends object>(
   return { ...input, ...Object.fromEntries(ids) };
 }
 
-/** Values with a second index belong to a part of the dimension: those lie in its list `fields`. */
+/** Values with a second index belong to a part of the dimension, and are put into its list `fields`. */
 function gather(values: AddonModWorkshopFormValue[]): Record<string, unknown>[] {
   const dimensions: (Record<string, unknown> & { fields?: Record<string, unknown>[] })[] = [];
   for (const { name, value } of values) {

@@ -14,17 +14,17 @@ import type {
   AddonModWorkshopSubmissionRecord,
 } from './offline';
 
-/** What a reviewer gives to a dimension. */
+/** The values that a reviewer gives to a dimension. */
 const GIVEN = ['grade', 'peercomment', 'chosenlevelid'];
 
 type Submission = Pick<AddonModWorkshopSubmissionRecord, 'title' | 'content'>;
 
-/** Whether a submission on the site has the words of one from here. */
+/** Whether a submission on the site has the same texts as one from this device. */
 export function isSameSubmission({ title, content }: Submission, found: Partial<SiteSubmission>): boolean {
   return hasWords(escapeHTML(title), found.title) && hasWords(content, found.content);
 }
 
-/** Whether an assessment on the site says the same as one from here. */
+/** Whether an assessment on the site is the same as one from this device. */
 export function isSameAssessment(
   input: AddonModWorkshopStoredInput,
   { feedbackauthor }: AddonModWorkshopAssessmentRecord,
@@ -43,7 +43,7 @@ export function isSameAssessment(
 }
 
 /**
- * Whether a submission on the site was judged as from here.
+ * Whether a submission on the site has the same grade and feedback as the given ones.
  *
  * @param highest The highest grade for a submission.
  */
@@ -59,7 +59,7 @@ export function isSubmissionJudged(
   );
 }
 
-/** What a teacher has seen of a submission before grading it. If it differs later, somebody has changed it. */
+/** Returns the parts of a submission that a teacher sees before grading it. If they differ later, somebody has changed it. */
 export function getSeenSubmission({
   timemodified = 0,
   feedbackauthor = '',
@@ -76,7 +76,7 @@ export function getSeenSubmission({
 }
 
 /**
- * A submission with its grades on the scale of the workshop, also where the site tells them in percent.
+ * Returns the submission with grades on the scale of the workshop, even if the site returns percentages.
  *
  * @param highest The highest grade for a submission.
  */
@@ -91,7 +91,7 @@ export function withPoints<T extends Partial<SiteSubmission>>(submission: T, hig
 }
 
 /**
- * Whether an assessment on the site was judged as from here.
+ * Whether an assessment on the site has the same grade and feedback as the given ones.
  *
  * @param highest The highest grade for assessing.
  */
@@ -107,7 +107,7 @@ export function isAssessmentJudged(
   );
 }
 
-/** What a teacher has seen of an assessment before grading it. If it differs later, somebody has changed it. */
+/** Returns the parts of an assessment that a teacher sees before grading it. If they differ later, somebody has changed it. */
 export function getSeenAssessment({
   timemodified = 0,
   feedbackreviewer = '',
@@ -120,7 +120,7 @@ export function getSeenAssessment({
   };
 }
 
-/** A teacher's grade for assessing, which comes as a percentage. Empty for none. */
+/** Converts a teacher's grade for assessing from a percentage to points. Returns an empty text if there is none. */
 export function getGivenPoints(
   { gradinggradeover }: AddonModWorkshopAssessmentRecord,
   highest: number,
@@ -128,7 +128,7 @@ export function getGivenPoints(
   return getPoints(gradinggradeover, highest) ?? '';
 }
 
-/** What a reviewer has typed into a form, as HTML. */
+/** Returns the texts that a reviewer has typed into a form, as HTML. */
 export function getWrittenText(input: AddonModWorkshopStoredInput): string {
   const comments = Object.entries(input).flatMap(([name, value]) =>
     name.startsWith('peercomment') ? formatHtmlLines(escapeHTML(String(value))) : [],
@@ -137,13 +137,13 @@ export function getWrittenText(input: AddonModWorkshopStoredInput): string {
   return comments.join('') + input.feedbackauthor;
 }
 
-/** A grade in place of the calculated one, as sites take it: empty for none. */
+/** Converts a grade that replaces the calculated one for the site. Returns an empty text if there is none. */
 export function writeOverride(grade: AddonModWorkshopOverride): string {
   return grade === '' || Number(grade) < 0 ? '' : String(grade);
 }
 
 function getPoints(percent: number | string | null | undefined, highest: number): number | null {
-  // What the site has cut off must not make another grade of it.
+  // Round, because the site may have cut off decimals of the percentage.
   return (percent ?? '') === '' ? null : Number(((Number(percent) * highest) / 100).toFixed(2));
 }
 
@@ -151,7 +151,7 @@ function hasWords(html: string, found = ''): boolean {
   return getWords(html) === getWords(found);
 }
 
-/** Sites write numbers in their own way. */
+/** Whether two values are equal. Sites may format numbers differently. */
 function isSameValue(given: string | number, found: unknown): boolean {
   const text = String(found ?? '');
 

@@ -7,7 +7,7 @@ import type {
 } from '../site-functions';
 import { AddonModWorkshopStoredAnswers } from './stored-answers';
 
-// The report has other names for the same things. Screens show both, and templates of site plugins give either.
+// The report has other names for the same fields. Components accept both, also from templates of site plugins.
 
 export type AddonModWorkshopAnySubmission = AddonModWorkshopSubmissionData | AddonModWorkshopReportRow;
 export type AddonModWorkshopAnyAssessment = AddonModWorkshopAssessmentData | AddonModWorkshopReportAssessment;
@@ -16,9 +16,9 @@ export type AddonModWorkshopAnyAssessment = AddonModWorkshopAssessmentData | Add
 export interface AddonModWorkshopListedAssessment {
   id: number;
   submissionid: number;
-  /** Whom the row names: the reviewer, or the author in the list of what somebody has assessed. */
+  /** The user whose name is shown: the reviewer, or the author if the list contains the assessments by one reviewer. */
   userid: number;
-  /** Missing in the report. */
+  /** Undefined in the report. */
   reviewerid?: number;
   weight: number;
   grade?: number | string | null;
@@ -66,12 +66,12 @@ export function toListedAssessment(
   return 'userid' in record ? record : { ...record, userid: record.reviewerid };
 }
 
-/** Whether somebody has graded it. 0 is a grade too. */
+/** Whether it has a grade, which may be 0. */
 export function isGraded({ grade }: { grade?: number | string | null }): boolean {
   return grade !== undefined && grade !== null && grade !== '';
 }
 
-/** Where the texts of a workshop belong. */
+/** Returns the context of texts in a workshop. */
 export function getTextContext({ coursemodule, course }: AddonModWorkshopData): CoreTextPlace {
   return getActivityPlace(AddonModWorkshopStoredAnswers.COMPONENT, coursemodule, course, true);
 }

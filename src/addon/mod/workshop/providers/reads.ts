@@ -43,18 +43,18 @@ import {
 import { parseForm } from './assessment-form';
 import { AddonModWorkshopStoredAnswers } from './stored-answers';
 
-/** Milliseconds that a silent site gets before a form begins with what is stored. */
+/** Milliseconds without an answer from the site after which a form opens with the stored data. */
 const PATIENCE = 10_000;
 
-/** For a form. What was stored only serves without a connection. */
+/** Options for the data of a form. Stored answers are only used without a connection. */
 const FOR_FORM: CoreSiteRequestPreSets = { ...AS_WRITTEN, getFromCache: false };
 
 /**
- * Asks sites about workshops. Many questions have two flags: with `offline`, a stored answer of any age serves; with
- * `ignoreCache`, only what the site says now will do. Without a site id, it means the current site.
+ * Reads the data of workshops. Many functions have two flags: with `offline`, they return stored answers of any age, and with
+ * `ignoreCache` they always ask the site. Without a site id, they use the current site.
  */
 export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswers {
-  /** The rows of a page of the report. Downloaded pages are only found with the same number. */
+  /** The number of rows on a page of the report. Downloaded pages can only be found with the same number. */
   static readonly PER_PAGE = 10;
 
   readonly records = new CoreCourseActivityRecords<AddonModWorkshopData>(
@@ -70,7 +70,7 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
     },
   );
 
-  /** @param forceCache Whether a stored answer of any age serves. */
+  /** @param forceCache Whether to return stored answers of any age. */
   getWorkshop(
     courseId: number,
     cmId: number,
@@ -80,7 +80,7 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
     return this.records.get(courseId, cmId, siteId, getCachePreSets(forceCache));
   }
 
-  /** @param forceCache Whether a stored answer of any age serves. */
+  /** @param forceCache Whether to return stored answers of any age. */
   getWorkshopById(
     courseId: number,
     id: number,
@@ -104,7 +104,7 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
     });
   }
 
-  /** What there is to do in each phase, by the codes of the phases. Fails without a message when the site doesn't tell. */
+  /** Returns the tasks of each phase, by the codes of the phases. Rejects without a message if the site doesn't return them. */
   async getUserPlanPhases(
     workshopId: number,
     offline?: boolean,
@@ -122,7 +122,7 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
   }
 
   /**
-   * @param userId Whose. 0 for all that the user may see.
+   * @param userId The author. 0 for all submissions that the user may see.
    * @param groupId 0 for all groups.
    */
   async getSubmissions(
@@ -160,15 +160,15 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
     });
   }
 
-  /** The same as it was written, and as the site has it now. */
+  /** Returns a submission with its original texts. Always asks the site. */
   getWrittenSubmission(submissionId: number, siteId?: string): Promise<AddonModWorkshopSubmissionRecord> {
     return this.readSubmission(submissionId, siteId, { ...FRESH, ...AS_WRITTEN, saveToCache: false });
   }
 
   /**
-   * The same for a form in which it, or what is said of it, is changed.
+   * Reads the same for a form, with its original texts.
    *
-   * @param ignoreCache Whether only what the site says now will do.
+   * @param ignoreCache Whether to ignore stored answers.
    */
   getSubmissionToEdit(
     workshopId: number,
@@ -197,10 +197,10 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
   }
 
   /**
-   * A page of the report. Fails without a message when the site gives none.
+   * Returns a page of the report. Rejects without a message if the site returns none.
    *
-   * @param groupId 0 leaves it to the site.
-   * @param perPage 0 for as many as always.
+   * @param groupId 0 lets the site choose the group.
+   * @param perPage 0 for the default number.
    */
   async getGradesReport(
     workshopId: number,
@@ -226,7 +226,7 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
     return orFail(report);
   }
 
-  /** All rows of the report, in as many pages as it takes. */
+  /** Reads all pages of the report. */
   async fetchAllGradeReports(
     workshopId: number,
     groupId = 0,
@@ -254,7 +254,7 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
     return rows;
   }
 
-  /** The assessments that a submission has received. */
+  /** The assessments of a submission. */
   getSubmissionAssessments(
     workshopId: number,
     submissionId: number,
@@ -271,9 +271,9 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
   }
 
   /**
-   * The assessments that a reviewer has given, or shall give.
+   * Returns the assessments that a reviewer has written, or has to write.
    *
-   * @param userId 0 for the user.
+   * @param userId 0 for the current user.
    */
   getReviewerAssessments(
     workshopId: number,
@@ -290,7 +290,7 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
     });
   }
 
-  /** Fails without a message when the site gives none. */
+  /** Rejects without a message if the site returns none. */
   async getAssessment(
     workshopId: number,
     assessmentId: number,
@@ -307,9 +307,9 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
   }
 
   /**
-   * The same for a form in which it, or what is said of it, is changed.
+   * Reads the same for a form, with its original texts.
    *
-   * @param ignoreCache Whether only what the site says now will do.
+   * @param ignoreCache Whether to ignore stored answers.
    */
   getAssessmentToEdit(
     workshopId: number,
@@ -324,10 +324,10 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
   }
 
   /**
-   * The same together with what was given to each dimension. Both are as the site has them now, or both as they were stored:
-   * older grades beside a newer record would take the place of what was given since.
+   * Reads the same together with the values of each dimension. Both come from the site, or both from the device: with a newer
+   * record, old grades would overwrite those that were given since.
    *
-   * @param ignoreCache Whether only what the site says now will do.
+   * @param ignoreCache Whether to ignore stored answers.
    */
   async getAssessmentToFill(
     workshopId: number,
@@ -338,7 +338,7 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
     const read = async (
       preSets: CoreSiteRequestPreSets,
     ): Promise<[AddonModWorkshopAssessmentRecord, AddonModWorkshopAssessmentFormData]> => {
-      // In this order: what is stored of the record is never newer than the grades when the line breaks in between.
+      // Read the form first: if the connection is lost after it, the stored record isn't newer than the grades.
       const form = await this.readForm(workshopId, assessmentId, undefined, siteId, preSets);
 
       return [
@@ -358,7 +358,7 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
     }
   }
 
-  /** @param mode "assessment", or "preview" for a form that can't be filled in. */
+  /** @param mode "assessment", or "preview" for a form that can't be edited. */
   getAssessmentForm(
     workshopId: number,
     assessmentId: number,

@@ -26,14 +26,14 @@ type Row =
   | AddonModWorkshopEvaluateSubmissionRow
   | AddonModWorkshopEvaluateAssessmentRow;
 
-/** What all kinds of work in workshops have in common on their way to the site. */
+/** The base for all kinds of work in workshops. */
 export abstract class AddonModWorkshopWorkBase extends AddonModWorkshopReads {
   protected readonly offline = inject(AddonModWorkshopOfflineProvider);
   private readonly course = inject(CoreCourseProvider);
   private readonly drafts = inject(CoreEditorOfflineProvider);
   protected readonly translate = inject(TranslateService);
 
-  /** @param judgedId The submission that it is about, of many. */
+  /** @param judgedId The id of the submission that it is about, if a workshop has several. */
   protected async describe(
     { courseid, workshopid }: Row,
     text: string,
@@ -66,9 +66,9 @@ export abstract class AddonModWorkshopWorkBase extends AddonModWorkshopReads {
   }
 
   /**
-   * What a teacher says, as HTML.
+   * Returns the grade and feedback of a teacher as HTML.
    *
-   * @param label Translation key: what the grade is.
+   * @param label Translation key of the label for the grade.
    */
   protected writeJudgement(label: string, grade: AddonModWorkshopOverride, feedback: string): string {
     const given = writeOverride(grade);
@@ -78,9 +78,9 @@ export abstract class AddonModWorkshopWorkBase extends AddonModWorkshopReads {
   }
 
   /**
-   * Whether something else than what this device has sent was changed on the site since the author of a row saw it.
+   * Whether the work was changed on the site since the author of a row saw it, except by this device.
    *
-   * @param id That of what the row is about.
+   * @param id The id of the work that the row is about.
    * @param time When it was last changed on the site: Unix seconds.
    */
   protected async isChanged<T extends Row>(
@@ -99,7 +99,7 @@ export abstract class AddonModWorkshopWorkBase extends AddonModWorkshopReads {
     return ![row, ...sent, ...unread].some(isSame);
   }
 
-  /** The site has taken a row: all that is stored of its workshop is outdated. */
+  /** Call it after a row was sent: invalidates everything about its workshop, and reads the new state. */
   protected async readAnew(
     row: Row,
     id: number,
@@ -110,7 +110,7 @@ export abstract class AddonModWorkshopWorkBase extends AddonModWorkshopReads {
     await readTakenWork(await this.sites.getSite(siteId), getUnreadName(row, id), row, read);
   }
 
-  /** As people see it, and as a form begins with it. */
+  /** Reads it twice: with filtered texts for the screen, and with original texts for forms. */
   protected readSubmissionAnew(workshopId: number, id: number, siteId: string): Promise<unknown> {
     return Promise.all([
       this.getSubmission(workshopId, id, false, true, siteId),
@@ -118,7 +118,7 @@ export abstract class AddonModWorkshopWorkBase extends AddonModWorkshopReads {
     ]);
   }
 
-  /** The form of a window that was closed while it was sending has left one. */
+  /** Deletes the draft of sent work. A form whose window was closed while it was sending couldn't do that. */
   protected async dropDraft(
     { courseid, workshopid }: Row,
     text: string,
@@ -139,7 +139,7 @@ export abstract class AddonModWorkshopWorkBase extends AddonModWorkshopReads {
   }
 }
 
-/** The setting that holds what the site has taken, until it has been read from there. */
+/** Returns the name of the setting that remembers sent work until it was read back from the site. */
 function getUnreadName(row: Row, id: number): string {
   const kind = 'inputdata' in row ? 'assessment' : 'feedbacktext' in row ? 'evaluation' : 'submission';
   const thing = 'assessmentid' in row ? 'assessment' : 'submission';

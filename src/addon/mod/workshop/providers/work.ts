@@ -34,11 +34,11 @@ import { AddonModWorkshopSubmissionWork } from './submission-work';
 
 export { SUBMISSION_FIELD, getSubmissionDraftParams } from './submission-work';
 
-/** The fields whose texts are kept as drafts. */
+/** The names of the fields in drafts. */
 export const FEEDBACK_AUTHOR_FIELD = 'feedbackauthor_editor';
 export const FEEDBACK_REVIEWER_FIELD = 'feedbackreviewer_editor';
 
-/** How assessments, and what teachers say of them and of submissions, get to the site. */
+/** Sends assessments, and the grades and feedback of teachers. */
 export abstract class AddonModWorkshopWork extends AddonModWorkshopSubmissionWork {
   readonly assessments = new CoreWaitingWork<AddonModWorkshopAssessmentRow, void>({
     table: AddonModWorkshopOfflineProvider.ASSESSMENTS_TABLE,
@@ -48,9 +48,9 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopSubmissionWor
       this.describeAssessed(row, getWrittenText(parseAssessmentRecord(row).inputdata), siteId),
     findChange: async (row, sent, siteId) => {
       const { workshopid, assessmentid } = row;
-      // As it was written: filters may leave one of its languages for the screen.
+      // Read the original texts, because filters may remove all languages but one.
       const [found, form] = await this.getAssessmentToFill(workshopid, assessmentid, siteId, true);
-      // With the same words and grades, somebody may have added a file.
+      // The texts and grades may be the same, but with another file.
       const isSame = (one: AddonModWorkshopAssessmentRow): boolean =>
         one !== row && isSameAssessment(parseAssessmentRecord(one).inputdata, found, form);
 
@@ -61,7 +61,7 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopSubmissionWor
     send: async (row, siteId, draftId = 0) => {
       const { workshopid, assessmentid } = row;
       const { inputdata } = parseAssessmentRecord(row);
-      // As it was read to be compared.
+      // Read it with the same options as for the comparison.
       const form = await this.getAssessmentForm(workshopid, assessmentid, undefined, true, false, siteId);
       const data = Object.entries({
         ...nameGrades(inputdata, form),
@@ -98,7 +98,7 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopSubmissionWor
     },
   });
 
-  /** What teachers say of submissions. */
+  /** Grades and feedback of teachers for submissions. */
   readonly submissionEvaluations = new CoreWaitingWork<AddonModWorkshopEvaluateSubmissionRow, void>({
     table: AddonModWorkshopOfflineProvider.EVALUATE_SUBMISSIONS_TABLE,
     key: ['workshopid', 'submissionid'],
@@ -111,7 +111,7 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopSubmissionWor
     },
     findChange: async (row, sent, siteId) => {
       const { workshopid, submissionid, courseid } = row;
-      // First, since it is refused where the workshop is gone: the evaluation then goes back to its author.
+      // Read this first: the site refuses it if the workshop was deleted, and then the teacher gets the evaluation back.
       const found = await this.getSubmissionToEdit(workshopid, submissionid, siteId, true);
       const { grade } = await this.getWorkshopById(courseid, workshopid, siteId);
       const time = getTimeOfChange(row, getSeenSubmission(found));
@@ -141,7 +141,7 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopSubmissionWor
     },
   });
 
-  /** What teachers say of assessments. */
+  /** Grades and feedback of teachers for assessments. */
   readonly assessmentEvaluations = new CoreWaitingWork<AddonModWorkshopEvaluateAssessmentRow, void>({
     table: AddonModWorkshopOfflineProvider.EVALUATE_ASSESSMENTS_TABLE,
     key: ['workshopid', 'assessmentid'],
@@ -154,7 +154,7 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopSubmissionWor
     },
     findChange: async (row, sent, siteId) => {
       const { workshopid, assessmentid, courseid } = row;
-      // First, as with a submission.
+      // Read this first, as for a submission.
       const found = await this.getAssessmentToEdit(workshopid, assessmentid, siteId, true);
       const { gradinggrade } = await this.getWorkshopById(courseid, workshopid, siteId);
       const time = getTimeOfChange(row, getSeenAssessment(found));
@@ -188,7 +188,7 @@ export abstract class AddonModWorkshopWork extends AddonModWorkshopSubmissionWor
   });
 }
 
-/** When something was last changed of what a teacher has seen. Sites don't tell when a colleague has judged it: that is now. */
+/** Returns when the graded work has changed. Sites don't store when a colleague has graded it, so that counts as now. */
 function getTimeOfChange(seen: AddonModWorkshopSeen, found: AddonModWorkshopSeen): number {
   return found.onlineevaluation === seen.onlineevaluation ? found.onlinetimemodified : Infinity;
 }

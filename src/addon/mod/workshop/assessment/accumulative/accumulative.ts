@@ -11,7 +11,7 @@ import type { AddonModWorkshopDimension } from '../../records';
 import { AddonModWorkshopCommentComponent } from '../comment/comment';
 import { AddonModWorkshopDimensionComponent } from '../dimension/dimension';
 
-/** Aspects with their grades and comments. */
+/** The form of the strategy "accumulative": aspects with grades and comments. */
 @Component({
   selector: 'addon-mod-workshop-assessment-strategy-accumulative',
   templateUrl: './accumulative.html',

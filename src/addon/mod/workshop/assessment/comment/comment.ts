@@ -7,7 +7,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { formatHtmlLines } from '@providers/utils/text/html';
 import type { AddonModWorkshopFieldValues } from '../../records';
 
-/** What a reviewer says of a dimension, or the field for it. */
+/** The reviewer's comment on a dimension, or the field to write it. */
 @Component({
   selector: 'addon-mod-workshop-comment',
   templateUrl: './comment.html',
@@ -15,13 +15,13 @@ import type { AddonModWorkshopFieldValues } from '../../records';
 })
 export class AddonModWorkshopCommentComponent {
   @Input({ required: true }) label!: string;
-  /** The comment is changed in place. */
+  /** The form changes the comment in this record. */
   @Input({ required: true }) values!: AddonModWorkshopFieldValues;
   @Input() edit = false;
   @Input({ transform: booleanAttribute }) required = false;
   @Input() error?: string;
 
-  /** HTML. Sites give it as it was typed. */
+  /** HTML. Sites return the text as it was typed. */
   protected get text(): string {
     return formatHtmlLines(this.values.peercomment ?? '');
   }

@@ -5,7 +5,7 @@ import { AddonModWorkshopAssessmentStrategyComponentBase } from '../../classes/a
 import { AddonModWorkshopCommentComponent } from '../comment/comment';
 import { AddonModWorkshopDimensionComponent } from '../dimension/dimension';
 
-/** Aspects with their comments. */
+/** The form of the strategy "comments": aspects with comments. */
 @Component({
   selector: 'addon-mod-workshop-assessment-strategy-comments',
   templateUrl: './comments.html',

@@ -4,7 +4,7 @@ import { CoreMarkRequiredComponent } from '@components/mark-required/mark-requir
 import { PAGE_PARTS } from '@components/page-parts';
 import type { AddonModWorkshopDimension } from '../../records';
 
-/** One of the things that are judged, around what is given to it. */
+/** One of the assessed aspects, with its title. The content is the part of the form for it. */
 @Component({
   selector: 'addon-mod-workshop-dimension',
   templateUrl: './dimension.html',
@@ -12,6 +12,6 @@ import type { AddonModWorkshopDimension } from '../../records';
 })
 export class AddonModWorkshopDimensionComponent {
   @Input({ required: true }) dimension!: AddonModWorkshopDimension;
-  /** Whether something has to be chosen below the title. */
+  /** Whether the title is marked, because something has to be chosen. */
   @Input() required = false;
 }

@@ -10,11 +10,11 @@ import { AddonModWorkshopAssessmentStrategyComponentBase } from '../../classes/a
 import { AddonModWorkshopCommentComponent } from '../comment/comment';
 import { AddonModWorkshopDimensionComponent } from '../dimension/dimension';
 
-/** Assertions, each with its two answers and a comment. */
+/** The form of the strategy "numerrors": assertions with two answers and a comment. */
 @Component({
   selector: 'addon-mod-workshop-assessment-strategy-numerrors',
   templateUrl: './numerrors.html',
-  // What was chosen is there to be read, also by those who can't change it.
+  // Keep disabled options readable.
   styles: 'ion-radio::part(label) { opacity: 1; }',
   imports: [
     AddonModWorkshopCommentComponent,

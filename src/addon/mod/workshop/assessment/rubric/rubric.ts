@@ -8,11 +8,11 @@ import { CoreTextContextDirective } from '@directives/text-context';
 import { AddonModWorkshopAssessmentStrategyComponentBase } from '../../classes/assessment-strategy-component';
 import { AddonModWorkshopDimensionComponent } from '../dimension/dimension';
 
-/** Criteria with their levels. */
+/** The form of the strategy "rubric": criteria with levels. */
 @Component({
   selector: 'addon-mod-workshop-assessment-strategy-rubric',
   templateUrl: './rubric.html',
-  // What was chosen is there to be read, also by those who can't change it.
+  // Keep disabled options readable.
   styles: 'ion-radio::part(label) { opacity: 1; }',
   imports: [
     AddonModWorkshopDimensionComponent,

@@ -52,12 +52,12 @@ import {
 } from '../../providers/workshop';
 import { AddonModWorkshopWeightComponent } from '../weight/weight';
 
-/** The mode in which every assessment needs a feedback for the whole. */
+/** The mode in which the overall feedback is required. */
 const REQUIRED = 2;
-/** The name of that feedback among the errors. */
+/** The name of that feedback in `fieldErrors`. */
 const FEEDBACK_AUTHOR = 'feedbackauthor';
 
-/** The form of an assessment: what the strategy of the workshop asks, and a feedback for the whole. */
+/** The form of an assessment: the part of the grading strategy, and the overall feedback. */
 @Component({
   selector: 'addon-mod-workshop-assessment-strategy',
   templateUrl: './assessment-strategy.html',
@@ -82,7 +82,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
   /** The reviewer. */
   @Input({ transform: toNumber }) userId?: number;
   @Input() strategy = '';
-  /** Whether the user fills it in. */
+  /** Whether the user can fill it in. */
   @Input({ transform: isOn }) edit = false;
 
   protected readonly editorId = FEEDBACK_AUTHOR_FIELD;
@@ -91,12 +91,12 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
 
   assessmentStrategyLoaded = false;
   protected hasFailed = false;
-  /** Shows what the strategy asks. */
+  /** The component for the part of the strategy. */
   protected componentClass?: Type<unknown> | ComponentRef<unknown>;
   protected notSupported = false;
-  /** What that component is told, by the names of its inputs. */
+  /** The inputs of that component, by name. */
   protected data: Record<string, unknown> = {};
-  /** Of the values of the strategy by the names that it gives them, and of the feedback. */
+  /** Error messages for the values of the strategy, by the names that it gives them, and for the feedback. */
   protected fieldErrors: Record<string, string> = {};
   protected filled?: AddonModWorkshopFilledForm;
   protected files: CoreAttachedFile[] = [];
@@ -121,15 +121,15 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
     () => void this.load(),
     this.siteId,
   );
-  /** What the form began with. */
+  /** The initial values of the form. */
   private originalValues: AddonModWorkshopFieldValues[] = [];
   private selectedValues: AddonModWorkshopFieldValues[] = [];
   private kept?: AddonModWorkshopKeptValues;
   private originalFiles: CoreAttachedFile[] = [];
-  /** Only what was asked for last is shown. */
+  /** The number of the newest load. Answers to earlier ones are ignored. */
   private lastLoad = 0;
 
-  /** What the app knows nothing of, it would take away when it saves the rest. */
+  /** Whether the form can be edited. With an unknown strategy it can't: saving would delete its values. */
   protected get canEdit(): boolean {
     return this.edit && !this.notSupported;
   }
@@ -152,14 +152,14 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
     void this.load();
   }
 
-  /** A form begins with texts as they were written, and not with those that are only shown. */
+  /** Loads again when the form is opened for editing, because that needs the original texts. */
   ngOnChanges({ edit }: SimpleChanges): void {
     if (edit && !edit.firstChange) {
       void this.load();
     }
   }
 
-  /** What a strategy asks for is changed in place. */
+  /** The component of the strategy changes the values without an event. */
   ngDoCheck(): void {
     this.kept?.keep(this.originalValues, this.selectedValues);
   }
@@ -171,7 +171,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
 
   async load(): Promise<void> {
     if (this.hasDataChanged()) {
-      // What somebody has typed stays.
+      // Keep unsaved changes.
       return;
     }
     const load = ++this.lastLoad;
@@ -198,7 +198,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
     this.assessmentStrategyLoaded ||= load === this.lastLoad;
   }
 
-  /** Whether the reviewer has changed something that isn't saved. */
+  /** Whether the reviewer has unsaved changes. */
   hasDataChanged(): boolean {
     const { canEdit, filled, workshop, originalValues, selectedValues, files } = this;
 
@@ -217,7 +217,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
     return this.canEdit && !!this.filled?.isNew;
   }
 
-  /** Fails when it isn't saved. By then the reviewer knows why, and everything stays in the form. */
+  /** Rejects if it isn't saved. The reviewer has been told why, and the form keeps everything. */
   async saveAssessment(): Promise<void> {
     const { assessmentId, workshop, siteId, userIdHere: userId } = this;
     try {
@@ -254,7 +254,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
     this.events.trigger(AddonModWorkshopProvider.ASSESSMENT_SAVED, data, siteId);
   }
 
-  /** The reviewer doesn't want to save it. */
+  /** Call it if the reviewer leaves without saving. */
   discard(): void {
     void this.kept?.forget();
     this.kept = undefined;
@@ -298,7 +298,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
     ]);
 
     const kept = new AddonModWorkshopKeptValues(draft);
-    // The reviewer may have given something else since, on another device perhaps.
+    // The assessment may have changed since, for example on another device.
     if (kept.isOutdated(values) && !(await this.drafts.wantsOutdated())) {
       await kept.forget();
     }
@@ -306,7 +306,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
     return kept;
   }
 
-  /** What the form holds is what the next change is compared with. */
+  /** Remembers the saved values, to find later changes. */
   private saved(): void {
     void this.kept?.forget();
     const { assessment } = this.filled!;
@@ -323,7 +323,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
       .prepareAssessmentData(this.strategy, this.selectedValues, assessment.form)
       .catch(error => {
         if (!isMessages(error)) {
-          // Something else went wrong, in a plugin perhaps. Without its values, nothing is saved.
+          // Another error, for example in a plugin. Don't save an assessment without the values of the strategy.
           throw error;
         }
         Object.assign(errors, error);
@@ -334,7 +334,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
     this.showErrors(errors);
     const [message] = Object.values(errors);
     if (message) {
-      // Beside its field, it may be out of sight.
+      // The message beside the field may be out of sight.
       throw message;
     }
 
@@ -351,7 +351,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
       'addon.mod_workshop.errorsaveassessment',
       true,
     );
-    // Not sooner: keys that are pressed before the dialog is there would move the focus on.
+    // Wait for the dialog: otherwise keys that are pressed before it opens would move the focus.
     alert?.didDismiss.subscribe(() => focusOnFirstError(this.formElement!.nativeElement));
   }
 
@@ -361,7 +361,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
   }
 }
 
-/** Whether a strategy has refused what was given, with a text for each field. */
+/** Whether an error contains the messages of a strategy for its fields. */
 function isMessages(error: unknown): error is Record<string, string> {
   const texts = error && typeof error === 'object' ? Object.values(error) : [];
 

@@ -25,18 +25,18 @@ import type {
 } from '../../providers/workshop';
 import { AddonModWorkshopGradeComponent } from '../grade/grade';
 
-/** A row for an assessment. It leads to what its reviewer says; in one's own, that can be changed. */
+/** A row for an assessment. A tap opens it. Users can change their own there. */
 @Component({
   selector: 'addon-mod-workshop-assessment',
   templateUrl: './assessment.html',
   imports: [AddonModWorkshopGradeComponent, CoreUserAvatarComponent, PAGE_PARTS],
 })
 export class AddonModWorkshopAssessmentComponent implements OnChanges {
-  /** As it is, or as the report has it. Its grades are on the scale of the workshop. */
+  /** An assessment, or a record from the report. Its grades are on the scale of the workshop. */
   @Input({ required: true }) assessment!: AddonModWorkshopAnyAssessment | AddonModWorkshopListedAssessment;
   @Input({ transform: isOn }) summary = false;
   @Input({ transform: toNumber }) courseId!: number;
-  /** The assessed one. When absent, it is read when it is needed. */
+  /** The assessed submission. If absent, it is loaded when needed. */
   @Input() submission?: AddonModWorkshopSubmissionData;
   @Input() module?: CoreCourseModuleData;
   @Input({ required: true }) workshop!: AddonModWorkshopData;
@@ -44,7 +44,7 @@ export class AddonModWorkshopAssessmentComponent implements OnChanges {
 
   protected shown?: AddonModWorkshopListedAssessment;
   protected profile?: CoreUserProfile;
-  /** Whether a change of it waits on the device. */
+  /** Whether it has unsent changes. */
   protected offline = false;
 
   private readonly domUtils = inject(CoreDomUtilsProvider);
@@ -55,14 +55,14 @@ export class AddonModWorkshopAssessmentComponent implements OnChanges {
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
   private readonly currentUserId = inject(CoreSitesProvider).getCurrentSiteUserId();
   private readonly tellLoadFailure = injectLoadFailureTeller();
-  /** Only what was asked for last is shown. */
+  /** The number of the newest load. Answers to earlier ones are ignored. */
   private lastLoad = 0;
 
   protected get isAssessed(): boolean {
     return !!this.shown && isGraded(this.shown);
   }
 
-  /** Whether the row names the author. The same person may have a row among the reviewers too. */
+  /** Whether the row shows the author instead of the reviewer. */
   protected get isGiven(): boolean {
     const { reviewerid, userid } = this.shown!;
 

@@ -10,7 +10,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { AddonModWorkshopEvaluationForm } from '../../classes/evaluation-form';
 import { AddonModWorkshopProvider } from '../../providers/workshop';
 
-/** The form in which a teacher judges a submission or an assessment. What only one of them has stands inside. */
+/** The form in which a teacher grades a submission or an assessment. Fields that only one of them has are passed as content. */
 @Component({
   selector: 'addon-mod-workshop-evaluation',
   templateUrl: './evaluation.html',
@@ -26,13 +26,13 @@ import { AddonModWorkshopProvider } from '../../providers/workshop';
 export class AddonModWorkshopEvaluationComponent {
   protected readonly component = AddonModWorkshopProvider.COMPONENT;
 
-  /** What is chosen and typed goes into it. */
+  /** The form changes the values in this record. */
   @Input({ required: true }) form!: AddonModWorkshopEvaluationForm;
   @Input({ required: true }) moduleId!: number;
-  /** Whether the user can give another grade and a feedback. */
+  /** Whether the user can change the grade and write feedback. */
   @Input() canOverride = false;
   @Input() calculatedGrade?: number | string | null;
-  /** With how many decimals the workshop shows grades. */
+  /** The number of decimals of grades. */
   @Input() decimals = 0;
 
   // Translation keys.
@@ -41,7 +41,7 @@ export class AddonModWorkshopEvaluationComponent {
   @Input({ required: true }) overLabel!: string;
   @Input({ required: true }) textLabel!: string;
 
-  /** Names the editor, together with what tells its draft from others. */
+  /** The name of the editor. With `draftParams`, it identifies the draft. */
   @Input({ required: true }) elementId!: string;
   @Input({ required: true }) draftParams!: Record<string, unknown>;
 

@@ -4,7 +4,7 @@ import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import type { CoreUserProfile } from '@core/user/providers/user';
 import { htmlIsBlank } from '@providers/utils/text/html';
 
-/** What a teacher has written about somebody's work. Nothing where that is only an empty paragraph. */
+/** A teacher's feedback. Shows nothing if it is only an empty paragraph. */
 @Component({
   selector: 'addon-mod-workshop-feedback',
   template: `
@@ -31,7 +31,7 @@ import { htmlIsBlank } from '@providers/utils/text/html';
 export class AddonModWorkshopFeedbackComponent {
   /** HTML. */
   @Input({ required: true }) text!: string;
-  /** Missing where the site doesn't tell. */
+  /** Undefined if the site doesn't reveal it. */
   @Input() author?: CoreUserProfile;
   @Input() courseId?: number;
 

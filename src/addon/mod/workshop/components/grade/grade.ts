@@ -5,10 +5,10 @@ import { roundToDecimals } from '@providers/utils/text/plain';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { AddonModWorkshopData } from '../../providers/workshop';
 
-/** On the scale of the workshop: a number, or a text in the user's language. */
+/** A number on the scale of the workshop, or a formatted text. */
 type Grade = number | string | null;
 
-/** A grade with its label. That of a teacher stands beside the calculated one, which no longer counts then. */
+/** A grade with its label. If a teacher has changed it, both grades are shown, and only the changed one counts. */
 @Component({
   selector: 'addon-mod-workshop-grade',
   template: `
@@ -47,17 +47,17 @@ type Grade = number | string | null;
 })
 export class AddonModWorkshopGradeComponent {
   @Input({ required: true }) workshop!: AddonModWorkshopData;
-  /** Whether it tells how well somebody assesses, and not how good a submission is. */
+  /** Whether it is the grade for assessing, and not for a submission. */
   @Input() isForAssessing = false;
   @Input() grade?: Grade;
-  /** That of a teacher. */
+  /** The grade by a teacher. */
   @Input() over?: Grade;
-  /** Whether only the grade is shown that counts. */
+  /** Whether to show only the grade that counts. */
   @Input() isShort = false;
 
   private readonly utils = inject(CoreUtilsProvider);
 
-  /** Empty for no grade. */
+  /** Returns an empty text if there is no grade. */
   protected write(grade: Grade = null): string {
     return typeof grade === 'number'
       ? this.utils.formatFloat(roundToDecimals(grade, this.workshop.gradedecimals))

@@ -22,7 +22,7 @@ const STATES: Readonly<Record<string, State>> = {
   true: DONE,
 };
 
-/** What there is to do in a phase of a workshop. Most of it is done on the site. */
+/** The tasks of a phase. Most of them open on the site. */
 @Component({
   selector: 'addon-mod-workshop-tasks',
   templateUrl: './tasks.html',
@@ -31,11 +31,11 @@ const STATES: Readonly<Record<string, State>> = {
 })
 export class AddonModWorkshopTasksComponent {
   @Input({ required: true }) tasks!: AddonModWorkshopTaskData[];
-  /** Whether this is the phase in which the workshop is. */
+  /** Whether this is the current phase. */
   @Input() isCurrent = true;
-  /** Whether the user can do something about their own submission now. */
+  /** Whether the user can add or change their submission now. */
   @Input() showSubmit = false;
-  /** The user wants to see to their own submission. */
+  /** Emits after a tap on the task about the own submission. */
   @Output() readonly submission = new EventEmitter<void>();
 
   protected isSubmission({ code }: AddonModWorkshopTaskData): boolean {

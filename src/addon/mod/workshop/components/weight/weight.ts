@@ -5,10 +5,10 @@ import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe } from '@ngx-translate/core';
 
-/** The highest one that can be chosen. With 0, an assessment doesn't count. */
+/** The highest weight that can be chosen. An assessment with the weight 0 doesn't count. */
 const HIGHEST = 16;
 
-/** How much an assessment counts among those of its submission. */
+/** A field for the weight of an assessment among those of its submission. */
 @Component({
   selector: 'addon-mod-workshop-weight',
   template: `

@@ -34,7 +34,7 @@ import {
   AddonModWorkshopSubmissionData,
 } from '../../providers/workshop';
 
-/** What somebody says of a submission, and the form for those who judge that. */
+/** An assessment, with the form in which teachers grade it. */
 @Component({
   selector: 'page-addon-mod-workshop-assessment',
   templateUrl: './assessment.html',
@@ -86,7 +86,7 @@ export class AddonModWorkshopAssessmentPage implements OnInit, OnDestroy {
     ({ workshopId }) => workshopId === this.workshopId && void this.refreshAllData(),
     this.siteId,
   );
-  /** Only what was asked for last is shown. */
+  /** The number of the newest load. Answers to earlier ones are ignored. */
   private lastLoad = 0;
 
   constructor() {
@@ -129,14 +129,14 @@ export class AddonModWorkshopAssessmentPage implements OnInit, OnDestroy {
     const view = await this.reader.getAssessment(courseId, workshopId, assessmentId, siteId);
     if (isLatest()) {
       const evaluation = this.view?.evaluation;
-      // What a teacher has typed stays.
+      // Keep unsaved changes of a teacher.
       this.view = evaluation?.hasChanged ? { ...view, evaluation } : view;
     }
   }
 
   async refreshAllData(): Promise<void> {
     const { courseId, workshopId, siteId } = this;
-    // What somebody types mustn't vanish under them.
+    // Don't hide a form while somebody is typing.
     this.loaded &&= !!this.view?.evaluation;
     await Promise.allSettled([
       this.workshops.invalidateWorkshopData(courseId, siteId),
@@ -146,7 +146,7 @@ export class AddonModWorkshopAssessmentPage implements OnInit, OnDestroy {
     await this.fetchAssessmentData();
   }
 
-  /** Saves what was changed, and goes. What can't be saved stays, and so does the page. */
+  /** Saves the changes and closes the page. If something can't be saved, the page stays open with it. */
   async saveEvaluation(): Promise<void> {
     await this.form.send('addon.mod_workshop.errorsaveevaluation', async () => {
       const { evaluation } = this.view!;

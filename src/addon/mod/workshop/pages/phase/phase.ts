@@ -6,19 +6,19 @@ import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 import { AddonModWorkshopTasksComponent } from '../../components/tasks/tasks';
 import type { AddonModWorkshopPhaseData } from '../../providers/workshop';
 
-/** A phase, for those who plan a workshop. */
+/** A phase in the list of all phases. */
 export interface AddonModWorkshopPlannedPhase extends AddonModWorkshopPhaseData {
-  /** Switches the workshop to the phase, on the site. Missing for those who can't. */
+  /** The site's page that switches to the phase; undefined if the user can't do that. */
   switchUrl?: string;
 }
 
-/** What the page is opened with. */
+/** The parameters of the page. */
 export interface AddonModWorkshopPhaseInfoParams {
-  /** In their order. */
+  /** The phases in their order. */
   phases: AddonModWorkshopPlannedPhase[];
-  /** The code of the current one. */
+  /** The code of the current phase. */
   workshopPhase: number;
-  /** Whether the user can do something about their own submission now. */
+  /** Whether the user can add or change their submission now. */
   showSubmit: boolean;
   textContext: CoreTextPlace;
 }
@@ -32,7 +32,7 @@ const SWITCHES: Readonly<Record<number, string>> = {
   50: 'addon.mod_workshop.switchphase50',
 };
 
-/** All phases of a workshop, in a modal that closes with true when the user wants to see to their submission. */
+/** A modal with all phases of a workshop. Its result is true after a tap on the task about the own submission. */
 @Component({
   selector: 'page-addon-mod-workshop-phase-info',
   templateUrl: './phase.html',

@@ -46,7 +46,7 @@ import {
   AddonModWorkshopSubmissionChangedData,
 } from '../../providers/workshop';
 
-/** A submission with what its readers say of it, and the forms for those who assess or judge it. */
+/** A submission with its assessments, and the forms to assess or grade it. */
 @Component({
   selector: 'page-addon-mod-workshop-submission',
   templateUrl: './submission.html',
@@ -88,9 +88,9 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
 
   readonly module: CoreCourseModuleData = this.params.get('module');
   readonly courseId: number = this.params.get('courseId');
-  /** As the page that opened this one knows it. */
+  /** The record from the page before. */
   readonly workshop: AddonModWorkshopData = this.params.get('workshop');
-  /** The id of the user's own assessment, when they have come for that. */
+  /** The id of the user's assessment, if the page was opened to write it. */
   readonly assessmentId = this.getAssessment()?.id;
   readonly submissionId = this.getSubmissionId();
   protected readonly textContext = getTextContext(this.workshop);
@@ -116,7 +116,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
     ),
   );
   private isViewLogged = false;
-  /** Only what was asked for last is shown. */
+  /** The number of the newest load. Answers to earlier ones are ignored. */
   private lastLoad = 0;
   private readonly news = new CoreOthersNews(() => this.fetchSubmissionData());
 
@@ -124,16 +124,16 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
     reloadWhenSessionIsBack(() => this.refreshAllData());
   }
 
-  /** Whether the user assesses it here. */
+  /** Whether the page shows the form of the user's assessment. */
   protected get isAssessing(): boolean {
-    // What somebody types mustn't vanish under them when the time is over. The site then tells them.
+    // Don't hide the form when the time is over, because somebody may be typing. The site refuses it then.
     return (
       !!this.assessmentId &&
       (!!this.view?.access.assessingallowed || !!this.assessmentStrategy?.hasDataChanged())
     );
   }
 
-  /** The forms of some strategies are only on the site. */
+  /** Whether there is something to save. The forms of unknown strategies can't be filled in here. */
   protected get canSave(): boolean {
     const { isAssessing, strategies, view, workshop } = this;
 
@@ -180,7 +180,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
     const view = await this.reader.getSubmission(courseId, workshop.id, submissionId, siteId);
     if (isLatest()) {
       const evaluation = this.view?.evaluation;
-      // What a teacher has typed stays.
+      // Keep unsaved changes of a teacher.
       this.view = evaluation?.hasChanged ? { ...view, evaluation } : view;
       this.logView();
     }
@@ -188,7 +188,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
 
   async refreshAllData(): Promise<void> {
     const { courseId, workshop, siteId } = this;
-    // What somebody types mustn't vanish under them.
+    // Don't hide a form while somebody is typing.
     this.loaded &&= this.canSave;
     await Promise.allSettled([
       this.workshops.invalidateWorkshopData(courseId, siteId),
@@ -198,14 +198,14 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
     await this.fetchSubmissionData();
   }
 
-  /** Saves all that was changed, and goes. What can't be saved stays, and so does the page. */
+  /** Saves all changes and closes the page. If something can't be saved, the page stays open with it. */
   async save(): Promise<void> {
     await this.form.send('addon.mod_workshop.errorsaveevaluation', async () => {
       const { assessmentStrategy, hasChanged, view } = this;
       if (assessmentStrategy?.assessmentStrategyLoaded === false) {
         return;
       }
-      // An empty form is sent too, so that its user learns what is missing.
+      // Send an empty form too, so that the user learns what is missing.
       const isAssessed =
         !!assessmentStrategy &&
         (assessmentStrategy.hasDataChanged() || (!hasChanged && assessmentStrategy.isNew));
@@ -238,7 +238,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
     });
   }
 
-  /** Keeps a submission whose deletion waits on the device. */
+  /** Cancels an unsent deletion. */
   async undoDeleteSubmission(): Promise<void> {
     await this.form.send('addon.mod_workshop.errorloadsubmission', async () => {
       await this.workshops.undoDeleteSubmission(this.workshop.id, this.submissionId, this.siteId);
