@@ -1,11 +1,11 @@
 import type { CoreWSWarning } from '../../providers/site-functions';
 
-/** The launch page of a site's browser login, where its public configuration names none. */
+/** The page that starts a browser login, if the site's public configuration contains none. */
 export const LAUNCH_PAGE = '/admin/tool/mobile/launch.php';
 
 /**
- * Stands between the parts of what a site hands back at the end of a browser login: a signature, the token and the
- * private token. Chosen, as is the signature: the MD5 digest of the site's own address followed by the launch's passport.
+ * Separates the parts of a browser login's result: a signature, the token and the private token. This is an assumption,
+ * and so is the signature: the MD5 hash of the site's own address followed by the login's passport.
  */
 export const RETURN_SEPARATOR = ':::';
 
@@ -16,9 +16,9 @@ export interface PasswordResetParams {
 }
 
 export interface PasswordResetAnswer {
-  /** "dataerror", "emailpasswordconfirmnotsent", "emailpasswordconfirmnoemail", or another text for success. */
+  /** "dataerror", "emailpasswordconfirmnotsent", "emailpasswordconfirmnoemail", or any other text for success. */
   status: string;
-  /** The site's message for the user, with markup. */
+  /** The site's message for the user, as HTML. */
   notice: string;
   warnings?: CoreWSWarning[];
 }
@@ -33,12 +33,12 @@ export interface IsMinorAnswer {
   status: boolean;
 }
 
-/** Chosen: "core_auth_is_age_digital_consent_verification_enabled" takes nothing. */
+/** Assumption: "core_auth_is_age_digital_consent_verification_enabled" has no parameters. */
 export interface AgeVerificationAnswer {
   status: boolean;
 }
 
-/** Chosen: "auth_email_get_signup_settings" takes nothing. */
+/** Assumption: "auth_email_get_signup_settings" has no parameters. */
 export interface SignupSettings {
   namefields: string[];
   passwordpolicy?: string;
@@ -71,7 +71,7 @@ export interface SignupParams {
   email: string;
   city: string;
   country: string;
-  /** The name fields that the site asks for, such as `firstname` and `lastname`. */
+  /** The required name fields, such as `firstname` and `lastname`. */
   [namefield: string]: unknown;
   recaptcharesponse?: string;
   customprofilefields?: { type: string; name: string; value: unknown }[];
@@ -82,7 +82,7 @@ export interface SignupAnswer {
   warnings?: CoreWSWarning[];
 }
 
-/** Chosen: "core_user_agree_site_policy" takes nothing. It runs with the user's token. */
+/** Assumption: "core_user_agree_site_policy" has no parameters. It is called with the user's token. */
 export interface AgreePolicyAnswer {
   status: boolean;
   warnings?: CoreWSWarning[];

@@ -1,24 +1,24 @@
-/** What the app and a site say to each other about the devices that get the site's messages. */
+/** The site's functions for the devices that receive its push messages. */
 
-// These names are chosen, and not verified with a site. So are the parameters of the second one. Nothing is read from
-// the answers.
+// These names are assumptions that haven't been checked with a real site. So are the parameters of the second one. The
+// answers aren't used.
 export const ADD_DEVICE = 'core_user_add_user_device';
 export const REMOVE_DEVICE = 'core_user_remove_user_device';
 
-/** A device as a site knows it. */
+/** The data of a device on the site. */
 export interface CorePushNotificationsRegisterData {
-  /** The edition of the app. */
+  /** The id of the app's edition. */
   appid: string;
-  /** The maker; empty when the device doesn't tell. */
+  /** The manufacturer; empty if unknown. */
   name: string;
   model: string;
-  /** Such as "Android-fcm". */
+  /** For example "Android-fcm". */
   platform: string;
   /** The version of the operating system. */
   version: string;
-  /** How push services know the device. */
+  /** The id of the device for push services. */
   pushid: string;
-  /** How the device knows itself, whatever push services call it. */
+  /** The device's own id, independent of push services. */
   uuid: string;
 }
 

@@ -1,25 +1,25 @@
 import type { CoreWSFile } from '@providers/ws';
 
-/** What an input holds. Answers that have been stored are texts. */
+/** The value of an input. Stored answers are strings. */
 export type CoreQuestionAnswerValue = string | number | boolean | null | undefined;
 
-/** By the names of the inputs: the full ones, or those without the prefix of their question. */
+/** By input name: the full name, or the name without the question's prefix. */
 export type CoreQuestionAnswers = Record<string, CoreQuestionAnswerValue>;
 
-/** 1 for yes, 0 for no, -1 where only the site can tell. */
+/** 1 for yes, 0 for no, -1 if only the site can decide. */
 export type CoreQuestionVerdict = 1 | 0 | -1;
 
 /** One question of an attempt. */
 export interface CoreQuestionData extends CoreQuestionModel {
-  /** Its place in the attempt. */
+  /** Its position in the attempt. */
   slot: number;
-  /** Without prefix, as in "multichoice". */
+  /** Without prefix, for example "multichoice". */
   type: string;
-  /** As shown to the user. Information has none. */
+  /** The number that is shown to the user. Missing for information texts. */
   number?: number;
-  /** As the site shows it, with inputs. Copy the record before you change it. */
+  /** The site's HTML, with input fields. Copy the object before you change it. */
   html: string;
-  /** Counts the steps that the site has recorded. */
+  /** Number of steps that the site has recorded. */
   sequencecheck?: number | string;
   /** The name of its state. */
   state?: string;
@@ -28,13 +28,13 @@ export interface CoreQuestionData extends CoreQuestionModel {
   name?: string;
 
   // Set by the activity that it belongs to.
-  /** How the attempt treats answers. The type of the question may insist on another way. */
+  /** The attempt's preferred behaviour. The question's type may use another one. */
   preferredBehaviour?: string;
-  /** The new answers, without prefixes, when its new state is worked out. */
+  /** The new answers, without prefixes, while its new state is determined. */
   answers?: CoreQuestionAnswers;
 }
 
-/** What `core-question` and its parts read from the HTML. */
+/** The data that `core-question` and its inner components read from the HTML. */
 export interface CoreQuestionModel extends CoreQuestionEssay {
   behaviourButtons?: CoreQuestionBehaviourButton[];
   validationError?: string;
@@ -45,18 +45,18 @@ export interface CoreQuestionModel extends CoreQuestionEssay {
   behaviourCertaintySelected?: string;
   behaviourSeenInput?: CoreQuestionHiddenInput;
 
-  /** All scripts with their tags. They never run. */
+  /** All scripts with their tags. They are never run. */
   scriptsCode?: string;
-  /** What the scripts would have begun with: one object, or a list of arguments. */
+  /** The arguments with which the scripts would have started: one object, or a list. */
   initObjects?: any;
   amdArgs?: any[] | null;
 
-  /** The question itself, as HTML. It may be empty. */
+  /** The text of the question, as HTML. May be empty. */
   text?: string;
-  /** Whether everything that takes time is there. */
+  /** Whether everything has been loaded. */
   loaded?: boolean;
 
-  // Choices, and the units of a number.
+  // For choices, and for the units of a number.
   prompt?: string;
   /** Whether several options can be chosen. */
   multi?: boolean;
@@ -69,36 +69,36 @@ export interface CoreQuestionModel extends CoreQuestionEssay {
   // Pairs.
   rows?: CoreQuestionMatchRow[];
 
-  // A line of text, or a number with its unit.
+  // For a single-line text, or a number with its unit.
   input?: CoreQuestionTextInput;
   select?: CoreQuestionUnitSelect;
-  /** Whether the select stands before the input. */
+  /** Whether the select box comes before the input. */
   selectFirst?: boolean;
   unit?: string;
-  /** Whether the options stand before the input. */
+  /** Whether the options come before the input. */
   optionsFirst?: boolean;
 }
 
 /** A long text. */
 export interface CoreQuestionEssay {
-  /** Absent when the answer is only shown. */
+  /** Missing if the answer is read-only. */
   textarea?: { name: string; text: string };
   formatInput?: CoreQuestionHiddenInput;
   isPlainText?: boolean;
   isMonospaced?: boolean;
-  /** Whether the answer shows files that only the site can keep. */
+  /** Whether the answer contains files that can only be saved by the site. */
   hasDraftFiles?: boolean;
   allowsAttachments?: boolean;
-  /** The answer as HTML, when it is only shown. */
+  /** The answer as HTML, if it is read-only. */
   answer?: string;
   attachments?: CoreWSFile[];
 }
 
-/** A button by which the site does something with the answers at once, such as checking them. */
+/** A button that makes the site process the answers at once, for example check them. */
 export interface CoreQuestionBehaviourButton {
   id: string;
   name: string;
-  /** What it is called, and what is sent. */
+  /** The label, which is also the value that is sent. */
   value: string;
   disabled: boolean;
 }
@@ -119,7 +119,7 @@ export interface CoreQuestionChoiceOption extends CoreQuestionHiddenInput {
   checked: boolean;
   disabled: boolean;
   text: string;
-  /** 1 or 0. Only of options that are chosen and marked. */
+  /** 1 or 0. Only for chosen options with a mark. */
   isCorrect?: number;
   feedback?: string;
 }
@@ -137,7 +137,7 @@ export interface CoreQuestionMatchRow {
   text: string;
   options: CoreQuestionSelectOption[];
   selected: string | false;
-  /** 1 or 0. Only where it is marked. */
+  /** 1 or 0. Only if the answer has a mark. */
   isCorrect?: number;
   accessibilityLabel: string | null;
 }
@@ -153,8 +153,8 @@ export interface CoreQuestionUnitSelect {
 
 export interface CoreQuestionTextInput extends CoreQuestionHiddenInput {
   readOnly: boolean;
-  /** Whether it stands in the text of the question. */
+  /** Whether it is inside the text of the question. */
   isInline: boolean;
-  /** Only where the answer is marked. */
+  /** Only if the answer has a mark. */
   correctIconColor?: string;
 }

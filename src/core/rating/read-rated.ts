@@ -2,8 +2,8 @@ import { readBeforeNo } from '@classes/site/reading';
 import type { CoreRatingInfo } from './site-functions';
 
 /**
- * Reads things with their ratings, for a screen that loads in `readToShow`: a teacher may have opened the ratings since it was stored
- * that nothing can be rated.
+ * Loads items with their ratings, for a page that uses `readToShow`. If the cached answer says that nothing can be rated,
+ * it is loaded again: a teacher may have enabled ratings since.
  */
 export function readRated<Answer extends { ratinginfo?: CoreRatingInfo }>(
   read: () => Promise<Answer>,

@@ -1,17 +1,18 @@
 import type { CoreWSWarning } from '@providers/site-functions';
 
-/** What the app and a site say to each other about ratings. */
+/** The site's functions for ratings, with their parameters and answers. */
 
 export const ADD_RATING = 'core_rating_add_rating';
 
-// This name is chosen, and not verified with a site. So are the parameters and answers of both functions.
+// This name is an assumption that hasn't been checked with a real site. So are the parameters and answers of both
+// functions.
 export const GET_ITEM_RATINGS = 'core_rating_get_item_ratings';
 
-/** Names something that is rated. */
+/** Identifies a rated item. */
 export interface CoreRatingItemName {
-  /** Whose ratings they are, such as "mod_forum"… */
+  /** The component, such as "mod_forum"… */
   component: string;
-  /** …and what of it is rated, such as "post". */
+  /** …and the kind of item, such as "post". */
   ratingarea: string;
   /** "module" for every activity. */
   contextlevel: string;
@@ -22,17 +23,17 @@ export interface CoreRatingItemName {
 
 export interface CoreRatingAddParams extends CoreRatingItemName {
   scaleid: number;
-  /** -999 takes the user's rating back. */
+  /** -999 removes the user's rating. */
   rating: number;
-  /** Who made what is rated. */
+  /** The author of the rated item. */
   rateduserid: number;
-  /** How ratings are summed up. */
+  /** How ratings are aggregated. */
   aggregation: number;
 }
 
 export interface CoreRatingAddAnswer {
   success: boolean;
-  /** As it is shown. Missing where the user may not see it. */
+  /** Formatted for display. Missing if the user may not see it. */
   aggregate?: string;
   count?: number;
   warnings?: CoreWSWarning[];
@@ -48,43 +49,43 @@ export interface CoreRatingItemRatingsAnswer {
   warnings?: CoreWSWarning[];
 }
 
-/** What one person gave. */
+/** A rating by one user. */
 export interface CoreRatingItemRating {
   id: number;
   userid: number;
   userfullname: string;
   userpictureurl?: string;
-  /** As it is shown. */
+  /** Formatted for display. */
   rating: string;
   /** Unix seconds. */
   timemodified?: number;
 }
 
-/** Comes with a list of things that can be rated. */
+/** Returned together with a list of items that can be rated. */
 export interface CoreRatingInfo {
   component: string;
   ratingarea: string;
-  /** Whether the user may see who gave what. */
+  /** Whether the user may see the ratings by each user. */
   canviewall?: boolean;
   ratings?: CoreRatingInfoItem[];
-  /** The scales whose values have names. */
+  /** The scales with named values. */
   scales?: CoreRatingScale[];
 }
 
 export interface CoreRatingInfoItem {
   itemid: number;
-  /** What the user gave; null for nothing. */
+  /** The user's rating; null if there is none. */
   rating?: number | null;
   canrate?: boolean;
   canviewaggregate?: boolean;
-  /** As it is shown. */
+  /** Formatted for display. */
   aggregatestr?: string;
   /** The number of ratings. */
   count?: number;
 }
 
 export interface CoreRatingScale {
-  /** Negative. A positive id is not in the list: it is the highest number that can be given. */
+  /** Negative. A positive number isn't an id in the list, but the maximum rating. */
   id: number;
   items: CoreRatingScaleItem[];
 }

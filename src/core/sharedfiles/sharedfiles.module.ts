@@ -9,7 +9,7 @@ import { CoreSharedFilesUploadHandler } from './providers/upload-handler';
 
 export const CORE_SHAREDFILES_PROVIDERS = { CoreSharedFilesProvider, CoreSharedFilesHelperProvider };
 
-/** When the app is opened with a file, its return to the foreground is told too. Milliseconds. */
+/** Milliseconds: if the app is opened with a file, a "resume" event follows. */
 const RESUME_DELAY = 200;
 const MIN_TIME_BETWEEN_SEARCHES = 1000;
 
@@ -21,7 +21,7 @@ export class CoreSharedFilesModule {
   constructor() {
     inject(CoreFileUploaderDelegate).registerHandler(inject(CoreSharedFilesUploadHandler));
 
-    // Only iOS hands files over by way of a folder of the app.
+    // Only iOS passes files through a folder of the app.
     if (inject(CoreAppProvider).isIOS()) {
       this.search();
       inject(Platform).resume.subscribe(() =>

@@ -1,11 +1,11 @@
 import type { CoreWSFile, CoreWSWarning } from '@providers/ws';
 
-// The functions of a site that bring its plugins, with their parameters and answers. The shape of the list, of a
-// plugin's texts and style sheets, and the place of `restrict` are this app's choice; sites follow it.
+// The site functions for plugins, with their parameters and answers. The format of the list, of a plugin's texts and
+// style sheets, and the position of `restrict` were chosen for this app; sites follow it.
 
-/** Lists the plugins that extend the app. It takes nothing. */
+/** Lists the plugins that extend the app. It has no parameters. */
 export const GET_SITE_PLUGINS = 'tool_mobile_get_site_plugins';
-/** Gives one content of a plugin: templates, a script, data. */
+/** Returns one content of a plugin: templates, a script, data. */
 export const GET_PLUGIN_CONTENT = 'tool_mobile_get_content';
 
 export interface CoreSitePluginsListAnswer {
@@ -13,19 +13,19 @@ export interface CoreSitePluginsListAnswer {
   warnings?: CoreWSWarning[];
 }
 
-/** A plugin as its site describes it. */
+/** A plugin as described by its site. */
 export interface CoreSitePluginsPluginData {
   /** Type and name of the plugin on the site, such as "mod_poll". */
   component: string;
-  /** Heads the names of the plugin's handlers and the keys of its texts. */
+  /** Prefix of the names of the plugin's handlers and the keys of its texts. */
   addon: string;
-  /** JSON: handler name to `CoreSitePluginsHandlerSchema`. */
+  /** JSON: an object with a `CoreSitePluginsHandlerSchema` for each handler name. */
   handlers?: string;
-  /** JSON: language code to text key to text. Placeholders are written as sites write them: "{$a->name}". */
+  /** JSON: an object with the texts by key for each language code. Placeholders have the site's format: "{$a->name}". */
   lang?: string;
 }
 
-/** The registries that a handler can extend, each by the name of its class in the app. */
+/** The delegates that a plugin can extend, by the names of their classes in the app. */
 export type CoreSitePluginsRegistry =
   | 'CoreCourseModuleDelegate'
   | 'CoreCourseFormatDelegate'
@@ -43,66 +43,66 @@ export type CoreSitePluginsRegistry =
   | 'AddonModAssignFeedbackDelegate'
   | 'AddonWorkshopAssessmentStrategyDelegate';
 
-/** Yes or no, as sites write it: read it with `isTrueOrOne`, `isFalseOrZero` or as any value that counts as true. */
+/** A boolean in the site's formats: read it with `isTrueOrOne`, `isFalseOrZero` or as a truthy value. */
 export type CoreSitePluginsFlag = boolean | number | string | null;
 
-/** What a plugin declares for one place of the app. */
+/** The definition of a plugin's handler for one part of the app. */
 export interface CoreSitePluginsHandlerSchema {
-  /** What the handler extends. A handler without it, or with an unknown one, isn't registered. */
+  /** The delegate that the handler extends. If it is missing or unknown, the handler isn't registered. */
   registry?: CoreSitePluginsRegistry;
-  /** The content that the handler shows. */
+  /** The function that returns the handler's content. */
   method?: string;
-  /** The content that is fetched once, when the handler is loaded. */
+  /** The function that is called once, when the handler is loaded. */
   init?: string;
   displaydata?: CoreSitePluginsDisplayData;
   stylesheet?: CoreSitePluginsStyleSheet;
-  /** The component that the handler serves, when it isn't the plugin's own. */
+  /** The component that the handler supports, if it isn't the plugin's own. */
   orvanecomponent?: string;
   /**
-   * What is fetched for offline use: functions of the site, each with the names of its parameters, and contents of the
+   * Functions to call for offline use, each with the names of its parameters: functions of the site, and contents of the
    * plugin.
    */
   offlinefunctions?: Record<string, string[]>;
-  /** Whether only courses that the user is enrolled in have the handler. Absent: yes. */
+  /** Whether the handler is only used for courses in which the user is enrolled. Default: yes. */
   restricttoenrolledcourses?: CoreSitePluginsFlag;
-  /** Whether only the user's own profile has the handler. */
+  /** Whether the handler is only used for the user's own profile. */
   restricttocurrentuser?: CoreSitePluginsFlag;
   priority?: number;
-  /** Whether a course has the handler in its menu instead of among its tabs. */
+  /** Whether the handler is in the course's menu instead of a tab. */
   ismenuhandler?: CoreSitePluginsFlag;
-  /** Of an entry in a profile: "communication", else it opens a page. */
+  /** For an entry in a profile: "communication", otherwise it opens a page. */
   type?: string;
-  /** Whether a module's contents are loaded before it is downloaded. */
+  /** Whether a module's contents must be loaded before it is downloaded. */
   isresource?: CoreSitePluginsFlag;
-  /** Regular expression of the changes that make a downloaded module old. */
+  /** Regular expression for the updates that make a downloaded module outdated. */
   updatesnames?: string;
 
-  // What the menu of a module's page has. Absent: yes.
+  // Which entries are shown in the menu of a module's page. Default: yes.
   displayopeninbrowser?: CoreSitePluginsFlag;
   displaydescription?: CoreSitePluginsFlag;
   displayrefresh?: CoreSitePluginsFlag;
   displayprefetch?: CoreSitePluginsFlag;
   displaysize?: CoreSitePluginsFlag;
 
-  // What a course format allows. Absent: yes.
+  // Options of a course format. Default: yes.
   canviewallsections?: boolean;
   displayenabledownload?: boolean;
   displaysectionselector?: boolean;
 }
 
-/** How the entry of a handler looks. */
+/** The display data of a handler's entry. */
 export interface CoreSitePluginsDisplayData {
   /** Key of one of the plugin's texts. */
   title?: string;
   icon?: string;
   class?: string;
-  /** Of a block: "title" or "prerendered"; else the content stands in place. */
+  /** For a block: "title" or "prerendered"; otherwise the content is shown directly. */
   type?: string;
 }
 
 export interface CoreSitePluginsStyleSheet {
   url: string;
-  /** Rises when the style sheet changes. */
+  /** Increases when the style sheet changes. */
   version?: number;
 }
 
@@ -115,7 +115,7 @@ export interface CoreSitePluginsContentParams {
 export interface CoreSitePluginsContentAnswer {
   templates: CoreSitePluginsTemplate[];
   javascript?: string;
-  /** A value that is a record or a list comes as JSON. */
+  /** Objects and arrays are sent as JSON. */
   otherdata?: { name: string; value: string }[];
   files?: CoreWSFile[];
   restrict?: CoreSitePluginsRestriction | null;
@@ -126,7 +126,7 @@ export interface CoreSitePluginsTemplate {
   html: string;
 }
 
-/** Who gets a handler, and where. An absent list restricts nothing, an empty one everything. */
+/** The users and courses for which a handler is enabled. A missing list restricts nothing, an empty one everything. */
 export interface CoreSitePluginsRestriction {
   users?: number[] | null;
   courses?: number[] | null;

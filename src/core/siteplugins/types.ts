@@ -16,23 +16,23 @@ export type {
 
 /** A plugin of the current site. */
 export interface CoreSitePluginsPluginRecord extends CoreSitePluginsPluginData {
-  /** Handler name to definition. Null: what the site sent can't be read. */
+  /** Definitions by handler name. Null if the site's data can't be parsed. */
   parsedHandlers?: Record<string, CoreSitePluginsHandlerSchema> | null;
-  /** Language code to text key to text. */
+  /** For each language code, the texts by key. */
   parsedLang?: Record<string, Record<string, string>>;
 }
 
-/** Values by name, as plugins get and send them. */
+/** Values by name, as plugins receive and send them. */
 export type CoreSitePluginsData = Record<string, any>;
 
-/** What a content of a plugin consists of. */
+/** The parts of a plugin's content. */
 export interface CoreSitePluginsContentResult extends Omit<CoreSitePluginsContentAnswer, 'otherdata'> {
   otherdata: CoreSitePluginsData;
 }
 
-/** What came of a handler's `init`. Nothing in it, when the handler has none. */
+/** The result of a handler's `init`. Empty if the handler has none. */
 export interface CoreSitePluginsInitResult extends Partial<CoreSitePluginsContentResult> {
-  /** What the script of that content gave back. */
+  /** The return value of that content's script. */
   scriptResult?: unknown;
 }
 
@@ -43,15 +43,15 @@ export interface CoreSitePluginsHandlerEntry {
   initResult: CoreSitePluginsInitResult;
 }
 
-/** What the page of a plugin's content is opened with. */
+/** The parameters of a page with a plugin's content. */
 export interface CoreSitePluginsPluginPageParams {
-  /** Shown translated, when it is the key of a text. */
+  /** If it is a translation key, the translation is shown. */
   title?: string;
   component?: string;
   method?: string;
   args?: CoreSitePluginsData;
   initResult?: CoreSitePluginsInitResult;
-  /** What the creator wants the template and its script to see. */
+  /** Data for the template and its script, from the code that opens the page. */
   jsData?: CoreSitePluginsData;
   preSets?: import('@classes/site/presets').CoreSiteRequestPreSets;
 }

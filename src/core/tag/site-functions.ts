@@ -2,7 +2,7 @@ import type { CoreWSWarning } from '@providers/site-functions';
 
 /** The site's functions for tags. */
 
-// These names are chosen, and not verified with a site. So are those of their parameters and answers.
+// These names are assumptions that haven't been checked with a real site. So are those of the parameters and answers.
 export const GET_TAG_CLOUD = 'core_tag_get_tag_cloud';
 export const GET_TAG_COLLECTIONS = 'core_tag_get_tag_collections';
 export const GET_TAG_INDEX_PER_AREA = 'core_tag_get_tagindex_per_area';
@@ -45,7 +45,7 @@ export interface CoreTagCloudTag {
 
 export interface CoreTagCollection {
   id: number;
-  /** Sites leave the name of their default collection empty. */
+  /** Empty for the site's default collection. */
   name: string;
 }
 

@@ -1,20 +1,21 @@
 import type { CoreWSWarning } from '@providers/site-functions';
 
-/** What the app and a site say to each other about people. */
+/** The site's functions for users, with their parameters and answers. */
 
 export const GET_PREFERENCES = 'core_user_get_user_preferences';
 export const UPDATE_PREFERENCES = 'core_user_update_user_preferences';
 export const SEARCH_PARTICIPANTS = 'core_enrol_search_users';
 export const UPDATE_PICTURE = 'core_user_update_picture';
 
-// These names are chosen, and not verified with a site. So are the parameters and answers of all of them.
+// These names are assumptions that haven't been checked with a real site. So are the parameters and answers of all
+// functions.
 export const GET_USERS_BY_FIELD = 'core_user_get_users_by_field';
 export const GET_COURSE_PROFILES = 'core_user_get_course_user_profiles';
 export const GET_PARTICIPANTS = 'core_enrol_get_enrolled_users';
 export const VIEW_USER = 'core_user_view_user_profile';
 export const VIEW_PARTICIPANTS = 'core_user_view_user_list';
 
-/** A user as the site describes them to the current one. Most fields are there only for those who may see them. */
+/** A user's data on a site. Most fields are only returned if the current user may see them. */
 export interface CoreUserProfile {
   id: number;
   fullname: string;
@@ -25,14 +26,14 @@ export interface CoreUserProfile {
   phone2?: string;
   address?: string;
   city?: string;
-  /** Two letters, or the name. */
+  /** The country code, or the name. */
   country?: string;
   url?: string;
   interests?: string;
   /** HTML. */
   description?: string;
   customfields?: CoreUserCustomField[];
-  /** In the course that was asked about. */
+  /** The roles in the requested course. */
   roles?: CoreUserRole[];
 }
 

@@ -25,7 +25,7 @@ export const CORE_USER_PROVIDERS = {
   CoreUserSyncProvider,
 };
 
-/** The parameters of a call in which a user was named who is deleted. */
+/** The parameters of a call that failed because it contained a deleted user. */
 interface DeletedUserParams {
   userid?: number;
   userids?: number[];

@@ -241,9 +241,9 @@ export class CoreLoginBrowserProvider {
     const begun: CoreLoginLaunchData = { siteUrl: address, passport, ssoUrlParams, ...next };
     await this.config.set(CoreConstants.LOGIN_LAUNCH_DATA, JSON.stringify(begun));
 
-    // The desktop shell knows a login by "launch.php?service=", followed later by "&passport=".
+    // The desktop program recognizes a login by "launch.php?service=", followed later by "&passport=".
     const launch = launchUrl || address + LAUNCH_PAGE;
-    // A site behind a proxy may name its address with "http:". The user hasn't agreed to a login without encryption.
+    // A site behind a proxy may report its address with "http:". The user hasn't confirmed a login without encryption.
     const url = address.startsWith('https:') ? launch.replace(/^http:/i, 'https:') : launch;
     const [page, ownParams] = url.split('?');
     const params = new URLSearchParams({
@@ -269,7 +269,7 @@ export class CoreLoginBrowserProvider {
     }
   }
 
-  /** A site signs with the address it knows itself by, which may differ in the protocol. */
+  /** A site signs with the address that it has configured itself, which may have another protocol. */
   private signedAddresses({ siteUrl }: CoreLoginLaunchData): string[] {
     return [
       siteUrl,

@@ -1,21 +1,21 @@
 import { decodeURIComponentSafely } from '@providers/utils/text/escape';
 import { CoreConfigConstants } from '../../../configconstants';
 
-/** Browsers let pages register only schemes that begin so. */
+/** Browsers only allow web pages to register schemes with this prefix. */
 const SCHEME = `web+${CoreConfigConstants.customurlscheme}`;
 const MARK = '#return=';
 const CHANNEL = 'orvane-browser-return';
-/** How long the tab of a return waits for the open app, in milliseconds. */
+/** Milliseconds that the tab of a returned login waits for an answer from the open app. */
 const PATIENCE = 1500;
 
-/** Whether this browser hands addresses of a scheme of its own to a page. */
+/** Whether this browser can open addresses with a custom scheme in a web page. */
 export function canClaimReturnScheme(): boolean {
   return isSecureContext && 'registerProtocolHandler' in navigator;
 }
 
 /**
- * Has the browser send addresses of the scheme to this app, and gives the scheme. It has to be called right after a tap.
- * The address stands behind "#", so that no server gets to see the token in it.
+ * Registers this app in the browser for addresses of the scheme, and returns the scheme. Must be called directly after a
+ * tap. The address is passed after "#", so that no server sees the token in it.
  */
 export function claimReturnScheme(): string {
   if (canClaimReturnScheme()) {
@@ -26,21 +26,21 @@ export function claimReturnScheme(): string {
 }
 
 /**
- * Takes the result of a browser login out of the address of this page. Any page may open the app with something behind
- * its "#", so nothing else counts there, nor anything in a frame.
+ * Returns the result of a browser login from this page's address, and removes it there. Any page can open the app with
+ * some text after "#", so everything else is ignored, and so are pages in frames.
  */
 export function takeBrowserReturn(): string | undefined {
   if (!location.hash.startsWith(MARK)) {
     return undefined;
   }
   const address = decodeURIComponentSafely(location.hash.slice(MARK.length));
-  // The token must not stay in the address, nor in the browser's history.
+  // The token must not remain in the address or in the browser's history.
   history.replaceState(null, '', document.baseURI);
 
   return window === window.top && isReturn(address) ? address : undefined;
 }
 
-/** Hands a return to the app that is open in another tab. Tells whether there is one. */
+/** Passes a returned login to the app if it is open in another tab. Returns whether it is. */
 export function handOver(address: string): Promise<boolean> {
   const channel = new BroadcastChannel(CHANNEL);
 
@@ -51,7 +51,7 @@ export function handOver(address: string): Promise<boolean> {
   }).finally(() => channel.close());
 }
 
-/** Takes the returns that other tabs hand over. */
+/** Receives returned logins from other tabs. */
 export function receiveReturns(take: (address: string) => void): void {
   const channel = new BroadcastChannel(CHANNEL);
   channel.onmessage = ({ data }: MessageEvent<unknown>) => {

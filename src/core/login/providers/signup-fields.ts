@@ -6,9 +6,9 @@ export interface CoreLoginSignupCategory {
   fields: SignupProfileField[];
 }
 
-/** The profile fields that a new user fills in, by category. The categories are in the order of their ids. */
+/** The profile fields for new users, by category. The categories are sorted by id. */
 export function formatProfileFieldsForSignup(fields: SignupProfileField[] = []): CoreLoginSignupCategory[] {
-  // The keys of a record that are whole numbers come first, in ascending order.
+  // JavaScript sorts integer keys of an object in ascending order.
   const categories: Record<string, CoreLoginSignupCategory> = {};
   for (const field of fields.filter(item => item.signup)) {
     const key = String(field.categoryid);

@@ -4,8 +4,8 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 
 /**
- * Has what an entry of the menu counts counted anew each time that the current site can be asked again. It is called while the
- * handler is made.
+ * Calls `count` each time the current site can be reached again, to update the number on a menu entry. Call it in the
+ * constructor of the handler.
  */
 export function countWhenBack(count: () => unknown): void {
   const events = inject(CoreEventsProvider);

@@ -4,8 +4,8 @@ import { CoreMainMenuCustomItem } from './mainmenu';
 const DEFAULT_ICONS: Record<string, string> = { embedded: 'browsers', inappbrowser: 'globe', app: 'open' };
 
 /**
- * Reads a site's own menu entries. An entry that stands there in several languages appears once: in the user's, else
- * in the one without a language, else in the first.
+ * Parses a site's own menu entries. If an entry exists in several languages, only one is used: the user's language,
+ * otherwise the one without a language, otherwise the first.
  */
 export function parseCustomItems(setting: string, language: string): CoreMainMenuCustomItem[] {
   const best = new Map<string, { rank: number; item: CoreMainMenuCustomItem }>();

@@ -5,7 +5,7 @@ export function getFileNames(files: readonly CoreAttachedFile[]): string[] {
   return files.map(file => ('toURL' in file ? file.name : file.filename) ?? '');
 }
 
-/** Whether a list on the site has just the files that were sent for it. Sites may leave signs out of their names. */
+/** Whether a list on the site contains exactly the uploaded files. Sites may remove characters from their names. */
 export function hasSentFiles(files: readonly CoreWSFile[] = [], sentNames: readonly string[]): boolean {
   const clean = (name = ''): string => name.normalize().replace(/[^\p{L}\p{N}]/gu, '');
   const names = files.map(({ filename }) => clean(filename));

@@ -2,22 +2,22 @@ import { DestroyRef, inject } from '@angular/core';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 
-/** Work has been stored, sent, refused or discarded. */
+/** Event: work was stored, sent, refused or discarded. */
 export const CORE_WORK_CHANGED = 'core_waiting_work_changed';
 
 export interface CoreWorkChangedData {
   table: string;
-  /** Columns of the work with their values. What is left out stands for all. */
+  /** Columns of the work with their values. A missing column matches everything. */
   place: object;
-  /** The screen that has asked for it. */
+  /** The page that has caused it. */
   asker?: object;
 }
 
 /**
- * Loads a screen again each time that somebody else has changed work that it shows. It is called while the screen is made,
- * and the screen names itself as the asker where it changes some.
+ * Reloads a page each time work that it shows was changed elsewhere. Call it in the page's constructor. If the page
+ * changes such work itself, it must pass itself as `asker`.
  *
- * @param place What it shows of the tables, as columns with their values.
+ * @param place The shown part of the tables, as columns with their values.
  */
 export function reloadWhenWorkChanges(
   screen: object,

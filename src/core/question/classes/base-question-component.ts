@@ -10,13 +10,13 @@ import { readTextInput, readUnits } from './parsers/inputs';
 import { readPairs } from './parsers/pairs';
 import { readText, readTextWithFields } from './parsers/text';
 
-/** Reads a part of a question. Fails with a text for the log when the part isn't there. */
+/** Reads a part of a question. Throws a message for the log if the part is missing. */
 export type CoreQuestionParser = (element: HTMLElement) => Partial<CoreQuestionModel>;
 
-/** Base of the components that show the questions of one type. `core-question` gives them their inputs. */
+/** Base class of the components that show the questions of one type. `core-question` sets their inputs. */
 @Directive()
 export abstract class CoreQuestionBaseComponent {
-  /** A record of this component's own, so that it can take it apart. */
+  /** A copy for this component only, since parsing changes it. */
   @Input() question?: CoreQuestionData;
   @Input() component?: string;
   @Input() componentId?: number;
@@ -25,9 +25,9 @@ export abstract class CoreQuestionBaseComponent {
   @Input() contextLevel?: string;
   @Input() contextInstanceId?: number;
   @Input() courseId?: number;
-  /** Tells the page that a button of the behaviour was pressed. */
+  /** Emits when a button of the behaviour was pressed. */
   @Input() buttonClicked?: EventEmitter<CoreQuestionBehaviourButton>;
-  /** Tells the page that the question can't be shown. */
+  /** Emits if the question can't be shown. */
   @Input() onAbort?: EventEmitter<void>;
 
   protected readonly element: HTMLElement = inject(ElementRef).nativeElement;
@@ -40,7 +40,7 @@ export abstract class CoreQuestionBaseComponent {
     this.logger = inject(CoreLoggerProvider).getInstance(name);
   }
 
-  /** Tells the buttons of the question from those of others on the same page. */
+  /** Distinguishes the buttons of this question from those of others on the same page. */
   protected get about(): string {
     const number = this.question?.number;
 
@@ -63,7 +63,7 @@ export abstract class CoreQuestionBaseComponent {
     return this.parse(readText, readTextInput, readUnits);
   }
 
-  /** For questions whose fields stand in the text. */
+  /** For questions with fields in their text. */
   initTextWithFields(): HTMLElement | undefined {
     return this.parse(readTextWithFields);
   }
@@ -78,10 +78,10 @@ export abstract class CoreQuestionBaseComponent {
     return element;
   }
 
-  /** For a text that is on screen with its fields, or with icons that hide feedback. */
+  /** Called after a text with fields, or with icons for hidden feedback, was rendered. */
   questionRendered(): void {
     for (const field of this.element.querySelectorAll('core-format-text input[type="text"]')) {
-      // Phones must not put words of their own in place of an answer.
+      // The phone's keyboard must not change an answer.
       field.setAttribute('autocapitalize', 'off');
       field.setAttribute('autocorrect', 'off');
     }
@@ -96,8 +96,8 @@ export abstract class CoreQuestionBaseComponent {
   }
 
   /**
-   * Adds to the question what its HTML says, and gives the parsed HTML. A question that can't be read is reported, and
-   * gives nothing.
+   * Adds the data from the question's HTML to the question, and returns the parsed HTML. If the question can't be parsed,
+   * the error is reported, and undefined is returned.
    */
   protected parse(...parsers: CoreQuestionParser[]): HTMLElement | undefined {
     const { question } = this;

@@ -1,4 +1,4 @@
 import { CoreQuestionComponent } from './question/question';
 
-/** What the pages of site plugins can use of questions. */
+/** Components for questions that the pages of site plugins can use. */
 export const CoreQuestionComponentsModule = [CoreQuestionComponent];

@@ -1,9 +1,9 @@
 import type { CoreQuestionAnswers } from '../types';
 
-/** Heads the names of the inputs: the usage of the attempt, and the question's slot. */
+/** Prefix of the input names: the usage of the attempt, and the question's slot. */
 export const QUESTION_PREFIX_REGEX = /q\d+:(\d+)_/;
 
-/** Gives -1 for a name without prefix. */
+/** Returns -1 for a name without prefix. */
 export function getQuestionSlotFromName(name: string | undefined): number {
   const slot = QUESTION_PREFIX_REGEX.exec(name ?? '')?.[1];
 
@@ -14,7 +14,7 @@ export function removeQuestionPrefix(name: string | undefined): string {
   return (name ?? '').replace(QUESTION_PREFIX_REGEX, '');
 }
 
-/** Whether it tells about the behaviour (-) or the attempt (:) and not what the user answers. */
+/** Whether it belongs to the behaviour (-) or the attempt (:), and isn't an answer of the user. */
 export function isExtraAnswer(name: string | undefined): boolean {
   return /^[-:]/.test(removeQuestionPrefix(name));
 }

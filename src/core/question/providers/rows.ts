@@ -4,16 +4,16 @@ import type { CoreSiteSchema } from '@providers/sites';
 import type { CoreQuestionAnswers, CoreQuestionData } from '../types';
 import { getQuestionSlotFromName } from './answer-names';
 
-/** Whose attempt a row belongs to, and of what. */
+/** Identifies the attempt that a row belongs to. */
 export interface CoreQuestionAttempt {
-  /** Names the activity that has the attempt. */
+  /** The component of the activity that the attempt belongs to. */
   component: string;
   componentid: number;
   attemptid: number;
   userid: number;
 }
 
-/** What is known on the device of a question that is answered offline. */
+/** The stored state of a question that is answered offline. */
 export interface CoreQuestionRecord extends CoreQuestionAttempt {
   slot: number;
   number: number | null;
@@ -24,7 +24,7 @@ export interface CoreQuestionRecord extends CoreQuestionAttempt {
 export interface CoreQuestionAnswerRecord extends CoreQuestionAttempt {
   /** With the prefix of its question. */
   name: string;
-  /** -1 when the name has no prefix. */
+  /** -1 if the name has no prefix. */
   questionslot: number;
   value: string | null;
   /** Unix seconds. */
@@ -104,7 +104,7 @@ export function makeQuestionInsert(
   });
 }
 
-/** Forgets the answers of an attempt, and the states of its questions. */
+/** Deletes the answers of an attempt, and the states of its questions. */
 export function makeAttemptDeletions(component: string, attemptId: number): SQLiteDBStatement[] {
   return [ANSWERS_TABLE, QUESTION_TABLE].map(table => [
     `DELETE FROM ${table} WHERE component = ? AND attemptid = ?`,

@@ -1,10 +1,10 @@
-/** How far a question of an attempt is. It is either active, or finished. */
+/** The state of a question in an attempt. It is either active or finished. */
 export interface CoreQuestionState {
   name: string;
   /** Style class. */
   class: string;
   status: string;
-  /** Whether answers can still change. */
+  /** Whether the answers can still be changed. */
   active: boolean;
   finished: boolean;
 }
@@ -28,7 +28,7 @@ export const STATES: Readonly<Record<string, CoreQuestionState>> = {
   },
 };
 
-/** Translation keys of the states in words, by `status`. */
+/** Translation keys for the names of the states, by `status`. */
 export const STATUS_TEXTS: Readonly<Record<string, string>> = {
   answersaved: 'core.question.answersaved',
   cannotdeterminestatus: 'core.question.cannotdeterminestatus',
@@ -42,7 +42,7 @@ export const STATUS_TEXTS: Readonly<Record<string, string>> = {
   requiresgrading: 'core.question.requiresgrading',
 };
 
-/** What can't be told is known by a state of its own, and so is a name that newer sites may send. */
+/** Returns the state "unknown" for a missing name, and for names from newer sites. */
 export function getStateOrUnknown(name?: string | null): CoreQuestionState {
   return STATES[name ?? ''] ?? STATES['cannotdeterminestatus'];
 }

@@ -9,12 +9,12 @@ import {
   CoreRatingProvider,
 } from '../providers/rating';
 
-/** What the parts that show ratings have in common. */
+/** Base class of the components that show ratings. */
 @Directive()
 export abstract class CoreRatingComponentBase implements OnDestroy {
-  /** The record that came with the list of items. What changes in it is changed there. */
+  /** The record from the list of items. Changes are written to this object. */
   @Input({ required: true }) ratingInfo!: CoreRatingInfo;
-  /** What is rated, for those who don't see where the rating stands. */
+  /** The name of the rated item, for screen readers. */
   @Input() label = '';
   @Input() contextLevel!: string;
   @Input({ transform: toNumber }) instanceId!: number;

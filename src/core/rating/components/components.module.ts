@@ -1,8 +1,8 @@
 import { CoreRatingAggregateComponent } from './aggregate/aggregate';
 import { CoreRatingRateComponent } from './rate/rate';
 
-// The compiler looks for the members of the list among the exports of this file.
+// The compiler needs the members of the list as exports of this file.
 export { CoreRatingAggregateComponent, CoreRatingRateComponent };
 
-/** What shows and takes the ratings of something. */
+/** The components for showing and giving ratings. */
 export const CoreRatingComponentsModule = [CoreRatingAggregateComponent, CoreRatingRateComponent] as const;

@@ -1,4 +1,4 @@
 import { CoreSearchBoxComponent } from './search-box/search-box';
 
-/** What the pages of site plugins can use for a search. */
+/** The search box, for pages of site plugins. */
 export const CoreSearchComponentsModule = [CoreSearchBoxComponent];

@@ -5,7 +5,7 @@ import { CoreSiteHomeCourseSearchComponent } from './items/course-search';
 import { CoreSiteHomeEnrolledCourseListComponent } from './items/enrolled-course-list';
 import { CoreSiteHomeNewsComponent } from './items/news';
 
-/** What the pages of site plugins can use of the site home. */
+/** Components for the site home that the pages of site plugins can use. */
 export const CoreSiteHomeComponentsModule = [
   CoreSiteHomeIndexComponent,
   CoreSiteHomeAllCourseListComponent,

@@ -3,12 +3,12 @@ import { promiseFails } from '@providers/utils/async';
 import { isFalseOrZero } from '@providers/utils/utils/flags';
 import { CoreSitePluginsCallWSBaseDirective } from './call-ws-directive';
 
-/** Base of the attributes that call a function when their element is clicked. */
+/** Base class of the directives that call a site function when their element is clicked. */
 @Directive({ host: { '(click)': 'onClick($event)' } })
 export class CoreSitePluginsCallWSOnClickBaseDirective extends CoreSitePluginsCallWSBaseDirective {
-  /** What the user is asked before. Empty: whether they are sure. */
+  /** The question before the call. If empty, a general question is used. */
   @Input() confirmMessage?: string;
-  /** Whether the user is told when the call fails. Absent: yes. */
+  /** Whether to show an error if the call fails. Default: yes. */
   @Input() showError?: unknown;
 
   private isCalling = false;
@@ -16,7 +16,7 @@ export class CoreSitePluginsCallWSOnClickBaseDirective extends CoreSitePluginsCa
   async onClick(event: Event): Promise<void> {
     event.preventDefault();
     event.stopPropagation();
-    // People tap twice when nothing seems to happen. What they send must arrive once.
+    // Ignores further taps while the call is running, so that the data is sent only once.
     if (this.isCalling) {
       return;
     }

@@ -8,16 +8,16 @@ import { CoreSitePluginsProvider } from '../providers/siteplugins';
 import type { CoreSitePluginsData } from '../types';
 import { getFormValues } from './form-values';
 
-/** Base of the attributes that have an element of a plugin's template call a function of the site. */
+/** Base class of the directives with which elements of a plugin's template call a site function. */
 @Directive()
 export class CoreSitePluginsCallWSBaseDirective implements OnInit, OnDestroy {
   /** The function. */
   @Input() name!: string;
   @Input() params?: CoreSitePluginsData;
   @Input() preSets?: CoreSiteRequestPreSets;
-  /** What of the content's other data joins the parameters: a list of names; all, with any other value. */
+  /** Which other data of the content is added to the parameters: a list of names; all for any other value. */
   @Input() useOtherDataForWS?: unknown;
-  /** Name or id of a form whose values join the parameters. */
+  /** Name or id of a form whose values are added to the parameters. */
   @Input() form?: string;
 
   @Output() readonly onSuccess = new EventEmitter<any>();
@@ -26,7 +26,7 @@ export class CoreSitePluginsCallWSBaseDirective implements OnInit, OnDestroy {
 
   protected readonly domUtils = inject(CoreDomUtilsProvider);
   protected readonly element: HTMLElement = inject(ElementRef).nativeElement;
-  /** The content that the element belongs to. Templates are shown elsewhere too. */
+  /** The content that contains the element. Missing if the template is shown elsewhere. */
   protected readonly parentContent =
     inject(CoreSitePluginsPluginContentComponent, { optional: true }) ?? undefined;
   protected readonly sitePlugins = inject(CoreSitePluginsProvider);
@@ -36,7 +36,7 @@ export class CoreSitePluginsCallWSBaseDirective implements OnInit, OnDestroy {
 
   ngOnInit(): void {
     this.invalidateSubscription = this.parentContent?.invalidateObservable.subscribe(() => {
-      // The next call asks the site again at the latest when the stored answer is old.
+      // If this fails, the next call uses the cached answer until it expires.
       this.invalidate().catch(() => undefined);
     });
   }
@@ -70,7 +70,7 @@ export class CoreSitePluginsCallWSBaseDirective implements OnInit, OnDestroy {
     return { ...params, ...getFormValues(this.element, this.form) };
   }
 
-  /** What follows when the site has answered. */
+  /** Called when the site has answered. */
   protected wsCallSuccess(_result: any): void {}
 
   protected invalidate(): Promise<void> {

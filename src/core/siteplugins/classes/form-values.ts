@@ -2,10 +2,10 @@ import { getDataFromForm } from '@providers/utils/dom/elements';
 import type { CoreSitePluginsData } from '../types';
 
 /**
- * What is filled in in a form, by the names of its fields. Covered pages stay in the document and may have the same form,
- * so the page of the element comes first.
+ * The values of a form, by field name. Covered pages stay in the document and may contain the same form, so the element's
+ * own page is searched first.
  *
- * @param form Name or id. Without such a form there is nothing.
+ * @param form Name or id. Without such a form the result is empty.
  */
 export function getFormValues(element: HTMLElement, form?: string): CoreSitePluginsData {
   const find = (root: ParentNode): HTMLFormElement | undefined =>

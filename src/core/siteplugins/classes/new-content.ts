@@ -3,7 +3,7 @@ import type { CoreNavStack } from '@providers/navigator';
 import type { CoreSitePluginsPluginContentComponent } from '../components/plugin-content/plugin-content';
 import type { CoreSitePluginsData, CoreSitePluginsPluginPageParams } from '../types';
 
-/** What an element of a template says of the content that it leads to. */
+/** The attributes of a template's element that opens another content. */
 interface NewContent {
   component?: string;
   method?: string;
@@ -14,7 +14,7 @@ interface NewContent {
   samePage: boolean;
 }
 
-/** Shows a content in place of the one that leads to it, or on a page. What isn't said of it stays as it is there. */
+/** Shows a content instead of the current one or on a new page. Missing values are taken from the current content. */
 export function openNewContent(
   { component, method, args, title, jsData, preSets, samePage }: NewContent,
   parent?: CoreSitePluginsPluginContentComponent,

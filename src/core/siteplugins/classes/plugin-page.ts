@@ -1,9 +1,12 @@
-/** What shows a plugin on a page, and passes calls on to the plugin's script. */
+/** A component that shows a plugin's content on a page, and passes calls to the plugin's script. */
 interface PluginView {
   callComponentFunction(name: string, params?: unknown[], callWhenCreated?: boolean): any;
 }
 
-/** Base of the pages of plugins: tells the plugin's script what happens to the page, and lets it keep the user there. */
+/**
+ * Base class of the pages of plugins: calls the plugin's script at the page's events, and lets the script prevent leaving
+ * the page.
+ */
 export abstract class CoreSitePluginsBasePage {
   abstract content?: PluginView;
 
@@ -27,7 +30,7 @@ export abstract class CoreSitePluginsBasePage {
     this.content?.callComponentFunction('ionViewWillUnload');
   }
 
-  /** Before the script has run there is nothing to lose, and on a slow line it may never run. */
+  /** Before the script has run, there is no unsaved data, and on a slow connection it may never run. */
   ionViewCanLeave(): any {
     return this.content?.callComponentFunction('ionViewCanLeave', [], false);
   }

@@ -2,7 +2,7 @@ import type { CoreSitePluginsInitResult } from '../types';
 
 type ScriptFunction = (...args: any[]) => any;
 
-/** The function with this name that a plugin's init script has returned. It is called as the script's own. */
+/** Returns a function of the object that a plugin's `init` script has returned, bound to that object. */
 export function getScriptFunction(
   { scriptResult }: CoreSitePluginsInitResult,
   name: string,
@@ -16,7 +16,7 @@ export function hasScriptFunctions(initResult: CoreSitePluginsInitResult, names:
   return names.every(name => getScriptFunction(initResult, name));
 }
 
-/** Has the plugin's script answer what a registry asks of a handler. What it doesn't answer is left as it is. */
+/** Replaces methods of a handler by those of the plugin's script. Missing ones aren't changed. */
 export function useScriptFunctions(
   handler: object,
   initResult: CoreSitePluginsInitResult,

@@ -6,32 +6,35 @@ import { CoreSitePluginsProvider } from '../providers/siteplugins';
 import { CoreSitePluginsRegistries } from '../providers/registries';
 import type { CoreSitePluginsInitResult } from '../types';
 
-// The compiler looks for the members of the list among the exports of this file.
+// The compiler needs the members of the list as exports of this file.
 export { CoreCompileHtmlComponent, PAGE_PARTS };
 
-/** What `compile-init.html`, the template of these components, is made of. */
+/** The components in `compile-init.html`, the template of these components. */
 export const COMPILE_INIT_PARTS = [CoreCompileHtmlComponent, PAGE_PARTS];
 
-/** What isn't given to a plugin that can't do anything with it. */
+/** Inputs that aren't passed to a plugin that can't save or send data. */
 const RIGHTS = ['edit', 'canEdit'];
 
 /**
- * Base of the components that show a plugin's part of something else, such as a question. The template came with the
- * plugin's first answer. Without one, nothing is shown.
+ * Base class of the components that show a plugin's part of another item, such as a question. The template is a part of
+ * the plugin's `init` answer. Without a template, nothing is shown.
  */
 @Directive()
 export abstract class CoreSitePluginsCompileInitComponent implements OnChanges {
-  /** What the template can use: the data of the plugin, and over it what the component is given. */
+  /** The data for the template: the plugin's data, overridden by the component's inputs. */
   jsData: Record<string, unknown> = {};
   content = '';
-  /** Whether the plugin lacks what is needed to keep or send what is typed into it. */
+  /** Whether the plugin can't save or send entered data. */
   protected isReadOnly = false;
 
   protected readonly registries = inject(CoreSitePluginsRegistries);
   private readonly sitePlugins = inject(CoreSitePluginsProvider);
   protected initResult: CoreSitePluginsInitResult = {};
 
-  /** What the host has loaded anew is new to the plugin too: what is typed would go into what was there before. */
+  /**
+   * When the item is reloaded, the plugin must get the new object: otherwise entered data would be written to the old
+   * one.
+   */
   ngOnChanges(changes: Record<string, SimpleChange>): void {
     for (const [name, { currentValue }] of Object.entries(changes)) {
       if (name in this.jsData && !(this.isReadOnly && RIGHTS.includes(name))) {
@@ -40,12 +43,12 @@ export abstract class CoreSitePluginsCompileInitComponent implements OnChanges {
     }
   }
 
-  /** Lets the plugin's script work with the component that was made of its template. */
+  /** Passes the component that was created from the template to the plugin's script. */
   componentCreated(instance: unknown): void {
     getScriptFunction(this.initResult, 'componentCreated')?.(instance);
   }
 
-  /** @param handlerName As the registry gives it: empty when no handler serves the item. */
+  /** @param handlerName From the delegate; empty if no handler supports the item. */
   protected getHandlerData(handlerName = ''): void {
     this.initResult = this.sitePlugins.getSitePluginHandler(handlerName)?.initResult ?? {};
     this.content = this.initResult.templates?.[0]?.html ?? '';

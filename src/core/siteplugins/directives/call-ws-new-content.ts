@@ -6,19 +6,19 @@ import { CoreSitePluginsCallWSOnClickBaseDirective } from '../classes/call-ws-cl
 import { openNewContent } from '../classes/new-content';
 import type { CoreSitePluginsData } from '../types';
 
-/** Calls a function with a click, then shows a content whose arguments hold the answer. */
+/** Calls a site function on a click, then shows a content that gets the answer in its arguments. */
 @Directive({ selector: '[core-site-plugins-call-ws-new-content]', host: { '[attr.title]': 'null' } })
 export class CoreSitePluginsCallWSNewContentDirective extends CoreSitePluginsCallWSOnClickBaseDirective {
   @Input() component?: string;
   @Input() method?: string;
   @Input() args?: CoreSitePluginsData;
-  /** Of the new page. The element itself doesn't show it. */
+  /** Title of the new page. It isn't shown as a tooltip of the element. */
   @Input() title?: string;
-  /** Whether the new content takes the place of this one. */
+  /** Whether the new content replaces this one. */
   @Input({ transform: isTrueOrOne }) samePage = false;
-  /** What of the content's other data joins the arguments: a list of names; all, with any other value. */
+  /** Which other data of the content is added to the arguments: a list of names; all for any other value. */
   @Input() useOtherData?: unknown;
-  /** What the new template and its script see. True: the same record as here. */
+  /** The data for the new template and its script. True: the same object as here. */
   @Input() jsData?: CoreSitePluginsData | true;
   @Input() newContentPreSets?: CoreSiteRequestPreSets;
 

@@ -4,14 +4,14 @@ import { isTrueOrOne } from '@providers/utils/utils/flags';
 import { CoreSitePluginsCallWSOnClickBaseDirective } from '../classes/call-ws-click-directive';
 
 /**
- * Calls a function with a click, then shows a message, closes the page or loads the content anew:
+ * Calls a site function on a click, then shows a message, closes the page or loads the content anew:
  *
- *     <ion-button core-site-plugins-call-ws name="mod_poll_vote" [params]="{ id: 5 }" form="vote"
- *         [preSets]="{ getFromCache: 0, saveToCache: 0 }" successMessage refreshOnSuccess="true">Vote</ion-button>
+ * <ion-button core-site-plugins-call-ws name="mod_poll_vote" [params]="{ id: 5 }" form="vote" [preSets]="{ getFromCache:
+ * 0, saveToCache: 0 }" successMessage refreshOnSuccess="true">Vote</ion-button>
  */
 @Directive({ selector: '[core-site-plugins-call-ws]' })
 export class CoreSitePluginsCallWSDirective extends CoreSitePluginsCallWSOnClickBaseDirective {
-  /** Empty: the user reads that it has worked. */
+  /** If empty, a general message is used. */
   @Input() successMessage?: string;
   @Input({ transform: isTrueOrOne }) goBackOnSuccess = false;
   @Input({ transform: isTrueOrOne }) refreshOnSuccess = false;
@@ -25,7 +25,7 @@ export class CoreSitePluginsCallWSDirective extends CoreSitePluginsCallWSOnClick
     if (this.goBackOnSuccess) {
       void this.navCtrl?.pop();
     } else if (this.refreshOnSuccess) {
-      // The content is loaded whatever becomes of the stored one.
+      // The content is reloaded even if invalidating the cached answer fails.
       this.parentContent?.refreshContent(true).catch(() => undefined);
     }
   }

@@ -3,7 +3,7 @@ import { CoreSitePluginsCallWSNewContentDirective } from './call-ws-new-content'
 import { CoreSitePluginsCallWSOnLoadDirective } from './call-ws-on-load';
 import { CoreSitePluginsNewContentDirective } from './new-content';
 
-/** What the elements of plugins' templates can do without a script. */
+/** The directives for plugins' templates, which need no script. */
 export const CoreSitePluginsDirectivesModule = [
   CoreSitePluginsCallWSDirective,
   CoreSitePluginsCallWSNewContentDirective,

@@ -9,9 +9,9 @@ import { CoreSitePluginsProvider } from '../providers/siteplugins';
 import type { CoreSitePluginsData } from '../types';
 
 /**
- * Shows another content with a click:
+ * Shows another content on a click:
  *
- *     <ion-item button core-site-plugins-new-content method="mobile_entry" [args]="{ id: 5 }" title="The entry">
+ * <ion-item button core-site-plugins-new-content method="mobile_entry" [args]="{ id: 5 }" title="The entry">
  */
 @Directive({
   selector: '[core-site-plugins-new-content]',
@@ -21,15 +21,15 @@ export class CoreSitePluginsNewContentDirective {
   @Input() component?: string;
   @Input() method?: string;
   @Input() args?: CoreSitePluginsData;
-  /** Of the new page. The element itself doesn't show it. */
+  /** Title of the new page. It isn't shown as a tooltip of the element. */
   @Input() title?: string;
-  /** Whether the new content takes the place of this one. */
+  /** Whether the new content replaces this one. */
   @Input({ transform: isTrueOrOne }) samePage = false;
-  /** What of the content's other data joins the arguments: a list of names; all, with any other value. */
+  /** Which other data of the content is added to the arguments: a list of names; all for any other value. */
   @Input() useOtherData?: unknown;
-  /** Name or id of a form whose values join the arguments. They go before other data. */
+  /** Name or id of a form whose values are added to the arguments. They override other data. */
   @Input() form?: string;
-  /** What the new template and its script see. True: the same record as here. */
+  /** The data for the new template and its script. True: the same object as here. */
   @Input() jsData?: CoreSitePluginsData | true;
   @Input() preSets?: CoreSiteRequestPreSets;
 
@@ -51,7 +51,7 @@ export class CoreSitePluginsNewContentDirective {
       {
         ...this,
         args: { ...ownArgs, ...getFormValues(this.element, this.form) },
-        // Outside the contents of plugins there is nothing that it could take the place of.
+        // Outside a plugin's content there is none to replace.
         samePage: this.samePage && !!parentContent,
       },
       parentContent,

@@ -6,7 +6,7 @@ import { CoreTagFeedItem, CoreTagHelperProvider } from '../providers/helper';
 export class CoreTagFeedAreaHandler implements CoreTagAreaHandler<CoreTagFeedItem> {
   protected readonly tagHelper = inject(CoreTagHelperProvider);
 
-  /** @param type The site's component and item type. */
+  /** @param type The component and the item type on the site. */
   constructor(
     readonly name: string,
     readonly type: string,

@@ -4,11 +4,11 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 
-/** Shows the tagged items of one area, such as the posts of forums. */
+/** Handles the tagged items of one area, such as forum posts. */
 export interface CoreTagAreaHandler<Item = unknown> extends CoreDelegateHandler {
-  /** The site's component and item type, such as "mod_book/book_chapters". */
+  /** The component and the item type on the site, such as "mod_book/book_chapters". */
   type: string;
-  /** Reads the items from the HTML that the site sends for a page of the area. */
+  /** Parses the items in the HTML that the site sends for a page of the area. */
   parseContent(content: string): Item[] | Promise<Item[]>;
   /** Returns the component that shows the items. It gets them as its input `items`. */
   getComponent(injector: Injector): Type<unknown> | Promise<Type<unknown>>;

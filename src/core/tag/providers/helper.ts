@@ -4,7 +4,7 @@ import { convertToElement } from '@providers/utils/text/html';
 /** An item with a tag. Most areas use this record. */
 export interface CoreTagFeedItem {
   url: string;
-  /** Address of a person's picture. */
+  /** Address of a user's picture. */
   avatarUrl?: string;
   /** Address of the icon of an activity. */
   iconUrl?: string;

@@ -3,8 +3,8 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreUserProvider } from '../providers/user';
 
 /**
- * What a site has said about people, such as whether the user may see their grades. It is asked again when a profile is
- * refreshed, and by the next account. Made in a field of what adds an entry to profiles.
+ * Caches a site's answers about users, for example whether their grades may be seen. They are deleted when a profile is
+ * refreshed, and when the account changes. Create it in a field of a handler for profile entries.
  */
 export class CoreProfileAnswers {
   private answers: Record<string, boolean> = {};
@@ -16,9 +16,9 @@ export class CoreProfileAnswers {
     events.on(CoreUserProvider.PROFILE_REFRESHED, forget);
   }
 
-  /** @param question Tells it from the others. Where it fails, it is asked again the next time. */
+  /** @param question Identifies the answer. If the request fails, it is repeated the next time. */
   async get(question: string | number, ask: () => Promise<boolean>): Promise<boolean> {
-    // A late answer must not get into those of the next account.
+    // A late answer must not be stored for the next account.
     const { answers } = this;
 
     return (answers[question] ??= await ask());

@@ -15,11 +15,11 @@ import { CoreMainMenuLastLength } from '../../providers/last-length';
 import { CoreMainMenuProvider } from '../../providers/mainmenu';
 
 interface CoreMainMenuTab extends CoreMainMenuHandlerData {
-  /** Whether the tab has no place in the bar. */
+  /** Whether the tab is hidden in the bar. */
   hide?: boolean;
 }
 
-/** The root of a site that is open: its first entries as tabs, and More for all others. */
+/** The main page of an open site: its first menu entries as tabs, and the More tab for the others. */
 @Component({
   selector: 'page-core-mainmenu',
   templateUrl: 'menu.html',
@@ -40,20 +40,20 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
   private readonly params = inject(CoreNavParams);
 
   tabs: CoreMainMenuTab[] = [];
-  /** For how many tabs room is kept. */
+  /** Number of tabs for which space is reserved. */
   comingTabs = 0;
   loaded = false;
   showTabs = false;
   tabsPlacement: 'side' | 'bottom' = 'bottom';
 
   @ViewChild('mainTabs') private mainTabs?: CoreIonTabsComponent;
-  /** Shows the pages that come from elsewhere and have no tab of their own. */
+  /** The hidden tab for pages that were opened from elsewhere and have no tab of their own. */
   @ViewChild('hiddenTab') private hiddenTab?: CoreIonTabComponent;
 
   private readonly mainMenuId = this.app.getMainMenuId();
   private readonly siteId = this.sites.getCurrentSiteId();
   private entries: CoreMainMenuHandlerData[] = [];
-  /** How many entries are expected, until all features are there. */
+  /** Number of expected entries, until all features have loaded. */
   private expected = this.lastLength.get(this.siteId);
   private pendingRedirect?: CoreLoadPageMainMenuData;
   private lastRedirect: Promise<void> = Promise.resolve();
@@ -72,13 +72,13 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
     this.urlToOpen = this.params.get('urlToOpen');
 
     this.subscription = this.menu.getHandlers().subscribe(entries => {
-      // An empty list after the logout must not take the tabs away while the page is still on the screen.
+      // After a logout, the list is empty, but the tabs must stay while the page is still visible.
       if (this.sites.getCurrentSiteId() === this.siteId) {
         this.entries = entries;
         this.layOut();
         this.loaded = this.menu.areHandlersLoaded();
         if (this.loaded) {
-          // The new tabs exist after the next rendering.
+          // The new tabs exist after the next change detection.
           setTimeout(() => this.openWhatWaits());
         }
       }
@@ -87,7 +87,7 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
     this.redirectObserver = this.events.on(
       CoreEventsProvider.LOAD_PAGE_MAIN_MENU,
       (data: CoreLoadPageMainMenuData) => {
-        // The menu of a site that has been left may still be on its way out.
+        // The main menu of the previous site may still be closing.
         if (this.sites.getCurrentSiteId() === this.siteId) {
           this.redirect(data);
         }
@@ -109,8 +109,8 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
     const tabs: CoreMainMenuTab[] = this.entries.slice(0, count);
     this.comingTabs = Math.max(0, Math.min(count, this.expected) - tabs.length);
     tabs.forEach(tab => (tab.hide = false));
-    // A tab that loses its place keeps its pages, and what was typed there, until there is room again. It stays where it
-    // stands among the others, because a stack of pages doesn't survive being moved.
+    // If there is no space for a tab any more, it is hidden, but keeps its pages and the text typed there. It also keeps
+    // its position, since moving its element would destroy the page stack.
     this.tabs.forEach((tab, index) => {
       if (!tabs.some(({ name }) => name === tab.name)) {
         tab.hide = true;
@@ -128,7 +128,7 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
     }
   }
 
-  /** Runs once, when the tabs are there. */
+  /** Called once, when the tabs exist. */
   private openWhatWaits(): void {
     if (this.isOpen || this.subscription?.closed) {
       return;
@@ -152,12 +152,12 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
     }
   }
 
-  /** Pages come one after the other, whatever their road: the one asked for last is the one that stays. */
+  /** Opens pages one after the other: the one that was requested last stays. */
   private redirect(data: CoreLoadPageMainMenuData): void {
     this.lastRedirect = this.lastRedirect.then(() => this.show(data)).catch(() => undefined);
   }
 
-  /** Selects the tab that has the page at its start, or shows the page in the hidden tab. */
+  /** Selects the tab with this first page, or shows the page in the hidden tab. */
   private async show({ redirectPage, redirectParams }: CoreLoadPageMainMenuData): Promise<void> {
     await this.navigator.uncoverPages();
     if (!this.mainTabs?.selectByRoot(redirectPage, redirectParams) && this.hiddenTab) {

@@ -12,7 +12,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreMainMenuDelegate, CoreMainMenuHandlerData } from '../../providers/delegate';
 import { CoreMainMenuCustomItem, CoreMainMenuProvider } from '../../providers/mainmenu';
 
-/** Who is logged in where, the entries without a tab, and the ways to the settings and out. */
+/** The current user and site, the menu entries without a tab, the settings and the logout. */
 @Component({
   selector: 'page-core-mainmenu-more',
   templateUrl: 'more.html',
@@ -55,7 +55,7 @@ export class CoreMainMenuMorePage implements OnInit, OnDestroy {
     const siteId = this.sites.getCurrentSiteId();
     this.subscription = this.menu.getHandlers().subscribe(entries => {
       if (this.sites.getCurrentSiteId() !== siteId) {
-        // The page is on its way out with its site.
+        // The page is being closed together with its site.
         return;
       }
       this.entries = entries;
@@ -91,7 +91,7 @@ export class CoreMainMenuMorePage implements OnInit, OnDestroy {
     void this.loginHelper.leaveSite();
   }
 
-  /** The tabs take the first entries; how many depends on the size of the window. */
+  /** The first entries are shown as tabs; their number depends on the size of the window. */
   private readonly splitEntries = (): void => {
     this.handlers = this.entries.slice(this.menuProvider.getTabCount());
   };

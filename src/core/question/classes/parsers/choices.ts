@@ -2,7 +2,7 @@ import { getContentsOfElement } from '@providers/utils/dom/elements';
 import type { CoreQuestionChoiceOption, CoreQuestionModel } from '../../types';
 import { NO_CHOICE, findInputs, findLabel, readMark } from './fields';
 
-/** The options of which one can be chosen, or several. */
+/** The options of a question with one or several choices. */
 export function readChoices(element: HTMLElement): Partial<CoreQuestionModel> {
   const radios = findInputs(element, 'radio');
   const inputs = radios.length ? radios : findInputs(element, 'checkbox');
@@ -23,7 +23,7 @@ export function readChoices(element: HTMLElement): Partial<CoreQuestionModel> {
   };
 }
 
-/** The name under which a choice is sent, where only one option can be chosen. */
+/** The field name of the answer, if only one option can be chosen. */
 export function findSingleChoiceName(element: HTMLElement): string | undefined {
   return findInputs(element, 'radio')[0]?.name;
 }

@@ -3,7 +3,7 @@ import type { CoreQuestionModel } from '../../types';
 
 const PLAIN = '.qtype_essay_plain, .qtype_essay_monospaced';
 
-/** A long text that is written, or only shown. */
+/** A long text, in a field or read-only. */
 export function readEssay(element: HTMLElement): Partial<CoreQuestionModel> {
   const textarea = findEssayField(element);
   const format = element.querySelector<HTMLInputElement>('input[type="hidden"][name*="answerformat"]');
@@ -24,7 +24,7 @@ export function readEssay(element: HTMLElement): Partial<CoreQuestionModel> {
     // Plain text is shown with its own line breaks.
     answer: isPlainText ? answer?.replace(/<br ?\/?>\n?/g, '\n') : answer,
     attachments: [...element.querySelectorAll<HTMLAnchorElement>('.attachments a[href]')]
-      // Within the answer they are a part of it.
+      // Links inside the answer are a part of its text.
       .filter(link => !link.closest('.qtype_essay_response'))
       .map(link => ({ filename: link.textContent.trim(), fileurl: link.getAttribute('href')! })),
   };
@@ -34,7 +34,7 @@ export function findEssayField(element: HTMLElement): HTMLTextAreaElement | null
   return element.querySelector<HTMLTextAreaElement>('textarea[name*="_answer"]');
 }
 
-/** Whether the text is sent as it was written, without markup. */
+/** Whether the text is sent as plain text. */
 export function isPlainField(field: HTMLTextAreaElement): boolean {
   return field.matches(PLAIN);
 }

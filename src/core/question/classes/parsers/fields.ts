@@ -1,9 +1,9 @@
 import { isExtraAnswer } from '../../providers/answer-names';
 
-/** The value of the option by which the site's own page takes a choice back. */
+/** The value of the option with which the site's own page clears a choice. */
 export const NO_CHOICE = '-1';
 
-/** The answers of one kind. Fields by which the site's page does something else are left out. */
+/** The answer fields of one type. Fields with another purpose on the site's page are left out. */
 export function findInputs(element: HTMLElement, type: 'checkbox' | 'radio'): HTMLInputElement[] {
   return [...element.querySelectorAll<HTMLInputElement>(`input[type="${type}"]`)].filter(
     ({ name }) => !isExtraAnswer(name),
@@ -14,7 +14,9 @@ export function findLabel(element: HTMLElement, id: string): HTMLElement | null 
   return element.querySelector<HTMLElement>(`label[for="${CSS.escape(id)}"]`);
 }
 
-/** 1 for an answer that the site has marked as right, at least in part, 0 for a wrong one. Nothing without a mark. */
+/**
+ * 1 for an answer that the site has marked as correct or partially correct, 0 for a wrong one, undefined without a mark.
+ */
 export function readMark(element: Element | null): number | undefined {
   const classes = element?.className ?? '';
 

@@ -6,14 +6,14 @@ import { readTextWithFields } from './text';
 
 const ANSWER = 'input[type="text"][name*="answer"]';
 
-/** The colours of answers that the site finds right, partly right, or wrong. */
+/** The colours for correct, partially correct and wrong answers. */
 const MARKS: Record<string, string> = {
   correct: 'success',
   partiallycorrect: 'warning',
   incorrect: 'danger',
 };
 
-/** A line of text to be written, under the question or in it. */
+/** A single-line text field, below the question or in its text. */
 export function readTextInput(element: HTMLElement): Partial<CoreQuestionModel> {
   const field = element.querySelector<HTMLInputElement>(ANSWER);
   if (!field) {
@@ -31,7 +31,7 @@ export function readTextInput(element: HTMLElement): Partial<CoreQuestionModel> 
   return { input, ...(input.isInline && readTextWithFields(element)) };
 }
 
-/** The units of a number, if they aren't written with it. */
+/** The units of a number, if they are chosen separately. */
 export function readUnits(element: HTMLElement): Partial<CoreQuestionModel> {
   const field = element.querySelector<HTMLInputElement>(ANSWER)!;
   const isFirst = (unit: Element): boolean =>
@@ -58,7 +58,7 @@ export function readUnits(element: HTMLElement): Partial<CoreQuestionModel> {
   };
 }
 
-/** Then it is shown with the text. */
+/** Fields in the text are shown together with it. */
 function isInText(field: Element): boolean {
   return !!field.closest('.qtext');
 }

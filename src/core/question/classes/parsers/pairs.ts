@@ -1,9 +1,9 @@
 import type { CoreQuestionMatchRow, CoreQuestionModel, CoreQuestionSelectOption } from '../../types';
 import { readMark } from './fields';
 
-/** Rows with a text each, and the answers of which one belongs to it. */
+/** Rows with a text, and the answers to choose from. */
 export function readPairs(element: HTMLElement): Partial<CoreQuestionModel> {
-  // The texts may have tables of their own.
+  // The texts may contain other tables.
   const table = element.querySelector<HTMLTableElement>('table.answer');
   const rows = [...(table?.rows ?? [])];
   if (!rows.length) {

@@ -6,7 +6,7 @@ import {
 } from '../../providers/helper/marks';
 import type { CoreQuestionModel } from '../../types';
 
-/** What is shown elsewhere, or belongs to the attempt. */
+/** Elements that are shown elsewhere, or belong to the attempt. */
 const OTHERS = '.im-controls, .validationerror, input[name*=":"][name$="sequencecheck"]';
 
 /** The question itself. */
@@ -19,7 +19,7 @@ export function readText(element: HTMLElement): Partial<CoreQuestionModel> {
   return { text };
 }
 
-/** A text that is shown with its fields, and so with their marks. Sites may draw it without an element of its own. */
+/** A text that is shown with its fields, and so with their marks. Sites may render it without an element of its own. */
 export function readTextWithFields(element: HTMLElement): Partial<CoreQuestionModel> {
   replaceCorrectnessClasses(element);
   replaceFeedbackClasses(element);

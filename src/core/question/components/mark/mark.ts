@@ -2,14 +2,14 @@ import { Component, Input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreIconComponent } from '@components/icon/icon';
 
-/** What the colours of marks say. */
+/** The text and the icon for the colour of a mark. */
 const MARKS: Record<string, { icon: string; text: string }> = {
   success: { icon: 'fa-check', text: 'core.question.correct' },
   warning: { icon: 'fa-check-square', text: 'core.question.partiallycorrect' },
   danger: { icon: 'fa-remove', text: 'core.question.incorrect' },
 };
 
-/** Tells whether an answer is right. Shows nothing where the site hasn't marked it. */
+/** Shows whether an answer is correct. Empty if the site hasn't marked it. */
 @Component({
   selector: 'core-question-mark',
   template: `
@@ -32,7 +32,7 @@ export class CoreQuestionMarkComponent {
   }
 }
 
-/** @param isCorrect 1 or 0; nothing for an answer without a mark. */
+/** @param isCorrect 1 or 0; undefined for an answer without a mark. */
 export function getMarkColor(isCorrect: number | undefined): string | undefined {
   return isCorrect === undefined ? undefined : isCorrect ? 'success' : 'danger';
 }

@@ -23,41 +23,43 @@ import { getAnswersFromHtml } from '../../providers/helper/fields';
 import { CoreQuestionOfflineAnswers } from '../../providers/offline-answers';
 import type { CoreQuestionBehaviourButton, CoreQuestionData, CoreQuestionHiddenInput } from '../../types';
 
-/** One question of an attempt, in the form of its page: the fields of the form hold the answers as the site takes them. */
+/**
+ * One question of an attempt, inside the form of its page: the form's fields contain the answers in the site's format.
+ */
 @Component({
   selector: 'core-question',
   templateUrl: './question.html',
   styleUrl: './question.scss',
-  // Its parts are made elsewhere.
+  // The styles also apply to the inner components.
   encapsulation: ViewEncapsulation.None,
   providers: [provideTextContext(() => CoreQuestionComponent)],
   imports: [CoreDynamicComponent, PAGE_PARTS],
 })
 export class CoreQuestionComponent implements OnInit, CoreTextContext {
-  /** As the site gave it. It stays as it is. */
+  /** The question from the site. It isn't changed. */
   @Input() question?: CoreQuestionData;
-  /** Names the activity that has the attempt. */
+  /** The component of the activity that the attempt belongs to. */
   @Input() component?: string;
   @Input({ transform: toNumber }) componentId?: number;
   @Input({ transform: toNumber }) attemptId?: number;
-  /** Heads the names of the fields. */
+  /** Prefix of the field names. */
   @Input({ transform: toNumber }) usageId?: number;
-  /** Whether the attempt is answered offline: what waits on the device is shown in place of the site's answers. */
+  /** Whether the attempt is answered offline: unsent answers are shown instead of the site's. */
   @Input({ transform: isTrueOrOne }) offlineEnabled = false;
   @Input() contextLevel?: string;
   @Input({ transform: toNumber }) contextInstanceId?: number;
   @Input({ transform: toNumber }) courseId?: number;
   @Output() readonly buttonClicked = new EventEmitter<CoreQuestionBehaviourButton>();
-  /** The question can't be shown. */
+  /** Emits if the question can't be shown. */
   @Output() readonly onAbort = new EventEmitter<void>();
 
-  /** What its parts work with, once it is ready. */
+  /** The copy for the inner components, when it is ready. */
   protected shown?: CoreQuestionData;
   protected componentClass?: Type<unknown>;
   protected behaviourComponents: Type<unknown>[] = [];
   protected data: Record<string, unknown> = {};
   protected seqCheck?: CoreQuestionHiddenInput;
-  /** What the question holds when it comes, by the names of its fields. */
+  /** The initial answers of the question, by field name. */
   protected given: [name: string, value: string][] = [];
   protected hasFeedback = false;
 
@@ -88,9 +90,9 @@ export class CoreQuestionComponent implements OnInit, CoreTextContext {
   }
 
   /**
-   * For templates of sites that send answers themselves. Quizzes follow the steps of their questions where answers are sent.
+   * For templates of sites that send answers themselves. Quizzes update this after each request that sends answers.
    *
-   * @param sequenceChecks By slot. Without one for this question, it keeps its own.
+   * @param sequenceChecks By slot. If this question is missing, it keeps its value.
    */
   updateSequenceCheck(sequenceChecks: Record<number, CoreQuestionHiddenInput | undefined>): void {
     const check = this.question && sequenceChecks[this.question.slot];
@@ -102,7 +104,7 @@ export class CoreQuestionComponent implements OnInit, CoreTextContext {
 
   private async load(question: CoreQuestionData): Promise<void> {
     const { helper, component, componentId, attemptId, offlineEnabled, contextLevel } = this;
-    // A page may be there sooner than what shows its questions.
+    // The page may have loaded before the handlers.
     await Promise.all([this.delegate.handlersInitPromise, this.behaviours.handlersInitPromise]);
     if (offlineEnabled) {
       question.html = await this.offline.putBack(component!, attemptId!, question);

@@ -4,7 +4,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonRadio } from '@ionic/angular/ion-radio';
 import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
 
-/** A few plain words of which one is chosen. The form gets the choice under the site's name. */
+/** A few short texts, one of which can be chosen. The form contains the choice under the site's name. */
 @Component({
   selector: 'core-question-radios',
   template: `

@@ -1,10 +1,10 @@
 import { convertToElement } from '@providers/utils/text/html';
 import type { CoreQuestionData } from '../../types';
 
-/** The fields of a question that hold HTML. */
+/** The fields of a question that contain HTML. */
 export type CoreQuestionHtmlField = 'html' | 'infoHtml' | 'feedbackHtml' | 'commentHtml';
 
-/** Takes the last match out of the question that doesn't belong to its content, and keeps what it holds in a field. */
+/** Extracts the last matching element that isn't a part of the question's content, and stores its HTML in a field. */
 export function extractQuestionLastElementNotInContent(
   question: CoreQuestionData,
   selector: string,
@@ -23,7 +23,7 @@ export function getValidationErrorFromHtml(html: string): string | undefined {
   return convertToElement(html).querySelector('.validationerror')?.innerHTML;
 }
 
-/** Whether a box still has something to show when its buttons are taken out. */
+/** Whether a box has any content left after its buttons were removed. */
 export function hasContent(html: string | undefined): boolean {
   const box = convertToElement(html);
 

@@ -10,12 +10,12 @@ type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
 const FIELDS = 'input, select, textarea';
 
-/** What a browser would send, but with an empty text for boxes that aren't ticked. */
+/** The same data as a browser would send, plus an empty string for unchecked boxes. */
 export function getAnswersFromForm(form: HTMLFormElement): Record<string, string> {
   const answers: Record<string, string> = {};
   for (const field of getElements(form)) {
     const { name, type, value, checked, disabled } = field;
-    // The framework gives its controls fields of their own, with names that it makes up.
+    // The framework adds its own fields for its controls, with generated names.
     if (!name || disabled || ['button', 'submit'].includes(type) || field.matches('.aux-input')) {
       continue;
     }
@@ -30,8 +30,8 @@ export function getAnswersFromForm(form: HTMLFormElement): Record<string, string
 }
 
 /**
- * What the site's own page would send of an untouched question. Flags are left out: the app doesn't show them, and
- * they may change elsewhere.
+ * The data that the site's own page would send for an unchanged question. Flags are left out: the app doesn't show them,
+ * and they may be changed elsewhere.
  */
 export function getAnswersFromHtml(html: string): Record<string, string> {
   const form = parseInert(`<form>${html}</form>`).content.querySelector('form')!;
@@ -48,7 +48,7 @@ export function getQuestionSequenceCheckFromHtml(html: string): CoreQuestionHidd
   return input ? readHiddenInput(input) : undefined;
 }
 
-/** The names of the boxes of a question. An empty one may send 0 or nothing. */
+/** The names of a question's checkboxes. An unchecked one may send 0 or nothing. */
 export function getBoxNames(html: string): ReadonlySet<string> {
   const fields = findFields(convertToElement(html));
 
@@ -63,8 +63,8 @@ export function getAllInputNamesFromHtml(html: string): Record<string, true> {
 }
 
 /**
- * Puts answers into the fields of a question, as attributes: the question is parsed again. A choice without an answer was
- * taken back.
+ * Sets the answers in the HTML of a question, as attributes, since the HTML is parsed again. A choice without an answer
+ * is cleared.
  *
  * @param answers With prefixes.
  */
@@ -84,10 +84,10 @@ export function fillFields(html: string, answers: CoreQuestionAnswers): string {
     } else if (field instanceof HTMLSelectElement) {
       [...field.options].forEach(option => option.toggleAttribute('selected', option.value === value));
     } else if (field instanceof HTMLTextAreaElement) {
-      // Parsers drop a line break at the start.
+      // HTML parsers remove a line break at the start.
       field.textContent = String(value ?? '').replace(/^\n/, '\n\n');
     } else if (!boxes.has(field.name)) {
-      // Before a checkbox stands a hidden field of the same name, which tells that the box is empty.
+      // The hidden field before a checkbox, which has the same name and means "unchecked", isn't changed.
       field.setAttribute('value', String(value ?? ''));
     }
   }
@@ -95,10 +95,10 @@ export function fillFields(html: string, answers: CoreQuestionAnswers): string {
   return element.innerHTML;
 }
 
-/** What tells about the attempt, and the numbers of folders for files, which are others each time. */
+/** Data of the attempt, and ids of draft areas, which are different each time. */
 const NO_ANSWERS = /^:|^attachments$|:itemid$/;
 
-/** Whether a question still holds what `getAnswersFromHtml` has found there before. */
+/** Whether a question still has the values that `getAnswersFromHtml` returned before. */
 export function isUnchanged(html: string, before: CoreQuestionAnswers): boolean {
   const now = getAnswersFromHtml(html);
   const fields = new Map(findFields(convertToElement(html)).map(field => [field.name, field]));
@@ -109,7 +109,7 @@ export function isUnchanged(html: string, before: CoreQuestionAnswers): boolean 
 }
 
 /**
- * Whether a question, as the site shows it, has these answers already.
+ * Whether a question from the site already contains these answers.
  *
  * @param answers With prefixes.
  */
@@ -120,9 +120,9 @@ export function hasAnswers(html: string, answers: CoreQuestionAnswers): boolean 
 }
 
 /**
- * The same for a question that is over, where a long text stands without its field.
+ * The same for a finished question, in which a long text is shown without its field.
  *
- * @param before What the site had before these answers, by the same names.
+ * @param before The answers on the site before these, by the same names.
  */
 export function showsAnswers(
   html: string,
@@ -141,8 +141,8 @@ export function showsAnswers(
 }
 
 /**
- * Whether a question shows a long text. Filters of the site may draw parts of it in another way, such as a smiley as a picture.
- * So it only counts as missing where the site shows nothing, or none of the words that are new in it.
+ * Whether a question shows a long text. Filters of the site may change parts of it, for example a smiley to a picture. So
+ * the text only counts as missing if the site shows nothing, or none of its new words.
  */
 function showsText(html: string, text: string, before: string): boolean {
   const { answer = html, isPlainText } = readEssay(convertToElement(html));
@@ -158,9 +158,9 @@ function showsText(html: string, text: string, before: string): boolean {
   );
 }
 
-/** What stands in the fields, also in those that can't be changed any more. */
+/** The values of all fields, including disabled ones. */
 function readFields(html: string): string {
-  // The option that takes a choice back says no more than the others.
+  // The option that clears a choice isn't needed.
   const fields = findFields(convertToElement(html)).filter(
     ({ type, value }) => type !== 'radio' || value !== NO_CHOICE,
   );
@@ -174,14 +174,14 @@ function readFields(html: string): string {
   );
 }
 
-/** A field may be called "elements", and then takes the place of that property. */
+/** If a field has the name "elements", it hides the form's property. */
 function getElements(form: HTMLFormElement): Iterable<HTMLInputElement> {
   const { get } = Object.getOwnPropertyDescriptor(HTMLFormElement.prototype, 'elements')!;
 
   return get!.call(form);
 }
 
-/** Sites may write the same text in another way, and take a line without the spaces around it. */
+/** Sites may format the same text differently, and remove spaces around a single line. */
 function simplify(text: CoreQuestionAnswers[string], field?: Field): string {
   const value = String(text ?? '');
   const hasMarkup = field instanceof HTMLTextAreaElement && !isPlainField(field);

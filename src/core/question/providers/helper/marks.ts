@@ -3,7 +3,7 @@ import { replaceClassesInElement } from '@providers/utils/dom/elements';
 const ICON_CLASS = 'questioncorrectnessicon';
 const HIDDEN_FEEDBACK = '.feedbackspan.accesshide';
 
-/** Gives answers that the site has marked as right or wrong the app's looks. */
+/** Replaces the site's classes for correct and wrong answers by the app's own. */
 export function replaceCorrectnessClasses(element: Element): void {
   replaceClassesInElement(element, {
     correct: 'core-question-answer-correct',
@@ -18,7 +18,9 @@ export function replaceFeedbackClasses(element: Element): void {
   });
 }
 
-/** Puts the app's own icons in place of the site's pictures for right and wrong, and marks those that hide feedback. */
+/**
+ * Replaces the site's pictures for correct and wrong answers by the app's icons, and marks those with hidden feedback.
+ */
 export function treatCorrectnessIcons(element: Element): void {
   for (const image of element.querySelectorAll(`img:is(.icon, .${ICON_CLASS})`)) {
     const address = image.getAttribute('src') ?? '';
@@ -37,7 +39,7 @@ export function treatCorrectnessIcons(element: Element): void {
   }
 }
 
-/** The icons on screen that hide feedback, each with the element that holds it. */
+/** The rendered icons with hidden feedback, each with the element that contains it. */
 export function findIconsWithFeedback(element: Element): [icon: HTMLElement, feedback: Element][] {
   return [...element.querySelectorAll<HTMLElement>(`i.icon.${ICON_CLASS}[tappable]`)].flatMap(icon => {
     const feedback = icon.parentElement?.querySelector(HIDDEN_FEEDBACK);

@@ -4,7 +4,7 @@ import type { CoreQuestionData } from '../../types';
 
 const SCRIPT = /<script[^>]*>[\s\S]*?<\/script>/g;
 
-/** Takes the scripts out of a question, and reads from them what they would have begun with. */
+/** Extracts the scripts of a question, and the arguments that they would have started with. */
 export function extractQuestionScripts(question: CoreQuestionData, usageId: number): void {
   const scripts = question.html?.match(SCRIPT) ?? [];
   question.scriptsCode = scripts.join('');
@@ -33,7 +33,7 @@ export function extractQuestionScripts(question: CoreQuestionData, usageId: numb
   }
 }
 
-/** Reads the arguments at the start of some code. A text among them may look like the end of the call. */
+/** Parses the arguments at the start of some code. A string in them may look like the end of the call. */
 function parseArguments(code: string): any[] | null {
   for (const { index } of code.matchAll(/\);/g)) {
     const list = parseJSON(`[${code.slice(0, index)}]`, null);

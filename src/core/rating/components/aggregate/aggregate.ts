@@ -13,7 +13,7 @@ const LABELS: Record<number, string> = {
   [CoreRatingProvider.AGGREGATE_SUM]: 'core.rating.aggregatesum',
 };
 
-/** What the ratings of an item come to. A tap shows who gave what, to those who may know. */
+/** The aggregated rating of an item. A tap shows the single ratings, if the user may see them. */
 @Component({
   selector: 'core-rating-aggregate',
   templateUrl: './aggregate.html',
@@ -21,7 +21,7 @@ const LABELS: Record<number, string> = {
   imports: [CoreFactComponent, NgTemplateOutlet],
 })
 export class CoreRatingAggregateComponent extends CoreRatingComponentBase implements OnChanges, OnDestroy {
-  /** Empty when nothing is to be shown. */
+  /** Empty if nothing is shown. */
   labelKey = '';
   showCount = false;
 

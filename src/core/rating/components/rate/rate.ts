@@ -11,7 +11,7 @@ import { CoreRatingComponentBase } from '../base';
 
 const { UNSET_RATING } = CoreRatingProvider;
 
-/** Takes the user's rating of an item, and shows the one given. */
+/** Lets the user rate an item, and shows the user's rating. */
 @Component({
   selector: 'core-rating-rate',
   templateUrl: './rate.html',
@@ -19,13 +19,13 @@ const { UNSET_RATING } = CoreRatingProvider;
   imports: [CoreAboutPipe, TranslatePipe],
 })
 export class CoreRatingRateComponent extends CoreRatingComponentBase implements OnChanges, OnDestroy {
-  /** The discussion of a post; 0 where an activity has no such thing. */
+  /** The id of the post's discussion; 0 for activities without discussions. */
   @Input({ transform: toNumber }) itemSetId!: number;
-  /** Who made the item. */
+  /** The id of the item's author. */
   @Input({ transform: toNumber }) userId!: number;
-  /** Whether it looks for a rating on the device. */
+  /** Whether to look for an unsent rating. */
   @Output() readonly onLoading = new EventEmitter<boolean>(true);
-  /** The site has a new rating of the user. */
+  /** Emits when the site has received a new rating by the user. */
   @Output() readonly onUpdate = new EventEmitter<void>();
 
   scale: { items: CoreRatingScaleItem[] } = { items: [] };
@@ -41,7 +41,7 @@ export class CoreRatingRateComponent extends CoreRatingComponentBase implements 
     data => this.ratingSent(data),
     this.siteId,
   );
-  /** Only the newest look counts. */
+  /** Number of the latest load: results of older ones are ignored. */
   private lastLoad = 0;
 
   get isShown(): boolean {
@@ -66,10 +66,10 @@ export class CoreRatingRateComponent extends CoreRatingComponentBase implements 
     this.sentObserver.off();
   }
 
-  /** Shows the scale, as every selection in the app shows its options. */
+  /** Shows the options of the scale, like other selections in the app. */
   async choose(): Promise<void> {
     if (this.isChoosing) {
-      // The second tap of two.
+      // Ignores the second tap of a double tap.
       return;
     }
     this.isChoosing = true;
@@ -95,7 +95,7 @@ export class CoreRatingRateComponent extends CoreRatingComponentBase implements 
     this.isChoosing = false;
   }
 
-  /** Saves what the user has chosen. */
+  /** Saves the chosen rating. */
   async userRatingChanged(rating: number): Promise<void> {
     const before = this.rating;
     this.rating = rating;

@@ -10,7 +10,7 @@ import { CoreNavParams } from '@providers/navigator';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreRatingItemRating, CoreRatingProvider } from '../../providers/rating';
 
-/** Who gave what to an item, in a modal. */
+/** The single ratings of an item with their authors, in a modal. */
 @Component({
   selector: 'page-core-rating-ratings',
   templateUrl: './ratings.html',

@@ -12,7 +12,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { isOn, isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
 import { CoreSearchHistoryItem, CoreSearchHistoryProvider } from '../../providers/search-history';
 
-/** A search field above a list, which offers what was searched for before. */
+/** A search field above a list of earlier searches. */
 @Component({
   selector: 'core-search-box',
   templateUrl: './search-box.html',
@@ -27,22 +27,22 @@ export class CoreSearchBoxComponent implements OnInit {
   @Input() autocorrect = 'on';
   @Input({ transform: isTrueOrOne }) spellcheck = true;
   @Input({ transform: isTrueOrOne }) autoFocus = false;
-  /** The length of the shortest text that can be searched for. */
+  /** The minimum length of the searched text. */
   @Input({ transform: toNumber }) lengthCheck: number | undefined = 3;
   @Input({ transform: isTrueOrOne }) showClear = true;
   @Input({ transform: isOn }) disabled = false;
-  /** What the field holds at first. It isn't searched for by itself. */
+  /** The initial text of the field. The search doesn't start automatically. */
   @Input() initialSearch = '';
-  /** The name under which searches are remembered. Without one they aren't. */
+  /** The name under which searches are stored. Without a name, they aren't stored. */
   @Input() searchArea?: string;
   @Output() readonly onSubmit = new EventEmitter<string>();
   @Output() readonly onClear = new EventEmitter<void>();
 
   searchText = '';
-  /** What is searched for now. */
+  /** The text of the current search. */
   searched = '';
   history: CoreSearchHistoryItem[] = [];
-  /** Whether the list of earlier searches has done its work, and no longer covers what was found. */
+  /** Whether the list of earlier searches is hidden, so that it doesn't cover the results. */
   protected isHistoryDone = false;
 
   @ViewChild('searchForm') private readonly formElement?: ElementRef<HTMLFormElement>;
@@ -66,8 +66,8 @@ export class CoreSearchBoxComponent implements OnInit {
   }
 
   /**
-   * For taps and keys, since the field also gets the focus back from a closed message. A method, as the template's
-   * "= false" would keep the tap from its field.
+   * Called on taps and key presses, not on focus: the field also gets the focus when a message is closed. It must be a
+   * method, since a handler "… = false" in the template would return false and cancel the tap.
    */
   protected showHistory(): void {
     this.isHistoryDone = false;
@@ -104,7 +104,7 @@ export class CoreSearchBoxComponent implements OnInit {
     this.onClear.emit();
   }
 
-  /** A search works without its history too. */
+  /** Searching also works without the history. */
   private async loadHistory(): Promise<void> {
     if (this.searchArea) {
       this.history = await this.searchHistory.getAreaHistory(this.searchArea).catch(() => this.history);

@@ -7,7 +7,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreBytesToSizePipe } from '@pipes/bytes-to-size';
 import { CoreSiteSpaceUsage } from '../../providers/helper';
 
-/** What a site keeps on the device, below a heading that stands inside, with a button that deletes it. */
+/** The storage that a site uses, below its content as a heading, with a button that deletes the data. */
 @Component({
   selector: 'core-settings-storage-item',
   templateUrl: 'storage-item.html',

@@ -5,7 +5,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreNoTagsPipe } from '@pipes/no-tags';
 
-/** Starts the synchronisation of a site, and shows that it goes on. */
+/** Starts the synchronisation of a site, and shows whether it is running. */
 @Component({
   selector: 'core-settings-sync-button',
   templateUrl: 'sync-button.html',

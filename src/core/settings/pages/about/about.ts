@@ -3,7 +3,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreNavStack } from '@providers/navigator';
 import { CoreConfigConstants } from '../../../../configconstants';
 
-/** Which app this is, and the ways to what support and lawyers ask for. */
+/** Information about the app, with links to legal texts and to the device information for support. */
 @Component({
   selector: 'page-core-app-settings-about',
   templateUrl: 'about.html',

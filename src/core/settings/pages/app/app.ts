@@ -25,7 +25,7 @@ const SHARED_FILES: CoreAppSettingsEntry = {
   params: { manage: true },
 };
 
-/** The settings of the app itself, the same for every site. */
+/** The settings of the app, which apply to all sites. */
 @Component({
   selector: 'page-core-app-settings',
   templateUrl: 'app.html',
@@ -34,7 +34,7 @@ const SHARED_FILES: CoreAppSettingsEntry = {
 export class CoreAppSettingsPage {
   @ViewChild(CoreSplitViewComponent) private splitView!: CoreSplitViewComponent;
 
-  // Only that system hands files over by way of the app's own folder.
+  // Only iOS passes files from other apps through the app's own folder.
   readonly entries = inject(CoreAppProvider).isIOS()
     ? [...ENTRIES.slice(0, 3), SHARED_FILES, ...ENTRIES.slice(3)]
     : ENTRIES;

@@ -17,17 +17,17 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreConfigConstants } from '../../../../configconstants';
 
-/** One fact: a heading and one or more lines. */
+/** A heading with one or more lines. */
 interface CoreDeviceFact {
   /** Translation key. */
   title: string;
   lines: string[];
-  /** An address that the first line leads to. */
+  /** Link address for the first line. */
   href?: string;
   autoLogin?: 'yes' | 'no';
 }
 
-/** Facts about the app, the site and the device, to be read out or sent to support. */
+/** Information about the app, the site and the device, for support requests. */
 @Component({
   selector: 'page-core-app-settings-device-info',
   templateUrl: 'deviceinfo.html',
@@ -130,7 +130,7 @@ export class CoreSettingsDeviceInfoPage implements OnInit, OnDestroy {
     return this.translate.instant(value ? 'core.yes' : 'core.no');
   }
 
-  /** The shorter side tells, however the device is held. */
+  /** Uses the shorter side, so that the orientation doesn't matter. */
   private isTablet(): boolean {
     return Math.min(screen.width, screen.height) >= 600;
   }

@@ -18,7 +18,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreConfigConstants } from '../../../../configconstants';
 import { CoreColorScheme, CoreSettingsHelper } from '../../providers/helper';
 
-/** Language, text size, colours and a few switches. Each change takes effect at once. */
+/** Language, text size, colours and other settings. Each change is applied at once. */
 @Component({
   selector: 'page-core-app-settings-general',
   templateUrl: 'general.html',
@@ -72,7 +72,7 @@ export class CoreSettingsGeneralPage implements OnInit {
     try {
       await this.lang.changeCurrentLanguage(language);
     } catch {
-      // Only the languages that somebody has chosen are on the device.
+      // Only languages that were chosen before are available offline.
       void this.domUtils.showErrorModal('core.settings.errorlanguage', true);
       await this.loadLanguage();
     }
@@ -105,7 +105,7 @@ export class CoreSettingsGeneralPage implements OnInit {
 
   private async loadLanguage(): Promise<void> {
     const language = await this.lang.getCurrentLanguage();
-    // The app shows English in place of a language that isn't complete.
+    // If a language is incomplete, the app uses English.
     this.selectedLanguage = COMPLETE_LANGUAGES.includes(language)
       ? language
       : this.lang.getFallbackLanguage();

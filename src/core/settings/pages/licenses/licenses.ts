@@ -11,7 +11,7 @@ interface CoreLicense {
   text: string;
 }
 
-/** The libraries the app is built from, with the licences they come under. */
+/** The libraries that the app uses, with their licences. */
 @Component({
   selector: 'page-core-app-settings-licenses',
   templateUrl: 'licenses.html',

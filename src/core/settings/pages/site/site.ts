@@ -18,7 +18,7 @@ import { CoreSettingsSyncButtonComponent } from '../../components/sync-button/sy
 import { CoreSettingsDelegate, CoreSettingsHandlerData } from '../../providers/delegate';
 import { CoreSettingsHelper, CoreSiteSpaceUsage } from '../../providers/helper';
 
-/** The preferences of the current site, and what it keeps on the device. */
+/** The preferences for the current site, and the storage that it uses. */
 @Component({
   selector: 'page-core-site-preferences',
   templateUrl: 'site.html',
@@ -52,7 +52,7 @@ export class CoreSitePreferencesPage implements OnInit, OnDestroy {
   spaceUsage: CoreSiteSpaceUsage = { spaceUsage: 0, cacheEntries: 0 };
   loaded = false;
   selectedPage?: string = inject(CoreNavParams).get('page');
-  /** Plugins share one page. */
+  /** Needed because all plugins use the same page. */
   selectedTitle?: string;
 
   private isDestroyed = false;
@@ -93,7 +93,7 @@ export class CoreSitePreferencesPage implements OnInit, OnDestroy {
   }
 
   async refreshData(refresher?: IonRefresher): Promise<void> {
-    // If the load fails after the page was pulled down, the old contents stay.
+    // If a refresh fails, the old content stays.
     await this.fetchData().catch(() => undefined);
     await refresher?.complete();
   }
@@ -116,7 +116,7 @@ export class CoreSitePreferencesPage implements OnInit, OnDestroy {
     try {
       this.spaceUsage = await this.settings.deleteSiteStorage(this.siteName, this.siteId);
     } catch {
-      // The user changed their mind, or has been told.
+      // The user has cancelled or has already seen a message.
     }
   }
 

@@ -6,7 +6,7 @@ import { CoreSiteListEntry, CoreSitesProvider } from '@providers/sites';
 import { CoreSettingsStorageItemComponent } from '../../components/storage-item/storage-item';
 import { CoreSettingsHelper, CoreSiteSpaceUsage } from '../../providers/helper';
 
-/** What each stored site keeps on the device. */
+/** The storage that each stored site uses. */
 @Component({
   selector: 'page-core-app-settings-space-usage',
   templateUrl: 'space-usage.html',
@@ -37,7 +37,7 @@ export class CoreSettingsSpaceUsagePage implements OnInit {
     try {
       site.usage = await this.settings.deleteSiteStorage(site.entry.siteName, site.entry.id);
     } catch {
-      // The user changed their mind, or has been told.
+      // The user has cancelled or has already seen a message.
     }
   }
 

@@ -12,7 +12,7 @@ import { fillText } from '@providers/utils/text/fill';
 import { CoreSettingsSyncButtonComponent } from '../../components/sync-button/sync-button';
 import { CoreSettingsHelper } from '../../providers/helper';
 
-/** When to synchronise, and a button for each site to do it now. */
+/** Settings for the synchronisation, and a button for each site to start it. */
 @Component({
   selector: 'page-core-app-settings-synchronization',
   templateUrl: 'synchronization.html',
@@ -53,7 +53,7 @@ export class CoreSettingsSynchronizationPage implements OnInit, OnDestroy {
     void this.settings.setSyncOnlyOnWifi(this.syncOnlyOnWifi);
   }
 
-  /** Asked for by the user, so it runs on mobile data too. */
+  /** Started by the user, so it also runs on mobile data. */
   async synchronize(siteId: string): Promise<void> {
     try {
       await this.settings.synchronizeSite(false, siteId);
@@ -68,7 +68,7 @@ export class CoreSettingsSynchronizationPage implements OnInit, OnDestroy {
     }
   }
 
-  /** The usual message about an ended session speaks of the open account. This one is about another. */
+  /** The usual message about an expired session refers to the current account. This one is about another account. */
   private explain(error: any, siteId: string): unknown {
     const account = this.sites.find(site => site.id === siteId);
     const isOther = siteId !== this.currentSiteId && error?.errorcode === 'invalidtoken';

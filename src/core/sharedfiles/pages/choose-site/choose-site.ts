@@ -8,7 +8,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreSharedFilesHelperProvider } from '../../providers/helper';
 import { CoreSharedFilesProvider } from '../../providers/sharedfiles';
 
-/** Asks in which site a file is stored that another app has handed over. */
+/** Asks in which site to store a file from another app. */
 @Component({
   selector: 'page-core-shared-files-choose-site',
   templateUrl: 'choose-site.html',
@@ -55,7 +55,7 @@ export class CoreSharedFilesChooseSitePage implements OnInit, OnDestroy {
       const name = await this.chooseName(siteId);
       await this.sharedFiles.storeFileInSite(this.fileEntry, name, siteId);
       this.isStored = true;
-      // Another file may come under the same name.
+      // Another file may arrive with the same name.
       await this.sharedFiles.unmarkAsTreated(this.sharedFiles.getFileId(this.fileEntry!));
       void this.domUtils.showAlertTranslated('core.success', 'core.sharedfiles.successstorefile');
       await this.nav.pop();
@@ -72,11 +72,11 @@ export class CoreSharedFilesChooseSitePage implements OnInit, OnDestroy {
     if (!this.isStored && this.fileEntry) {
       await this.helper.removeSharedFile(this.fileEntry, this.isInbox).catch(() => undefined);
     }
-    // Other files may have come in with this one, or meanwhile.
+    // Other files may have arrived together with this one, or meanwhile.
     await this.helper.searchIOSNewSharedFiles().catch(() => undefined);
   }
 
-  /** Asks when the site has a file of that name already. */
+  /** Asks for a name if the site already has a file with this one. */
   private async chooseName(siteId: string): Promise<string> {
     const folder = this.sharedFiles.getSiteSharedFilesDirPath(siteId);
     const freeName = await this.file.getUniqueNameInFolder(folder, this.fileName);

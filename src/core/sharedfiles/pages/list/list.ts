@@ -11,7 +11,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreFileSharedData, CoreSharedFilesProvider } from '../../providers/sharedfiles';
 
-/** The files that other apps have handed over to a site: to look at, to manage, or to pick one. */
+/** The files that a site has received from other apps: to view, to manage, or to pick one. */
 @Component({
   selector: 'page-core-shared-files-list',
   templateUrl: 'list.html',
@@ -61,7 +61,7 @@ export class CoreSharedFilesListPage implements OnInit, OnDestroy {
       ? this.file.getFileAndDirectoryFromPath(path).name
       : this.translate.instant('core.sharedfiles.sharedfiles');
     const files = await this.sharedFiles.getSiteSharedFiles(siteId, path, this.mimetypes);
-    // The user may have gone on to another folder or site.
+    // The user may have opened another folder or site meanwhile.
     if (siteId === this.siteId && path === this.path) {
       this.files = files;
       this.filesLoaded = true;

@@ -22,7 +22,7 @@ import { CoreSiteHomeCourseSearchComponent } from '../items/course-search';
 import { CoreSiteHomeEnrolledCourseListComponent } from '../items/enrolled-course-list';
 import { CoreSiteHomeNewsComponent } from '../items/news';
 
-/** The site's numbers for what its front page shows. */
+/** The parts of the front page, by the site's numbers for them. */
 const FRONT_PAGE_ITEMS: Record<string, string> = {
   0: 'news',
   2: 'categories',
@@ -32,7 +32,7 @@ const FRONT_PAGE_ITEMS: Record<string, string> = {
   7: 'course-search',
 };
 
-/** What stands on the front page of a site. */
+/** The contents of a site's front page. */
 @Component({
   selector: 'core-sitehome-index',
   templateUrl: 'index.html',
@@ -67,7 +67,7 @@ export class CoreSiteHomeIndexComponent implements OnInit {
   private readonly course = inject(CoreCourseProvider);
   private readonly siteHome = inject(CoreSiteHomeProvider);
   private readonly tellLoadFailure = injectLoadFailureTeller();
-  /** Only the newest load counts. */
+  /** Number of the latest load: results of older ones are ignored. */
   private lastLoad = 0;
 
   constructor() {
@@ -113,7 +113,7 @@ export class CoreSiteHomeIndexComponent implements OnInit {
     const sections = await this.contents.getSections({ id: this.siteHomeId });
     const filled = sections.filter(({ summary, modules }) => !!summary || !!modules?.length);
     const own = filled.find(({ section }) => section !== CoreSiteHomeProvider.MAIN_MENU_SECTION);
-    // What belongs to the main menu stands here only where it would be missing otherwise.
+    // The section with the site's main menu is only shown if no block shows the menu.
     const shown = own ?? ((await this.hasMainMenu()) ? undefined : filled[0]);
     if (isLatest()) {
       this.section = shown && { ...shown, hasContent: true };
@@ -122,7 +122,7 @@ export class CoreSiteHomeIndexComponent implements OnInit {
     }
   }
 
-  /** Whether the main menu of the site stands beside its home. */
+  /** Whether a block beside the front page shows the site's main menu. */
   private async hasMainMenu(): Promise<boolean> {
     const blocks = await this.blockHelper.getCourseBlocks(this.siteHomeId).catch(() => []);
 

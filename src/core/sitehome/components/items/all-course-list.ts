@@ -2,7 +2,7 @@ import { Component, inject } from '@angular/core';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreSiteHomeLinkComponent } from './link-item';
 
-/** The way to all courses of the site. */
+/** Opens the list of all courses on the site. */
 @Component({
   selector: 'core-sitehome-all-course-list',
   template: `

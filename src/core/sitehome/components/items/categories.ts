@@ -2,7 +2,7 @@ import { Component, inject } from '@angular/core';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreSiteHomeLinkComponent } from './link-item';
 
-/** The way to the categories of the courses. */
+/** Opens the course categories. */
 @Component({
   selector: 'core-sitehome-categories',
   template: `

@@ -2,7 +2,7 @@ import { Component, inject } from '@angular/core';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreSiteHomeLinkComponent } from './link-item';
 
-/** The way to the search for courses. */
+/** Opens the search for courses. */
 @Component({
   selector: 'core-sitehome-course-search',
   template: `

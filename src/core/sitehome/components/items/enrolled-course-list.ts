@@ -2,7 +2,7 @@ import { Component, inject } from '@angular/core';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreSiteHomeLinkComponent } from './link-item';
 
-/** The way to the user's own courses. */
+/** Opens the list of the user's own courses. */
 @Component({
   selector: 'core-sitehome-enrolled-course-list',
   template: `

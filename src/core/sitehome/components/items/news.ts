@@ -6,7 +6,7 @@ import type { CoreCourseModuleData } from '@core/course/site-functions';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSiteHomeProvider } from '../../providers/sitehome';
 
-/** The forum with the news of the site. */
+/** The forum with the site's news. */
 @Component({
   selector: 'core-sitehome-news',
   template: `
@@ -39,7 +39,7 @@ export class CoreSiteHomeNewsComponent implements OnInit {
       this.module = module;
       this.show = true;
     } catch {
-      // A site home without news.
+      // The site home has no news.
     }
   }
 }

@@ -2,7 +2,7 @@ import { Component } from '@angular/core';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSiteHomeIndexComponent } from '../../components/index/index';
 
-/** The front page of the site by itself, for links to it. */
+/** The site's front page on a separate page, for links to it. */
 @Component({
   selector: 'page-core-sitehome-index',
   template: `

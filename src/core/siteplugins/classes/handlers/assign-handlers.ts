@@ -4,7 +4,9 @@ import type { CoreSitePluginsInitResult } from '../../types';
 import { hasScriptFunctions, useScriptFunctions } from '../script-functions';
 import { CoreSitePluginsBaseHandler } from './base-handler';
 
-/** What the script of a submission plugin may answer. The app's own answers stand for a plugin without any data. */
+/**
+ * Methods that the script of a submission plugin may define. The app's own implementations are for plugins without data.
+ */
 const SUBMISSION_OPERATIONS = [
   'canEditOffline',
   'clearTmpData',
@@ -20,7 +22,7 @@ const SUBMISSION_OPERATIONS = [
   'prepareSyncData',
 ];
 
-/** The same for a feedback plugin. */
+/** The same for feedback plugins. */
 const FEEDBACK_OPERATIONS = [
   'discardDraft',
   'getDraft',
@@ -32,14 +34,14 @@ const FEEDBACK_OPERATIONS = [
   'saveDraft',
 ];
 
-/** Without these, what teachers type would neither be kept nor sent. */
+/** Without these methods, text typed by teachers could neither be saved nor sent. */
 const FEEDBACK_EDIT_OPERATIONS = ['hasDataChanged', 'saveDraft', 'prepareFeedbackData'];
 
-// What these handlers lack is answered by the default handler of their registry.
+// For missing methods of these handlers, the delegate's default handler is used.
 
-/** Shows one kind of submission that a plugin adds to assignments. */
+/** Handles a type of submission that a plugin adds to assignments. */
 export class CoreSitePluginsAssignSubmissionHandler extends CoreSitePluginsBaseHandler {
-  /** @param prefix Of the plugin's texts. */
+  /** @param prefix Prefix of the plugin's texts. */
   constructor(
     protected readonly translate: TranslateService,
     name: string,
@@ -60,15 +62,15 @@ export class CoreSitePluginsAssignSubmissionHandler extends CoreSitePluginsBaseH
     return getPluginName(this.translate, this.prefix, plugin);
   }
 
-  /** What is typed into a plugin whose script can't tell what to send, or whether it has changed, would be lost. */
+  /** If the plugin's script can't return the data to send, or whether it has changed, typed text would be lost. */
   isEnabledForEdit(): boolean {
     return hasScriptFunctions(this.initResult, ['hasDataChanged', 'prepareSubmissionData']);
   }
 }
 
-/** Shows one kind of feedback that a plugin adds to assignments. */
+/** Handles a type of feedback that a plugin adds to assignments. */
 export class CoreSitePluginsAssignFeedbackHandler extends CoreSitePluginsBaseHandler {
-  /** @param prefix Of the plugin's texts. */
+  /** @param prefix Prefix of the plugin's texts. */
   constructor(
     protected readonly translate: TranslateService,
     name: string,
@@ -90,7 +92,7 @@ export class CoreSitePluginsAssignFeedbackHandler extends CoreSitePluginsBaseHan
   }
 }
 
-/** Whether what is typed into a feedback plugin reaches the site. */
+/** Whether text typed into a feedback plugin can be sent. */
 export function canEditFeedback(initResult: CoreSitePluginsInitResult): boolean {
   return hasScriptFunctions(initResult, FEEDBACK_EDIT_OPERATIONS);
 }

@@ -4,7 +4,7 @@ import type { CoreBlockRecord } from '@core/block/site-functions';
 import type { CoreSitePluginsHandlerSchema, CoreSitePluginsInitResult } from '../../types';
 import { CoreSitePluginsBaseHandler } from './base-handler';
 
-/** Shows the blocks that a plugin adds. */
+/** Handles blocks of a plugin. */
 export class CoreSitePluginsBlockHandler extends CoreSitePluginsBaseHandler implements CoreBlockHandler {
   /** @param title Translation key. */
   constructor(

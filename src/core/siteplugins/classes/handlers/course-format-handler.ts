@@ -3,7 +3,7 @@ import type { CoreCourseFormatHandler } from '@core/course/providers/format-dele
 import type { CoreSitePluginsHandlerSchema } from '../../types';
 import { CoreSitePluginsBaseHandler } from './base-handler';
 
-/** Presents the courses of a format that a plugin adds. */
+/** Handles a course format of a plugin. */
 export class CoreSitePluginsCourseFormatHandler
   extends CoreSitePluginsBaseHandler
   implements CoreCourseFormatHandler
@@ -28,7 +28,7 @@ export class CoreSitePluginsCourseFormatHandler
     return this.read('displaysectionselector');
   }
 
-  /** The page keeps its own layout for a format without contents of its own. */
+  /** If the format has no contents of its own, the page's default layout is used. */
   async getCourseFormatComponent(): Promise<Type<unknown> | undefined> {
     if (!this.handlerSchema.method) {
       return undefined;

@@ -13,7 +13,7 @@ import type {
 } from '../../types';
 import { CoreSitePluginsRenewableHandler } from './renewable-handler';
 
-/** Adds a plugin's page to courses, as a tab or as an entry of their menu. */
+/** Adds a plugin's page to courses, as a tab or as a menu entry. */
 export class CoreSitePluginsCourseOptionHandler
   extends CoreSitePluginsRenewableHandler
   implements CoreCourseOptionsHandler

@@ -13,10 +13,10 @@ import type {
 import { CoreSitePluginsBaseHandler } from './base-handler';
 
 const PLUGIN_PAGE = 'CoreSitePluginsPluginPage';
-/** Where there is little room, an entry is only its icon. */
+/** If there is little space, only the icon of an entry is visible. */
 const DEFAULT_ICON = 'extension-puzzle';
 
-/** An entry of a menu that opens a page of a plugin. */
+/** A menu entry that opens a plugin's page. */
 abstract class EntryHandler extends CoreSitePluginsBaseHandler {
   readonly priority: number;
 
@@ -69,7 +69,7 @@ export class CoreSitePluginsSettingsHandler extends EntryHandler implements Core
   }
 }
 
-/** Adds a plugin's page to the notification preferences, for a way in which it delivers notifications. */
+/** Adds a plugin's page to the notification preferences, for a notification method of the plugin. */
 export class CoreSitePluginsMessageOutputHandler extends EntryHandler implements AddonMessageOutputHandler {
   constructor(
     name: string,

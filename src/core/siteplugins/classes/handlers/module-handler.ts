@@ -12,7 +12,7 @@ import type {
 } from '../../types';
 import { CoreSitePluginsBaseHandler } from './base-handler';
 
-/** Shows the activities that a plugin adds. */
+/** Handles activities of a plugin. */
 export class CoreSitePluginsModuleHandler
   extends CoreSitePluginsBaseHandler
   implements CoreCourseModuleHandler

@@ -14,14 +14,14 @@ import type { CoreWSFile } from '@providers/ws';
 import type { CoreSitePluginsProvider } from '../../providers/siteplugins';
 import type { CoreSitePluginsHandlerSchema } from '../../types';
 
-/** What every function of a plugin is asked with. Its answers are found again by the same values. */
+/** The arguments of all calls of the plugin's functions. Cached answers are found by the same values. */
 interface ModuleArgs {
   courseid: number;
   cmid: number;
   userid?: number;
 }
 
-/** Downloads the activities of a plugin by calling its offline functions. */
+/** Downloads a plugin's activities by calling its offline functions. */
 export class CoreSitePluginsModulePrefetchHandler extends CoreCourseActivityPrefetchHandlerBase {
   readonly isResource: boolean;
 
@@ -57,12 +57,12 @@ export class CoreSitePluginsModulePrefetchHandler extends CoreCourseActivityPref
       try {
         this.updatesNames = new RegExp(handlerSchema.updatesnames);
       } catch {
-        // The names of files stay.
+        // If the pattern is invalid, the default one for file names is kept.
       }
     }
   }
 
-  /** The contents come by the plugin's own functions, which can't tell their size. */
+  /** The contents are loaded by the plugin's own functions, whose size is unknown. */
   override getFiles(module: CoreCourseModuleData, courseId: number): Promise<CoreWSFile[]> {
     return this.getIntroFiles(module, courseId);
   }

@@ -1,11 +1,11 @@
 import type { Type } from '@angular/core';
 import { CoreSitePluginsBaseHandler } from './base-handler';
 
-// What these handlers lack is answered by the default handler of their registry.
+// For missing methods of these handlers, the delegate's default handler is used.
 
-/** Shows the questions of a type that a plugin adds. */
+/** Handles a question type of a plugin. */
 export class CoreSitePluginsQuestionHandler extends CoreSitePluginsBaseHandler {
-  /** @param type With its prefix, as in "qtype_essay". */
+  /** @param type With its prefix, for example "qtype_essay". */
   constructor(
     name: string,
     readonly type: string,
@@ -18,9 +18,9 @@ export class CoreSitePluginsQuestionHandler extends CoreSitePluginsBaseHandler {
   }
 }
 
-/** Shows what a behaviour that a plugin adds puts under a question. */
+/** Handles a question behaviour of a plugin, which is shown below a question. */
 export class CoreSitePluginsQuestionBehaviourHandler extends CoreSitePluginsBaseHandler {
-  /** @param hasTemplate Whether the plugin has anything to show. */
+  /** @param hasTemplate Whether the plugin shows anything. */
   constructor(
     name: string,
     readonly type: string,

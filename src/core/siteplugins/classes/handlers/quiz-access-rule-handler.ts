@@ -1,10 +1,10 @@
 import type { Type } from '@angular/core';
 import { CoreSitePluginsBaseHandler } from './base-handler';
 
-/** Asks what a rule that a plugin adds wants to know before a quiz is attempted. */
+/** Handles a plugin's access rule for quizzes, which may ask for data before an attempt. */
 export class CoreSitePluginsQuizAccessRuleHandler extends CoreSitePluginsBaseHandler {
   /**
-   * @param ruleName As in "quizaccess_password".
+   * @param ruleName For example "quizaccess_password".
    * @param hasTemplate Whether the plugin has a form.
    */
   constructor(
@@ -26,7 +26,7 @@ export class CoreSitePluginsQuizAccessRuleHandler extends CoreSitePluginsBaseHan
       : undefined;
   }
 
-  // The values of the form are all that the rule adds.
+  // The rule only adds the values of its form.
 
   getFixedPreflightData(): void {}
 

@@ -2,9 +2,9 @@ import { CorePromiseDefer, promiseDefer } from '@providers/utils/async';
 import type { CoreSitePluginsInitResult } from '../../types';
 import { CoreSitePluginsBaseHandler } from './base-handler';
 
-/** A handler whose init result depends on the courses of the user, and is asked anew when they change. */
+/** A handler whose `init` result depends on the user's courses, and is requested again when they change. */
 export abstract class CoreSitePluginsRenewableHandler extends CoreSitePluginsBaseHandler {
-  /** Exists while the init result is being asked anew. */
+  /** Only set while the `init` result is being requested again. */
   updatingDefer?: CorePromiseDefer;
 
   constructor(
@@ -14,7 +14,7 @@ export abstract class CoreSitePluginsRenewableHandler extends CoreSitePluginsBas
     super(name);
   }
 
-  /** Callers that wait already keep their promise. */
+  /** Callers that are already waiting keep their promise. */
   updatingInit(): void {
     this.updatingDefer ??= promiseDefer();
   }

@@ -7,7 +7,7 @@ import {
 } from '@core/user/providers/profile-field-delegate';
 import { CoreSitePluginsBaseHandler } from './base-handler';
 
-/** Shows the profile fields of a type that a plugin adds. */
+/** Handles a profile field type of a plugin. */
 export class CoreSitePluginsUserProfileFieldHandler
   extends CoreSitePluginsBaseHandler
   implements CoreUserProfileFieldHandler

@@ -12,7 +12,7 @@ import type {
 } from '../../types';
 import { CoreSitePluginsRenewableHandler } from './renewable-handler';
 
-/** Adds a plugin's page to the profiles of people. */
+/** Adds a plugin's page to user profiles. */
 export class CoreSitePluginsUserProfileHandler
   extends CoreSitePluginsRenewableHandler
   implements CoreUserProfileHandler
@@ -37,7 +37,7 @@ export class CoreSitePluginsUserProfileHandler
         : CoreUserDelegate.TYPE_NEW_PAGE;
   }
 
-  /** Answers by the init result that is there, also while it is being asked anew. */
+  /** Uses the existing `init` result, even while a new one is being requested. */
   isEnabledForUser({ id }: CoreUserProfile, courseId?: number): boolean | Promise<boolean> {
     const { restricttocurrentuser, restricttoenrolledcourses } = this.handlerSchema;
     const { restrict } = this.initResult;

@@ -6,7 +6,7 @@ import { CoreSitePluginsBaseHandler } from './base-handler';
 
 const OPERATIONS = ['getOriginalValues', 'hasDataChanged', 'prepareAssessmentData'];
 
-/** Shows the assessments of workshops that are graded in a way that a plugin adds. */
+/** Handles a plugin's grading strategy for workshops. */
 export class CoreSitePluginsWorkshopAssessmentStrategyHandler extends CoreSitePluginsBaseHandler {
   constructor(
     protected readonly translate: TranslateService,
@@ -31,13 +31,13 @@ export class CoreSitePluginsWorkshopAssessmentStrategyHandler extends CoreSitePl
     return false;
   }
 
-  /** Without the plugin's answer, the assessment would be saved without its grades. */
+  /** Rejects without the plugin's answer: otherwise the assessment would be saved without its grades. */
   async prepareAssessmentData(_currentValues: unknown[], _form: unknown): Promise<Record<string, unknown>> {
     throw { [this.strategyName]: this.translate.instant('core.siteplugins.noteditable') };
   }
 }
 
-/** Whether what is typed into the form reaches the site. */
+/** Whether data entered in the form can be sent. */
 export function canEditAssessment(initResult: CoreSitePluginsInitResult): boolean {
   return hasScriptFunctions(initResult, ['hasDataChanged', 'prepareAssessmentData']);
 }

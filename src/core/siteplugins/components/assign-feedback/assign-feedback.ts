@@ -2,7 +2,7 @@ import { Component, Input, OnInit } from '@angular/core';
 import { canEditFeedback } from '../../classes/handlers/assign-handlers';
 import { COMPILE_INIT_PARTS, CoreSitePluginsCompileInitComponent } from '../compile-init-component';
 
-/** One kind of feedback that a plugin adds to assignments. */
+/** Feedback of a plugin in an assignment. */
 @Component({
   selector: 'core-site-plugins-assign-feedback',
   templateUrl: '../compile-init.html',
@@ -17,7 +17,7 @@ export class CoreSitePluginsAssignFeedbackComponent
   @Input() plugin?: { type: string };
   /** The student. */
   @Input() userId?: number;
-  /** The settings of the plugin in this assignment. */
+  /** The plugin's settings for this assignment. */
   @Input() configs?: Record<string, string>;
   @Input() canEdit?: boolean;
   @Input() edit?: boolean;

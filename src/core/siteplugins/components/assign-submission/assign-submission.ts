@@ -1,7 +1,7 @@
 import { Component, Input, OnInit } from '@angular/core';
 import { COMPILE_INIT_PARTS, CoreSitePluginsCompileInitComponent } from '../compile-init-component';
 
-/** One kind of submission that a plugin adds to assignments. */
+/** A submission of a plugin in an assignment. */
 @Component({
   selector: 'core-site-plugins-assign-submission',
   templateUrl: '../compile-init.html',
@@ -14,7 +14,7 @@ export class CoreSitePluginsAssignSubmissionComponent
   @Input() assign?: unknown;
   @Input() submission?: unknown;
   @Input() plugin?: { type: string };
-  /** The settings of the plugin in this assignment. */
+  /** The plugin's settings for this assignment. */
   @Input() configs?: Record<string, string>;
   @Input() edit?: boolean;
   @Input() allowOffline?: boolean;

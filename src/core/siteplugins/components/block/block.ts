@@ -5,7 +5,7 @@ import { CoreSitePluginsProvider } from '../../providers/siteplugins';
 import type { CoreSitePluginsInitResult } from '../../types';
 import { CoreSitePluginsPluginContentComponent } from '../plugin-content/plugin-content';
 
-/** A block with contents of a plugin. */
+/** A block with a plugin's content. */
 @Component({
   selector: 'core-site-plugins-block',
   template: `
@@ -54,7 +54,7 @@ export class CoreSitePluginsBlockComponent extends CoreBlockBaseComponent implem
     }
   }
 
-  /** The contents load by themselves at first. */
+  /** The first time, the content loads itself. */
   override async fetchContent(refresh?: boolean): Promise<void> {
     if (refresh) {
       await this.content?.fetchContent(true);

@@ -7,7 +7,7 @@ import { CoreSitePluginsProvider } from '../../providers/siteplugins';
 import type { CoreSitePluginsInitResult } from '../../types';
 import { CoreSitePluginsPluginContentComponent } from '../plugin-content/plugin-content';
 
-/** The contents of a course as a plugin presents them. */
+/** The contents of a course in a plugin's format. */
 @Component({
   selector: 'core-site-plugins-course-format',
   template: `
@@ -30,7 +30,7 @@ export class CoreSitePluginsCourseFormatComponent implements OnChanges {
   @Input() initialSectionId?: number;
   @Input() initialSectionNumber?: number;
   @Input() moduleId?: number;
-  /** Tells the page around that something was completed. */
+  /** Tells the course page that an activity was completed. */
   @Input() completionChanged?: EventEmitter<CoreCourseModuleCompletionData>;
   @Input() coreCourseFormatComponent?: CoreCourseFormatComponent;
 
@@ -38,7 +38,7 @@ export class CoreSitePluginsCourseFormatComponent implements OnChanges {
   method?: string;
   args?: Record<string, unknown>;
   initResult?: CoreSitePluginsInitResult;
-  /** What the plugin's template can use: a new record whenever an input changes. */
+  /** The data for the plugin's template: a new object whenever an input changes. */
   data?: Record<string, unknown>;
 
   @ViewChild(CoreSitePluginsPluginContentComponent) content?: CoreSitePluginsPluginContentComponent;

@@ -7,7 +7,7 @@ import { CoreSitePluginsProvider } from '../../providers/siteplugins';
 import type { CoreSitePluginsInitResult } from '../../types';
 import { CoreSitePluginsPluginContentComponent } from '../plugin-content/plugin-content';
 
-/** A tab of a course with contents of a plugin. */
+/** A course tab with a plugin's content. */
 @Component({
   selector: 'core-site-plugins-course-option',
   templateUrl: 'course-option.html',

@@ -19,7 +19,7 @@ import { CoreSitePluginsProvider } from '../../providers/siteplugins';
 import type { CoreSitePluginsData, CoreSitePluginsInitResult } from '../../types';
 import { CoreSitePluginsPluginContentComponent } from '../plugin-content/plugin-content';
 
-/** The entries of the menu that plugins can leave out, with the fields of a definition that do it. */
+/** The menu entries that plugins can remove, with the fields of the definition for it. */
 const MENU_ENTRIES = {
   displayOpenInBrowser: 'displayopeninbrowser',
   displayDescription: 'displaydescription',
@@ -30,7 +30,7 @@ const MENU_ENTRIES = {
 
 type MenuEntry = keyof typeof MENU_ENTRIES;
 
-/** An activity of a kind that a plugin adds: the plugin's content, and the menu that every activity has. */
+/** An activity of a plugin: the plugin's content, and the menu that every activity has. */
 @Component({
   selector: 'core-site-plugins-module-index',
   templateUrl: 'module-index.html',
@@ -45,10 +45,10 @@ type MenuEntry = keyof typeof MENU_ENTRIES;
 export class CoreSitePluginsModuleIndexComponent implements CoreCourseModuleMainComponent, OnInit, OnDestroy {
   @Input() module?: CoreCourseModuleData;
   @Input({ transform: toNumber }) courseId?: number;
-  /** Of the page that holds the activity. */
+  /** The title of the page that contains the activity. */
   @Input() pageTitle?: string;
 
-  /** Names the files of the activity, and the state of its download. */
+  /** Identifies the files of the activity and the status of its download. */
   component?: string;
   method?: string;
   args?: CoreSitePluginsData;
@@ -66,7 +66,7 @@ export class CoreSitePluginsModuleIndexComponent implements CoreCourseModuleMain
   externalUrl?: string;
   refreshIcon = 'spinner';
 
-  // The menu's entries for the download; `fillContextMenu` keeps them current.
+  // Download entries of the menu, updated by `fillContextMenu`.
   size?: string | number;
   prefetchStatusIcon?: string;
   prefetchStatus?: CoreDownloadStatus;
@@ -84,7 +84,7 @@ export class CoreSitePluginsModuleIndexComponent implements CoreCourseModuleMain
   private readonly textUtils = inject(CoreTextUtilsProvider);
   private readonly translate = inject(TranslateService);
 
-  /** Whether there is something that can be loaded anew. */
+  /** Whether there is content that can be reloaded. */
   get loaded(): boolean {
     return !!this.content?.dataLoaded;
   }
@@ -115,7 +115,7 @@ export class CoreSitePluginsModuleIndexComponent implements CoreCourseModuleMain
     this.contextMenuStatusObserver?.off();
   }
 
-  /** What the user pulled, or chose in the menu, is told when it is over. */
+  /** When it has finished, the refresher or the menu is told. */
   async doRefresh(refresher?: unknown, done?: () => void): Promise<void> {
     try {
       if (this.content) {
@@ -135,7 +135,7 @@ export class CoreSitePluginsModuleIndexComponent implements CoreCourseModuleMain
   contentLoaded(refresh?: boolean): void {
     this.refreshIcon = 'refresh';
     if (!this.isDestroyed && this.prefetchDelegate.getPrefetchHandlerFor(this.module!)) {
-      // Without it, the menu lacks the entries for the download.
+      // If this fails, the download entries are missing in the menu.
       this.courseHelper
         .fillContextMenu(this, this.module!, this.courseId!, refresh, this.component)
         .catch(() => undefined);
@@ -169,13 +169,13 @@ export class CoreSitePluginsModuleIndexComponent implements CoreCourseModuleMain
     return this.content?.callComponentFunction(name, params, callWhenCreated);
   }
 
-  // The page of the activity tells the plugin itself. That of a course which is one activity has nothing to tell.
+  // The activity's page calls the plugin itself. A course that consists of one activity has no such events.
 
   ionViewDidEnter(): void {}
 
   ionViewDidLeave(): void {}
 
-  /** Whether the menu has an entry. The plugin's script may hide it while it runs. */
+  /** Whether a menu entry is shown. The plugin's script may change this at any time. */
   protected isDisplayed(entry: MenuEntry): boolean {
     return this[entry] && this.content?.compileComponent?.componentInstance?.[entry] !== false;
   }

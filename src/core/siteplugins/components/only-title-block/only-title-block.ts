@@ -5,7 +5,7 @@ import { CoreBlockBaseComponent } from '@core/block/classes/base-block-component
 import { CoreBlockDelegate } from '@core/block/providers/delegate';
 import { CoreSitePluginsProvider } from '../../providers/siteplugins';
 
-/** A block that is only the way to a plugin's page. */
+/** A block that only consists of a link to a plugin's page. */
 @Component({
   selector: 'core-siteplugins-only-title-block',
   template: `

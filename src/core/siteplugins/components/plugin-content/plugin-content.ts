@@ -25,12 +25,12 @@ import type {
   CoreSitePluginsPluginPageParams,
 } from '../../types';
 
-/** In place of a template: the script runs all the same, and there is an instance for code that waits for it. */
+/** Used if there is no template, so that the script still runs, and waiting code gets an instance. */
 const EMPTY_TEMPLATE = '<div></div>';
 
 /**
- * Shows one content of a plugin. Its template and its script can fetch it anew, show another one in its place, and open
- * others on pages of their own.
+ * Shows one content of a plugin. Its template and its script can reload it, replace it by another one, and open others on
+ * new pages.
  */
 @Component({
   selector: 'core-site-plugins-plugin-content',
@@ -54,15 +54,15 @@ export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {
   @Input() component!: string;
   @Input() method!: string;
   @Input() args?: CoreSitePluginsData;
-  /** Of the handler that leads here. */
+  /** The name of the handler that opened it. */
   @Input() initResult?: CoreSitePluginsInitResult;
-  /** What the template and the script see. They may add to this record, which others can share. */
+  /** The data for the template and the script. They may add values to this object, which other contents may share. */
   @Input() data?: CoreSitePluginsData;
   @Input() preSets?: CoreSiteRequestPreSets;
-  /** What pages that are opened from here are called, when nothing else is said. */
+  /** Default title of pages that are opened from here. */
   @Input() pageTitle?: string;
 
-  /** Each tells whether everything is asked anew. */
+  /** Both emit whether cached answers are being ignored. */
   @Output() readonly onLoadingContent = new EventEmitter<boolean | undefined>();
   @Output() readonly onContentLoaded = new EventEmitter<boolean | undefined>();
 
@@ -70,10 +70,10 @@ export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {
   javascript?: string;
   otherData: CoreSitePluginsData = {};
   jsData?: CoreSitePluginsData;
-  /** Counts the contents: each is compiled, even if it equals the one before. */
+  /** Increased for each content, so that it is compiled even if it equals the previous one. */
   forceCompile = 0;
   dataLoaded = false;
-  /** Tells the parts of the template that their stored answers are old too. */
+  /** Tells the directives in the template to invalidate their cached answers too. */
   readonly invalidateObservable = new Subject<void>();
 
   @ViewChild(CoreCompileHtmlComponent) compileComponent?: CoreCompileHtmlComponent;
@@ -83,7 +83,7 @@ export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {
   private readonly differ = inject(KeyValueDiffers).find({}).create<string, any>();
   private readonly tellLoadFailure = injectLoadFailureTeller();
 
-  /** What the template and the script can have done. Contents that share their data have each their own. */
+  /** Functions for the template and the script. Each content has its own, even if several share their data. */
   private readonly operations = {
     fetchContent: this.fetchContent.bind(this),
     openContent: this.openContent.bind(this),
@@ -91,11 +91,11 @@ export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {
     updateContent: this.updateContent.bind(this),
   };
   protected hasFailed = false;
-  /** The latest request. Answers to earlier ones change nothing. */
+  /** The latest request: results of older ones are ignored. */
   private fetching?: Promise<void>;
 
   constructor() {
-    // What is typed into a content that is there has to stay.
+    // If a content is shown, it isn't reloaded: entered data must be kept.
     reloadWhenSessionIsBack(() => this.hasFailed && this.refreshContent());
   }
 
@@ -109,7 +109,7 @@ export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {
     }
   }
 
-  /** Never fails: it tells the user itself. */
+  /** Never rejects: errors are shown to the user. */
   fetchContent(refresh?: boolean): Promise<void> {
     const fetching = this.load(refresh, () => fetching === this.fetching);
     this.fetching = fetching;
@@ -118,9 +118,9 @@ export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {
   }
 
   /**
-   * Opens a content on a page of its own.
+   * Opens a content on a new page.
    *
-   * @param jsData What its template and script see. True: the same record as here.
+   * @param jsData The data for its template and script. True: the same object as here.
    */
   openContent(
     title?: string,
@@ -153,7 +153,7 @@ export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {
     }
   }
 
-  /** Shows another content in place of this one. */
+  /** Replaces this content by another one. */
   updateContent(
     args?: CoreSitePluginsData,
     component?: string,
@@ -172,7 +172,10 @@ export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {
     void this.fetchContent();
   }
 
-  /** Calls a method of the template's script: as soon as it has run, unless that would be too late. */
+  /**
+   * Calls a method of the template's script. If the script hasn't run yet, the call waits for it, unless that would be
+   * too late.
+   */
   callComponentFunction(name: string, params?: unknown[], callWhenCreated?: boolean): any {
     return this.compileComponent?.callComponentFunction(name, params, callWhenCreated);
   }
@@ -183,7 +186,7 @@ export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {
     try {
       const result = await this.sitePlugins.getContent(this.component, this.method, this.args, {
         ...this.preSets,
-        // The stored answer may have come with a download, and be known by another key.
+        // The cached answer may be from a download, and have another key.
         ...(refresh && { getFromCache: false }),
       });
       if (isLatest()) {

@@ -2,7 +2,7 @@ import { Component } from '@angular/core';
 import { COMPILE_INIT_PARTS } from '../compile-init-component';
 import { CoreSitePluginsQuestionPart } from '../question/question';
 
-/** What a behaviour that a plugin adds puts under a question. */
+/** A question behaviour of a plugin, below a question. */
 @Component({
   selector: 'core-site-plugins-question-behaviour',
   templateUrl: '../compile-init.html',
@@ -13,7 +13,7 @@ export class CoreSitePluginsQuestionBehaviourComponent extends CoreSitePluginsQu
     question: NonNullable<CoreSitePluginsQuestionPart['question']>,
   ): string | undefined {
     const preferred = question.preferredBehaviour ?? '';
-    // The registry that has created this component asked the question's type too.
+    // The delegate that has created this component also took the question's type into account.
     const behaviour = this.registries
       .get('CoreQuestionDelegate')
       ?.getBehaviourForQuestion(question, preferred);

@@ -1,13 +1,13 @@
 import { Component, Directive, EventEmitter, Input, OnInit } from '@angular/core';
 import { COMPILE_INIT_PARTS, CoreSitePluginsCompileInitComponent } from '../compile-init-component';
 
-/** What plugins' parts of a question are found by. Their templates get the whole record. */
+/** The fields by which the plugin's handler for a question is found. Its template gets the whole object. */
 interface QuestionRecord {
   type: string;
   preferredBehaviour?: string;
 }
 
-/** What a plugin's parts of a question have in common. */
+/** Base class of a plugin's components for questions. */
 @Directive()
 export abstract class CoreSitePluginsQuestionPart
   extends CoreSitePluginsCompileInitComponent
@@ -18,9 +18,9 @@ export abstract class CoreSitePluginsQuestionPart
   @Input() componentId?: number;
   @Input() attemptId?: number;
   @Input() offlineEnabled?: boolean;
-  /** Tells the page that a button of the behaviour was pressed. */
+  /** Emits when a button of the behaviour was pressed. */
   @Input() buttonClicked?: EventEmitter<unknown>;
-  /** Tells the page that the question can't be shown. */
+  /** Emits if the question can't be shown. */
   @Input() onAbort?: EventEmitter<void>;
 
   ngOnInit(): void {
@@ -42,7 +42,7 @@ export abstract class CoreSitePluginsQuestionPart
   protected abstract findHandlerName(question: QuestionRecord): string | undefined;
 }
 
-/** A question of a type that a plugin adds. */
+/** A question of a plugin's type. */
 @Component({
   selector: 'core-site-plugins-question',
   templateUrl: '../compile-init.html',

@@ -2,7 +2,7 @@ import { Component, Input, OnInit } from '@angular/core';
 import type { FormGroup } from '@angular/forms';
 import { COMPILE_INIT_PARTS, CoreSitePluginsCompileInitComponent } from '../compile-init-component';
 
-/** What a rule that a plugin adds asks before a quiz is attempted. */
+/** The form of a plugin's access rule, shown before a quiz attempt. */
 @Component({
   selector: 'core-site-plugins-quiz-access-rule',
   templateUrl: '../compile-init.html',

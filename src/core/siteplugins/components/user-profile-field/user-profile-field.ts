@@ -6,7 +6,7 @@ import {
 } from '@core/user/providers/profile-field-delegate';
 import { COMPILE_INIT_PARTS, CoreSitePluginsCompileInitComponent } from '../compile-init-component';
 
-/** A profile field of a type that a plugin adds. */
+/** A profile field of a plugin's type. */
 @Component({
   selector: 'core-site-plugins-user-profile-field',
   templateUrl: '../compile-init.html',

@@ -2,7 +2,7 @@ import { Component, Input, OnInit } from '@angular/core';
 import { canEditAssessment } from '../../classes/handlers/workshop-assessment-strategy-handler';
 import { COMPILE_INIT_PARTS, CoreSitePluginsCompileInitComponent } from '../compile-init-component';
 
-/** The assessment form of a workshop that is graded in a way that a plugin adds. */
+/** The assessment form of a workshop with a plugin's grading strategy. */
 @Component({
   selector: 'core-siteplugins-workshop-assessment-strategy',
   templateUrl: '../compile-init.html',

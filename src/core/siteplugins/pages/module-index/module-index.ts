@@ -5,7 +5,7 @@ import { CoreNavParams } from '@providers/navigator';
 import { CoreSitePluginsBasePage } from '../../classes/plugin-page';
 import { CoreSitePluginsModuleIndexComponent } from '../../components/module-index/module-index';
 
-/** An activity of a kind that a plugin adds. */
+/** An activity of a plugin. */
 @Component({
   selector: 'page-core-site-plugins-module-index',
   template: `

@@ -36,7 +36,7 @@ export class CoreTagIndexAreaPage implements OnInit {
   loaded = false;
   protected hasFailed = false;
   loadMoreError = false;
-  /** Only the newest load counts. */
+  /** Number of the latest load: results of older ones are ignored. */
   private lastLoad = 0;
 
   constructor() {

@@ -12,7 +12,7 @@ import { CoreTagAreaDelegate } from '../../providers/area-delegate';
 import { CoreTagIndexArea, CoreTagProvider } from '../../providers/tag';
 import { getIndexArguments, readTagParams } from '../tag-params';
 
-/** An area in which the tag is used. */
+/** An area with tagged items. */
 interface AreaEntry {
   id: number;
   /** Translation key. */

@@ -50,7 +50,7 @@ export class CoreTagSearchPage implements OnInit {
   async fetchTags(): Promise<void> {
     const { collectionId, query } = this;
     const cloud = await this.tags.getTagCloud(collectionId, undefined, undefined, query);
-    // The user may have searched for something else meanwhile.
+    // The user may have started another search meanwhile.
     if (collectionId === this.collectionId && query === this.query) {
       this.cloud = cloud;
       this.hasFailed = false;

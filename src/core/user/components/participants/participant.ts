@@ -6,7 +6,7 @@ import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
 import type { CoreUserParticipant } from '../../site-functions';
 
-/** A person in the list of participants. There may be thousands: those out of sight cost nothing. */
+/** A user in the list of participants. There may be thousands: those outside the screen aren't rendered. */
 @Component({
   selector: 'core-user-participant',
   template: `
@@ -42,7 +42,7 @@ export class CoreUserParticipantComponent implements OnChanges {
   @Input({ required: true }) participant!: CoreUserParticipant;
   @Input({ required: true }) courseId!: number;
   @Input({ transform: booleanAttribute }) isSelected = false;
-  /** What the list was searched for. */
+  /** The searched text. */
   @Input() searchQuery = '';
 
   private readonly sight = new Sight();

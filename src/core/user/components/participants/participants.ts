@@ -14,11 +14,11 @@ import { CoreUserParticipantsPage, CoreUserProvider } from '../../providers/user
 import type { CoreUserParticipant } from '../../site-functions';
 import { CoreUserParticipantComponent } from './participant';
 
-/** The people of a course, with the profile of one of them beside the list where there is room. */
+/** The participants of a course. On wide screens, a profile is shown beside the list. */
 @Component({
   selector: 'core-user-participants',
   templateUrl: 'participants.html',
-  // It fills the page, or the tab of the course.
+  // Fills the page or the tab of the course.
   styles: ':host { display: flex; flex: 1; min-height: 0; block-size: 100%; }',
   imports: [
     CoreGraduallyPipe,
@@ -38,7 +38,7 @@ export class CoreUserParticipantsComponent implements OnInit {
   participantsLoaded = false;
   canLoadMore = false;
   loadMoreError = false;
-  /** Whether nothing is shown because it couldn't be loaded. */
+  /** Whether the list is empty because it couldn't be loaded. */
   protected hasFailed = false;
   canSearch = false;
   showSearchBox = false;
@@ -53,7 +53,7 @@ export class CoreUserParticipantsComponent implements OnInit {
   private readonly users = inject(CoreUserProvider);
 
   private searchPage = 0;
-  /** Only what was asked for last is shown. */
+  /** Number of the latest request: results of older ones are ignored. */
   private lastFetch = 0;
 
   constructor() {
@@ -73,7 +73,7 @@ export class CoreUserParticipantsComponent implements OnInit {
     void refresher?.complete();
   }
 
-  /** Loads what is shown from its first page on. */
+  /** Loads the list from its first page. */
   async fetchData(): Promise<void> {
     this.loadMoreError = this.hasFailed = false;
     await this.fetchPage([]).catch(error => {

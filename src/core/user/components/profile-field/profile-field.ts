@@ -4,7 +4,7 @@ import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-comp
 import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
 import { CoreUserProfileField, CoreUserProfileFieldDelegate } from '../../providers/profile-field-delegate';
 
-/** Shows a profile field, or lets the user fill it in. */
+/** Shows a profile field, or lets the user edit it. */
 @Component({
   selector: 'core-user-profile-field',
   template: '<core-dynamic-component [component]="componentClass" [data]="data" />',
@@ -15,9 +15,9 @@ export class CoreUserProfileFieldComponent implements OnInit {
   /** Whether it is part of a new account. */
   @Input({ transform: isTrueOrOne }) signup = false;
   @Input({ transform: isTrueOrOne }) edit = false;
-  /** Gets the control of the field. */
+  /** The form to which the field's control is added. */
   @Input() form?: FormGroup;
-  /** How the account is made. */
+  /** The registration method of a new account. */
   @Input() registerAuth?: string;
   @Input() contextLevel?: string;
   @Input({ transform: toNumber }) contextInstanceId?: number;

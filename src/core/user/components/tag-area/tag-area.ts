@@ -3,14 +3,14 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreUserLinkDirective } from '@directives/user-link';
 
-/** A person who has a tag. */
+/** A user with the tag. */
 export interface CoreUserTagItem {
   id: number;
   fullname: string;
   profileimageurl?: string;
 }
 
-/** The people who have a tag. */
+/** The users with a tag. */
 @Component({
   selector: 'core-user-tag-area',
   template: `

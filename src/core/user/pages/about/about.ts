@@ -14,7 +14,7 @@ import { CoreUserHelperProvider } from '../../providers/helper';
 import { CoreUserProfileRefreshedData, CoreUserProvider } from '../../providers/user';
 import type { CoreUserProfile } from '../../site-functions';
 
-/** All that a site says of somebody. */
+/** All profile data that a site shows for a user. */
 @Component({
   selector: 'page-core-user-about',
   templateUrl: 'about.html',
@@ -33,16 +33,16 @@ export class CoreUserAboutPage implements OnInit {
   readonly courseId: number | undefined = Number(this.params.get('courseId')) || undefined;
   user?: CoreUserProfile;
   country = '';
-  /** With city and country. */
+  /** Includes city and country. */
   address = '';
-  /** Shows the address on a map. */
+  /** A link that shows the address on a map. */
   encodedAddress?: SafeUrl;
   title = '';
   userLoaded = false;
   protected hasFailed = false;
   hasContact = false;
   hasDetails = false;
-  /** Answers to older questions come too late. */
+  /** Number of the latest load: results of older ones are ignored. */
   private lastLoad = 0;
 
   constructor() {
@@ -50,7 +50,7 @@ export class CoreUserAboutPage implements OnInit {
   }
 
   async ngOnInit(): Promise<void> {
-    // A site that can't be reached, or takes its time, corrects later what is on the device.
+    // Shows the cached profile until the site has answered.
     await this.users.getStoredProfile(this.userId, this.courseId).then(
       user => this.showUser(user),
       () => undefined,

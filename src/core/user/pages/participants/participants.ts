@@ -3,7 +3,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreNavParams } from '@providers/navigator';
 import { CoreUserParticipantsComponent } from '../../components/participants/participants';
 
-/** The people of a course on a page of their own. */
+/** The participants of a course on a separate page. */
 @Component({
   selector: 'page-core-user-participants',
   template: `

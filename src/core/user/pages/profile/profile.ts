@@ -34,7 +34,7 @@ import type { CoreUserProfile } from '../../site-functions';
 
 const NO_SIZE_LIMIT = -1;
 
-/** Who somebody is, and what can be done about it. */
+/** A user's profile, with the available actions. */
 @Component({
   selector: 'page-core-user-profile',
   templateUrl: 'profile.html',
@@ -54,7 +54,7 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
   roles = '';
   title = '';
   userLoaded = false;
-  /** Whether the site couldn't be asked, which says nothing of what it would show. */
+  /** Whether the profile couldn't be loaded. */
   protected hasFailed = false;
   isDeleted = false;
   isEnrolled = true;
@@ -88,7 +88,7 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
     this.site.getId(),
   );
   private subscription?: Subscription;
-  /** One look at the site's own record is enough, however the two addresses of the picture differ. */
+  /** Checking once is enough: the two addresses of the picture may always differ. */
   private isPictureChecked = false;
   private lastLoad = 0;
 
@@ -104,7 +104,7 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
   }
 
   async ngOnInit(): Promise<void> {
-    // A site that can't be reached, or takes its time, corrects later what is on the device.
+    // Shows the cached profile until the site has answered.
     const stored = await this.users.getStoredProfile(this.userId, this.courseId).catch(() => undefined);
     if (stored) {
       this.showUser(stored);
@@ -136,7 +136,7 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
     const isLoaded = await this.loadUser();
     const { courseId, userId, user } = this;
     const data: CoreUserProfileRefreshedData = { courseId, userId, user };
-    // Handlers forget what they knew of the user, and only then are they asked again.
+    // This makes the handlers delete their cached answers, so it comes before they are asked again.
     this.events.trigger(CoreUserProvider.PROFILE_REFRESHED, data, this.site.getId());
     if (isLoaded) {
       await this.loadHandlers(user!);
@@ -173,7 +173,7 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
     handler.action(event, this.navCtrl, this.user!, this.courseId);
   }
 
-  /** Gives whether the site, or the device, knows the user. An answer that comes after a newer one counts for nothing. */
+  /** Returns whether the user was found on the site or in the cache. The answer is ignored if there is a newer one. */
   private async loadUser(): Promise<boolean> {
     const load = ++this.lastLoad;
     try {
@@ -224,7 +224,7 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
     this.isLoadingHandlers = !this.handlers.areHandlersLoaded(this.userId, this.courseId ?? 0);
   }
 
-  /** The user may have changed the picture elsewhere. */
+  /** The user may have changed the picture on another device. */
   private async checkOwnPicture({ profileimageurl }: CoreUserProfile): Promise<void> {
     const differs = (): boolean => profileimageurl !== this.site.getInfo()?.userpictureurl;
     if (this.isPictureChecked || this.userId !== this.site.getUserId() || !profileimageurl || !differs()) {

@@ -3,7 +3,7 @@ import { CoreIframeComponent } from '@components/iframe/iframe';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreNavParams } from '@providers/navigator';
 
-/** A page of the web, shown inside the app. */
+/** A web page inside the app. */
 @Component({
   selector: 'page-core-viewer-iframe',
   template: `

@@ -4,7 +4,7 @@ import { CoreModalHeaderComponent } from '@components/modal-header/modal-header'
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 
-/** One picture on a screen of its own. A tap shows it in its own size, another one fits it to the screen again. */
+/** One picture on a separate page. A tap shows it at its original size, another tap fits it to the screen again. */
 @Component({
   selector: 'page-core-viewer-image',
   templateUrl: 'image.html',
@@ -23,10 +23,10 @@ export class CoreViewerImagePage {
   @ViewChild('content', { static: true }) private readonly content!: IonContent;
   private readonly changeDetector = inject(ChangeDetectorRef);
 
-  /** Brings what was tapped into the middle. */
+  /** Scrolls to the position that was tapped. */
   protected async zoom({ detail, clientX, clientY }: MouseEvent, picture: HTMLElement): Promise<void> {
     const before = picture.getBoundingClientRect();
-    // Keys make clicks without a place.
+    // Clicks by keyboard have no position.
     const [x, y] = detail
       ? [(clientX - before.left) / before.width, (clientY - before.top) / before.height]
       : [0.5, 0.5];

@@ -5,7 +5,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 import type { CoreWSFile } from '@providers/ws';
 
-/** A whole text on a screen of its own, with its files. */
+/** A whole text on a separate page, with its files. */
 @Component({
   selector: 'page-core-viewer-text',
   templateUrl: 'text.html',
