@@ -2,16 +2,16 @@ import type { AddonModDataSearched } from './providers/data';
 import type { AddonModDataSearchItem } from './providers/fields-delegate';
 import type { AddonModDataOrder } from './site-functions';
 
-/** What is searched for in a list of entries, and how they are sorted. */
+/** A search in the list of entries, and their order. */
 export interface AddonModDataSearch {
   /** The id of a field, or a code as in `getEntries`. */
   sortBy: string;
   sortDirection: AddonModDataOrder;
   text: string;
   advanced: readonly AddonModDataSearchItem[];
-  /** Whether it searches field by field, and not for the text. */
+  /** Whether it uses conditions for single fields, and not the text. */
   searchingAdvanced: boolean;
-  /** Whether something is searched for at all. */
+  /** Whether there is a search. If not, only the order is used. */
   searching: boolean;
 }
 
@@ -28,7 +28,7 @@ export function getSearched({ searchingAdvanced, advanced, text }: AddonModDataS
   return searchingAdvanced ? advanced : text;
 }
 
-/** Whether the list stands in its own order, by which single entries follow each other. */
+/** Whether the list is complete and in the default order, which the buttons to the previous and next entry use. */
 export function isWholeList({ searching, sortBy, sortDirection }: AddonModDataSearch): boolean {
   return !searching && sortBy === NO_SEARCH.sortBy && sortDirection === NO_SEARCH.sortDirection;
 }

@@ -4,7 +4,7 @@ import type { CoreTagItem } from '@core/tag/site-functions';
 import type { CoreWSWarning } from '@providers/site-functions';
 import type { CoreWSFile } from '@providers/ws';
 
-/** What the app and a site say to each other about databases. */
+/** The site's functions for databases. */
 
 export const GET_DATABASES = 'mod_data_get_databases_by_courses';
 export const GET_FIELDS = 'mod_data_get_fields';
@@ -21,18 +21,18 @@ export const UPDATE_ENTRY = 'mod_data_update_entry';
 export const DELETE_ENTRY = 'mod_data_delete_entry';
 export const APPROVE_ENTRY = 'mod_data_approve_entry';
 
-/** The templates of a teacher: HTML with tags. An empty one stands for the one that the app has. */
+/** A teacher's templates: HTML with tags. If one is empty, the app uses its default template. */
 export interface AddonModDataTemplates {
-  /** One entry in the list. */
+  /** The template of one entry in the list. */
   listtemplate?: string;
-  /** What stands before the entries of the list, and may open elements that the footer closes. */
+  /** The HTML before the entries of the list. It may open elements that the footer closes. */
   listtemplateheader?: string;
   listtemplatefooter?: string;
-  /** One entry by itself. */
+  /** The template for the page of one entry. */
   singletemplate?: string;
   /** The form of an entry. */
   addtemplate?: string;
-  /** The form of the search field by field. */
+  /** The form of a search with conditions for single fields. */
   asearchtemplate?: string;
 }
 
@@ -45,7 +45,7 @@ export interface AddonModDataDatabase extends CoreCourseActivityRecord, AddonMod
   approval?: boolean;
   /** Whether entries can be commented. */
   comments?: boolean;
-  /** How ratings are summed up; 0 for none. */
+  /** How ratings are summed up; 0 without ratings. */
   assessed?: number;
   scale?: number;
   /** Unix seconds; 0 for no limit. */
@@ -63,13 +63,13 @@ export interface AddonModDataField {
   name: string;
   /** Whether every entry needs a value. */
   required: boolean;
-  // What they mean depends on the type.
+  // The meaning of these settings depends on the type.
   param1?: string;
   param2?: string;
   param3?: string;
 }
 
-/** What one field holds in one entry. What the texts mean depends on the type of the field. */
+/** The content of one field in one entry. The meaning of the texts depends on the type of the field. */
 export interface AddonModDataContent {
   fieldid: number;
   /** The id of the entry. */
@@ -79,7 +79,7 @@ export interface AddonModDataContent {
   files?: CoreWSFile[];
 }
 
-/** An entry as sites send it. */
+/** An entry from the site. */
 export interface AddonModDataSiteEntry {
   id: number;
   userid: number;
@@ -123,7 +123,7 @@ export interface AddonModDataAccessParams extends AddonModDataDatabaseParams {
   groupid: number;
 }
 
-/** What the user may do in a database, seen from one group. */
+/** What the user may do in one group of a database. */
 export interface AddonModDataAccessInformation {
   /** Whether the database is open now. */
   timeavailable: boolean;
@@ -150,18 +150,18 @@ export type AddonModDataOrder = 'ASC' | 'DESC';
 
 export interface AddonModDataEntriesAnswer {
   entries: AddonModDataSiteEntry[];
-  /** On all pages. */
+  /** The number of entries on all pages. */
   totalcount: number;
   warnings?: CoreWSWarning[];
 }
 
 export interface AddonModDataSearchParams extends AddonModDataEntriesParams {
-  /** Words that may stand in any field. Empty in a search field by field. */
+  /** A text to find in any field. Empty in a search with conditions for single fields. */
   search: string;
   advsearch: { name: string; /** JSON. */ value: string }[];
 }
 
-/** A part of what a field gets. */
+/** A value for a part of a field. */
 export interface AddonModDataSentValue {
   fieldid: number;
   /** Empty for the main value of the field. */
@@ -178,11 +178,11 @@ export interface AddonModDataUpdateParams extends AddonModDataEntryParams {
   data: AddonModDataSentValue[];
 }
 
-/** Sites also answer when they don't take an entry, and say why. */
+/** The answer of sites, also if they refuse an entry. It contains the reasons then. */
 export interface AddonModDataSaveAnswer {
-  /** Of a new entry. */
+  /** The id of a new entry. */
   newentryid?: number;
-  /** Of one that was changed. */
+  /** Whether the change was saved. */
   updated?: boolean;
   generalnotifications?: string[];
   fieldnotifications?: { fieldname: string; notification: string }[];
@@ -190,6 +190,6 @@ export interface AddonModDataSaveAnswer {
 }
 
 export interface AddonModDataApproveParams extends AddonModDataEntryParams {
-  /** 0 takes the approval back. */
+  /** 0 to withdraw the approval. */
   approve: 0 | 1;
 }

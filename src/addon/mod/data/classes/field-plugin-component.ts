@@ -13,36 +13,36 @@ import { TranslateService } from '@ngx-translate/core';
 import type { AddonModDataFormValues } from '../providers/fields-delegate';
 import type { AddonModDataContent, AddonModDataDatabase, AddonModDataField } from '../site-functions';
 
-/** Where a field is drawn: in the list of entries, in one entry by itself, in the form of an entry, or in that of a search. */
+/** Where a field is drawn: in the list of entries, on the page of one entry, in the form of an entry, or in the search form. */
 export type AddonModDataFieldMode = 'list' | 'show' | 'edit' | 'search';
 
 /**
- * Base of what draws fields. A component fills in `init`, and `updateValue` where what it shows is made from the content. In
- * the form of an entry, the mark of required fields and the errors stand around it: it only draws the control.
+ * The base for components of field types. They implement `init`, and `updateValue` if they convert the content for the screen.
+ * In the form of an entry they only draw the control: the mark of required fields and the errors are added around them.
  */
 @Directive()
 export abstract class AddonModDataFieldPluginComponent implements OnInit, OnChanges {
   @Input() mode!: AddonModDataFieldMode;
   @Input() field!: AddonModDataField;
-  /** What the entry holds, with what waits on the device. Missing in a search, and in the form of a new entry. */
+  /** The content of the entry, with unsent changes. Undefined in a search, and in the form of a new entry. */
   @Input() value?: AddonModDataContent;
   @Input() database!: AddonModDataDatabase;
-  /** That of the entry or of the search. */
+  /** The form of the entry or of the search. */
   @Input() form?: FormGroup;
   /** The conditions of the last search, by the names of their controls. */
   @Input() search?: AddonModDataFormValues;
-  /** Asks for an entry to be opened, by its id. */
+  /** Emits the id of an entry that should be opened. */
   @Output() gotoEntry = new EventEmitter<number>();
 
   private readonly requiredText: string = inject(TranslateService).instant('core.required');
   private isStarted = false;
 
-  /** The name of the field's main control. Those of others have something behind it. */
+  /** The name of the field's main control. Names of further controls begin with it. */
   get controlName(): string {
     return `f_${this.field.id}`;
   }
 
-  /** What readers call the control: its visible name stands somewhere in the template of a teacher, if at all. */
+  /** The label for screen readers. The visible name is somewhere in the teacher's template, or missing. */
   get label(): string {
     const { name, required } = this.field;
 
@@ -54,7 +54,7 @@ export abstract class AddonModDataFieldPluginComponent implements OnInit, OnChan
     this.init();
   }
 
-  /** What is typed into a form stays, whatever comes later. */
+  /** Updates the shown value. Forms keep what was typed. */
   ngOnChanges({ value }: SimpleChanges): void {
     if (value && this.isStarted && this.isShowOrListMode()) {
       this.updateValue(value.currentValue);
@@ -65,7 +65,7 @@ export abstract class AddonModDataFieldPluginComponent implements OnInit, OnChan
     return this.mode === 'list' || this.mode === 'show';
   }
 
-  /** Prepares what is shown, and adds the controls. Runs once, when the inputs are there. */
+  /** Prepares the component and adds the controls. Called once, after the inputs were set. */
   protected init(): void {}
 
   protected updateValue(value?: AddonModDataContent): void {
@@ -73,9 +73,9 @@ export abstract class AddonModDataFieldPluginComponent implements OnInit, OnChan
   }
 
   /**
-   * Adds a control to the form, unless it is there already: a form that is drawn anew keeps what was typed.
+   * Adds a control to the form. If the form already has it, it keeps the typed value.
    *
-   * @param value What it begins with. In a search, its last value goes before.
+   * @param value The initial value. In a search, the value of the last search is used instead.
    */
   protected addControl(name: string, value?: unknown): void {
     if (!this.form || this.isShowOrListMode() || this.form.get(name)) {
@@ -85,7 +85,7 @@ export abstract class AddonModDataFieldPluginComponent implements OnInit, OnChan
       this.mode === 'search'
         ? new FormControl(this.search?.[name] ?? value ?? null)
         : new FormControl(value ?? null, {
-            // By which it is known later what the form began with.
+            // Keeps the initial value as the default of the control, to find changes later.
             nonNullable: true,
             validators: this.field.required ? Validators.required : null,
           });

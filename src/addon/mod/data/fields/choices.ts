@@ -1,7 +1,7 @@
-/** Stands between the chosen options in what an entry holds. */
+/** The separator between the chosen options in the content of an entry. */
 const SEPARATOR = '##';
 
-/** The options of a field: each stands on a line of its own in its settings. */
+/** Returns the options of a field. The setting has one on each line. */
 export function readOptions(setting = ''): string[] {
   return setting.split(/\r?\n/).filter(option => option);
 }
@@ -14,7 +14,7 @@ export function splitChoices(content?: string | null): string[] {
   return content ? content.split(SEPARATOR) : [];
 }
 
-/** Older entries have the end of the line on which the option stood. */
+/** Removes the carriage return that older entries have after an option. */
 export function cleanChoice(content?: string | null): string {
   return content?.replace(/\r$/, '') ?? '';
 }

@@ -4,7 +4,7 @@ import { IonInput } from '@ionic/angular/ion-input';
 import { IonItem } from '@ionic/angular/ion-item';
 import type { AddonModDataFieldPluginComponent } from '../classes/field-plugin-component';
 
-/** The main control of a field, where it is a line to type in: in a search, that is nearly every one. */
+/** A text field for the main control. Nearly all types use it in the search form. */
 @Component({
   selector: 'addon-mod-data-field-line',
   template: `

@@ -1,4 +1,4 @@
-/** Reads the number with which a stored text begins. Nothing when it begins with something else. */
+/** Returns the number at the beginning of a stored text, or undefined if it doesn't begin with one. */
 export function readNumber(text?: string | null): number | undefined {
   const number = parseFloat(text ?? '');
 
@@ -6,8 +6,8 @@ export function readNumber(text?: string | null): number | undefined {
 }
 
 /**
- * Whether a control holds something else than the entry. An untouched one holds the number that was read from
- * the stored text, which may be written in another way: 3.5 for "3.50".
+ * Whether the value of a control differs from the entry. An unchanged control contains a number, but the entry has a text that
+ * may be formatted differently: 3.5 and "3.50".
  */
 export function isNumberChanged(value: number | string | null | undefined, stored?: string | null): boolean {
   return typeof value === 'number' ? value !== Number(stored || NaN) : (value ?? '') !== (stored ?? '');

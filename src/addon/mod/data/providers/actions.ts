@@ -1,7 +1,7 @@
 import type { AddonModDataAccessInformation, AddonModDataDatabase } from '../site-functions';
 import type { AddonModDataEntry } from './reads';
 
-/** What a template can have done to an entry, or told about it. */
+/** The tags for actions and details that templates can contain. */
 const TAG_ACTIONS = [
   'more',
   'moreurl',
@@ -22,7 +22,7 @@ const TAG_ACTIONS = [
 
 export type AddonModDataTagAction = (typeof TAG_ACTIONS)[number];
 
-/** Which of them there are for an entry. */
+/** Which of them are available for an entry. */
 export type AddonModDataActions = Readonly<Record<AddonModDataTagAction, boolean>>;
 
 export function getActions(
@@ -30,7 +30,7 @@ export function getActions(
   { canapprove }: AddonModDataAccessInformation,
   { id, canmanageentry, approved, deleted }: AddonModDataEntry,
 ): AddonModDataActions {
-  // An entry that isn't on the site yet can't be approved or commented.
+  // An entry that is only on the device can't be approved or commented.
   const isOnSite = id > 0;
   const canJudge = !!approval && canapprove && isOnSite && !deleted;
 
@@ -43,7 +43,7 @@ export function getActions(
     timemodified: true,
     tags: true,
     edit: canmanageentry && !deleted,
-    // Of a deleted entry it takes the deletion back.
+    // For a deleted entry, this button cancels the deletion.
     delete: canmanageentry,
     approve: canJudge && !approved,
     disapprove: canJudge && approved,

@@ -5,13 +5,13 @@ import { hasHTMLTags } from '@providers/utils/text/html';
 import type { AddonModDataContent, AddonModDataSentValue } from '../site-functions';
 import type { AddonModDataEditItem, AddonModDataOfflineContent } from './fields-delegate';
 
-/** The parts of fields that hold files, or the format of a text. */
+/** The subfields that contain files, or the format of a text. */
 const NOT_WRITTEN: readonly string[] = ['file', 'itemid', 'content1'];
 
-/** The lists of files of an entry, each by the name of its part. */
+/** The lists of files of an entry, by the names of their parts. */
 export type AddonModDataFileLists = Record<string, readonly CoreAttachedFile[]>;
 
-/** Takes the files out of the parts, and leaves what there is to say of them: 0 for none. */
+/** Separates the lists of files from the items. An item without files gets the value 0. */
 export function separateFiles(items: readonly AddonModDataEditItem[]): {
   items: AddonModDataEditItem[];
   lists: AddonModDataFileLists;
@@ -35,12 +35,12 @@ export function separateFiles(items: readonly AddonModDataEditItem[]): {
   return { items: texts, lists };
 }
 
-/** Names a part of an entry, and the folder of its files. */
+/** Returns the name of a part of an entry. It is also the name of the folder with its files. */
 export function getPartName({ fieldid, subfield = '' }: AddonModDataEditItem): string {
   return `${fieldid}_${subfield}`;
 }
 
-/** Whether a value tells of files that are stored on the device, or of those that stay on the site. */
+/** Whether a value describes stored files, on the device or on the site. */
 export function isFileList(value: unknown): value is CoreOfflineFilesObject {
   return !!value && typeof value === 'object' && 'offline' in value;
 }
@@ -52,13 +52,13 @@ export function hasFilesOf(
   { files = [] }: Partial<AddonModDataContent> = {},
 ): boolean {
   const sent = items.find(({ fieldid, fileNames }) => fieldid === fieldId && fileNames)?.fileNames;
-  // Sites put a small picture beside each.
+  // Ignore the small copies that sites add to pictures.
   const own = files.filter(({ filename }) => !files.some(file => filename === `thumb_${file.filename}`));
 
   return !sent || hasSentFiles(own, sent);
 }
 
-/** What somebody has written into a field, as HTML. Its numbers count too, but not those that stand for files and formats. */
+/** Returns what the user has typed into a field, as HTML. Leaves out files and formats. */
 export function readWritten(fieldId: number, items: readonly AddonModDataEditItem[]): string {
   return items
     .filter(({ fieldid, subfield = '' }) => fieldid === fieldId && !NOT_WRITTEN.includes(subfield))
@@ -68,7 +68,7 @@ export function readWritten(fieldId: number, items: readonly AddonModDataEditIte
     .join(', ');
 }
 
-/** What the site gets. @param drafts The draft areas with the files, by the names of their parts. */
+/** Converts the items for the site. @param drafts The draft areas with the files, by the names of their parts. */
 export function toSentValues(
   items: readonly AddonModDataEditItem[],
   drafts: Readonly<Record<string, number | undefined>> = {},
@@ -84,7 +84,7 @@ export function toSentValues(
     }));
 }
 
-/** The parts of one field by their names. Nothing for a field that wasn't in the form: it may be newer. */
+/** Returns the parts of one field by their names, or undefined if the field wasn't in the form, because it is newer. */
 export function getContentOf(
   fieldId: number,
   items: readonly AddonModDataEditItem[],

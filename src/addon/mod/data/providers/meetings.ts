@@ -1,26 +1,26 @@
 import type { AddonModDataAction, AddonModDataChangeKey } from './offline';
 
 /**
- * What a change of an entry does to another one that waits of the same entry: it may take its place, or change what that one
- * does. Where nothing stands, both wait. The same change again always takes the place of the earlier one.
+ * What a new change does with an unsent change of the same entry: it replaces it, or is merged into it. For pairs that aren't
+ * listed, both changes are sent. A change always replaces an earlier one of the same kind.
  */
 const MEETINGS: Record<
   AddonModDataAction,
   Partial<Record<AddonModDataAction, 'replaces it' | 'joins it'>>
 > = {
-  // Saving an entry takes its waiting deletion back.
+  // Saving an entry cancels its unsent deletion.
   add: { delete: 'replaces it' },
   edit: { add: 'joins it', delete: 'replaces it' },
-  // The others stay, since a deletion can be taken back. A new entry that is deleted never leaves the device.
+  // A deletion can be cancelled, so the other changes stay. A new entry that is deleted is never sent.
   delete: {},
   approve: { disapprove: 'replaces it' },
   disapprove: { approve: 'replaces it' },
 };
 
-/** In which order the changes of an entry go to the site, as SQL sorts them. */
+/** The order in which the changes of an entry are sent, for SQL. */
 export const CHANGES_ORDER = "instr('add edit approve disapprove delete', action), timemodified";
 
-/** Gives the change that is to be stored, and the one whose place it takes. */
+/** Returns the change to store, and the one that it replaces. */
 export function meet<Key extends AddonModDataChangeKey>(
   change: Key,
   waiting: readonly AddonModDataChangeKey[],

@@ -6,7 +6,7 @@ export type AddonModDataTemplateKind = keyof AddonModDataTemplates;
 
 type MakeTemplate = (fields: readonly AddonModDataField[]) => string;
 
-/** What stands for a template that its teacher has left empty. */
+/** The templates that are used if a teacher's template is empty. */
 const DEFAULTS: Record<AddonModDataTemplateKind, MakeTemplate> = {
   listtemplateheader: () => '',
   listtemplate: fields => `<div class="addon-data-entry">
@@ -24,7 +24,7 @@ const DEFAULTS: Record<AddonModDataTemplateKind, MakeTemplate> = {
   asearchtemplate: listControls,
 };
 
-/** A teacher's template, or the app's own. What broken markup leaves in it doesn't reach the next entry. */
+/** Returns a teacher's template, or the default one. Closes open elements, so that they don't affect the next entry. */
 export function getTemplate(
   database: AddonModDataDatabase,
   kind: AddonModDataTemplateKind,
@@ -32,7 +32,7 @@ export function getTemplate(
 ): string {
   const template = database[kind] || DEFAULTS[kind](fields);
 
-  // The header may open what the footer closes.
+  // The header may open elements that the footer closes.
   return kind === 'listtemplateheader' || kind === 'listtemplatefooter' ? template : fixHtml(template);
 }
 

@@ -1,12 +1,12 @@
 import type { AddonModDataDatabase } from '../site-functions';
 
-/** Why a database isn't open by its dates, with the time from which or until which it is, in Unix seconds. */
+/** Why a database isn't open, and when it opens or has closed, in Unix seconds. */
 export interface AddonModDataClosed {
   reason: 'not yet' | 'no longer';
   time: number;
 }
 
-/** Gives nothing while its dates let people in. */
+/** Returns undefined if the database is open. */
 export function getClosedTime({
   timeavailablefrom: from,
   timeavailableto: to,

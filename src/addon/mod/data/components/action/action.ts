@@ -18,7 +18,7 @@ import { AddonModDataEntry, AddonModDataProvider } from '../../providers/data';
 import { AddonModDataHelperProvider } from '../../providers/helper';
 import type { AddonModDataDatabase } from '../../site-functions';
 
-/** What an action does, where it is one that somebody presses. */
+/** A button for an action. */
 interface ActionButton {
   icon: string;
   /** Translation key. */
@@ -26,7 +26,7 @@ interface ActionButton {
   press: () => void;
 }
 
-/** Stands in a template where something can be done to an entry, or where it says whose it is. */
+/** An action or a detail of an entry in a template, such as a button to delete it, or the name of the author. */
 @Component({
   selector: 'addon-mod-data-action',
   templateUrl: './action.html',
@@ -46,10 +46,10 @@ export class AddonModDataActionComponent implements OnChanges, OnInit {
   @Input() module?: CoreCourseModuleData;
   /** The group whose entries are shown. */
   @Input() group = 0;
-  /** The place of the entry in the whole list, where it has one. */
+  /** The index of the entry in the whole list; undefined if it is unknown. */
   @Input() offset?: number;
 
-  /** Tells the buttons of a list apart, for readers. */
+  /** For screen readers: the entry to which the button belongs. */
   about = '';
   userPicture?: string;
   readonly tagsEnabled = inject(CoreTagProvider).areTagsAvailableInSite();
@@ -83,7 +83,7 @@ export class AddonModDataActionComponent implements OnChanges, OnInit {
     return this.action === 'delete' && this.entry.deleted ? this.restoreButton : this.buttons[this.action];
   }
 
-  /** What its reader knows of the entry. */
+  /** The time of the last change that the user has seen. */
   private get timeSeen(): number {
     return this.entry.timeSeen ?? this.entry.timemodified;
   }

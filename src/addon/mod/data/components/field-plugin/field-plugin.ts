@@ -19,8 +19,8 @@ import { AddonModDataFieldsDelegate, AddonModDataFormValues } from '../../provid
 import type { AddonModDataContent, AddonModDataDatabase, AddonModDataField } from '../../site-functions';
 
 /**
- * Stands in a template where a field has its place, and has it drawn by the component of its type. Around it are the mark of
- * required fields and what is wrong with the value.
+ * A field in a template. It contains the component for the type of the field, the mark of required fields, and the error
+ * message.
  */
 @Component({
   selector: 'addon-mod-data-field-plugin',
@@ -34,11 +34,11 @@ export class AddonModDataFieldPluginComponent implements OnInit, OnChanges {
   @Input() field?: AddonModDataField;
   @Input() value?: AddonModDataContent;
   @Input() database!: AddonModDataDatabase;
-  /** What is wrong with the value in the form of an entry. */
+  /** The error message for the value in a form. */
   @Input() error?: string;
   @Input() form?: FormGroup;
   @Input() search?: AddonModDataFormValues;
-  /** Asks for an entry to be opened, by its id. */
+  /** Emits the id of an entry that should be opened. */
   @Output() readonly gotoEntry = new EventEmitter<number>();
 
   fieldComponent?: Type<unknown>;
@@ -51,7 +51,7 @@ export class AddonModDataFieldPluginComponent implements OnInit, OnChanges {
 
   async ngOnInit(): Promise<void> {
     const { field } = this;
-    // Without a connection, the app may lack the file of a component that was never shown.
+    // Without a connection, the code of a component may be missing if it was never shown before.
     this.fieldComponent = field
       ? await this.fields.getComponentForField(this.injector, field).catch(() => undefined)
       : undefined;

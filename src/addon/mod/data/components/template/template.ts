@@ -25,8 +25,8 @@ import { AddonModDataActionComponent } from '../action/action';
 import { AddonModDataFieldPluginComponent } from '../field-plugin/field-plugin';
 
 /**
- * Shows a filled template. Its HTML is a text like any other of the site: it can do nothing but be there. The parts of the app
- * are made here, and moved into their places.
+ * Shows a filled template. Its HTML is sanitised like any other text from the site. The components for fields and actions are
+ * created here, and moved to their places in the HTML.
  */
 @Component({
   selector: 'addon-mod-data-template',
@@ -49,9 +49,9 @@ export class AddonModDataTemplateComponent implements AfterViewInit, OnChanges {
   @Input() form?: FormGroup;
   /** The conditions of the last search, by the names of their controls. */
   @Input() search?: AddonModDataFormValues;
-  /** What is wrong in the form, by the ids of the fields. */
+  /** Error messages by the ids of the fields. */
   @Input() errors: Readonly<Record<number, string>> = {};
-  /** Asks for an entry to be opened, by its id. */
+  /** Emits the id of an entry that should be opened. */
   @Output() readonly gotoEntry = new EventEmitter<number>();
 
   @ViewChild('room') private readonly room!: ElementRef<HTMLElement>;
@@ -59,7 +59,7 @@ export class AddonModDataTemplateComponent implements AfterViewInit, OnChanges {
   @ViewChildren('shownPart', { read: ElementRef }) private readonly parts!: QueryList<
     ElementRef<HTMLElement>
   >;
-  /** The HTML whose places are on the page. */
+  /** The HTML that is on the page now. */
   private shown?: string;
 
   ngOnChanges({ template }: SimpleChanges<AddonModDataTemplateComponent>): void {
@@ -77,7 +77,7 @@ export class AddonModDataTemplateComponent implements AfterViewInit, OnChanges {
     this.placeParts();
   }
 
-  /** Keeps the height until the new parts are drawn, so that a long list doesn't jump. */
+  /** Keeps the height until the new components are drawn, so that the page doesn't jump. */
   private async keepRoom(): Promise<void> {
     const room = this.room.nativeElement;
     room.style.minHeight = `${room.offsetHeight}px`;
@@ -87,14 +87,14 @@ export class AddonModDataTemplateComponent implements AfterViewInit, OnChanges {
     room.style.minHeight = '';
   }
 
-  /** The same text may get other parts, and the same parts another text. */
+  /** Moves the components to their places. Both the HTML and the components may have changed, or only one of them. */
   private placeParts(): void {
     if (this.shown !== this.template.html) {
       return;
     }
     const parts = this.parts.toArray();
     const places = [...this.text.nativeElement.querySelectorAll(`[${PART_ATTRIBUTE}]`)];
-    // What people have entered stands in such a place: it has none of its own.
+    // Ignore marks inside the contents of entries. Only the template may have them.
     for (const place of places.filter(
       ({ parentElement }) => !parentElement!.closest(`[${PART_ATTRIBUTE}]`),
     )) {

@@ -9,7 +9,7 @@ import { AddonModDataFieldPluginComponent } from '../../classes/field-plugin-com
 import type { AddonModDataContent } from '../../site-functions';
 import { readOptions, splitChoices } from '../choices';
 
-/** Any number of options. */
+/** A field with check boxes. */
 @Component({
   selector: 'addon-mod-data-field-checkbox',
   templateUrl: './checkbox.html',
@@ -28,7 +28,7 @@ export class AddonModDataFieldCheckboxComponent extends AddonModDataFieldPluginC
     if (this.mode === 'search') {
       this.addControl(`${this.controlName}_allreq`);
     }
-    // Options that the teacher has taken away since can't be chosen any more.
+    // Leave out chosen options that the teacher has removed since.
     this.addControl(
       this.controlName,
       this.chosen.filter(choice => this.options.includes(choice)),

@@ -24,7 +24,7 @@ export class AddonModDataFieldDateComponent extends AddonModDataFieldPluginCompo
     const { controlName, search } = this;
     const today = writeDay(Date.now());
     if (this.mode !== 'search') {
-      // A new entry begins with today. One that has no date gets none by itself.
+      // The default for a new entry is today. An existing entry without a date stays without one.
       this.addControl(controlName, this.value ? readDay(this.value) : today);
 
       return;
@@ -35,7 +35,7 @@ export class AddonModDataFieldDateComponent extends AddonModDataFieldPluginCompo
     this.followUse();
   }
 
-  /** The day can only be chosen while it takes part in the search. */
+  /** Disables the day while it isn't part of the search. */
   private followUse(): void {
     const day = this.form!.get(this.controlName)!;
     const use = this.form!.get(`${this.controlName}_z`)!;

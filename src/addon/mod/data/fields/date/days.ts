@@ -2,14 +2,14 @@ import { formatDate } from '@providers/utils/time/dates';
 import type { AddonModDataContent } from '../../site-functions';
 
 /**
- * The moment that an entry holds, in milliseconds. The very first one of all is moved by one, since 0 stands for now where
- * dates are written.
+ * Returns the time of an entry, in milliseconds. If it is 0, returns 1, because the functions that format dates take 0 for the
+ * current time.
  */
 export function readTime({ content }: AddonModDataContent): number {
   return Number(content) * 1000 || 1;
 }
 
-/** As date fields of the browser have it: "2026-03-01", on the device's calendar. Empty for an entry without a date. */
+/** Returns the value for a date field of the browser, such as "2026-03-01". Empty if the entry has no date. */
 export function readDay(content?: AddonModDataContent): string {
   return content?.content ? writeDay(readTime(content)) : '';
 }

@@ -7,14 +7,14 @@ import { AddonModDataFieldLineComponent } from '../line';
 import { AddonModDataProvider } from '../../providers/data';
 import type { AddonModDataContent } from '../../site-functions';
 
-/** One file. */
+/** A field with one file. */
 @Component({
   selector: 'addon-mod-data-field-file',
   templateUrl: './file.html',
   imports: [AddonModDataFieldLineComponent, CoreAttachmentsComponent, CoreFilesComponent],
 })
 export class AddonModDataFieldFileComponent extends AddonModDataFieldPluginComponent {
-  /** The list that the form holds, while one is edited. */
+  /** The list in the form control, while the field is edited. */
   files: CoreAttachedFile[] = [];
 
   protected readonly component = AddonModDataProvider.COMPONENT;

@@ -25,7 +25,7 @@ export class AddonModDataFieldFileHandler extends AddonModDataFieldTextHandler {
     return (await import('./file')).AddonModDataFieldFileComponent;
   }
 
-  /** The form holds the list in which they are edited. */
+  /** The form control contains the list of files. */
   getFieldEditFiles(field: AddonModDataField, values: AddonModDataFormValues): CoreAttachedFile[] {
     return values[`f_${field.id}`] ?? [];
   }
@@ -63,7 +63,7 @@ export class AddonModDataFieldFileHandler extends AddonModDataFieldTextHandler {
     offlineFiles: CoreStoredFile[] = [],
   ): AddonModDataContent {
     const [first] = file?.offline && offlineFiles.length ? offlineFiles : (file?.online ?? []);
-    // 0 stands for a file that was taken away.
+    // 0 means that the file was removed.
     if (first || file === 0) {
       content.content = first?.filename ?? '';
       content.files = first ? [first] : [];
@@ -72,7 +72,7 @@ export class AddonModDataFieldFileHandler extends AddonModDataFieldTextHandler {
     return content;
   }
 
-  /** The files of an entry that its form begins with. */
+  /** Returns the files with which the form opens. */
   protected getShownFiles(content?: AddonModDataContent): CoreAttachedFile[] {
     return content?.files?.slice(0, 1) ?? [];
   }

@@ -19,7 +19,7 @@ import { AddonModDataPosition, formatLatLong, readPosition } from './positions';
 /** How long the device may look for its position, in milliseconds. */
 const PATIENCE = 30_000;
 
-/** A place on the earth. */
+/** A field with a geographical position. */
 @Component({
   selector: 'addon-mod-data-field-latlong',
   templateUrl: './latlong.html',
@@ -56,12 +56,12 @@ export class AddonModDataFieldLatlongComponent extends AddonModDataFieldPluginCo
     }
   }
 
-  /** Shows the place on a map. */
+  /** Returns the address of a map with the position. */
   getLatLongLink({ north, east }: AddonModDataPosition): SafeUrl {
     return this.textUtils.buildAddressURL(`${north.toFixed(4)},${east.toFixed(4)}`);
   }
 
-  /** Fills in where the device is. */
+  /** Fills in the position of the device. */
   async getLocation(): Promise<void> {
     const loading = this.domUtils.showModalLoading('addon.mod_data.gettinglocation', true);
     try {

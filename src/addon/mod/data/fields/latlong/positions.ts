@@ -1,13 +1,13 @@
 import type { AddonModDataContent } from '../../site-functions';
 import { readNumber } from '../numbers';
 
-/** Where something is, in degrees north and east. */
+/** A position, in degrees north and east. */
 export interface AddonModDataPosition {
   north: number;
   east: number;
 }
 
-/** Nothing for an entry without a position. A number that is missing counts as 0. */
+/** Returns undefined if the entry has no position. If only one number is missing, it counts as 0. */
 export function readPosition(value?: AddonModDataContent): AddonModDataPosition | undefined {
   const north = readNumber(value?.content);
   const east = readNumber(value?.content1);

@@ -7,7 +7,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { AddonModDataFieldPluginComponent } from '../../classes/field-plugin-component';
 import { cleanChoice, readOptions } from '../choices';
 
-/** One option. */
+/** A field with one option from a list. */
 @Component({
   selector: 'addon-mod-data-field-menu',
   templateUrl: './menu.html',
@@ -22,7 +22,7 @@ export class AddonModDataFieldMenuComponent extends AddonModDataFieldPluginCompo
     }
     const choice = cleanChoice(this.value?.content);
     const options = readOptions(this.field.param1);
-    // What the entry has stays, also when the teacher has taken it from the list since.
+    // Keep the chosen option, even if the teacher has removed it from the list.
     this.options = !choice || options.includes(choice) ? options : [...options, choice];
     this.addControl(this.controlName, choice);
   }

@@ -25,7 +25,7 @@ export class AddonModDataFieldNumberHandler extends AddonModDataFieldTextHandler
     field: AddonModDataField,
     items: readonly AddonModDataEditItem[] = [],
   ): string | false {
-    // The form only keeps a text when it is no number.
+    // The value is only a text if it isn't a number.
     return items[0]?.value && typeof items[0].value === 'string'
       ? this.translate.instant('addon.mod_feedback.numberneeded')
       : super.getFieldsNotifications(field, items);

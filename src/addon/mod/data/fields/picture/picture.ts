@@ -13,7 +13,7 @@ import { AddonModDataFieldFileComponent } from '../file/file';
 import { AddonModDataFieldLineComponent } from '../line';
 import { findPicture, findThumbnail } from './pictures';
 
-/** A picture. In the list of entries it stands small, and leads to its entry. */
+/** A field with a picture. In the list of entries it is small, and opens its entry. */
 @Component({
   selector: 'addon-mod-data-field-picture',
   templateUrl: './picture.html',
@@ -54,7 +54,7 @@ export class AddonModDataFieldPictureComponent extends AddonModDataFieldFileComp
   }
 }
 
-/** One that waits on the device has its address there. */
+/** Returns the address of a picture, on the site or on the device. */
 function getAddress(file: CoreWSFile | CoreStoredFile): string | undefined {
   return 'toURL' in file ? file.toURL() : file.fileurl;
 }

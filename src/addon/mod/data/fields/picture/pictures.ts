@@ -1,12 +1,12 @@
 import type { CoreWSFile } from '@providers/ws';
 import type { AddonModDataContent } from '../../site-functions';
 
-/** The picture of an entry. Its small copy is another file, with a name made from that of the picture. */
+/** Finds the picture among the files of an entry, which also contain a small copy. */
 export function findPicture({ content, files }: Partial<AddonModDataContent> = {}): CoreWSFile | undefined {
   return files?.find(({ filename }) => filename === content);
 }
 
-/** The small copy, or else the picture itself. */
+/** Returns the small copy, or the picture if there is none. */
 export function findThumbnail(value?: AddonModDataContent): CoreWSFile | undefined {
   return findPicture({ ...value, content: `thumb_${value?.content}` }) ?? findPicture(value);
 }

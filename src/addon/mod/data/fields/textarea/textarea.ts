@@ -6,18 +6,18 @@ import { AddonModDataFieldPluginComponent } from '../../classes/field-plugin-com
 import { AddonModDataFieldLineComponent } from '../line';
 import { AddonModDataProvider } from '../../providers/data';
 
-/** HTML. The files in it can't be changed here. */
+/** A field with HTML. Files in it can't be changed here. */
 @Component({
   selector: 'addon-mod-data-field-textarea',
   templateUrl: './textarea.html',
-  // As far from the words of the template as all other fields.
+  // The same distance to the text of the template as for other fields.
   styles: 'core-rich-text-editor { margin-block: 0.75rem; }',
   imports: [AddonModDataFieldLineComponent, CoreEditorRichTextEditorComponent, CoreFormatTextDirective],
 })
 export class AddonModDataFieldTextareaComponent extends AddonModDataFieldPluginComponent {
   protected readonly component = AddonModDataProvider.COMPONENT;
 
-  /** With the real addresses of the files. */
+  /** The text with the real addresses of the files. */
   protected get format(): string {
     return replacePluginfileUrls(this.value?.content ?? '', this.value?.files);
   }

@@ -29,7 +29,7 @@ import { AddonModDataHelperProvider } from '../../providers/helper';
 import { AddonModDataSyncProvider } from '../../providers/sync';
 import type { AddonModDataDatabase } from '../../site-functions';
 
-/** One entry of a database, with its rating and its comments, and the way to those beside it. */
+/** One entry of a database, with its rating, its comments, and buttons to the previous and next entry. */
 @Component({
   selector: 'page-addon-mod-data-entry',
   templateUrl: './entry.html',
@@ -119,7 +119,7 @@ export class AddonModDataEntryPage implements OnInit, OnDestroy {
     this.logView();
   }
 
-  /** The first entry of another group takes the place of the one that is shown. */
+  /** Shows the first entry of another group. */
   async setGroup(group: number): Promise<void> {
     this.selectedGroup = group;
     await this.gotoEntry(0);
@@ -137,12 +137,12 @@ export class AddonModDataEntryPage implements OnInit, OnDestroy {
     await this.refreshAllData();
   }
 
-  /** The site has a new rating. */
+  /** Called after the site has saved a rating. */
   ratingUpdated(): void {
     void this.databases.invalidateEntryData(this.data!.id, this.entry!.id, this.siteId);
   }
 
-  /** @param hasChanged Whether something has just been done to the entry: it may be gone. */
+  /** @param hasChanged Whether the entry has just been changed or deleted. */
   private async refreshAllData(hasChanged = false): Promise<void> {
     const { data, siteId } = this;
     this.comments?.doRefresh().catch(() => undefined);
@@ -174,7 +174,7 @@ export class AddonModDataEntryPage implements OnInit, OnDestroy {
     const { courseId, module, siteId } = this;
     const database = await this.databases.getDatabase(courseId, module.id, siteId);
     const groupInfo = await this.groups.getActivityGroupInfo(module.id, true, undefined, siteId);
-    // Links know no group.
+    // Links don't contain a group.
     const group = findShownGroup(groupInfo.groups, this.selectedGroup);
     const [fields, access] = await Promise.all([
       this.databases.getShownFields(database.id, siteId),
@@ -185,7 +185,7 @@ export class AddonModDataEntryPage implements OnInit, OnDestroy {
       shownId && shownId < 0
         ? {}
         : await this.reader.findNeighbours(database.id, group, shownId, this.offset, siteId).catch(error => {
-            // Without them, it is shown all the same.
+            // The entry can be shown without them.
             if (shownId) {
               return {};
             }

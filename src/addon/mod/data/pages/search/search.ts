@@ -16,7 +16,7 @@ import { AddonModDataHelperProvider } from '../../providers/helper';
 import type { AddonModDataSearch } from '../../search';
 import type { AddonModDataDatabase, AddonModDataField, AddonModDataOrder } from '../../site-functions';
 
-/** The form of a search in a database, for words anywhere or field by field, and the order of what is found. */
+/** The search form of a database: a text for all fields or conditions for single fields, and the order of the results. */
 @Component({
   selector: 'page-addon-mod-data-search',
   templateUrl: './search.html',
