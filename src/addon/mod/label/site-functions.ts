@@ -1,3 +1,3 @@
-/** What the app and a site say to each other about labels. */
+/** The site's functions for labels. */
 
 export const GET_LABELS = 'mod_label_get_labels_by_courses';

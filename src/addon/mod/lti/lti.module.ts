@@ -17,7 +17,7 @@ export class AddonModLtiModule {
       instanceIdParam: 'l',
     });
 
-    // Mostly there is none. One is left where the app ended while the tool was open.
+    // Delete the page of a tool that was open when the app was closed.
     const tools = inject(AddonModLtiProvider);
     const deleteLauncher = (): void => void tools.deleteLauncher().catch(() => undefined);
     deleteLauncher();

@@ -1,16 +1,16 @@
 import type { CoreCourseActivityRecord } from '@core/course/classes/activity-records';
 
-/** What the app and a site say to each other about external tools. */
+/** The site's functions for external tools. */
 
 export const GET_LTIS = 'mod_lti_get_ltis_by_courses';
 export const GET_LAUNCH_DATA = 'mod_lti_get_tool_launch_data';
 export const VIEW_LTI = 'mod_lti_view_lti';
 
 export interface AddonModLtiData extends CoreCourseActivityRecord {
-  /** Whether the description stands above the button that launches the tool. */
+  /** Whether the description is shown above the button. */
   showdescriptionlaunch?: boolean | number;
   icon?: string;
-  /** The same icon at an address with "https". */
+  /** The address of the same icon with "https". */
   secureicon?: string;
 }
 
@@ -20,8 +20,8 @@ export interface AddonModLtiParameter {
 }
 
 export interface AddonModLtiLaunchData {
-  /** Where the tool takes the parameters. */
+  /** The address to which the parameters are sent. */
   endpoint: string;
-  /** Signed: the tool accepts them only as they are. */
+  /** They are signed, so they can't be changed. */
   parameters: AddonModLtiParameter[];
 }

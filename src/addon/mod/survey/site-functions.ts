@@ -1,7 +1,7 @@
 import type { CoreCourseActivityRecord } from '@core/course/classes/activity-records';
 import type { CoreWSWarning } from '@providers/site-functions';
 
-/** What the app and a site say to each other about surveys. */
+/** The site's functions for surveys. */
 
 export const GET_SURVEYS = 'mod_survey_get_surveys_by_courses';
 export const GET_QUESTIONS = 'mod_survey_get_questions';
@@ -11,25 +11,25 @@ export const VIEW_SURVEY = 'mod_survey_view_survey';
 export const SUBMIT_ANSWERS = 'mod_survey_submit_answers';
 
 export interface AddonModSurveyRecord extends CoreCourseActivityRecord {
-  /** Whether the user has answered it. That is only possible once. */
+  /** Whether the user has answered it, which is only possible once. */
   surveydone: boolean | number;
 }
 
 export interface AddonModSurveyQuestionRecord {
   id: number;
-  /** The question that heads its group; 0 for none. */
+  /** The id of the question that is the heading of its group; 0 if it has none. */
   parent: number;
   /**
-   * Of one that heads a group, how those below are answered: 1 for what is so, 2 for what would be better, anything else for
-   * both. Of one without a group: 0 for a text, more for a choice, less for no answer at all.
+   * For the heading of a group, what its questions ask for: 1 the actual state, 2 the preferred one, any other number both.
+   * For a question without a group: 0 for a text field, a positive number for a choice, a negative one for no answer.
    */
   type: number;
-  /** Empty, except where the question heads a group. */
+  /** Empty, except if the question is the heading of a group. */
   multi?: string;
-  /** What can be chosen, with commas in between. */
+  /** The options, separated by commas. */
   options?: string;
   text: string;
-  /** Stands below the text of a question that heads a group. */
+  /** Shown below the heading of a group. */
   intro?: string;
   required?: boolean;
 }
@@ -46,7 +46,7 @@ export interface AddonModSurveyQuestionsParams {
 export interface AddonModSurveyAnswer {
   /** The name of the field, such as "q12". */
   key: string;
-  /** What was typed, or the number of the option, counted from 1. */
+  /** The typed text, or the number of the option, counted from 1. */
   value: string;
 }
 

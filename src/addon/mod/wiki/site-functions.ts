@@ -3,7 +3,7 @@ import type { CoreTagItem } from '@core/tag/site-functions';
 import type { CoreWSWarning } from '@providers/site-functions';
 import type { CoreWSFile } from '@providers/ws';
 
-/** What the app and a site say to each other about wikis. */
+/** The site's functions for wikis. */
 
 export const GET_WIKIS = 'mod_wiki_get_wikis_by_courses';
 export const GET_SUBWIKIS = 'mod_wiki_get_subwikis';
@@ -22,12 +22,12 @@ export type AddonModWikiRecord = CoreCourseActivityRecord;
 
 /** The part of a wiki that belongs to all participants, to a group or to a user. */
 export interface AddonModWikiSubwikiRecord {
-  /** 0 or less until it has a page. */
+  /** 0 or negative until it has a page. */
   id: number;
   wikiid: number;
-  /** 0 when it isn't that of a group. */
+  /** 0 if it doesn't belong to a group. */
   groupid: number;
-  /** 0 when it isn't that of a user. */
+  /** 0 if it doesn't belong to a user. */
   userid: number;
   /** Whether the user may create and change pages there. */
   canedit: boolean;
@@ -42,10 +42,10 @@ export interface AddonModWikiSubwikisAnswer {
   warnings?: CoreWSWarning[];
 }
 
-/** Names a subwiki, also one that has no page yet. */
+/** Identifies a subwiki, even if it has no pages. */
 export interface AddonModWikiSubwikiParams {
   wikiid: number;
-  /** -1 for none. */
+  /** -1 if there is none. */
   groupid: number;
   userid: number;
 }
@@ -59,7 +59,7 @@ export interface AddonModWikiPageListEntry {
   id: number;
   subwikiid: number;
   title: string;
-  /** Whether the subwiki begins with it. */
+  /** Whether it is the first page of the subwiki. */
   firstpage: boolean;
   /** Bytes. */
   contentsize?: number;
@@ -79,7 +79,7 @@ export interface AddonModWikiPageParams {
   pageid: number;
 }
 
-/** A page as people read it. */
+/** A page for readers. */
 export interface AddonModWikiPageContents {
   id: number;
   wikiid: number;
@@ -98,18 +98,18 @@ export interface AddonModWikiPageContentsAnswer {
 }
 
 export interface AddonModWikiPageForEditingParams extends AddonModWikiPageParams {
-  /** The heading of the only section that is changed. */
+  /** The heading of the section to edit; undefined for the whole page. */
   section?: string;
-  /** Whether it is enough to hold the page. */
+  /** 1 to only lock the page, without returning its text. */
   lockonly: 0 | 1;
 }
 
-/** What the editor of a page needs. The site locks the page for others for some time. */
+/** The data for the editor of a page. The site also locks the page for others for some time. */
 export interface AddonModWikiPageForEditing {
-  /** HTML, as it was written. Missing where the page is only held. */
+  /** The original HTML. Undefined if the page was only locked. */
   content?: string;
   contentformat?: string;
-  /** Raised each time that somebody saves the page. */
+  /** Increases each time that somebody saves the page. */
   version?: number;
 }
 
@@ -123,7 +123,7 @@ export interface AddonModWikiNewPageParams extends AddonModWikiSubwikiParams {
   /** HTML. */
   content: string;
   contentformat: string;
-  /** Missing while the subwiki has no page. */
+  /** Undefined if the subwiki has no pages. */
   subwikiid?: number;
 }
 

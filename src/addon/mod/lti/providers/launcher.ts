@@ -1,10 +1,10 @@
 import { escapeHTML } from '@providers/utils/text/escape';
 import type { AddonModLtiParameter } from '../site-functions';
 
-/** The parameter that only names the button of the launcher's page. */
+/** The parameter with the text of the submit button, which isn't needed. */
 const SUBMIT = 'ext_submit';
 
-/** A page that posts the parameters to the tool as soon as it is opened. */
+/** Returns a page that sends the parameters to the tool when it is opened. */
 export function makeLauncherPage(url: string, parameters: AddonModLtiParameter[]): string {
   const inputs = parameters.map(({ name, value }) =>
     name === SUBMIT
@@ -12,7 +12,7 @@ export function makeLauncherPage(url: string, parameters: AddonModLtiParameter[]
       : `    <input type="hidden" name="${escapeHTML(name)}" value="${escapeHTML(value)}"/>\n`,
   );
 
-  // A parameter called "submit" would hide the form's own function.
+  // Don't call `form.submit()`: a parameter with the name "submit" would replace it.
   return `<form action="${escapeHTML(url)}" name="ltiLaunchForm" method="post" encType="application/x-www-form-urlencoded">
 ${inputs.join('')}</form>
 <script>
@@ -23,7 +23,7 @@ ${inputs.join('')}</form>
 `;
 }
 
-/** Does the same from an empty window, so that nothing is written to the device. */
+/** Sends the parameters from an empty window, without writing a file. */
 export function postFromWindow(page: Window, url: string, parameters: AddonModLtiParameter[]): void {
   const { document: content } = page;
   const form = content.createElement('form');
@@ -37,7 +37,7 @@ export function postFromWindow(page: Window, url: string, parameters: AddonModLt
     form.append(input);
   }
   content.body.append(form);
-  // The tool must not reach the app's own window.
+  // The tool must not have access to the app's window.
   page.opener = null;
   HTMLFormElement.prototype.submit.call(form);
 }

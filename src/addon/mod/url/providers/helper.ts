@@ -16,7 +16,7 @@ export class AddonModUrlHelperProvider {
     if (isScriptUrl(url) || isLocalFileUrl(url)) {
       await this.domUtils.showErrorModal('core.errorunknownlink', true);
     } else {
-      // Links are taken as texts hold them: escaped.
+      // The function expects an escaped link, as in HTML.
       await this.linkHelper.openSiteLink(escapeHTML(url), navCtrl);
     }
   }

@@ -11,7 +11,7 @@ import { AddonModWikiSyncOutcome, AddonModWikiSyncProvider } from '../providers/
 import { AddonModWikiProvider } from '../providers/wiki';
 import type { AddonModWikiRecord } from '../site-functions';
 
-/** Pages that are asked for at a time. */
+/** Number of pages that are requested at the same time. */
 const PAGES_AT_A_TIME = 10;
 
 /** Downloads wikis with the pages of all their subwikis. */
@@ -28,7 +28,7 @@ export class AddonModWikiPrefetchHandler extends CoreCourseActivityPrefetchHandl
   private readonly syncProvider = injectLater(() => AddonModWikiSyncProvider);
   private readonly users = inject(CoreUserProvider);
 
-  /** Never fails. */
+  /** Never rejects. */
   override async getFiles(module: CoreCourseModuleData, courseId: number): Promise<CoreWSFile[]> {
     try {
       return await this.readFiles(module, await this.wikis.getWiki(courseId, module.id));
@@ -37,7 +37,7 @@ export class AddonModWikiPrefetchHandler extends CoreCourseActivityPrefetchHandl
     }
   }
 
-  /** Pages count too: a wiki may have no files at all. */
+  /** Includes the size of the pages, because a wiki may have no files. */
   override async getDownloadSize(module: CoreCourseModuleData, courseId: number): Promise<CoreFileSizeSum> {
     try {
       const wiki = await this.wikis.getWiki(courseId, module.id);
@@ -93,7 +93,7 @@ export class AddonModWikiPrefetchHandler extends CoreCourseActivityPrefetchHandl
     }
   }
 
-  /** Those of the people who have a subwiki. It can be read without: some may have left the site. */
+  /** Downloads the names of the owners of subwikis. Ignores failures, because some people may have left the site. */
   private async prefetchNames(wiki: AddonModWikiRecord, courseId: number, siteId: string): Promise<void> {
     const subwikis = await this.wikis.getSubwikis(wiki.id, false, true, siteId);
     await Promise.allSettled(

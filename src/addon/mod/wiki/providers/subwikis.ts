@@ -1,32 +1,32 @@
 import { decodeHTMLEntities } from '@providers/utils/text/html';
 import type { AddonModWikiSubwikiRecord } from '../site-functions';
 
-/** Names a subwiki. One without a page has no id yet, and is known by its wiki, user and group. */
+/** Identifies a subwiki. One without pages has no id, so the wiki, user and group identify it. */
 export type AddonModWikiSubwiki = Pick<AddonModWikiSubwikiRecord, 'id' | 'wikiid' | 'userid' | 'groupid'>;
 
-/** A subwiki in the list from which users choose. */
+/** An entry in the list of subwikis. */
 export interface AddonModWikiSubwikiEntry extends Pick<
   AddonModWikiSubwikiRecord,
   'id' | 'userid' | 'groupid'
 > {
-  /** Of its user or group. */
+  /** The name of its user or group. */
   name: string;
   groupLabel: string;
   canedit?: boolean;
 }
 
 export interface AddonModWikiSubwikiGrouping {
-  /** Empty for none. */
+  /** Empty if the entries need no heading. */
   label: string;
   subwikis: AddonModWikiSubwikiEntry[];
 }
 
-/** Ids come as texts too, and as -1 or nothing for none. */
+/** Converts an id, which may be a text. Returns 0 for -1 and missing ids. */
 export function convertToPositiveNumber(value: unknown): number {
   return Math.max(0, parseInt(String(value), 10) || 0);
 }
 
-/** The subwiki of something that belongs to it. */
+/** Returns the subwiki of a page or a row. */
 export function getSubwikiOf({
   subwikiid,
   ...place
@@ -48,12 +48,12 @@ export function toSubwiki({
   };
 }
 
-/** Whether a page has a title that somebody has typed. Sites send titles as HTML. */
+/** Whether a page has a title. Sites return titles as HTML, but the given one is plain text. */
 export function hasTitle({ title = '' }: { title?: string }, typed: string): boolean {
   return title === typed || decodeHTMLEntities(title) === typed;
 }
 
-/** Whether two names mean the same subwiki of a wiki. One may be from before it had an id. */
+/** Whether two records describe the same subwiki. One of them may be older than its id. */
 export function isSameSubwiki(a: Partial<AddonModWikiSubwiki>, b: Partial<AddonModWikiSubwiki>): boolean {
   const [one, other] = [toSubwiki(a), toSubwiki(b)];
 
@@ -63,7 +63,7 @@ export function isSameSubwiki(a: Partial<AddonModWikiSubwiki>, b: Partial<AddonM
 }
 
 /**
- * Chooses the subwiki that is shown first: where the user writes, if possible one that has pages.
+ * Returns the subwiki that is shown first: one in which the user can write, and preferably with pages.
  *
  * @param entries In the order of the list.
  */
@@ -79,7 +79,7 @@ export function chooseSubwiki(
   return own.find(({ id }) => id > 0) ?? own[0] ?? editable[0] ?? entries[0];
 }
 
-/** @param labels What the groups are called that the user is in, and the others. */
+/** @param labels The headings for groups of the user, and for other groups. */
 export function groupSubwikis(
   entries: readonly AddonModWikiSubwikiEntry[],
   labels: { own: string; others: string },
@@ -102,7 +102,7 @@ export function groupSubwikis(
   ].filter(({ subwikis }) => subwikis.length);
 }
 
-/** Whether a group writes there together. */
+/** Whether the subwiki belongs to a whole group. */
 export function isOfGroup({ userid, groupid }: AddonModWikiSubwikiEntry): boolean {
   return !userid && groupid > 0;
 }

@@ -31,7 +31,7 @@ export class AddonModImscpIndexComponent extends CoreCourseDownloadedResourceCom
   override component = AddonModImscpProvider.COMPONENT;
 
   items: AddonModImscpTocItem[] = [];
-  /** Items are known by the path of their page. */
+  /** The path of the shown page, which identifies the item. */
   currentItem = '';
   previousItem = '';
   nextItem = '';
@@ -84,7 +84,7 @@ export class AddonModImscpIndexComponent extends CoreCourseDownloadedResourceCom
     });
   }
 
-  /** Shows an item. When it can't be had, the one before it stays. */
+  /** Shows an item. If it can't be loaded, the previous one stays. */
   private async showItem(itemId = '', isNew = true): Promise<void> {
     const src = await this.service.getIframeSrc(this.module!, itemId);
     this.currentItem = itemId;

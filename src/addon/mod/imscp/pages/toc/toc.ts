@@ -4,7 +4,7 @@ import { CoreCourseTocComponent, CoreCourseTocEntry } from '@core/course/compone
 import { CoreNavParams } from '@providers/navigator';
 import type { AddonModImscpTocItem } from '../../site-functions';
 
-/** The pages of a content package, in a modal. It closes with the path of the one chosen. */
+/** A modal with the pages of a content package. Its result is the path of the chosen one. */
 @Component({
   selector: 'page-addon-mod-imscp-toc',
   template: `

@@ -5,7 +5,7 @@ import { ACTIVITY_PARTS } from '@core/course/components/activity-parts';
 import { AddonModLtiProvider } from '../../providers/lti';
 import type { AddonModLtiData } from '../../site-functions';
 
-/** An external tool, with the button that launches it. */
+/** The view of an external tool, with a button that opens it. */
 @Component({
   selector: 'addon-mod-lti-index',
   templateUrl: 'index.html',

@@ -10,7 +10,7 @@ import { AddonModPageProvider } from '../../providers/page';
 import { AddonModPagePrefetchHandler } from '../../handlers/prefetch-handler';
 import type { AddonModPageData } from '../../site-functions';
 
-/** A page that a teacher has written. */
+/** The view of a page that a teacher has written. */
 @Component({
   selector: 'addon-mod-page-index',
   templateUrl: 'index.html',
@@ -50,7 +50,7 @@ export class AddonModPageIndexComponent extends CoreCourseDownloadedResourceComp
     });
   }
 
-  /** Takes over what the site tells of the page, such as what is shown beside its text. */
+  /** Reads the settings of the page, for example whether the description is shown. */
   private async loadPage(): Promise<void> {
     const { id } = this.module!;
     if (!this.canGetPage) {

@@ -11,7 +11,7 @@ import { AddonModResourceHelperProvider } from '../../providers/helper';
 import { AddonModResourcePrefetchHandler } from '../../handlers/prefetch-handler';
 import { AddonModResourceProvider } from '../../providers/resource';
 
-/** A file: a page in a frame, a picture, film or sound within the page, or a button that opens anything else. */
+/** The view of a file: web pages in a frame, pictures and media directly, and a button that opens other files. */
 @Component({
   selector: 'addon-mod-resource-index',
   templateUrl: 'index.html',
@@ -22,7 +22,7 @@ export class AddonModResourceIndexComponent extends CoreCourseDownloadedResource
   override component = AddonModResourceProvider.COMPONENT;
 
   canGetResource = false;
-  /** Whether the description stands above what is shown within the page. */
+  /** Whether the description is shown above the file. */
   displayDescription = true;
   mode?: 'iframe' | 'embedded' | 'external';
   src = '';
@@ -77,7 +77,7 @@ export class AddonModResourceIndexComponent extends CoreCourseDownloadedResource
     }
   }
 
-  /** Takes over what the site tells of the resource, and gives the way in which the file is to be shown. */
+  /** Reads the settings of the resource. Returns how to show the file. */
   private async loadResource(): Promise<number | undefined> {
     const { id } = this.module!;
     if (!this.canGetResource) {

@@ -9,7 +9,7 @@ import { isHttpURL } from '@providers/utils/url/kinds';
 import { AddonModUrlHelperProvider } from '../../providers/helper';
 import { AddonModUrlProvider } from '../../providers/url';
 
-/** A link: where it leads to, or what lies there. */
+/** The view of a link: shows its address, or its contents. */
 @Component({
   selector: 'addon-mod-url-index',
   templateUrl: 'index.html',
@@ -56,12 +56,12 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
     try {
       await this.loadModuleContents(refresh, 'url');
     } catch (error) {
-      // The address alone will do.
+      // The link can be shown with the address alone.
       if (!record) {
         throw error;
       }
     }
-    // The contents have the address with all that the site adds to it.
+    // The contents have the complete address, with the parameters that the site adds.
     const url = module.contents?.[0]?.fileurl || record?.externalurl;
     if (!url) {
       throw null;
@@ -78,7 +78,7 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
   private chooseDisplay(display: number): void {
     const extension = this.mimetypes.guessExtensionFromUrl(this.url);
     const kind = this.mimetypes.canBeEmbedded(extension) && this.mimetypes.getExtensionType(extension);
-    // Any other address could act as the app itself.
+    // Only web pages are shown in a frame: other addresses could run code as the app.
     const isPage = isHttpURL(this.url);
     this.mimetype = this.mimetypes.getMimeType(extension) ?? '';
     this.shouldIframe = isPage && display === CoreConstants.RESOURCELIB_DISPLAY_FRAME;

@@ -41,7 +41,7 @@ import { AddonModWikiSubwikiPickerComponent } from '../subwiki-picker/subwiki-pi
 const INDEX_PAGE = 'AddonModWikiIndexPage';
 const EDIT_PAGE = 'AddonModWikiEditPage';
 
-/** One page of a wiki. Each further one opens on top of it, so that the way back leads through what was read. */
+/** The view of a wiki page. Links open further pages on top of it, so that users can go back through them. */
 @Component({
   selector: 'addon-mod-wiki-index',
   templateUrl: './index.html',
@@ -62,11 +62,11 @@ export class AddonModWikiIndexComponent
   extends CoreCourseModuleMainActivityComponent
   implements OnInit, OnDestroy
 {
-  /** With "map", the map of the pages opens on top. */
+  /** "map" opens the map of the pages too. */
   @Input() action?: string;
-  /** The first page when neither this nor a title is given. */
+  /** If neither this nor the title is given, the first page is shown. */
   @Input({ transform: toNumber }) pageId?: number;
-  /** Names a page that waits on the device. */
+  /** The title of an unsent page. */
   @Input() pageTitle?: string;
   // The subwiki. Without them, the app chooses one.
   @Input({ transform: toNumber }) subwikiId?: number;
@@ -81,7 +81,7 @@ export class AddonModWikiIndexComponent
   subwikiCount = 0;
   currentSubwiki?: AddonModWikiSubwikiRecord;
   currentPage?: AddonModWikiShownPage;
-  /** What became of the page that was asked for. */
+  /** A warning if the requested page isn't available. */
   pageWarning = '';
   tagsEnabled = false;
 
@@ -98,14 +98,14 @@ export class AddonModWikiIndexComponent
   private observers: CoreEventObserver[] = [];
   private hasEdited = false;
   private isAnnouncing = false;
-  /** What an older load brings comes too late. */
+  /** The number of the newest load. Answers to earlier ones are ignored. */
   private lastLoad = 0;
 
   get canEdit(): boolean {
     return !!this.currentSubwiki?.canedit;
   }
 
-  /** Whose pages are shown, where there are others. */
+  /** The name of the subwiki, if the wiki has several. */
   get subwikiName(): string | undefined {
     const { subwikis, currentSubwiki, subwikiCount } = this;
 
@@ -235,11 +235,11 @@ export class AddonModWikiIndexComponent
 
     const subwikis = await readBeforeNo(
       () => this.service.getSubwikis(wiki.id),
-      // The user may have joined another group since.
+      // Always ask the site, because the user may have joined another group.
       () => false,
     );
     if (subwikis.length === 1) {
-      // Its pages don't wait for its name.
+      // Start reading the pages, without waiting for the name of the subwiki.
       void this.reader.getPages(subwikis[0]).catch(() => undefined);
     }
     const { id: wikiid } = wiki;
@@ -296,7 +296,7 @@ export class AddonModWikiIndexComponent
     return result.updated;
   }
 
-  /** The page may have links to what was sent. But a reload would remove a warning that the user hasn't read yet. */
+  /** Reloads the page after unsent pages were sent, because it may have links to them. But not while there is a warning. */
   protected override isRefreshSyncNeeded(): boolean {
     return !this.pageWarning;
   }
@@ -315,7 +315,7 @@ export class AddonModWikiIndexComponent
     return id === this.currentPage?.id && title === this.currentPage?.title;
   }
 
-  /** Finds the page that was asked for, or else the first one. */
+  /** Returns the requested page, or the first one. */
   private async findPage(
     subwiki?: AddonModWikiSubwikiRecord,
   ): Promise<{ page?: AddonModWikiShownPage; warning: string }> {
@@ -336,12 +336,12 @@ export class AddonModWikiIndexComponent
     return { page: await this.reader.getFirstPage(subwiki), warning };
   }
 
-  /** The place in the stack where this wiki was entered, if that is another screen. */
+  /** Returns the index of the first page of this wiki in the navigation stack, if it isn't the current one. */
   private findHome(): number | undefined {
     const views = this.navCtrl?.getViews() ?? [];
     const home = views.findIndex(
       ({ instance, name, params }) =>
-        // A course may consist of the wiki.
+        // In a course that consists of the wiki, the page is that of the course.
         (instance?.view?.module ?? (name === INDEX_PAGE && params['module']))?.id === this.module!.id,
     );
 
@@ -366,7 +366,7 @@ export class AddonModWikiIndexComponent
   }
 }
 
-/** What other pages are told of a subwiki. */
+/** Returns the parameters that describe a subwiki for other pages. */
 function getParams({ id, wikiid, userid, groupid }: AddonModWikiSubwiki): object {
   return { wikiId: wikiid, subwikiId: id, userId: userid, groupId: groupid };
 }

@@ -8,7 +8,7 @@ import {
   isSameSubwiki,
 } from '../../providers/subwikis';
 
-/** The subwikis of a wiki, in a popover. It closes with the one that was chosen. */
+/** A popover with the subwikis of a wiki. Its result is the chosen one. */
 @Component({
   selector: 'addon-mod-wiki-subwiki-picker',
   templateUrl: './subwiki-picker.html',
@@ -25,7 +25,7 @@ export class AddonModWikiSubwikiPickerComponent {
     return !!this.currentSubwiki && isSameSubwiki(entry, this.currentSubwiki);
   }
 
-  /** A subwiki without pages only opens for users who may write there. */
+  /** Whether the user can open a subwiki. One without pages can only be opened by users who may write there. */
   canOpen({ id, canedit }: AddonModWikiSubwikiEntry): boolean {
     return id > 0 || !!canedit;
   }

@@ -29,12 +29,12 @@ import { AddonModWikiProvider } from '../../providers/wiki';
 import { AddonModWikiWork, PAGE_FIELD, getDraftParams } from '../../providers/work';
 import type { AddonModWikiPageForEditing } from '../../site-functions';
 
-/** What sites call pages in HTML. Others are written with signs of their own, such as "== Title ==". */
+/** The names of the format HTML. Pages in other formats use a markup such as "== Title ==". */
 const HTML_NAMES = ['html', '1'];
 
 /**
- * The form for a page of a wiki. The pages of the site can only be changed online, and are kept from others meanwhile. New
- * ones may wait on the device, and can be changed there.
+ * The form for a page of a wiki. Existing pages can only be edited online, and are locked for others meanwhile. New pages can
+ * also be written and edited offline.
  */
 @Component({
   selector: 'page-addon-mod-wiki-edit',
@@ -68,9 +68,9 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
     syncHold: this.syncHold,
   });
 
-  /** Missing for a page that the site doesn't have. */
+  /** Undefined for a page that isn't on the site. */
   readonly pageId?: number = this.params.get('pageId') ?? undefined;
-  /** The heading of the only section that is changed. */
+  /** The heading of the section to edit; undefined for the whole page. */
   readonly section?: string = this.params.get('section');
   readonly component = AddonModWikiProvider.COMPONENT;
   readonly field = PAGE_FIELD;
@@ -86,13 +86,13 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
 
   @ViewChild('editPageForm') private readonly formElement?: ElementRef<HTMLFormElement>;
   private subwiki!: AddonModWikiSubwiki;
-  /** The waiting page that is changed. */
+  /** The unsent page that is edited. */
   private waiting?: AddonModWikiNewPageRow;
   private originalTitle = '';
   private originalText = '';
-  /** What the site had when the page was opened, and what was sent from here: the answer to that may have got lost. */
+  /** The text from the site, and texts that were sent from here, because the site may have them without an answer. */
   private knownTexts: string[] = [];
-  /** What was sent last, as it stands on the site if it has got there. */
+  /** The last sent text, as the site stores it. */
   private sentText?: string;
   private files: CoreWSFile[] = [];
   private version?: number;
@@ -100,7 +100,7 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
   private isDestroyed = false;
 
   constructor() {
-    // What is typed has to stay.
+    // A loaded form keeps the typed text.
     reloadWhenSessionIsBack(() => this.hasFailed && this.load());
   }
 
@@ -153,7 +153,7 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
     return toSubwiki({ id: subwikiId, wikiid: wikiId, userid: userId, groupid: groupId });
   }
 
-  /** Links don't tell in which module a page stands. */
+  /** Finds the module of the page, because links don't contain it. */
   private async retrieveModuleInfo(): Promise<void> {
     if (!this.module?.id || !this.courseId) {
       const { wikiid } = this.subwiki;
@@ -170,12 +170,12 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
       version,
     } = await this.wikis.getPageForEditing(pageId, this.section, false, this.siteId);
     if (!HTML_NAMES.includes(String(contentformat))) {
-      // The editor would make HTML of its signs, which everybody would read then.
+      // The editor would convert the markup to HTML, and readers would see the tags.
       throw this.translate.instant('core.course.useactivityonbrowser');
     }
     this.version = version;
     const { wikiid, groupid, userid } = this.subwiki;
-    // The address of a picture that isn't among them would be saved as this reader has it.
+    // Needed to restore the original addresses of pictures. Without it, the addresses for this user would be saved.
     this.files = await readNow(() =>
       this.wikis.getSubwikiFiles(wikiid, groupid, userid, false, false, this.siteId),
     );
@@ -193,7 +193,7 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
   private async openNewPage(): Promise<void> {
     this.waiting = await this.offline.getNewPage(this.pageTitle, this.subwiki, this.siteId);
     if (this.pageTitle && !this.waiting) {
-      // It has just been sent.
+      // The synchronisation has just sent it.
       await this.leave();
 
       return;
@@ -210,7 +210,7 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
     this.content.setValue(content || null);
   }
 
-  /** Keeps the page from others. When that fails, the next time may go well. */
+  /** Renews the lock of the page. Ignores failures, because it is tried again soon. */
   private async renewLock(pageId: number): Promise<void> {
     const { version } = await this.wikis
       .getPageForEditing(pageId, this.section, true, this.siteId)
@@ -232,8 +232,8 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
   }
 
   /**
-   * The text of the whole page, for a section that can't be found any more: with what was sent before it has got another heading,
-   * or somebody else has renamed or deleted it.
+   * Returns the text of the whole page with the section added, for a section that isn't found on the page: its heading has
+   * changed with an earlier save, or somebody else has renamed or deleted it.
    */
   private async addToPage(pageId: number, section: string): Promise<string> {
     const { content = '', version } = await this.form.cover(() =>
@@ -253,7 +253,7 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
       : content + section;
   }
 
-  /** Asks before a text takes the place of what somebody else has written since the page was opened. */
+  /** Asks the user before overwriting changes that somebody else has made since the page was opened. */
   private async confirmVersion(pageId: number): Promise<undefined> {
     const ask = (): Promise<AddonModWikiPageForEditing> =>
       this.form.cover(() => this.wikis.getPageForEditing(pageId, this.section, false, this.siteId));
@@ -267,7 +267,7 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
         );
       }
       this.version = current.version;
-      // While somebody thinks about it, there may come another one.
+      // There may be another version after the user has answered.
       current = await ask();
     }
 
@@ -306,7 +306,7 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
     await this.leave({ pageId: answer?.id, pageTitle: title });
   }
 
-  /** Another page that waits would be overwritten. Of its own pages, the site knows better, if it can be asked. */
+  /** Whether another unsent page has this title, and would be overwritten. Only checks pages on the site if it can't do that itself. */
   private async isTitleUsed(title: string): Promise<boolean> {
     const { id, wikiid } = this.subwiki;
 
@@ -316,7 +316,7 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
     );
   }
 
-  /** @param saved What has to be seen then. */
+  /** @param saved The page to show after the form has closed. */
   private async leave(saved?: { pageId?: number; pageTitle: string }): Promise<void> {
     clearInterval(this.renewLockInterval);
     await this.form.leave(async () => {
@@ -327,7 +327,7 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
     });
   }
 
-  /** Puts a screen with a page below the form, unless the one that is there will show it by itself. */
+  /** Makes sure that the page below the form shows the saved wiki page. */
   private async showBelow(pageTitle: string, pageId?: number): Promise<void> {
     const below = this.getViewBelow();
     const shown = below?.currentPage;
@@ -343,7 +343,7 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
     const subwiki = { wikiId: wikiid, subwikiId: id, userId: userid, groupId: groupid };
     await nav.insert(top, 'AddonModWikiIndexPage', { module, courseId, ...subwiki, pageId, pageTitle });
     if (isWaitingShown && isPageBelow) {
-      // It would look for a page that has another title now.
+      // That page would look for the old title.
       await nav.remove(top - 1);
     }
   }

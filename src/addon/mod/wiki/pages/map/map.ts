@@ -7,21 +7,21 @@ import { compareTexts } from '@providers/lang/lists';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 import type { AddonModWikiPageListEntry } from '../../site-functions';
 
-/** A page on the map. One that waits on the device has no id. */
+/** A page on the map. Unsent pages have no id. */
 export type AddonModWikiMapEntry = Pick<AddonModWikiPageListEntry, 'title'> &
   Partial<AddonModWikiPageListEntry>;
 
-/** What was chosen: a page, or the place in the stack of pages where the wiki was entered. */
+/** The result: a page, or the index of the first page of the wiki in the navigation stack. */
 export type AddonModWikiMapChoice =
   { type: 'page'; goto: AddonModWikiMapEntry } | { type: 'home'; goto: number };
 
 interface Letter {
-  /** The letter. */
+  /** The first letter. */
   label: string;
   pages: AddonModWikiMapEntry[];
 }
 
-/** The pages of a subwiki by their first letters, in a modal that closes with a choice. */
+/** A modal with the pages of a subwiki, grouped by first letter. */
 @Component({
   selector: 'page-addon-mod-wiki-map',
   templateUrl: './map.html',
