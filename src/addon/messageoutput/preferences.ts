@@ -4,21 +4,21 @@ import type {
 } from '@addon/messages/site-functions';
 import type { CoreUserPreferenceChange } from '@core/user/providers/user';
 
-/** When a switch counts: while its user is on the site, while not, or always. */
+/** When a switch applies: while the user is logged in to the site, while not, or always (empty). */
 export type AddonMessageOutputState = '' | 'loggedin' | 'loggedoff';
 
-/** One kind of thing that people can hear of, with the ways in which they do. */
+/** A type of notification, with the ways to deliver it. */
 export interface AddonMessageOutputNotification {
   displayname: string;
   preferencekey: string;
-  /** What the preference is called for each state, after its key. */
+  /** For each state, the end of the name of the preference. The beginning is `preferencekey`. */
   stateNames: Record<(typeof STATES)[number], string>;
   processors: AddonMessageOutputSwitches[];
-  /** The switches of which states are just being saved. The site keeps those of all ways together. */
+  /** The states whose switches are being saved. A preference contains the switches of all ways. */
   updating: Partial<Record<AddonMessageOutputState, boolean>>;
 }
 
-/** One of these ways. */
+/** One way to deliver a notification, with its switches. */
 export interface AddonMessageOutputSwitches extends Pick<
   AddonMessagesPreferencesProcessor,
   'displayname' | 'locked' | 'lockedmessage' | 'name'
@@ -53,9 +53,9 @@ export function toNotification({
 }
 
 /**
- * How a site remembers the switches of a notification: each state has the names of those that are on.
+ * Returns the preferences to save: for each state, the names of the ways that are switched on.
  *
- * @param state That of the switch that was touched. The other ways keep what they have.
+ * @param state The state of the changed switch. The switches of other ways stay the same.
  */
 export function getChanges(
   { preferencekey, stateNames, processors }: AddonMessageOutputNotification,
@@ -70,7 +70,7 @@ export function getChanges(
   });
 }
 
-/** Whether the switch for all states says something else than the site. */
+/** Whether the user has changed the switch for all states. */
 function isTouched(isOn: AddonMessageOutputSwitches['isOn']): boolean {
   return isOn[''] !== (isOn.loggedin || isOn.loggedoff);
 }

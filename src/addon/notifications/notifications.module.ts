@@ -26,7 +26,7 @@ export class AddonNotificationsModule {
     inject(CoreCronDelegate).register(inject(AddonNotificationsCronHandler));
     inject(CorePushNotificationsDelegate).registerClickHandler(inject(AddonNotificationsPushClickHandler));
     if (inject(CoreAppProvider).isDesktop()) {
-      // Clicks on what the app has found by itself, where no push messages arrive.
+      // Taps on notifications that the app has created itself, on devices without push messages.
       const push = inject(CorePushNotificationsProvider);
       inject(CoreLocalNotificationsProvider).registerClick(
         AddonNotificationsProvider.PUSH_SIMULATION_COMPONENT,

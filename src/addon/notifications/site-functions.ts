@@ -1,6 +1,6 @@
 import type { AddonMessagesPreferencesComponent } from '@addon/messages/site-functions';
 
-/** What the app and a site say to each other about notifications. All times are Unix seconds. */
+/** The site's functions for notifications. All times are Unix seconds. */
 
 export const COUNT_UNREAD = 'message_popup_get_unread_popup_notification_count';
 export const GET_NOTIFICATIONS = 'message_popup_get_popup_notifications';
@@ -8,8 +8,8 @@ export const MARK_READ = 'core_message_mark_notification_read';
 export const MARK_ALL_READ = 'core_message_mark_all_notifications_as_read';
 export const GET_PREFERENCES = 'core_message_get_user_notification_preferences';
 
-// Older sites keep notifications among the messages between users: `GET_MESSAGES` of messages lists them there. What goes
-// along with it and with `GET_NOTIFICATIONS`, and the answers of both, are chosen, and not verified with a site.
+// Older sites store notifications among the messages between users, and `GET_MESSAGES` of messages returns them. The parameters
+// and answers of that function and of `GET_NOTIFICATIONS` are chosen, and not verified with a site.
 
 export interface AddonNotificationsGetParams {
   useridto: number;
@@ -20,7 +20,7 @@ export interface AddonNotificationsGetParams {
 
 export interface AddonNotificationsGetAnswer {
   notifications: AddonNotificationsSiteNotification[];
-  /** Of all that the user has. */
+  /** The number of all unread notifications of the user. */
   unreadcount: number;
 }
 
@@ -42,7 +42,7 @@ export interface AddonNotificationsSiteNotification {
   customdata?: string;
   iconurl?: string;
   timecreated: number;
-  /** Nothing while it is unread. */
+  /** Null or undefined if it is unread. */
   timeread?: number | null;
   courseid?: number;
 }
@@ -56,7 +56,7 @@ export interface AddonNotificationsPreferencesAnswer {
   };
 }
 
-/** One way in which notifications reach the user, such as mail. */
+/** A way to deliver notifications, such as email. */
 export interface AddonNotificationsProcessor {
   name: string;
   displayname: string;

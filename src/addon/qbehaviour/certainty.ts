@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreQuestionRadiosComponent } from '@core/question/components/radios/radios';
 import type { CoreQuestionData } from '@core/question/types';
 
-/** Lets students say how certain they are of an answer. */
+/** A choice of how certain students are of their answer. */
 @Component({
   selector: 'addon-qbehaviour-deferredcbm',
   template: `

@@ -3,7 +3,7 @@ import type { CoreQuestionBehaviourHandler } from '@core/question/providers/beha
 import type { CoreQuestionHelperProvider } from '@core/question/providers/helper';
 import type { CoreQuestionData } from '@core/question/types';
 
-/** The behaviours that let students have each answer checked at once, by their types. The site does all the rest. */
+/** The behaviours with a button to check each answer, with the names of their handlers. The site does the rest. */
 export const BEHAVIOURS_WITH_BUTTONS: Readonly<Record<string, string>> = {
   adaptive: 'AddonQbehaviourAdaptive',
   adaptivenopenalty: 'AddonQbehaviourAdaptiveNoPenalty',
@@ -32,7 +32,7 @@ export class AddonQbehaviourWithButtonsHandler implements CoreQuestionBehaviourH
     question: CoreQuestionData,
   ): Promise<Type<unknown>[] | undefined> {
     this.helper.extractQbehaviourButtons(question);
-    // The button for another try stands under the feedback.
+    // The button for another try is below the feedback.
     this.helper.searchBehaviourButton(question, 'html', '.outcome input[type="submit"]');
 
     return this.helper.extractQbehaviourCBM(question)

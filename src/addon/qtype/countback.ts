@@ -1,6 +1,6 @@
 import type { CoreQuestionData } from '@core/question/types';
 
-/** Where several tries are allowed, questions with several parts count how often each part was right. */
+/** Returns the behaviour for questions with several parts: if several tries are allowed, the parts are counted one by one. */
 export function countBack(_question: CoreQuestionData, behaviour: string): string {
   return behaviour === 'interactive' ? 'interactivecountback' : behaviour;
 }

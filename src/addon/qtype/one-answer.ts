@@ -3,7 +3,7 @@ import type { CoreQuestionHandler } from '@core/question/providers/delegate';
 import type { CoreQuestionAnswers, CoreQuestionData, CoreQuestionVerdict } from '@core/question/types';
 import { sameAtKeyMissingIsBlank } from '@providers/utils/utils/compare';
 
-/** Base for questions with a single field: whatever it holds is a whole answer. */
+/** The base for questions with a single field. Any value of it is a complete answer. */
 export abstract class AddonQtypeOneAnswerHandler implements CoreQuestionHandler {
   abstract readonly name: string;
   abstract readonly type: string;

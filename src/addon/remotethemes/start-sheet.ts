@@ -1,6 +1,6 @@
 const KEY = 'orvane-start-sheet';
 const ELEMENT_ID = 'mobilecssurl-';
-/** In characters. The storage is small, and what people typed may need it when the window closes. */
+/** In characters. The storage is small, and is also needed for typed text when the window closes. */
 const LONGEST_SHEET = 200_000;
 
 interface StartSheet {
@@ -8,12 +8,12 @@ interface StartSheet {
   code: string;
 }
 
-/** The id of the element that holds the sheet of a site. */
+/** Returns the id of the element with the style sheet of a site. */
 export function getSheetElementId(siteId: string): string {
   return ELEMENT_ID + siteId;
 }
 
-/** Keeps the sheet of the site that is open where a start finds it before files can be read. */
+/** Stores the current style sheet, so that the next start has it before files can be read. */
 export function keepStartSheet(siteId: string, code: string): void {
   const sheet = JSON.stringify({ siteId, code } satisfies StartSheet);
   try {
@@ -23,11 +23,11 @@ export function keepStartSheet(siteId: string, code: string): void {
       localStorage.setItem(KEY, sheet);
     }
   } catch {
-    // The next start gets its dress a moment late.
+    // Then the next start is styled a moment later.
   }
 }
 
-/** Dresses the app as it was dressed last, if that was for this site. */
+/** Applies the stored style sheet, if it belongs to this site. */
 export function applyStartSheet(siteId: string): void {
   const sheet = readStartSheet();
   if (sheet?.siteId === siteId && !document.getElementById(getSheetElementId(siteId))) {

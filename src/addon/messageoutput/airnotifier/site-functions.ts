@@ -1,12 +1,12 @@
 import type { CoreWSWarning } from '@providers/site-functions';
 
-/** What the app and a site say to each other about the devices that get push messages. */
+/** The site's functions for devices that get push messages. */
 
 export const GET_USER_DEVICES = 'message_airnotifier_get_user_devices';
 export const ENABLE_DEVICE = 'message_airnotifier_enable_device';
 
 export interface AddonMessageOutputAirnotifierGetDevicesParams {
-  /** The edition of the app. */
+  /** The id of the edition of the app. */
   appid: string;
 }
 
@@ -17,10 +17,10 @@ export interface AddonMessageOutputAirnotifierGetDevicesAnswer {
 
 export interface AddonMessageOutputAirnotifierSiteDevice {
   id: number;
-  /** How push services know the device. */
+  /** The id of the device for push services. */
   pushid: string;
   model: string;
-  /** Whether it gets messages. */
+  /** Whether it gets push messages. */
   enable: boolean | number;
 }
 

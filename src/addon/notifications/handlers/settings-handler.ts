@@ -11,7 +11,7 @@ export class AddonNotificationsSettingsHandler implements CoreSettingsHandler {
   private readonly localNotifications = inject(CoreLocalNotificationsProvider);
   private readonly notifications = inject(AddonNotificationsProvider);
 
-  /** Whether there is anything to set. */
+  /** Whether there are settings for notifications. */
   isEnabled(): boolean {
     return this.notifications.isNotificationPreferencesEnabled() || this.localNotifications.canDisableSound();
   }

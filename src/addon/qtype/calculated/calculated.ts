@@ -18,7 +18,7 @@ const PARTS = [
   PAGE_PARTS,
 ];
 
-/** A question that is answered with a line of text, or with a number and its unit. */
+/** A question with a text field, or with a field for a number and its unit. */
 @Component({
   selector: 'addon-qtype-calculated',
   templateUrl: './calculated.html',
@@ -36,7 +36,7 @@ export class AddonQtypeCalculatedComponent extends CoreQuestionBaseComponent imp
   }
 }
 
-/** The same by a name of its own, which styles of sites know. */
+/** The same component with another selector, which styles of sites use. */
 @Component({
   selector: 'addon-qtype-shortanswer',
   templateUrl: './calculated.html',

@@ -4,12 +4,12 @@ const NUMBER = String.raw`[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?`;
 const NUMBER_WITH_UNIT = new RegExp(`^${NUMBER}|${NUMBER}$`);
 const EXPONENT = /(?:[eE]|[x*×]10(?:\^|\*\*))([+-]?\d+)/;
 
-/** Whether there is an answer. 0 is one. */
+/** Whether there is an answer. It may be 0. */
 export function isValidValue(value: CoreQuestionAnswerValue): boolean {
   return !!value || value === 0;
 }
 
-/** Whether an answer may be a number with its unit. The app doesn't know the units, so it only refuses what can't be one. */
+/** Whether an answer may be a number with a unit. The app doesn't know the units, so it only refuses what can't be a number. */
 export function validateUnits(answer: CoreQuestionAnswerValue): boolean {
   const text = String(answer ?? '')
     .replace(/\s/g, '')

@@ -3,18 +3,18 @@ import { AddonQtypeDdItem, AddonQtypeDdPlace, AddonQtypeDdQuestion } from './que
 
 /** A place for one item, with a field that holds the item's choice. */
 export interface AddonQtypeDdFixedPlace extends AddonQtypeDdPlace, CoreQuestionHiddenInput {
-  /** As the site counts the places. */
+  /** The number of the place on the site. */
   no: number;
   group: number;
-  /** Plain text. Empty for a place without a name. */
+  /** Plain text. Empty if the place has no name. */
   label: string;
 }
 
-/** Items that are put into given places. */
+/** A question in which items are put into fixed places. */
 export class AddonQtypeDdFixedPlaces<
   Place extends AddonQtypeDdFixedPlace = AddonQtypeDdFixedPlace,
 > extends AddonQtypeDdQuestion<Place> {
-  /** What the site takes for an empty place. */
+  /** The value of an empty place. */
   protected readonly emptyValue: string = '';
 
   constructor(items: readonly AddonQtypeDdItem[], places: Place[], isReadOnly: boolean) {
@@ -31,7 +31,7 @@ export class AddonQtypeDdFixedPlaces<
     return this.places;
   }
 
-  /** A tap on a place puts the chosen item there, and sends home what was in it. Without one it chooses what is in it. */
+  /** Handles a tap on a place: puts the chosen item there, and takes out the previous one. If none is chosen, chooses the item in it. */
   press(place: Place): void {
     const { chosen, from } = this;
     if (chosen?.group === place.group && from !== place) {
@@ -48,7 +48,7 @@ export class AddonQtypeDdFixedPlaces<
     }
   }
 
-  /** The chosen item doesn't fit. */
+  /** Called if the chosen item doesn't fit. */
   protected refuse(): void {
     this.release();
   }

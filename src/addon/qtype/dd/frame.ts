@@ -4,7 +4,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { AddonQtypeDdItemsComponent } from './items';
 import type { AddonQtypeDdQuestion } from './question';
 
-/** A question whose items are put somewhere: its text, whatever holds the places as content, the items, and the fields. */
+/** The frame of questions with items to place: the text, the content with the places, the items, and the fields. */
 @Component({
   selector: 'addon-qtype-dd-frame',
   template: `
@@ -25,7 +25,7 @@ import type { AddonQtypeDdQuestion } from './question';
 export class AddonQtypeDdFrameComponent {
   @Input({ required: true }) drag!: AddonQtypeDdQuestion;
   @Input() text?: string;
-  /** The question, as its buttons name it. */
+  /** The name of the question in the labels of buttons. */
   @Input() about?: string;
   @Output() readonly textRendered = new EventEmitter<void>();
 }

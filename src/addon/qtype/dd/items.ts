@@ -11,7 +11,7 @@ import {
 import { PAGE_PARTS } from '@components/page-parts';
 import type { AddonQtypeDdQuestion } from './question';
 
-/** Where the items are at home. A tap beside them sends the chosen one back. */
+/** The area with the items that aren't placed. A tap beside them returns the chosen item. */
 @Component({
   selector: 'addon-qtype-dd-items',
   templateUrl: './items.html',
@@ -21,13 +21,13 @@ import type { AddonQtypeDdQuestion } from './question';
 })
 export class AddonQtypeDdItemsComponent implements AfterViewInit, OnDestroy {
   @Input({ required: true }) drag!: AddonQtypeDdQuestion;
-  /** The question, as its buttons name it. */
+  /** The name of the question in the labels of buttons. */
   @Input() about?: string;
 
   @ViewChildren('content', { read: ElementRef })
   private readonly contents!: QueryList<ElementRef<HTMLElement>>;
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
-  /** Tells of late pictures, another text size and a turned screen alike. */
+  /** Notices when pictures have loaded, and changes of the text size or the screen. */
   private readonly sizes = new ResizeObserver(() => this.alignSizes());
 
   ngAfterViewInit(): void {
@@ -45,8 +45,8 @@ export class AddonQtypeDdItemsComponent implements AfterViewInit, OnDestroy {
   }
 
   /**
-   * Gives all items of a group the size of the largest, and their places too: else the sizes would tell which item belongs
-   * where. The places stand somewhere in the parent.
+   * Gives all items and places of a group the size of the largest item: otherwise the sizes would reveal the solution. The places
+   * are anywhere in the parent.
    */
   private alignSizes(): void {
     const boxes = this.contents.map(({ nativeElement }) => nativeElement.getBoundingClientRect());

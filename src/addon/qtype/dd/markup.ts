@@ -2,7 +2,7 @@ import { readWords } from '@providers/utils/text/html';
 import type { AddonQtypeDdPicture } from './picture';
 import type { AddonQtypeDdItem } from './question';
 
-/** The number that follows a word in the classes of an element: 12 for "group" in "group12". */
+/** Returns the number after a word in a class of an element, such as 12 for the word "group" and the class "group12". */
 export function readNumber(element: Element, word: string): number {
   const pattern = new RegExp(`^${word}(\\d+)$`);
   const numbers = [...element.classList].flatMap(name => pattern.exec(name)?.[1] ?? []);
@@ -11,9 +11,9 @@ export function readNumber(element: Element, word: string): number {
 }
 
 /**
- * Reads the items where they are at home.
+ * Reads the items that can be placed.
  *
- * @param countPlaces For a group. There are as many of an unlimited item.
+ * @param countPlaces Returns the number of places of a group, which is also the number of copies of an unlimited item.
  */
 export function readItems(area: Element, countPlaces: (group: number) => number): AddonQtypeDdItem[] {
   return [...area.querySelectorAll('.draghome')].map(home => {
@@ -31,7 +31,7 @@ export function readItems(area: Element, countPlaces: (group: number) => number)
   });
 }
 
-/** What readers hear of an item, which may be a picture. */
+/** Returns the label of an item for screen readers. The item may be a picture. */
 export function readLabel(home: Element): string {
   const pictures = home.matches('img') ? [home] : [...home.querySelectorAll('img')];
 
@@ -40,7 +40,7 @@ export function readLabel(home: Element): string {
   );
 }
 
-/** Reads the picture on which the items are put. */
+/** Reads the background picture. */
 export function readPicture(area: Element, address?: string): AddonQtypeDdPicture {
   const image = area.querySelector('.dropbackground');
   const src = image?.getAttribute('src') || address;
@@ -51,7 +51,7 @@ export function readPicture(area: Element, address?: string): AddonQtypeDdPictur
   return { src, alt: image?.getAttribute('alt') ?? '' };
 }
 
-/** Gives a part without which the question can't be answered. */
+/** Returns a required element. Throws if it is missing, because the question can't be answered then. */
 export function findPart(element: Element, selector: string): Element {
   const part = element.querySelector(selector);
   if (!part) {

@@ -9,16 +9,16 @@ export interface AddonQtypeDdPicture {
   alt: string;
 }
 
-/** In pixels of the picture at its natural size. */
+/** A position in pixels of the picture in its natural size. */
 export interface AddonQtypeDdPoint {
   x: number;
   y: number;
 }
 
-/** How long a new try may take before the picture is shown as it is, in milliseconds. */
+/** How long loading the picture again may take, in milliseconds. */
 const PATIENCE = 10_000;
 
-/** The picture of a question. What lies on it is the content, which has to know the natural size of the picture. */
+/** The picture of a question. The content is placed on top of it, and needs its natural size. */
 @Component({
   selector: 'addon-qtype-dd-picture',
   template: `
@@ -49,22 +49,22 @@ const PATIENCE = 10_000;
 })
 export class AddonQtypeDdPictureComponent implements OnDestroy {
   @Input({ required: true }) picture!: AddonQtypeDdPicture;
-  /** For which part of the app the picture is stored. */
+  /** The component for which the picture is stored. */
   @Input() component?: string;
   @Input() componentId?: number;
-  /** The picture is there, and its size is known. */
+  /** Emits when the picture has loaded, and its size is known. */
   @Output() readonly shown = new EventEmitter<void>();
 
-  /** The natural size, in pixels. 0 until the picture is there. */
+  /** The natural size, in pixels. 0 until the picture has loaded. */
   width = 0;
   height = 0;
 
   protected hasFailed = false;
   protected isTrying = false;
-  /** From where the picture was loaded that has failed. */
+  /** The address of a picture that couldn't be loaded. */
   private failedAddress = '';
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
-  /** Items that are pictures themselves are scaled along, wherever they stand in the parent. */
+  /** Passes the scale of the picture to the parent, for items that are pictures too. */
   private readonly sizes = new ResizeObserver(([{ target, contentRect }]) =>
     this.element.parentElement!.style.setProperty(
       '--scale',
@@ -76,7 +76,7 @@ export class AddonQtypeDdPictureComponent implements OnDestroy {
     this.sizes.disconnect();
   }
 
-  /** Where on the picture a tap was, in pixels of its natural size. Nothing for one beside it, or for a key. */
+  /** Returns the position of a tap on the picture, in pixels of its natural size. Undefined for a tap outside it, or for a key. */
   findPoint({ clientX, clientY, detail }: MouseEvent): AddonQtypeDdPoint | undefined {
     const box = this.element.querySelector('img')!.getBoundingClientRect();
     const x = Math.round(((clientX - box.left) / box.width) * this.width);
@@ -93,7 +93,7 @@ export class AddonQtypeDdPictureComponent implements OnDestroy {
 
   protected async tryAgain(): Promise<void> {
     this.isTrying = true;
-    // Firefox would show the broken one once more.
+    // Load it past the cache, because Firefox would show the broken picture again.
     const request: RequestInit = { cache: 'reload', mode: 'no-cors', signal: AbortSignal.timeout(PATIENCE) };
     await fetch(this.failedAddress, request).catch(() => undefined);
     this.isTrying = false;

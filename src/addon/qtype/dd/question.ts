@@ -1,46 +1,46 @@
 import type { CoreQuestionHiddenInput } from '@core/question/types';
 
-/** Something that is to be put where it belongs. */
+/** An item that has to be placed. */
 export interface AddonQtypeDdItem {
   choice: number;
-  /** It fits into places of the same group. */
+  /** The item fits into places of the same group. */
   group: number;
-  /** How many of it there are. */
+  /** The number of copies of the item. */
   count: number;
   /** HTML. */
   text: string;
-  /** Whether it is scaled with the picture on which it is put. */
+  /** Whether it is a picture, which is scaled together with the background. */
   isPicture?: boolean;
-  /** What readers hear of it. */
+  /** The label for screen readers. */
   label: string;
 }
 
-/** Where an item lies, or can lie. */
+/** A place for an item. */
 export interface AddonQtypeDdPlace {
   item?: AddonQtypeDdItem;
 }
 
 /**
- * What lies where. Items are moved by two taps, one on the item and one on its place. The fields of the form and all that
- * is on screen are drawn from this, and nothing is read back from there.
+ * The state of a question with items to place. Two taps move an item: one on the item, and one on the place. The form and the
+ * screen are drawn from this state, and never read back.
  */
 export abstract class AddonQtypeDdQuestion<Place extends AddonQtypeDdPlace = AddonQtypeDdPlace> {
-  /** The item that was tapped, and waits for its place. */
+  /** The chosen item, which the next tap puts to a place. */
   chosen?: AddonQtypeDdItem;
-  /** Where it lies meanwhile. Nothing when it is at home. */
+  /** The place of the chosen item; undefined if it isn't placed. */
   from?: Place;
 
-  /** The answer, as the site takes it. */
+  /** The fields with the answer for the site. */
   abstract readonly fields: readonly CoreQuestionHiddenInput[];
 
   constructor(
     readonly items: readonly AddonQtypeDdItem[],
     public places: Place[],
-    /** Whether the answer can't change any more. */
+    /** Whether the answer can't be changed. */
     readonly isReadOnly: boolean,
   ) {}
 
-  /** Whether one of its kind is still to be placed. */
+  /** Whether a copy of the item isn't placed yet. */
   isAtHome(item: AddonQtypeDdItem): boolean {
     return this.places.filter(place => place.item === item).length < item.count;
   }
@@ -49,7 +49,7 @@ export abstract class AddonQtypeDdQuestion<Place extends AddonQtypeDdPlace = Add
     return this.chosen === item && this.from === from;
   }
 
-  /** Chooses an item in place of the one before, or leaves it alone when it was chosen already. */
+  /** Chooses an item instead of the previous one. If it was already chosen, nothing is chosen then. */
   choose(item: AddonQtypeDdItem, from?: Place): void {
     const wasChosen = this.isChosen(item, from);
     this.chosen = wasChosen ? undefined : item;
@@ -61,7 +61,7 @@ export abstract class AddonQtypeDdQuestion<Place extends AddonQtypeDdPlace = Add
     this.from = undefined;
   }
 
-  /** Sends the chosen item home. */
+  /** Takes the chosen item from its place. */
   takeBack(): void {
     if (this.from) {
       this.empty(this.from);

@@ -8,7 +8,7 @@ import { findPart, readItems, readPicture } from '../dd/markup';
 import { AddonQtypeDdPicture, AddonQtypeDdPictureComponent } from '../dd/picture';
 import { AddonQtypeDdPlaceComponent } from '../dd/place';
 
-/** Where an item belongs on the picture, as the site's script gets it. */
+/** A place on the picture, from the parameters of the site's script. */
 interface Drop {
   group: number | string;
   /** Plain text. */
@@ -24,7 +24,7 @@ interface PlaceOnPicture extends AddonQtypeDdFixedPlace {
   y: number;
 }
 
-/** A question whose items are put to their places on a picture. */
+/** A question in which items are put to places on a picture. */
 @Component({
   selector: 'addon-qtype-ddimageortext',
   template: `
@@ -73,7 +73,7 @@ export class AddonQtypeDdImageOrTextComponent extends CoreQuestionBaseComponent 
     });
   }
 
-  /** @param element The whole question: the fields may stand anywhere in it. */
+  /** @param element The whole question, because the fields may be anywhere in it. */
   private read(area: Element, element: Element): void {
     const { initObjects, amdArgs } = this.question!;
     const [isReadOnly, drops] = initObjects

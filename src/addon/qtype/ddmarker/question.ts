@@ -2,7 +2,7 @@ import type { CoreQuestionHiddenInput } from '@core/question/types';
 import { AddonQtypeDdItem, AddonQtypeDdPlace, AddonQtypeDdQuestion } from '../dd/question';
 import type { AddonQtypeDdPoint } from '../dd/picture';
 
-/** One kind of marker. Its field holds where all of them are, such as "120,45;300,210". */
+/** One kind of marker. Its field contains the positions of all its markers, such as "120,45;300,210". */
 export interface AddonQtypeDdMarkerItem extends AddonQtypeDdItem, CoreQuestionHiddenInput {}
 
 /** One marker on the picture. */
@@ -10,7 +10,7 @@ export interface AddonQtypeDdMarker extends AddonQtypeDdPlace, AddonQtypeDdPoint
   item: AddonQtypeDdMarkerItem;
 }
 
-/** Markers that are put anywhere on a picture. */
+/** A question in which markers are put on a picture. */
 export class AddonQtypeDdMarkerQuestion extends AddonQtypeDdQuestion<AddonQtypeDdMarker> {
   constructor(
     readonly fields: readonly AddonQtypeDdMarkerItem[],
@@ -19,7 +19,7 @@ export class AddonQtypeDdMarkerQuestion extends AddonQtypeDdQuestion<AddonQtypeD
     super(fields, fields.flatMap(readMarkers), isReadOnly);
   }
 
-  /** Puts the chosen marker there, if there is one. */
+  /** Puts the chosen marker to a position. Does nothing if none is chosen. */
   put({ x, y }: AddonQtypeDdPoint): AddonQtypeDdMarker | undefined {
     const item = this.fields.find(field => field === this.chosen);
     const marker = item && { item, x, y };

@@ -1,19 +1,19 @@
 import { convertToElement } from '@providers/utils/text/html';
 import type { AddonQtypeDdPoint } from '../dd/picture';
 
-/** Where markers belong, as the site's script gets it. */
+/** The correct place of a marker, from the parameters of the site's script. */
 export interface AddonQtypeDdDropZone {
   /** HTML. It may be empty. */
   markertext: string;
   /** "circle", "rectangle" or "polygon". */
   shape: string;
-  /** Pixels of the picture at its natural size, in whole numbers. */
+  /** Whole numbers, in pixels of the picture in its natural size. */
   coords: string;
 }
 
 /** A zone as it is drawn on the picture. */
 export interface AddonQtypeDdZone {
-  /** HTML. Its buttons show which zone is meant. */
+  /** HTML. It contains buttons that highlight the zone. */
   text: string;
   colour: string;
   /** The outline, as in the `d` of an SVG path. */
@@ -26,7 +26,7 @@ type IsInside = (x: number, y: number) => boolean;
 
 const COLOURS = ['#FFFFFF', '#B0C4DE', '#DCDCDC', '#D8BFD8', '#87CEFA', '#DAA520', '#FFD700', '#F0E68C'];
 
-/** Each gives nothing for what isn't on the picture. */
+/** Converts the coordinates of each shape. Returns undefined if it isn't on the picture. */
 const SHAPES: Record<string, (coords: string, isInside: IsInside) => Shape | undefined> = {
   circle: (coords, isInside) => {
     const [x, y, r] = readNumbers(coords, /(\d+),(\d+);(\d+)/);
@@ -65,7 +65,7 @@ const SHAPES: Record<string, (coords: string, isInside: IsInside) => Shape | und
   },
 };
 
-/** Gives the zones that can be drawn on a picture of this size. */
+/** Returns the zones that can be drawn on a picture of this size. */
 export function drawZones(
   zones: AddonQtypeDdDropZone[],
   { width, height }: { width: number; height: number },
@@ -79,7 +79,7 @@ export function drawZones(
   });
 }
 
-/** The links of a text lead to the zone itself. */
+/** Replaces links in a text with buttons that highlight the zone. */
 function replaceLinks(html: string): string {
   const element = convertToElement(html);
   for (const link of element.querySelectorAll('a')) {
@@ -92,7 +92,7 @@ function replaceLinks(html: string): string {
   return element.innerHTML;
 }
 
-/** Gives nothing, which is on no picture, where the text is written otherwise. */
+/** Returns an empty list if the text doesn't match. Such a shape isn't drawn. */
 function readNumbers(text: string, pattern: RegExp): number[] {
   return (pattern.exec(text) ?? []).slice(1).map(Number);
 }

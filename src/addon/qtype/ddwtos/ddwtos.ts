@@ -8,7 +8,7 @@ import { findPart, readItems, readNumber } from '../dd/markup';
 import { AddonQtypeDdPlaceComponent } from '../dd/place';
 import { AddonQtypeDdwtosQuestion } from './question';
 
-/** A question whose words are put into the gaps of its text. */
+/** A question in which words are put into the gaps of a text. */
 @Component({
   selector: 'addon-qtype-ddwtos',
   template: `
@@ -48,7 +48,7 @@ export class AddonQtypeDdwtosComponent extends CoreQuestionBaseComponent impleme
     });
   }
 
-  /** Moves the places to where the text has room for them. They are the same when the text is shown anew. */
+  /** Moves the places into the gaps of the text. After the text was shown again, the same elements are moved again. */
   protected fillGaps(): void {
     this.placeElements.forEach(({ nativeElement }, index) => {
       const gap = this.element.querySelector(`core-format-text .drop.place${this.drag!.places[index].no}`);
@@ -68,7 +68,7 @@ export class AddonQtypeDdwtosComponent extends CoreQuestionBaseComponent impleme
   }
 }
 
-/** Returns no place for a gap without a field: it can't be filled. */
+/** Returns an empty list for a gap without a field, because it can't be filled. */
 function readPlace(gap: Element, fields: HTMLInputElement[]): AddonQtypeDdFixedPlace[] {
   const no = readNumber(gap, 'place');
   const field = fields[no - 1];

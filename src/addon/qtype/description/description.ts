@@ -2,7 +2,7 @@ import { Component, OnInit } from '@angular/core';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreQuestionBaseComponent } from '@core/question/classes/base-question-component';
 
-/** A text among the questions. Its behaviour tells the site that it was seen. */
+/** A text between the questions. Its behaviour reports to the site that it was seen. */
 @Component({
   selector: 'addon-qtype-description',
   template: `

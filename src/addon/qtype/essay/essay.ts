@@ -7,7 +7,7 @@ import { CoreEditorRichTextEditorComponent } from '@core/editor/components/rich-
 import { CoreQuestionBaseComponent } from '@core/question/classes/base-question-component';
 import { CoreAutoRowsDirective } from '@directives/auto-rows';
 
-/** A question that is answered with a long text. */
+/** A question with a field for a long text. */
 @Component({
   selector: 'addon-qtype-essay',
   templateUrl: './essay.html',
@@ -32,7 +32,7 @@ export class AddonQtypeEssayComponent extends CoreQuestionBaseComponent implemen
     this.formControl = new FormControl(this.question?.textarea?.text ?? null);
   }
 
-  /** Whether an answer is shown that is not there: then nothing but its place tells that it is missing. */
+  /** Whether to show the answer. An empty one is shown too if there are no attachments, so that readers see that it is missing. */
   protected get showsAnswer(): boolean {
     const { answer, attachments, allowsAttachments } = this.question!;
 

@@ -7,7 +7,7 @@ import { CoreQuestionBaseComponent } from '@core/question/classes/base-question-
 import { CoreQuestionMarkComponent, getMarkColor } from '@core/question/components/mark/mark';
 import { readWords } from '@providers/utils/text/html';
 
-/** A question whose answers are put to the texts that they belong to. */
+/** A question in which an answer is chosen for each text. */
 @Component({
   selector: 'addon-qtype-match',
   templateUrl: './match.html',
@@ -17,7 +17,7 @@ import { readWords } from '@providers/utils/text/html';
 })
 export class AddonQtypeMatchComponent extends CoreQuestionBaseComponent implements OnInit {
   protected readonly getMarkColor = getMarkColor;
-  /** What the answers of each row are called. */
+  /** The labels of the choices, by row. */
   protected names: string[] = [];
 
   constructor() {
@@ -26,7 +26,7 @@ export class AddonQtypeMatchComponent extends CoreQuestionBaseComponent implemen
 
   ngOnInit(): void {
     this.initMatchComponent();
-    // Their texts may be pictures.
+    // The text of a row may be a picture.
     this.names = (this.question?.rows ?? []).map(
       ({ text, accessibilityLabel }) => readWords(text, true) || accessibilityLabel || '',
     );

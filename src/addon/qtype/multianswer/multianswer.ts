@@ -10,7 +10,7 @@ const TEMPLATE = `
   }
 `;
 
-/** A question with its fields in the text. They are the site's own: the form finds them as they are. */
+/** A question with its fields in the text. The site's own fields are used, and the form reads them. */
 @Component({
   selector: 'addon-qtype-multianswer',
   template: TEMPLATE,
@@ -27,7 +27,7 @@ export class AddonQtypeMultiAnswerComponent extends CoreQuestionBaseComponent im
   }
 }
 
-/** The same by a name of its own, which styles of sites know. */
+/** The same component with another selector, which styles of sites use. */
 @Component({
   selector: 'addon-qtype-gapselect',
   template: TEMPLATE,

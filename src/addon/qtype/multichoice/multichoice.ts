@@ -8,7 +8,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreQuestionBaseComponent } from '@core/question/classes/base-question-component';
 import { CoreQuestionMarkComponent, getMarkColor } from '@core/question/components/mark/mark';
 
-/** A question with options, of which one can be chosen or several. */
+/** A question with one or several options to choose. */
 @Component({
   selector: 'addon-qtype-multichoice',
   templateUrl: './multichoice.html',
@@ -33,7 +33,7 @@ export class AddonQtypeMultichoiceComponent extends CoreQuestionBaseComponent im
     this.initMultichoiceComponent();
   }
 
-  /** Takes the choice back. */
+  /** Clears the choice. */
   clear(): void {
     this.question!.singleChoiceModel = null;
   }

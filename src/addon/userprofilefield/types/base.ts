@@ -3,7 +3,7 @@ import { FormControl, FormGroup, ValidatorFn, Validators } from '@angular/forms'
 import { CoreUserProfileField, getFieldControlName } from '@core/user/providers/profile-field-delegate';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 
-/** Base of the components that show a profile field or let the user fill it in. */
+/** The base for the components of profile fields, which show a value or let the user change it. */
 @Directive()
 export abstract class AddonUserProfileFieldBaseComponent implements OnInit {
   @Input() field?: CoreUserProfileField;
@@ -14,7 +14,7 @@ export abstract class AddonUserProfileFieldBaseComponent implements OnInit {
   @Input() contextInstanceId?: number;
   @Input() courseId?: number;
 
-  /** Missing where the field is only shown. */
+  /** Undefined if the field is only shown. */
   control?: FormControl;
 
   protected get isRequired(): boolean {
@@ -37,25 +37,25 @@ export abstract class AddonUserProfileFieldBaseComponent implements OnInit {
     form.addControl(field.modelName, this.control);
   }
 
-  /** Puts what the settings mean into the field's record. */
+  /** Converts the settings of the field, and adds them to its record. */
   protected readSettings(_field: CoreUserProfileField): void {}
 
   protected getInitialValue({ defaultdata }: CoreUserProfileField): unknown {
     return defaultdata;
   }
 
-  /** The rule for a field that has to be filled in. */
+  /** Returns the validator for a required field. */
   protected getRule(): ValidatorFn {
     return Validators.required;
   }
 
-  /** The rule for whatever is filled in. */
+  /** Returns the validator for all values. */
   protected getLimits(_field: CoreUserProfileField): ValidatorFn {
     return Validators.nullValidator;
   }
 }
 
-/** Reads a setting that is a number. Nothing when it is none, or 0. */
+/** Returns the number in a setting. Undefined if it is 0 or not a number. */
 export function readNumber(setting?: string): number | undefined {
   return parseInt(setting ?? '', 10) || undefined;
 }

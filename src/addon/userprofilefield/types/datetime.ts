@@ -52,7 +52,7 @@ export class AddonUserProfileFieldDatetimeComponent extends AddonUserProfileFiel
   private readonly timeUtils = inject(CoreTimeUtilsProvider);
   private readonly translate = inject(TranslateService);
 
-  /** In milliseconds. 0 or `NaN` for an empty date. */
+  /** In milliseconds. 0 or `NaN` if there is no date. */
   protected get time(): number {
     return Number(this.field?.value) * 1000;
   }
@@ -65,7 +65,7 @@ export class AddonUserProfileFieldDatetimeComponent extends AddonUserProfileFiel
     field.max = readNumber(field.param2);
   }
 
-  /** Cut to what the browser's field can show: anything else would be sent unseen. */
+  /** Only returns a value that the browser's field can show. Others would be sent without being visible. */
   protected override getInitialValue({ defaultdata }: CoreUserProfileField): string {
     const isTime = Number(defaultdata) > 0;
     const date = isTime ? this.timeUtils.toDatetimeFormat(Number(defaultdata) * 1000) : defaultdata;
@@ -73,7 +73,7 @@ export class AddonUserProfileFieldDatetimeComponent extends AddonUserProfileFiel
     return /^\d{4}-\d\d-\d\d/.test(date ?? '') ? date!.slice(0, this.hasTime ? 16 : 10) : '';
   }
 
-  /** The browser's field only keeps its picker within the years, and not what is typed. */
+  /** Checks the year, because the browser's field only limits its picker, and not typed dates. */
   protected override getLimits({ min, max }: CoreUserProfileField): ValidatorFn {
     return ({ value }) => {
       const year = parseInt(value, 10);

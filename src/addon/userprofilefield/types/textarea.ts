@@ -30,7 +30,7 @@ import { AddonUserProfileFieldValueComponent } from './value';
       </ion-item>
     }
   `,
-  // The framework moves the label down.
+  // Ionic moves the label down.
   styles: 'core-rich-text-editor { margin-block-start: 0.5rem; }',
   imports: [
     AddonUserProfileFieldValueComponent,

@@ -2,7 +2,7 @@ import { Component, Input } from '@angular/core';
 import { PAGE_PARTS } from '@components/page-parts';
 import type { AddonUserProfileFieldBaseComponent } from './base';
 
-/** A field whose value is a text. */
+/** A field with a text as its value. */
 @Component({
   selector: 'addon-user-profile-field-value',
   template: `

@@ -19,8 +19,8 @@ import {
 } from '../../preferences';
 
 /**
- * Whether people hear of something in one way: a switch for when they are on the site, and one for when they aren't. It
- * saves what they choose.
+ * The switches for one way to deliver a notification: one for users who are logged in to the site, and one for others. It saves
+ * changes itself.
  */
 @Component({
   selector: 'addon-message-output-switches',
@@ -41,19 +41,19 @@ import {
 export class AddonMessageOutputSwitchesComponent {
   @Input({ required: true }) notification!: AddonMessageOutputNotification;
   @Input({ required: true }) processor!: AddonMessageOutputSwitches;
-  /** What tells this row from its neighbours: the notification, or the way. */
+  /** The name of the row: a notification, or a way to deliver it. */
   @Input({ required: true }) name!: string;
-  /** What all rows around it have in common, for those who only hear a switch. */
+  /** For screen readers: the heading that applies to all rows. */
   @Input({ required: true }) about!: string;
-  /** Whether one switch stands for both. */
+  /** Whether one switch changes both states. */
   @Input() isSingle = false;
   /** Whether the user gets no notifications at all. */
   @Input() isOff = false;
-  /** Whether it can't be changed yet. */
+  /** Whether the preferences are still loading, so that it can't be changed. */
   @Input() isWaiting = false;
-  /** Whether it is the first row, which has the names of the columns above it. */
+  /** Whether it is the first row, above which the names of the columns are shown. */
   @Input() isFirst = false;
-  /** The site has taken a change. */
+  /** Emits after the site has saved a change. */
   @Output() readonly saved = new EventEmitter<void>();
 
   /** Translation keys. */
@@ -70,7 +70,7 @@ export class AddonMessageOutputSwitchesComponent {
     return this.isSingle ? [''] : ['loggedin', 'loggedoff'];
   }
 
-  /** Saves what a switch says now. */
+  /** Saves the new state of a switch. */
   async changePreference(state: AddonMessageOutputState): Promise<void> {
     const { notification, processor } = this;
     notification.updating[state] = true;

@@ -26,7 +26,7 @@ import {
 } from '../../providers/notifications';
 import { getText } from '../../text';
 
-/** What the site has to tell its user, with the way to each thing. */
+/** The list of notifications. */
 @Component({
   selector: 'page-addon-notifications-list',
   templateUrl: './list.html',
@@ -64,9 +64,9 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
   protected readonly getText = getText;
 
   private isCurrentView = false;
-  /** Whether something new has come while the page wasn't visible. */
+  /** Whether there were new notifications while the page wasn't visible. */
   private pendingRefresh = false;
-  /** A page of the list depends on those before it. */
+  /** Loads one page at a time, because each depends on the pages before it. */
   private readonly turns = new Turns();
   private readonly cronObserver = this.events.on(
     AddonNotificationsProvider.READ_CRON_EVENT,
@@ -91,7 +91,7 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
   }
 
   async ngOnInit(): Promise<void> {
-    // First what is on the device.
+    // Show the stored list first.
     await this.read('stored').catch(() => undefined);
     this.notificationsLoaded = this.notifications.length > 0;
     await this.refreshNotifications();
@@ -153,10 +153,10 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
     }
   }
 
-  /** The user goes to what a notification is about. */
+  /** Called when the user opens a notification. */
   protected async opened({ id, timeread }: AddonNotificationsNotificationData): Promise<void> {
     if (!timeread) {
-      // Without a connection it stays unread.
+      // Without a connection, it stays unread.
       await this.notificationsProvider.markNotificationRead(id, this.siteId).then(
         () => this.tellRead(),
         () => undefined,
@@ -164,7 +164,7 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
     }
   }
 
-  /** Sites that can't mark all at once would count for ever what leads to no page. There, what was listed is read. */
+  /** Marks all listed notifications as read, on sites that can't mark all at once. Otherwise those without a link would stay unread. */
   private async markSeen(): Promise<void> {
     const unread = this.notifications.filter(({ timeread }) => !timeread);
     try {
@@ -172,14 +172,14 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
         await this.notificationsProvider.markNotificationRead(id, this.siteId);
       }
     } catch {
-      // The others stay unread.
+      // Notifications that couldn't be marked stay unread.
     }
     if (unread.length) {
       this.tellRead();
     }
   }
 
-  /** The list is then read anew too. */
+  /** Reports the change. This list then also reloads. */
   private tellRead(): void {
     this.events.trigger(AddonNotificationsProvider.READ_CHANGED_EVENT, {}, this.siteId);
   }
@@ -192,7 +192,7 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
     }
   }
 
-  /** Never fails. */
+  /** Never rejects. */
   private async reload(length = this.notifications.length): Promise<void> {
     try {
       await this.read('anew', length);
@@ -204,14 +204,14 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
   }
 
   /**
-   * Reads the next page, or the list from its start.
+   * Reads the next page, or the list from the beginning.
    *
-   * @param length How long the list is to be at least, where the site has as many.
+   * @param length The minimum length of the list, if the site has as many.
    */
   private read(what: 'stored' | 'anew' | 'more', length = 0): Promise<void> {
     return this.turns.take('', async () => {
       if (what === 'anew') {
-        // Only now: an answer that was on its way may be older than what has changed.
+        // Invalidate only now, because a running request may return an older list.
         await this.notificationsProvider.invalidateNotificationsList(this.siteId).catch(() => undefined);
       }
       let notifications = what === 'more' ? this.notifications : [];
@@ -225,7 +225,7 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
           false,
           this.siteId,
         );
-        // What has just come moves others to the next page.
+        // New notifications move others to the next page, so they may come twice.
         const known = new Set(notifications.map(({ id }) => id));
         const added = page.notifications.filter(({ id }) => !known.has(id));
         notifications = [...notifications, ...added];

@@ -40,16 +40,16 @@ interface Preferences {
   components: SitePart[];
 }
 
-/** A part of the site that has something to tell. */
+/** A part of the site with its types of notifications. */
 interface SitePart {
   displayname: string;
   notifications: (AddonMessageOutputNotification & {
-    /** The chosen way, in what is shown for it. */
+    /** The switches of the chosen way. */
     currentProcessor?: AddonMessageOutputSwitches;
   })[];
 }
 
-/** What the user hears of, in which ways, and whether that makes a sound. */
+/** The settings of notifications: types, ways to deliver them, and sound. */
 @Component({
   selector: 'page-addon-notifications-settings',
   templateUrl: './settings.html',
@@ -82,15 +82,15 @@ export class AddonNotificationsSettingsPage implements OnInit {
   notificationSound = true;
   preferences?: Preferences;
   preferencesLoaded = !this.notifPrefsEnabled;
-  /** Whether the site hasn't said yet what it has. Until then nothing can be changed: each switch sends those beside it, too. */
+  /** Whether the site's answer is still missing. Until then nothing can be changed, because each change also sends the other switches. */
   isWaiting = true;
   currentProcessor?: AddonNotificationsProcessor;
-  /** What the user can hear of in the chosen way. */
+  /** The types of notifications for the chosen way. */
   components: SitePart[] = [];
-  /** Settings of the single ways. */
+  /** The further settings of the ways. */
   processorHandlers: AddonMessageOutputHandlerData[] = [];
 
-  /** The page shows the changes already; only the stored answer doesn't have them yet. */
+  /** Reads the preferences again after changes, to update the stored answer. The page already shows them. */
   protected readonly updatePreferencesAfterDelay = doAfterChanges(() =>
     this.readPreferences().catch(() => undefined),
   );
@@ -183,7 +183,7 @@ export class AddonNotificationsSettingsPage implements OnInit {
       : [];
   }
 
-  /** Each switch sends those beside it, too: they have to be what the site has. */
+  /** Always asks the site, because each change also sends the other switches. */
   private readPreferences(): ReturnType<AddonNotificationsProvider['getNotificationPreferences']> {
     return readNow(() => this.notificationsProvider.getNotificationPreferences(this.siteId));
   }

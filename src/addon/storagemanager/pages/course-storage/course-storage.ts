@@ -29,7 +29,7 @@ interface StoredModule extends CoreCourseModuleData {
   parentSection: StoredSection;
 }
 
-/** What a course takes on the device, and the way to free it. */
+/** Shows how much space a course uses on the device, and lets the user delete downloads. */
 @Component({
   selector: 'page-addon-storagemanager-course-storage',
   templateUrl: 'course-storage.html',

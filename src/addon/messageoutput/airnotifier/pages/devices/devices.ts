@@ -17,13 +17,13 @@ import type { AddonMessageOutputAirnotifierSiteDevice } from '../../site-functio
 
 export interface AddonMessageOutputAirnotifierDevice extends AddonMessageOutputAirnotifierSiteDevice {
   enable: boolean;
-  /** Whether it is the one in the user's hand. */
+  /** Whether it is this device. */
   current: boolean;
-  /** Whether the site is being told of a change. */
+  /** Whether a change is being sent to the site. */
   updating?: boolean;
 }
 
-/** The user's devices, each with a switch for its push messages. */
+/** The list of the user's devices, each with a switch for push messages. */
 @Component({
   selector: 'page-addon-message-output-airnotifier-devices',
   templateUrl: 'devices.html',
@@ -39,7 +39,7 @@ export class AddonMessageOutputAirnotifierDevicesPage implements OnInit {
   devices: AddonMessageOutputAirnotifierDevice[] = [];
   devicesLoaded = false;
   protected hasFailed = false;
-  /** The page shows the changes already; only the stored list doesn't have them yet. */
+  /** Reads the list again after changes, to update the stored answer. The page already shows them. */
   private readonly updateDevicesAfterDelay = doAfterChanges(() => this.updateDevices());
 
   constructor() {
