@@ -5,7 +5,7 @@ import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreSitesProvider } from '@providers/sites';
 import { AddonBlockTimelineProvider } from './timeline/timeline-provider';
 
-/** Blocks that the app draws itself. Their components are loaded when the first of them is shown. */
+/** Blocks with a component of the app. The components are loaded when the first of these blocks is shown. */
 abstract class OwnBlockHandler extends CoreBlockBaseHandler {
   /** Translation key. */
   protected abstract readonly title: string;
@@ -15,7 +15,7 @@ abstract class OwnBlockHandler extends CoreBlockBaseHandler {
   override async getDisplayData(): Promise<CoreBlockHandlerData> {
     return {
       title: this.title,
-      // The words of the name joined by hyphens, as style sheets of sites have it.
+      // The words of the name separated by hyphens, as used in the style sheets of sites.
       class: this.name.replace(/\B[A-Z]/g, '-$&').toLowerCase(),
       component: await this.load(),
     };

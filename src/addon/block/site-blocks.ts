@@ -5,20 +5,20 @@ import type { CoreBlockRecord } from '@core/block/site-functions';
 import type { CorePageParams } from '@providers/navigator';
 import type { CoreSitesProvider } from '@providers/sites';
 
-/** A block that the site draws, or one that is only the way to a page. */
+/** A block that is rendered by the site, or that only opens a page. */
 interface SiteBlock {
-  /** Part of the handler's name, by which sites switch it off. */
+  /** Part of the handler's name, with which sites can disable it. */
   name: string;
   /** The site's name for the block. */
   blockName: string;
   /** Translation key. */
   title: string;
   class: string;
-  /** Whether people give it a title of their own. */
+  /** Whether the block can have a title chosen by users. */
   hasOwnTitle?: boolean;
-  /** What a site switches off together with the block, beside the block itself. */
+  /** A feature whose disabling also disables the block. */
   feature?: string;
-  /** The page that it opens. What the site draws is shown when absent. */
+  /** The page to open. If missing, the site's HTML is shown. */
   link?: string;
   getLinkParams?(block: CoreBlockRecord, contextLevel: string, instanceId: number): CorePageParams;
 }

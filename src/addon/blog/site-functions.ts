@@ -2,12 +2,13 @@ import type { CoreTagItem } from '@core/tag/site-functions';
 import type { CoreWSWarning } from '@providers/site-functions';
 import type { CoreWSFile } from '@providers/ws/types';
 
-// The parameters of the first function are chosen, and the whole of the second, and not verified with a site.
+// The parameters of the first function, and everything about the second one, are assumptions that haven't been checked
+// with a real site.
 
 export const GET_ENTRIES = 'core_blog_get_entries';
 export const VIEW_ENTRIES = 'core_blog_view_entries';
 
-/** Which entries are meant: all that the user may see, but for what is set. */
+/** Selects entries. Without any value, all entries that the user may see. */
 export interface AddonBlogFilter {
   /** The author. */
   userid?: number;
@@ -31,7 +32,7 @@ export interface AddonBlogGetParams extends AddonBlogViewParams {
 
 export interface AddonBlogEntriesPageAnswer {
   entries: AddonBlogEntry[];
-  /** Over all pages. */
+  /** The number on all pages together. */
   totalentries: number;
   warnings?: CoreWSWarning[];
 }
@@ -39,13 +40,13 @@ export interface AddonBlogEntriesPageAnswer {
 export interface AddonBlogEntry {
   id: number;
   userid: number;
-  /** 0 or missing when it belongs to none. */
+  /** 0 or missing if it belongs to no course. */
   courseid?: number;
   /** HTML. */
   subject: string;
   /** HTML. */
   summary: string;
-  /** Who may read it: "draft", "site", "public", or something newer. */
+  /** The visibility: "draft", "site", "public", or a newer value. */
   publishstate: string;
   /** Unix seconds. */
   created: number;
@@ -53,6 +54,6 @@ export interface AddonBlogEntry {
   lastmodified: number;
   tags?: CoreTagItem[];
   attachmentfiles?: CoreWSFile[];
-  /** The address where it was first published, if that was somewhere else. */
+  /** The original address, if the entry was first published elsewhere. */
   uniquehash?: string;
 }

@@ -1,7 +1,7 @@
 import { dayjs } from '@providers/utils/time/dates';
 import type { AddonCalendarEvent } from './records';
 
-/** A day of the device's calendar. The month counts from 1. */
+/** A day in the device's time zone. Months start at 1. */
 export interface AddonCalendarDate {
   year: number;
   month: number;
@@ -15,15 +15,15 @@ export function getDate(time = Date.now() / 1000): AddonCalendarDate {
   return { year: date.year(), month: date.month() + 1, day: date.date() };
 }
 
-/** When an event is, in seconds. */
+/** The time of an event, in seconds. */
 export type AddonCalendarTimeSpan = Pick<AddonCalendarEvent, 'timestart' | 'timeduration'>;
 
-/** When a day of the device's calendar begins, in Unix seconds. The month after December is January of the next year. */
+/** The start of a day in the device's time zone, in Unix seconds. Month 13 means January of the next year. */
 export function getMidnight(year: number, month: number, day: number): number {
   return new Date(year, month - 1, day).getTime() / 1000;
 }
 
-/** Gives the day that stands a number of days, and perhaps months, after another one. */
+/** Returns the date a number of days, and optionally months, after another one. */
 export function moveDate(
   { year, month, day }: AddonCalendarDate,
   days: number,
@@ -32,12 +32,12 @@ export function moveDate(
   return getDate(getMidnight(year, month + months, day + days));
 }
 
-/** Compares two days as their order says: less than 0 when the first is the earlier one. */
+/** Compares two dates, for sorting: negative if the first one is earlier. */
 export function compareDates(a: AddonCalendarDate, b: AddonCalendarDate): number {
   return a.year - b.year || a.month - b.month || a.day - b.day;
 }
 
-/** Whether an event goes on during a day. */
+/** Whether an event takes place on a day, at least in part. */
 export function isOnDate(event: AddonCalendarTimeSpan, date: AddonCalendarDate): boolean {
   const [first, last] = [getDate(event.timestart), getDate(Math.max(event.timestart, getEnd(event) - 1))];
 

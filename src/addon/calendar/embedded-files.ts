@@ -1,8 +1,8 @@
 /**
- * Finds a file that a description embeds, as `replacePluginfileUrls` wants it. The site doesn't list them.
+ * Finds a file embedded in a description, for `replacePluginfileUrls`. The site returns no list of them.
  *
- * @param written The text with the site's sign for the folder of its files.
- * @param shown The same text, or an earlier one, with addresses.
+ * @param written The text with the site's placeholder for the folder of its files.
+ * @param shown The same text, or an earlier version, with complete addresses.
  */
 export function findEmbeddedFile(
   written: string | null | undefined,

@@ -12,9 +12,9 @@ import type {
 import type { AddonCalendarSiteEvent, AddonCalendarSubmittedForm } from './site-functions';
 
 /**
- * Makes an event out of what waits on the device.
+ * Creates an event from an unsent row.
  *
- * @param stored What the site has of it.
+ * @param stored The site's version of the event.
  */
 export function toEvent(row: AddonCalendarOfflineEvent, stored?: AddonCalendarSiteEvent): AddonCalendarEvent {
   const { id, name, timestart } = row;
@@ -30,7 +30,7 @@ export function toEvent(row: AddonCalendarOfflineEvent, stored?: AddonCalendarSi
 
   return {
     ...rest,
-    // The names of other places would be wrong ones.
+    // Names are only taken over if the course, group or category is still the same.
     ...(course && course.id === (courseid ?? groupcourseid) && { course }),
     ...(groupid && groupid === stored?.groupid && { groupname }),
     ...(category && category.id === categoryid && { category }),
@@ -73,9 +73,9 @@ export function getDuration({
 }
 
 /**
- * Fills in what an event of the site keeps.
+ * Sets the unchanged parts of an event to the site's current values.
  *
- * @param written The event as it is there now, and as it was written.
+ * @param written The current event on the site, without filters applied.
  */
 export function fillKept(
   row: AddonCalendarOfflineEvent,
@@ -86,7 +86,7 @@ export function fillKept(
   return Object.assign({ ...row }, ...kept.map(([, columns]) => columns));
 }
 
-/** @param event As it was written. */
+/** @param event Without filters applied. */
 export function getParts(event: AddonCalendarEvent): AddonCalendarParts {
   const { name, description, location, timestart, timeduration } = event;
 
@@ -100,10 +100,10 @@ export function getParts(event: AddonCalendarEvent): AddonCalendarParts {
 }
 
 /**
- * Whether somebody has changed on the site what a row changes too.
+ * Whether another user has changed the same parts of the event on the site.
  *
- * @param written The event as it is there now, and as it was written.
- * @param own What the site may have got from this device.
+ * @param written The current event on the site, without filters applied.
+ * @param own Versions that the site may have received from this device.
  */
 export function isChangedElsewhere(
   row: AddonCalendarOfflineEvent,
@@ -113,7 +113,7 @@ export function isChangedElsewhere(
   const seen: AddonCalendarParts = JSON.parse(row.seen ?? '{}');
   const now = getParts(written);
   const sent = [row, ...own].map(one => getParts(toEvent(one)));
-  // Sites tidy up what they get.
+  // Sites may change the markup of texts that they receive.
   const getContent = (columns: object): string => getWords(Object.values(columns).join());
 
   return Object.keys(seen).some(
@@ -127,7 +127,7 @@ export function isKept({ kept }: AddonCalendarOfflineEvent, part: string): boole
   return !!kept?.split(' ').includes(part);
 }
 
-/** For whom an event is. Only the columns of its type count. */
+/** The type of an event with its course, group or category. Only the columns for this type are used. */
 function getType(
   event: AddonCalendarEvent,
 ): Pick<AddonCalendarOfflineEvent, 'eventtype' | 'categoryid' | 'courseid' | 'groupcourseid' | 'groupid'> {
@@ -144,7 +144,7 @@ function getType(
   };
 }
 
-/** What the site's form gets of it. Only the fields of its type count. */
+/** The data for the site's form. Only the fields for the event's type are used. */
 export function toForm(row: AddonCalendarOfflineEvent): AddonCalendarSubmittedForm {
   const { eventtype, duration, repeat, repeatid } = row;
 

@@ -5,25 +5,25 @@ import type {
   AddonCalendarWeek as AddonCalendarSiteWeek,
 } from './site-functions';
 
-/** An event as screens show it: of the site, or made or changed on the device. */
+/** An event as shown on pages: from the site, or created or changed on the device. */
 export interface AddonCalendarEvent extends AddonCalendarSiteEvent {
-  // `formatEvent` of the helper adds these.
+  // Added by `formatEvent` of the helper.
   /** Activities count as "course". */
   formattedType?: string;
   eventIcon?: string;
-  /** The picture of its activity. */
+  /** The icon of its activity. */
   moduleIcon?: string;
-  /** Where its texts belong. */
+  /** The context of its texts. */
   contextLevel?: string;
   contextInstanceId?: number;
 
-  // The fields of the form, for an event that waits on the device.
+  // The form's fields of an unsent event.
   courseid?: number | null;
   groupcourseid?: number | null;
 
-  /** Whether it waits on the device. A new one has a negative id until the site has it. */
+  /** Whether it has unsent changes. A new event has a negative id until it is sent. */
   offline?: boolean;
-  /** Whether its deletion waits on the device. */
+  /** Whether its deletion is unsent. */
   deleted?: boolean;
   /** Whether it is over. */
   ispast?: boolean;
@@ -34,17 +34,17 @@ export type AddonCalendarMonth = AddonCalendarMonthAnswer<AddonCalendarEvent>;
 export type AddonCalendarWeek = AddonCalendarSiteWeek<AddonCalendarEvent>;
 
 /**
- * What of an event on the site can stay as it is while the rest changes. "time" is when it begins and how long it takes, "type"
- * for whom it is.
+ * The parts of an event that can keep the site's values while others change. "time" includes the start and the duration,
+ * "type" the course, group or category.
  */
 export type AddonCalendarKeptPart = 'name' | 'description' | 'location' | 'time' | 'type';
 
-/** What an event has in each of these parts, as the table for those that wait on the device has it. */
+/** The values of each part, by the column names of the offline table. */
 export type AddonCalendarParts = Record<string, object>;
 
 /**
- * What the form of an event holds. Times are Unix seconds. An event of the site keeps a description and a place that are
- * missing.
+ * The values of an event's form. Times are Unix seconds. If the description or the location is missing, the site's value
+ * is kept.
  */
 export interface AddonCalendarFormData {
   name: string;
@@ -62,25 +62,25 @@ export interface AddonCalendarFormData {
   duration?: number | null;
   timedurationuntil?: number | null;
   timedurationminutes?: number | null;
-  /** Whether a new event is there in several weeks, and in how many. */
+  /** Whether a new event is repeated weekly, and the number of repetitions. */
   repeat?: boolean | number | null;
   repeats?: number | null;
-  /** Of the series that it belongs to. */
+  /** The id of its series. */
   repeatid?: number | null;
-  /** Whether the whole series changes. */
+  /** Whether to change the whole series. */
   repeateditall?: boolean | number | null;
-  /** The parts that the user hasn't changed. They keep the value that they have on the site when the rest is sent. */
+  /** The parts that the user hasn't changed. When the event is sent, they keep their current values on the site. */
   kept?: readonly AddonCalendarKeptPart[];
-  /** What its author has seen of the site's event. Where somebody has changed the same since, it is refused. */
+  /** The site's values that the user has seen. If another user has changed them since, the change is refused. */
   seen?: AddonCalendarParts;
 }
 
-/** What a user wants to see of the calendar. */
+/** The events that a user wants to see. */
 export interface AddonCalendarFilter {
-  /** Whether anything is left out. */
+  /** Whether the filter excludes anything. */
   filtered: boolean;
   courseId?: number | string | false | null;
-  /** Of the course. */
+  /** The id of the course's category. */
   categoryId?: number | string | false | null;
   site: boolean;
   category: boolean;
@@ -98,36 +98,36 @@ export interface AddonCalendarWeekDay {
 export interface AddonCalendarReminder {
   id: number;
   eventid: number;
-  /** Unix seconds; `DEFAULT_REMINDER` when it follows the default time. */
+  /** Unix seconds; `DEFAULT_REMINDER` if it uses the default time. */
   time: number;
 }
 
-/** What has become of an event that was saved. */
+/** The result of saving an event. */
 export interface AddonCalendarSavedEvent {
-  /** Whether the site has it. Otherwise it waits on the device. */
+  /** Whether it was sent. Otherwise it is stored on the device. */
   sent: boolean;
   event: AddonCalendarEvent;
 }
 
-/** Data of the events that tell that one of the calendar was made, changed, deleted or brought back. */
+/** Data of the events for creating, changing, deleting or restoring a calendar event. */
 export interface AddonCalendarChangedData {
   eventId: number;
-  /** As it is now; missing when it is gone. */
+  /** The new version; missing if it was deleted. */
   event?: AddonCalendarEvent;
-  /** As it was; missing when it is new. */
+  /** The old version; missing if it is new. */
   before?: AddonCalendarEvent;
 }
 
-/** What a synchronisation has done. */
+/** The result of a synchronisation. */
 export interface AddonCalendarSyncResult {
   warnings: string[];
-  /** Whether the site has changed. */
+  /** Whether data on the site has changed. */
   updated: boolean;
-  /** What it has of the events that were made or changed. */
+  /** The new versions of created or changed events. */
   events: AddonCalendarEvent[];
-  /** The ids of those that it has deleted. */
+  /** The ids of deleted events. */
   deleted: number[];
-  /** The screen that has asked for it, and the day that it shows. */
+  /** The page that has started it, and the day that it shows. */
   source?: string;
   day?: number;
   month?: number;

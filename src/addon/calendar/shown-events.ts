@@ -1,17 +1,17 @@
 import { AddonCalendarTimeSpan, getEnd } from './dates';
 import type { AddonCalendarEvent } from './records';
 
-/** What waits on the device, as the lists of the calendar need it. */
+/** The unsent changes, in the format for the calendar's lists. */
 export interface AddonCalendarChanges {
-  /** The events that were made or changed here. */
+  /** Events that were created or changed on this device. */
   edited: AddonCalendarEvent[];
   deletedIds: readonly number[];
 }
 
 /**
- * Puts what was done on the device in the place of what the site knows.
+ * Applies unsent changes to the site's events.
  *
- * @param isShown Whether an event of the device belongs into the list. All of them by default.
+ * @param isShown Whether an event from the device belongs in the list. Default: all of them.
  */
 export function applyChanges(
   events: readonly AddonCalendarEvent[],
@@ -23,7 +23,7 @@ export function applyChanges(
   const now = Date.now() / 1000;
   const shown = [...events.filter(({ id }) => !editedIds.includes(id)), ...added].map(event => ({
     ...event,
-    // Also what was changed before it was deleted.
+    // Also for events that were changed before they were deleted.
     deleted: deletedIds.includes(event.id),
     ispast: getEnd(event) < now,
   }));
@@ -31,7 +31,7 @@ export function applyChanges(
   return added.length ? shown.sort(compareTimes) : shown;
 }
 
-/** For `sort`: what begins first, and of that what is over first. */
+/** For sorting: the event that starts first, and if equal, the one that ends first. */
 export function compareTimes(a: AddonCalendarTimeSpan, b: AddonCalendarTimeSpan): number {
   return a.timestart - b.timestart || getEnd(a) - getEnd(b);
 }

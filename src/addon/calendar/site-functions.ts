@@ -1,6 +1,9 @@
 import type { CoreWSWarning } from '@providers/site-functions';
 
-/** What the app and a site say to each other about the calendar. All times and durations are in seconds; months count from 1. */
+/**
+ * The site's functions for the calendar, with their parameters and answers. All times and durations are in seconds;
+ * months start at 1.
+ */
 
 export const GET_UPCOMING = 'core_calendar_get_calendar_upcoming_view';
 export const GET_MONTH = 'core_calendar_get_calendar_monthly_view';
@@ -8,13 +11,14 @@ export const GET_EVENT = 'core_calendar_get_calendar_event_by_id';
 export const GET_ALLOWED_TYPES = 'core_calendar_get_allowed_event_types';
 export const DELETE_EVENTS = 'core_calendar_delete_calendar_events';
 
-// These names are chosen, and not verified with a site. So are the parameters and answers of all functions.
+// These names are assumptions that haven't been checked with a real site. So are the parameters and answers of all
+// functions.
 export const GET_DAY = 'core_calendar_get_calendar_day_view';
 export const GET_EVENTS = 'core_calendar_get_calendar_events';
 export const GET_ACCESS_INFORMATION = 'core_calendar_get_calendar_access_information';
 export const SUBMIT_EVENT = 'core_calendar_submit_create_update_form';
 
-/** The events of a course alone, or of a category. */
+/** Only events of a course or of a category. */
 export interface AddonCalendarPlaceParams {
   courseid?: number;
   categoryid?: number;
@@ -29,46 +33,46 @@ export interface AddonCalendarDayParams extends AddonCalendarMonthParams {
   day: number;
 }
 
-/** Those that go on during any moment of the window, also where they have begun before. */
+/** Events that take place in the period at least in part. */
 export interface AddonCalendarEventsParams {
   events: {
     courseids?: number[];
     groupids?: number[];
-    /** Single ones, whenever they are. */
+    /** Single events, independent of the period. */
     eventids?: number[];
   };
   options: {
-    /** Whether those of the user come too. */
+    /** Whether to include the user's own events. */
     userevents: boolean;
-    /** The same for those of the site. */
+    /** Whether to include the site's events. */
     siteevents: boolean;
     timestart: number;
-    /** Still in the window. */
+    /** Inclusive. */
     timeend: number;
   };
 }
 
 export interface AddonCalendarSubmitParams {
-  /** The fields of `AddonCalendarSubmittedForm`, written as browsers write a form. */
+  /** The fields of `AddonCalendarSubmittedForm`, encoded like a submitted form. */
   formdata: string;
 }
 
 export interface AddonCalendarDeleteParams {
   events: {
     eventid: number;
-    /** Whether all events of its series go. */
+    /** Whether to delete all events of its series. */
     repeat: boolean;
   }[];
 }
 
-/** An event as the form of the site has it. */
+/** The fields of the site's own form for events. */
 export interface AddonCalendarSubmittedForm {
-  /** 0 for a new one. */
+  /** 0 for a new event. */
   id: number;
   name: string;
   timestart: number;
   eventtype: string;
-  /** Only those of its type are there. */
+  /** Only the fields for its type are included. */
   categoryid?: number;
   courseid?: number;
   groupcourseid?: number;
@@ -80,12 +84,12 @@ export interface AddonCalendarSubmittedForm {
   duration: number;
   timedurationuntil?: number;
   timedurationminutes?: number;
-  /** 1 where a new event is there in several weeks. */
+  /** 1 if a new event is repeated weekly. */
   repeat?: number;
-  /** In how many. */
+  /** The number of repetitions. */
   repeats?: number;
   repeatid?: number;
-  /** 1 where the whole series changes. */
+  /** 1 if the whole series is changed. */
   repeateditall?: number;
 }
 
@@ -97,14 +101,14 @@ export interface AddonCalendarSiteEvent {
   description?: string;
   /** HTML. */
   location?: string;
-  /** "site", "category", "course", "group", "user", or a word of an activity. */
+  /** "site", "category", "course", "group", "user", or a value defined by an activity. */
   eventtype: string;
   timestart: number;
   /** 0 for none. */
   timeduration: number;
   /** The type of its activity. */
   modulename?: string;
-  /** The page that it is about. */
+  /** The page that it refers to. */
   url?: string;
   userid?: number;
   categoryid?: number;
@@ -112,13 +116,13 @@ export interface AddonCalendarSiteEvent {
   course?: { id: number; fullname: string };
   groupid?: number;
   groupname?: string;
-  /** The same for all events of a series. */
+  /** Equal for all events of a series. */
   repeatid?: number;
-  /** How many the series has. */
+  /** Number of events in the series. */
   eventcount?: number;
   canedit?: boolean;
   candelete?: boolean;
-  /** When it is, as HTML. */
+  /** The formatted time, as HTML. */
   formattedtime?: string;
 }
 
@@ -128,12 +132,12 @@ export interface AddonCalendarUpcomingAnswer<Event = AddonCalendarSiteEvent> {
 
 export interface AddonCalendarMonthAnswer<Event = AddonCalendarSiteEvent> {
   weeks: AddonCalendarWeek<Event>[];
-  /** The day with which weeks begin: 0 for Sunday. */
+  /** The first day of the week: 0 for Sunday. */
   startingweekday?: number;
 }
 
 export interface AddonCalendarWeek<Event = AddonCalendarSiteEvent> {
-  /** One for each blank cell before the first day of the month, and after the last. */
+  /** One item for each empty cell before the first day of the month, and after the last. */
   prepadding: number[];
   postpadding: number[];
   days: AddonCalendarWeekDayRecord<Event>[];
@@ -145,9 +149,9 @@ export interface AddonCalendarWeekDayRecord<Event = AddonCalendarSiteEvent> {
   istoday: boolean;
   isweekend: boolean;
   hasevents: boolean;
-  /** Whether an event of several days ends on it. */
+  /** Whether an event over several days ends here. */
   haslastdayofevent: boolean;
-  /** One for each type that it has events of. */
+  /** One item for each type of its events. */
   calendareventtypes: string[];
   events: Event[];
 }
@@ -166,7 +170,7 @@ export interface AddonCalendarEventAnswer {
   warnings?: CoreWSWarning[];
 }
 
-/** Without an event, the site tells what is wrong with the form. */
+/** If the event is missing, the answer contains the errors of the form. */
 export interface AddonCalendarSubmitAnswer {
   event?: AddonCalendarSiteEvent;
   validationerror?: boolean;
@@ -177,7 +181,7 @@ export interface AddonCalendarAllowedTypesAnswer {
   warnings?: CoreWSWarning[];
 }
 
-/** What the user may do in a course, or on the site as a whole. */
+/** The user's permissions in a course or on the whole site. */
 export interface AddonCalendarAccessInformation {
   canmanageentries: boolean;
   canmanageownentries: boolean;

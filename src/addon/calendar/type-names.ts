@@ -1,4 +1,4 @@
-/** What the types of events are called, as translation keys. */
+/** Translation keys for the names of the event types. */
 export const TYPE_NAMES: Readonly<Record<string, string>> = {
   site: 'addon.calendar.typesite',
   category: 'addon.calendar.typecategory',

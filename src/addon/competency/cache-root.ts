@@ -1,2 +1,2 @@
-/** How the keys of all stored answers about competencies begin. */
+/** Prefix of the keys of all cached answers about competencies. */
 export const COMPETENCY_CACHE_ROOT = 'zqaCompetency:';

@@ -1,6 +1,7 @@
-/** What the app and a site say to each other about learning plans and competencies. */
+/** The site's functions for learning plans and competencies, with their parameters and answers. */
 
-// These names are chosen, and not verified with a site. So are their parameters, and what their answers have beside the records.
+// These names are assumptions that haven't been checked with a real site. So are their parameters, and the structure of
+// their answers around the records.
 export const GET_USER_PLANS = 'core_competency_get_user_plans';
 export const GET_PLAN = 'core_competency_get_plan';
 export const GET_COMPETENCY_IN_PLAN = 'core_competency_get_competency_in_plan';
@@ -44,7 +45,7 @@ export interface AddonCompetencyUserPlansAnswer {
 export interface AddonCompetencyPlan {
   id: number;
   name: string;
-  /** HTML, in the context of the owner. */
+  /** HTML, in the context of the plan's owner. */
   description: string;
   /** Its owner. */
   userid: number;
@@ -62,14 +63,14 @@ export interface AddonCompetencyPlanDetail {
   proficientcompetencycount: number;
   /** From 0 to 100. */
   proficientcompetencypercentage: number;
-  /** The same as the site writes it. */
+  /** The same, formatted by the site. */
   proficientcompetencypercentageformatted: string;
 }
 
 export interface AddonCompetencyPlanCompetency {
   competency: AddonCompetencyCompetency;
   usercompetency?: AddonCompetencyUserCompetency;
-  /** As it was when the plan was completed. It counts in place of the other. */
+  /** The state when the plan was completed. It replaces the current one. */
   usercompetencyplan?: AddonCompetencyUserCompetency;
 }
 
@@ -81,7 +82,7 @@ export interface AddonCompetencyCompetency {
   description: string;
 }
 
-/** How far somebody has got with a competency: at all, in a plan, or in a course. */
+/** A user's progress in a competency: in general, in a plan or in a course. */
 export interface AddonCompetencyUserCompetency {
   /** One of the `REVIEW_STATUS_…` constants of `AddonCompetencyProvider`. */
   status: number;
@@ -90,13 +91,13 @@ export interface AddonCompetencyUserCompetency {
   gradename?: string;
 }
 
-/** Where a competency stands in its framework. */
+/** The position of a competency in its framework. */
 export interface AddonCompetencyPath {
   framework: { id: number; name: string };
   ancestors: { id: number; name: string; last: boolean }[];
   /** Whether the current user may open the framework and its competencies. */
   showlinks: boolean;
-  /** Where the pages of frameworks are. */
+  /** The base address of the pages for frameworks. */
   pluginbaseurl: string;
   pagecontextid: number;
 }
@@ -111,17 +112,17 @@ export interface AddonCompetencySummary {
 export interface AddonCompetencyUserCompetencySummary {
   competency: AddonCompetencySummary;
   evidence: AddonCompetencyEvidence[];
-  /** Whose competency it is. */
+  /** The id of the user that it belongs to. */
   userid: number;
-  /** In the plan or in the course that was asked about. */
+  /** In the requested plan or course. */
   usercompetency: AddonCompetencyUserCompetency;
-  /** The activities of the course that belong to it. Missing for a plan. */
+  /** The course's activities for this competency. Missing for a plan. */
   coursemodules?: AddonCompetencyCourseModule[];
 }
 
 export interface AddonCompetencyEvidence {
   id: number;
-  /** Missing where there is no evidence by a person. */
+  /** Missing if the evidence wasn't added by a user. */
   actionuser?: { id: number; fullname: string; profileimageurl?: string };
   /** Unix seconds. */
   timemodified: number;
@@ -146,7 +147,7 @@ export interface AddonCompetencyCourseStatistics {
   canbegradedincourse: boolean;
   canmanagecoursecompetencies: boolean;
   leastproficientcount: number;
-  /** Those that most people haven't reached. */
+  /** The competencies that the fewest users have reached. */
   leastproficient: AddonCompetencyCompetency[];
 }
 
@@ -154,14 +155,14 @@ export interface AddonCompetencyCourseCompetency {
   competency: AddonCompetencyCompetency;
   comppath: AddonCompetencyPath;
   usercompetencycourse?: AddonCompetencyUserCompetency;
-  /** What happens to the competency when the course is completed. */
+  /** The effect on the competency when the course is completed. */
   ruleoutcomeoptions: { text: string; selected: boolean }[];
   coursemodules: AddonCompetencyCourseModule[];
   /** The user's plans with this competency. */
   plans?: { name: string; url: string; userid: number }[];
 }
 
-/** An activity that belongs to a competency. */
+/** An activity that is linked to a competency. */
 export interface AddonCompetencyCourseModule {
   /** Of the course module. */
   id: number;

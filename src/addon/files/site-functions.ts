@@ -4,9 +4,9 @@ export const GET_FILES = 'core_files_get_files';
 export const GET_PRIVATE_FILES_INFO = 'core_user_get_private_files_info';
 export const ADD_PRIVATE_FILES = 'core_user_add_user_private_files';
 
-/** Names one folder. */
+/** Identifies one folder. */
 export interface AddonFilesGetParams {
-  /** -1 for the place that the last two tell of, 0 for the root of the site. */
+  /** -1 if the last two values define the context, 0 for the site's root. */
   contextid: number | null;
   component: string;
   filearea: string;
@@ -21,7 +21,7 @@ export interface AddonFilesAnswer {
   files?: AddonFilesEntry[];
 }
 
-/** A file or a folder. Files also have what the site tells of any file. */
+/** A file or a folder. Files also have the general fields of the site's files. */
 export interface AddonFilesEntry extends CoreWSFile {
   isdir: boolean;
   contextid?: number;
@@ -34,7 +34,7 @@ export interface AddonFilesEntry extends CoreWSFile {
 
 export interface AddonFilesPrivateFilesInfo {
   filecount: number;
-  /** Bytes, without what is only a reference to files in other places. */
+  /** Bytes, without references to files in other places. */
   filesizewithoutreferences: number;
 }
 

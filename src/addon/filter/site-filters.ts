@@ -1,6 +1,6 @@
 import { CoreFilterDefaultHandler } from '@core/filter/providers/default-filter';
 
-/** The filters whose work sites do themselves before they give a text away, with their part of the handler's name. */
+/** The filters that sites apply themselves before they send a text, with their part of the handler's name. */
 export const SITE_FILTERS = {
   activitynames: 'ActivityNames',
   algebra: 'Algebra',
@@ -14,7 +14,7 @@ export const SITE_FILTERS = {
   urltolink: 'UrlToLink',
 };
 
-/** Leaves nothing for the app to do. */
+/** A filter without any work for the app. */
 export class AddonFilterSiteHandler extends CoreFilterDefaultHandler {
   constructor(
     override readonly filterName: string,

@@ -2,25 +2,33 @@ import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 
 /** The events of messaging, each for one site. The comments say what triggers them. */
 export const MESSAGES_EVENTS = {
-  /** The data service, when a site has taken a message, and the open conversation, when it finds new ones. */
+  /**
+   * Triggered by the data service when a site has received a message, and by the open conversation when it finds new
+   * ones.
+   */
   newMessage: 'addon_messages_new_message_event',
-  /** The data service, when messages have been marked as read. */
+  /** Triggered by the data service when messages were marked as read. */
   readChanged: 'addon_messages_read_changed_event',
-  /** Screens that want a conversation opened in the list of conversations. */
+  /** Triggered by pages to open a conversation in the list of conversations. */
   openConversation: 'addon_messages_open_conversation_event',
-  /** The lists of sites without conversations. The page around them opens the discussion. */
+  /** Triggered by the lists on sites without conversations. The surrounding page opens the discussion. */
   splitViewLoad: 'addon_messages_split_view_load_event',
-  /** The data service, when conversations have become favourites, been muted or deleted, or the opposite. */
+  /**
+   * Triggered by the data service when the favourite or muted state of conversations has changed, or when they were
+   * deleted.
+   */
   updateConversationList: 'addon_messages_update_conversation_list_event',
-  /** The data service, when the user stands differently towards somebody. */
+  /** Triggered by the data service when the relation to another user has changed, for example as a contact. */
   memberInfoChanged: 'addon_messages_member_changed_event',
-  /** The data service, with every answer to the question. */
+  /** Triggered by the data service each time the counts are loaded. */
   unreadConversationCounts: 'addon_messages_unread_conversation_counts_event',
-  /** The data service, with every answer to the question, also one from the device. */
+  /** Triggered by the data service each time the count is loaded, even from the cache. */
   contactRequestsCount: 'addon_messages_contact_requests_count_event',
 } as const;
 
-/** A conversation, or a user: the first message to somebody goes to a user, and so does each on an older site. */
+/**
+ * A conversation or a user: the first message to a user is addressed to the user, and so are all messages on older sites.
+ */
 export interface AddonMessagesPlace {
   conversationId?: number;
   userId?: number;
@@ -42,24 +50,24 @@ export interface AddonMessagesEventData {
   splitViewLoad: {
     /** The id of the other user. */
     discussion: number;
-    /** Whether it only opens beside the list. */
+    /** Whether to open it only if it fits beside the list. */
     onlyWithSplitView: boolean;
     message?: number;
   };
   updateConversationList: {
     conversationIds: number[];
-    /** What has changed, with its new value. */
+    /** The changed property with its new value. */
     isfavourite?: boolean;
     ismuted?: boolean;
     isDeleted?: true;
   };
-  /** Each is true when it has just happened. */
+  /** Each is true if it has just happened. */
   memberInfoChanged: {
     userId: number;
     userBlocked?: boolean;
     userUnblocked?: boolean;
     contactRequestCreated?: boolean;
-    /** Also where somebody becomes a contact without being asked. */
+    /** Also true if a user becomes a contact without a request. */
     contactRequestConfirmed?: boolean;
     contactRequestDeclined?: boolean;
     contactRemoved?: boolean;
@@ -68,19 +76,19 @@ export interface AddonMessagesEventData {
   contactRequestsCount: { count: number };
 }
 
-/** How many conversations of each kind have unread messages. */
+/** The number of conversations with unread messages, by type. */
 export interface AddonMessagesUnreadCounts {
   favourites: number;
   individual: number;
   group: number;
   self: number;
-  /** Whether there are more than were counted. */
+  /** Whether the real number is higher. */
   orMore: boolean;
 }
 
 type EventName = keyof AddonMessagesEventData;
 
-/** @param siteId Without it, every site counts. */
+/** @param siteId If missing, events of all sites are received. */
 export function onMessagesEvent<Name extends EventName>(
   events: CoreEventsProvider,
   name: Name,

@@ -55,11 +55,11 @@ export class AddonMessagesModule {
     inject(CoreDeviceNetwork)
       .onConnect()
       .subscribe(() =>
-        // What fails waits for the periodic run.
+        // If this fails, the messages are sent by the periodic run.
         zone.run(() => sync.syncAllDiscussions(undefined, true).catch(() => undefined)),
       );
     if (inject(CoreAppProvider).isDesktop()) {
-      // Clicks on what the app has found by itself, where no push messages arrive.
+      // Handles clicks on notifications that the app creates itself, on devices without push messages.
       inject(CoreLocalNotificationsProvider).registerClick(
         AddonMessagesProvider.PUSH_SIMULATION_COMPONENT,
         data => void push.clicked(data),

@@ -19,18 +19,18 @@ export type {
   AddonMessagesPreferencesProcessor,
 } from './site-functions';
 
-/** What messaging shows and hands around. Times are Unix seconds, except where it says milliseconds. */
+/** The types that messaging uses inside the app. Times are Unix seconds, unless milliseconds are mentioned. */
 
-/** A conversation as it is shown. One that waits for its first message has no id, and little else from the site. */
+/** A conversation for display. If its first message is unsent, it has no id, and few fields from the site. */
 export interface AddonMessagesConversation extends Partial<AddonMessagesConversationData> {
   /** HTML. Null if there are no messages yet. */
   lastmessage?: string | null;
   lastmessagedate?: number | null;
   sentfromcurrentuser?: boolean | null;
-  /** Whether the last message waits on the device. */
+  /** Whether the last message is unsent. */
   lastmessagepending?: boolean;
 
-  // Of the other user, or in a conversation with oneself of the current one. Groups have none of these.
+  // Data of the other user, or of the current one in a conversation with oneself. Missing in groups.
   userid?: number;
   showonlinestatus?: boolean;
   isonline?: boolean | null;
@@ -38,7 +38,7 @@ export interface AddonMessagesConversation extends Partial<AddonMessagesConversa
   otherUser?: AddonMessagesConversationMember;
 }
 
-/** One that the site knows. */
+/** A conversation that exists on the site. */
 export type AddonMessagesSiteConversation = AddonMessagesConversation & AddonMessagesConversationData;
 
 export interface AddonMessagesConversationsPage {
@@ -50,9 +50,9 @@ export interface AddonMessagesConversationsPage {
 export interface AddonMessagesMessagesPage {
   /** The oldest first. */
   messages: AddonMessagesConversationMessage[];
-  /** Those who wrote them. */
+  /** The authors of the messages. */
   members: AddonMessagesConversationMember[];
-  /** Whether there are older ones. */
+  /** Whether there are older messages. */
   canLoadMore: boolean;
 }
 
@@ -61,7 +61,7 @@ export interface AddonMessagesMembersPage {
   canLoadMore: boolean;
 }
 
-/** How many conversations of each kind there are. */
+/** Number of conversations of each type. */
 export interface AddonMessagesConversationCounts {
   favourites: number;
   individual: number;
@@ -69,9 +69,9 @@ export interface AddonMessagesConversationCounts {
   self: number;
 }
 
-/** What a user has exchanged with another one, on a site without conversations. */
+/** The discussion with another user, on a site without conversations. */
 export interface AddonMessagesDiscussion {
-  /** The other user, as avatars need it. */
+  /** The other user, in the format for avatars. */
   id: number;
   fullname: string;
   profileimageurl?: string;
@@ -85,12 +85,12 @@ export interface AddonMessagesDiscussion {
     message: string;
     /** Milliseconds. */
     timecreated: number;
-    /** Whether it waits on the device. */
+    /** Whether it is unsent. */
     pending?: boolean;
   };
 }
 
-/** A message that the user hasn't read. Its times are milliseconds. */
+/** An unread message. Its times are in milliseconds. */
 export interface AddonMessagesReceivedMessage extends Omit<AddonMessagesMessageData, 'id'> {
   id?: number;
   read: number;
@@ -98,33 +98,33 @@ export interface AddonMessagesReceivedMessage extends Omit<AddonMessagesMessageD
   convid?: number;
 }
 
-/** A message that waits on the device, as conversations show it. */
+/** An unsent message, in the format for conversations. */
 export interface AddonMessagesWaitingMessage {
   id: null;
-  /** HTML, also `smallmessage`. */
+  /** HTML, also in `smallmessage`. */
   text: string;
   smallmessage: string;
   useridfrom: number;
   /** Milliseconds. */
   timecreated: number;
   pending: true;
-  /** Whether it is on its way from an open screen, which may show it already. */
+  /** Whether it is being sent from an open page, which may show it already. */
   sending: boolean;
-  /** Where it goes: to a conversation or to a user. */
+  /** The recipient: a conversation or a user. */
   conversationid?: number;
   touserid?: number;
 }
 
-/** What has become of a new message. */
+/** The result of sending a new message. */
 export type AddonMessagesSendResult =
   | {
       sent: true;
-      /** Missing where a synchronisation has been quicker. */
+      /** Missing if a synchronisation has already sent it. */
       message?: AddonMessagesSentMessage;
     }
   | { sent: false; message: AddonMessagesWaitingMessage };
 
-/** What the site has made of a new message. */
+/** A new message as returned by the site. */
 export interface AddonMessagesSentMessage extends AddonMessagesConversationMessage {
   /** Missing on sites without conversations. */
   conversationid?: number;
@@ -136,7 +136,7 @@ export interface AddonMessagesContacts extends AddonMessagesContactsAnswer {
 }
 
 export interface AddonMessagesUserResult extends AddonMessagesUserFound {
-  /** The conversation of the two, where there is one. */
+  /** The id of the conversation between the two users, if there is one. */
   conversationid?: number;
 }
 

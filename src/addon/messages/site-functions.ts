@@ -1,6 +1,6 @@
 import type { CoreWSWarning } from '@providers/site-functions';
 
-/** What the app and a site say to each other about messages. All times are Unix seconds. */
+/** The site's functions for messages, with their parameters and answers. All times are Unix seconds. */
 
 export const GET_CONVERSATIONS = 'core_message_get_conversations';
 export const MUTE_CONVERSATIONS = 'core_message_mute_conversations';
@@ -14,7 +14,8 @@ export const DELETE_MESSAGE_FOR_ALL = 'core_message_delete_message_for_all_users
 export const SEARCH_MESSAGES = 'core_message_data_for_messagearea_search_messages';
 export const GET_MESSAGE_PREFERENCES = 'core_message_get_user_message_preferences';
 
-// The names below are chosen, and not verified with a site. So are the parameters and answers of all of them.
+// The names below are assumptions that haven't been checked with a real site. So are the parameters and answers of all
+// functions.
 
 export const GET_CONVERSATION = 'core_message_get_conversation';
 export const GET_CONVERSATION_BETWEEN_USERS = 'core_message_get_conversation_between_users';
@@ -28,7 +29,7 @@ export const SET_FAVOURITES = 'core_message_set_favourite_conversations';
 export const UNSET_FAVOURITES = 'core_message_unset_favourite_conversations';
 export const DELETE_CONVERSATIONS = 'core_message_delete_conversations_by_id';
 
-/** Messages to and from users, on any site. */
+/** Messages from and to users, on any site. */
 export const GET_MESSAGES = 'core_message_get_messages';
 export const MARK_MESSAGE_READ = 'core_message_mark_message_read';
 
@@ -46,37 +47,37 @@ export const SEARCH_USERS = 'core_message_message_search_users';
 export const GET_BLOCKED_USERS = 'core_message_get_blocked_users';
 export const DELETE_CONTACTS = 'core_message_delete_contacts';
 
-/** What only sites without conversations need. */
+/** Functions that are only used on sites without conversations. */
 export const GET_CONTACTS = 'core_message_get_contacts';
 export const CREATE_CONTACTS = 'core_message_create_contacts';
 export const BLOCK_CONTACTS = 'core_message_block_contacts';
 export const UNBLOCK_CONTACTS = 'core_message_unblock_contacts';
 export const SEARCH_CONTACTS = 'core_message_search_contacts';
 
-/** The kinds of conversation: of two people, of a group, and of a user with themselves. */
+/** The types of conversations: of two users, of a group, and of a user with themselves. */
 export const CONVERSATION_TYPES = { individual: 1, group: 2, self: 3 } as const;
 
-/** A text that is HTML. */
+/** The text format for HTML. */
 export const HTML_FORMAT = 1;
 
-/** What the site says of one user to another. */
+/** A user's data for another user. */
 export interface AddonMessagesConversationMember {
   id: number;
   fullname: string;
   profileimageurl?: string;
   profileimageurlsmall?: string;
-  /** Missing where the user doesn't show it. */
+  /** Missing if the user hides it. */
   isonline?: boolean | null;
   showonlinestatus?: boolean;
   /** Whether the current user has blocked them. */
   isblocked?: boolean;
   iscontact?: boolean;
   isdeleted?: boolean;
-  /** Whether the current user may write to them now. Only there where it was asked for. */
+  /** Whether the current user may write to them now. Only included on request. */
   canmessage?: boolean | null;
-  /** Whether only their contacts may write to them. Only there where it was asked for. */
+  /** Whether only their contacts may write to them. Only included on request. */
   requirescontact?: boolean | null;
-  /** Pending ones between the two. Only there where they were asked for. */
+  /** Pending requests between the two users. Only included on request. */
   contactrequests?: AddonMessagesContactRequest[];
 }
 
@@ -84,7 +85,7 @@ export interface AddonMessagesContactRequest {
   id?: number;
   /** Who asks. */
   userid: number;
-  /** Who is asked. */
+  /** The user who was asked. */
   requesteduserid: number;
 }
 
@@ -93,7 +94,7 @@ export interface AddonMessagesConversationMessage {
   useridfrom: number;
   /** HTML. */
   text: string;
-  /** The same as plain text, from some sites. */
+  /** The same as plain text. Only some sites return it. */
   smallmessage?: string;
   timecreated: number;
 }
@@ -102,7 +103,7 @@ export interface AddonMessagesConversationData {
   id: number;
   /** One of `CONVERSATION_TYPES`. */
   type: number;
-  /** Of a group. May be empty for the other types. */
+  /** The name of a group. May be empty for the other types. */
   name?: string | null;
   subname?: string | null;
   imageurl?: string | null;
@@ -111,11 +112,11 @@ export interface AddonMessagesConversationData {
   ismuted?: boolean;
   isread: boolean;
   unreadcount?: number | null;
-  /** Only some of a group: those who wrote the messages. */
+  /** In a group only some members: the authors of the returned messages. */
   members: AddonMessagesConversationMember[];
-  /** The newest first. In a list, only the newest. */
+  /** The newest first. Lists only contain the newest one. */
   messages: AddonMessagesConversationMessage[];
-  /** Whether the user may delete messages here for everybody. */
+  /** Whether the user may delete messages here for all users. */
   candeletemessagesforallusers?: boolean;
 }
 
@@ -125,7 +126,7 @@ export interface AddonMessagesGetConversationsParams {
   limitnum: number;
   type?: number;
   favourites?: boolean;
-  /** Whether conversations of users with themselves come with those of two people. */
+  /** Whether conversations with oneself are included in those of two users. */
   mergeself?: boolean;
 }
 
@@ -133,7 +134,7 @@ export interface AddonMessagesGetConversationsAnswer {
   conversations: AddonMessagesConversationData[];
 }
 
-/** What comes with a single conversation. */
+/** The optional parts of a single conversation. */
 export interface AddonMessagesConversationOptions {
   includecontactrequests: boolean;
   includeprivacyinfo: boolean;
@@ -176,20 +177,20 @@ export interface AddonMessagesGetConversationMessagesParams {
   convid: number;
   limitfrom: number;
   limitnum: number;
-  /** Whether the newest come first. */
+  /** Whether to return the newest ones first. */
   newest: boolean;
 }
 
 export interface AddonMessagesGetConversationMessagesAnswer {
   id: number;
-  /** Those who wrote the messages. */
+  /** The authors of the messages. */
   members: AddonMessagesConversationMember[];
   messages: AddonMessagesConversationMessage[];
 }
 
 export interface AddonMessagesCountsAnswer {
   favourites: number;
-  /** By `CONVERSATION_TYPES`. Favourites don't count again. */
+  /** By `CONVERSATION_TYPES`. Favourites aren't included. */
   types: Record<number, number>;
 }
 
@@ -207,9 +208,9 @@ export interface AddonMessagesSendToUsersParams {
   messages: (AddonMessagesNewMessageParams & { touserid: number })[];
 }
 
-/** What has become of one message to a user. */
+/** The result for one message to a user. */
 export interface AddonMessagesSendToUsersResult {
-  /** -1 where the site has refused it. */
+  /** -1 if the site has refused it. */
   msgid: number;
   errormessage?: string;
   text?: string;
@@ -224,7 +225,7 @@ export interface AddonMessagesStatusAnswer {
   warnings?: CoreWSWarning[];
 }
 
-/** A message to or from a user, as sites without conversations keep them. */
+/** A message from or to a user, on sites without conversations. */
 export interface AddonMessagesMessageData {
   id: number;
   useridfrom: number;
@@ -248,7 +249,7 @@ export interface AddonMessagesMessageData {
 }
 
 export interface AddonMessagesGetMessagesParams {
-  /** 0 for anybody, where the other one is the current user. */
+  /** 0 for any user, if the other one is the current user. */
   useridto: number;
   useridfrom: number;
   type: 'conversations' | 'notifications' | 'both';
@@ -267,7 +268,7 @@ export interface AddonMessagesGetMessagesAnswer {
 export interface AddonMessagesContactsAnswer {
   online: AddonMessagesConversationMember[];
   offline: AddonMessagesConversationMember[];
-  /** Who isn't a contact, and has written to the user. */
+  /** Users who aren't contacts, but have written to the user. */
   strangers: AddonMessagesConversationMember[];
 }
 
@@ -283,9 +284,9 @@ export interface AddonMessagesSearchParams {
   limitnum: number;
 }
 
-/** Somebody who was found by name. */
+/** A user who was found by name. */
 export interface AddonMessagesUserFound extends AddonMessagesConversationMember {
-  /** Those that the two share. */
+  /** The conversations between the two users. */
   conversations?: { id: number; type: number }[];
 }
 
@@ -294,7 +295,7 @@ export interface AddonMessagesSearchUsersAnswer {
   noncontacts: AddonMessagesUserFound[];
 }
 
-/** A message that was found, with whom it was exchanged. */
+/** A found message with its other user. */
 export interface AddonMessagesMessageFound {
   userid: number;
   fullname: string;
@@ -320,12 +321,12 @@ export interface AddonMessagesSearchMessagesAnswer {
 export interface AddonMessagesPreferencesAnswer {
   preferences: {
     userid: number;
-    /** Whether all notifications are off. */
+    /** Whether all notifications are disabled. */
     disableall: boolean | number;
     processors?: unknown[];
     components: AddonMessagesPreferencesComponent[];
   };
-  /** Who may write to the user: one of the `MESSAGE_PRIVACY_…` values, and on older sites yes or no. */
+  /** Who may write to the user: one of the `MESSAGE_PRIVACY_…` values, or a boolean on older sites. */
   blocknoncontacts: number | boolean;
 }
 
@@ -340,7 +341,7 @@ export interface AddonMessagesPreferencesNotification {
   processors: AddonMessagesPreferencesProcessor[];
 }
 
-/** One way in which notifications reach the user, such as mail. */
+/** A notification method, such as e-mail. */
 export interface AddonMessagesPreferencesProcessor {
   displayname: string;
   name: string;

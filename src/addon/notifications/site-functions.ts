@@ -26,17 +26,17 @@ export interface AddonNotificationsGetAnswer {
 
 export interface AddonNotificationsSiteNotification {
   id: number;
-  /** 0 or less if it doesn't come from a person. */
+  /** 0 or less if it wasn't sent by a user. */
   useridfrom: number;
   subject: string;
-  /** Plain text. Some notifications only have a text for mails. */
+  /** Plain text. Some notifications only have a text for e-mails. */
   fullmessage: string | null;
   /** Plain text. */
   smallmessage: string;
   fullmessagehtml?: string;
-  /** The part of the site that has sent it, such as "mod_forum". */
+  /** The component of the site that has sent it, such as "mod_forum". */
   component?: string;
-  /** The page that it is about. */
+  /** The page that it refers to. */
   contexturl?: string | null;
   /** JSON. */
   customdata?: string;
@@ -49,7 +49,7 @@ export interface AddonNotificationsSiteNotification {
 
 export interface AddonNotificationsPreferencesAnswer {
   preferences: {
-    /** Whether the user gets notifications at all. */
+    /** Whether the user gets any notifications. */
     enableall: boolean | number;
     processors: AddonNotificationsProcessor[];
     components: AddonMessagesPreferencesComponent[];

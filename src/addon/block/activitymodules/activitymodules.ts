@@ -15,7 +15,7 @@ export interface AddonBlockActivityModulesEntry {
   modName: string;
 }
 
-/** The types of activities in a course, each the way to all of its kind. */
+/** The types of activities in a course. A tap shows all activities of that type. */
 @Component({
   selector: 'addon-block-activitymodules',
   templateUrl: 'activitymodules.html',

@@ -1,6 +1,6 @@
 import type { CoreCoursesCourseData } from '@core/courses/site-functions';
 
-/** In the order in which the next one is taken when one can't be shown. */
+/** The order matters: if one can't be shown, the next one is used. */
 export const GROUPINGS = [
   'all',
   'allincludinghidden',

@@ -29,10 +29,10 @@ const SORT = 'AddonBlockMyOverviewSort';
 const FILTER = 'AddonBlockMyOverviewFilter';
 const CUSTOM = 'custom-';
 
-/** With fewer courses, nobody needs to search among them. */
+/** With fewer courses, no search field is needed. */
 const MANY_COURSES = 5;
 
-/** The user's courses, grouped, sorted and searched as the user likes. */
+/** The user's courses, with options to group, sort and search them. */
 @Component({
   selector: 'addon-block-myoverview',
   templateUrl: 'myoverview.html',
@@ -55,12 +55,12 @@ export class AddonBlockMyOverviewComponent extends CoreCoursesListBlock implemen
   filteredCourses: CoreCoursesCourseData[] = [];
   selectedFilter = 'inprogress';
   sort = 'fullname';
-  /** Values of the field that the site groups courses by. */
+  /** Values of the course field that the site uses for grouping. */
   customFilter: { name: string; value: string }[] = [];
   showFilters = Object.fromEntries(
     GROUPINGS.map(name => [name, name === 'custom' ? 'hidden' : 'show']),
   ) as Record<AddonBlockMyOverviewGrouping, AddonBlockMyOverviewShowState>;
-  /** How far the courses of each group are downloaded. */
+  /** The download status of the courses in each group. */
   readonly prefetchGroupsData = Object.fromEntries(
     GROUPINGS.map(name => [name, { icon: '', badge: '' }]),
   ) as Record<AddonBlockMyOverviewGrouping, CoreCoursePrefetchCoursesData>;
@@ -73,7 +73,7 @@ export class AddonBlockMyOverviewComponent extends CoreCoursesListBlock implemen
   @ViewChild(IonSearchbar) private readonly searchbar?: IonSearchbar;
   private readonly currentSite = inject(CoreSitesProvider).getCurrentSite()!;
   private readonly timeUtils = inject(CoreTimeUtilsProvider);
-  /** Completes when the sort and the group are those that the user chose last. */
+  /** Resolves when the user's last choices for sorting and grouping have been applied. */
   private choices?: Promise<void>;
 
   constructor() {
@@ -181,7 +181,7 @@ export class AddonBlockMyOverviewComponent extends CoreCoursesListBlock implemen
     this.courses = sorted;
   }
 
-  /** Shows a group, or the first that can be shown. */
+  /** Shows a group, or the first one that is available. */
   private setCourseFilter(filter: string): void {
     this.selectedFilter = filter;
     const custom =
@@ -209,7 +209,7 @@ export class AddonBlockMyOverviewComponent extends CoreCoursesListBlock implemen
     }
   }
 
-  /** The site knows which courses have a value of its own fields. */
+  /** Only the site knows which courses have a certain value in its own fields. */
   private async showCustom(value: string, filter: string): Promise<void> {
     this.loaded = false;
     try {
@@ -226,7 +226,7 @@ export class AddonBlockMyOverviewComponent extends CoreCoursesListBlock implemen
     }
   }
 
-  /** The site's settings of the block say which groups there are. */
+  /** Determines the available groups from the site's settings of the block. */
   private setShowStates(first: CoreCoursesCourseData | undefined, canSelect: boolean): void {
     const { configs } = this.block ?? {};
     const hasConfigs = !!configs && Object.keys(configs).length > 0;

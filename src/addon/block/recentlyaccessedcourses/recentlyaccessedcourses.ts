@@ -5,7 +5,7 @@ import { CoreCoursesRowComponent } from '@core/courses/components/courses-row/co
 
 const MOST_COURSES = 10;
 
-/** The courses that the user has opened last. */
+/** The courses that the user has opened recently. */
 @Component({
   selector: 'addon-block-recentlyaccessedcourses',
   template: `

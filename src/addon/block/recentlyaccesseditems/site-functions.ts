@@ -1,4 +1,4 @@
-/** The name is chosen, and not verified with a site. So is that of its parameter. */
+/** The name is an assumption that hasn't been checked with a real site. So is that of its parameter. */
 export const GET_RECENT_ITEMS = 'block_recentlyaccesseditems_get_recent_items';
 
 export interface AddonBlockRecentlyAccessedItemRecord {
@@ -12,6 +12,6 @@ export interface AddonBlockRecentlyAccessedItemRecord {
   modname?: string;
   viewurl: string;
 
-  // The app adds the rest.
+  // The following fields are added by the app.
   iconUrl?: string;
 }

@@ -1,10 +1,10 @@
-/** What the app and a site say to each other about the timeline. */
+/** The site's functions for the timeline, with their parameters and answers. */
 
 export const GET_EVENTS_BY_TIME = 'core_calendar_get_action_events_by_timesort';
 export const GET_EVENTS_BY_COURSES = 'core_calendar_get_action_events_by_courses';
 export const GET_EVENTS_BY_COURSE = 'core_calendar_get_action_events_by_course';
 
-/** Something that the user has to do. */
+/** An event that requires an action by the user. */
 export interface AddonBlockTimelineActionEvent {
   id: number;
   /** HTML. */
@@ -19,14 +19,14 @@ export interface AddonBlockTimelineActionEvent {
   coursemodule?: number;
   action?: {
     name: string;
-    /** It may hold HTML entities. */
+    /** May contain HTML entities. */
     url: string;
     actionable: boolean;
     showitemcount?: boolean;
     itemcount?: number;
   };
 
-  // The app adds the rest.
+  // The following fields are added by the app.
   iconUrl?: string;
 }
 

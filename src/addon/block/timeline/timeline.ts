@@ -20,7 +20,7 @@ import { AddonBlockTimelineEventsResult, AddonBlockTimelineProvider } from './ti
 
 type TimelineCourse = CoreCoursesCourseData & Partial<AddonBlockTimelineEventsResult>;
 
-/** How the load of one of the two views has ended. */
+/** The result of loading one of the two views. */
 interface LoadState {
   loaded: boolean;
   hasFailed?: boolean;
@@ -29,7 +29,7 @@ interface LoadState {
 const FILTER = 'AddonBlockTimelineFilter';
 const SORT = 'AddonBlockTimelineSort';
 
-/** The first and the last day of each choice, from today. */
+/** The first and the last day of each option, relative to today. */
 const WINDOWS: Record<string, [from: number, to?: number]> = {
   all: [-14],
   overdue: [-14, 0],
@@ -39,7 +39,7 @@ const WINDOWS: Record<string, [from: number, to?: number]> = {
   next6months: [0, 180],
 };
 
-/** What the user has to do, by date or by course. */
+/** The user's tasks, by date or by course. */
 @Component({
   selector: 'addon-block-timeline',
   templateUrl: 'timeline.html',
@@ -88,7 +88,7 @@ export class AddonBlockTimelineComponent extends CoreBlockBaseComponent implemen
     super.ngOnInit();
   }
 
-  /** Shows another part of what is there. */
+  /** Switches to the other view. */
   switchFilter(): void {
     void this.currentSite.setLocalSiteConfig(FILTER, this.filter).catch(() => undefined);
     [this.dataFrom, this.dataTo] = WINDOWS[this.filter] ?? WINDOWS['all'];
@@ -146,7 +146,7 @@ export class AddonBlockTimelineComponent extends CoreBlockBaseComponent implemen
     Object.assign(this.timeline, { events, canLoadMore });
   }
 
-  /** The courses that go on now. */
+  /** The current courses. */
   protected async fetchMyOverviewTimelineByCourses(): Promise<void> {
     const today = this.timeUtils.timestamp();
     const courses: TimelineCourse[] = (await this.coursesHelper.getUserCoursesWithOptions()).filter(
@@ -169,7 +169,7 @@ export class AddonBlockTimelineComponent extends CoreBlockBaseComponent implemen
       list.events = [...(list.events ?? []), ...events];
       list.canLoadMore = canLoadMore;
     } catch (error) {
-      // Another list, so that the button comes back.
+      // Assigning a new array makes the button appear again.
       list.events = [...(list.events ?? [])];
       this.tellLoadFailure(error, this.fetchContentDefaultError);
     }

@@ -4,10 +4,7 @@ import { reloadWhenWorkChanges } from '@core/offlinework/classes/work-signal';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { AddonCalendarOfflineProvider } from '../providers/offline';
 
-/**
- * Loads a screen again each time that the calendar has changed, or that another day may have begun. It is called while the
- * screen is made.
- */
+/** Reloads a page each time the calendar has changed, or a new day may have begun. Call it in the page's constructor. */
 export function followCalendar(reload: () => unknown): void {
   const { EVENTS_TABLE, DELETED_EVENTS_TABLE } = AddonCalendarOfflineProvider;
   reloadWhenWorkChanges({}, [EVENTS_TABLE, DELETED_EVENTS_TABLE], {}, reload);

@@ -25,8 +25,8 @@ const ALL_EVENTS: AddonCalendarFilter = {
 };
 
 /**
- * What the pages with events have in common: the filter, and what may be done. Made in a field of the page, and ends with
- * it.
+ * Shared state of the pages with events: the filter and the allowed actions. Create it in a field of the page; it ends
+ * with the page.
  */
 export class AddonCalendarPageState {
   private readonly app = inject(CoreAppProvider);
@@ -39,17 +39,17 @@ export class AddonCalendarPageState {
   private readonly screenSync = inject(AddonCalendarScreenSync);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
-  /** The same record for good: views look for changes in it. */
+  /** Always the same object, since the views compare its values. */
   readonly filter: AddonCalendarFilter = this.getFirstFilter();
-  /** What the filter offers. */
+  /** The options of the filter. */
   courses: CoreCoursesCourseData[] = [];
   canCreate = false;
-  /** Whether something waits on the device. */
+  /** Whether there are unsent changes. */
   hasOffline = false;
   isOnline = this.app.isOnline();
   isBusy = false;
 
-  /** @param filterChanged Filters what is shown. */
+  /** @param filterChanged Called after the filter was changed. */
   constructor(filterChanged: () => void = () => undefined) {
     const zone = inject(NgZone);
     const network = inject(CoreDeviceNetwork)
@@ -68,7 +68,7 @@ export class AddonCalendarPageState {
     });
   }
 
-  /** Never fails: without all this, the events are there all the same. */
+  /** Never rejects: the events are also shown without this data. */
   load(): Promise<void> {
     return readToShow(() => this.read());
   }
@@ -79,7 +79,7 @@ export class AddonCalendarPageState {
   }
 
   /**
-   * Sends what waits. Never fails.
+   * Sends unsent changes. Never rejects.
    *
    * @param showErrors Whether the user asked for it.
    */
@@ -87,7 +87,7 @@ export class AddonCalendarPageState {
     return this.screenSync.synchronize(source, showErrors, this.siteId);
   }
 
-  /** Sends what waits and loads the page again. */
+  /** Sends unsent changes and reloads the page. */
   async refresh(
     reload: () => Promise<unknown>,
     source: AddonCalendarSyncSource,
@@ -100,7 +100,7 @@ export class AddonCalendarPageState {
     this.isBusy = false;
   }
 
-  /** What a new event begins with. */
+  /** Initial values of a new event. */
   getEditParams(eventId?: number): CorePageParams {
     const courseId = Number(this.filter.courseId);
 

@@ -4,8 +4,8 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { AddonCalendarTimeSpan, compareDates, getDate, getEnd, getMidnight, moveDate } from '../dates';
 
 /**
- * Says when an event is, by the device's clock and calendar. What the site says of it is meant for another time zone perhaps,
- * and for the day of its answer.
+ * Formats the time of an event for the device's time zone. The text from the site may be for another time zone, and for
+ * the day of its answer.
  */
 @Pipe({ name: 'addonCalendarEventTime', pure: false })
 export class AddonCalendarEventTimePipe
@@ -16,8 +16,8 @@ export class AddonCalendarEventTimePipe
   private readonly timeUtils = inject(CoreTimeUtilsProvider);
 
   /**
-   * @param timeFormat As `getTimeFormat` gives it.
-   * @param listedFor A time of the day that the list around it is for, in seconds: that day needn't be named again.
+   * @param timeFormat From `getTimeFormat`.
+   * @param listedFor A timestamp on the day of the surrounding list, in seconds: that date isn't repeated.
    */
   protected write(event: AddonCalendarTimeSpan, timeFormat: string, listedFor?: number): string {
     const { timestart, timeduration } = event;

@@ -5,7 +5,7 @@ import { CoreSiteSchema, CoreSitesProvider } from '@providers/sites';
 import type { AddonCalendarEvent } from '../records';
 import type { AddonCalendarSiteEvent } from '../site-functions';
 
-/** What the device remembers of an event, whatever becomes of the answer that it came with. */
+/** A stored event, which is independent of cached answers. */
 export interface AddonCalendarStoredEvent {
   id: number;
   /** HTML. */
@@ -15,14 +15,14 @@ export interface AddonCalendarStoredEvent {
   /** Seconds. */
   timeduration: number;
   repeatid: number | null;
-  /** All of it, as JSON. */
+  /** The whole event as JSON. */
   data: string;
 }
 
 export const EVENTS_TABLE = 'addon_calendar_events_3';
 export const REMINDERS_TABLE = 'addon_calendar_reminders';
 
-/** The time of a reminder that follows the default time. */
+/** The time of a reminder that uses the default setting. */
 export const DEFAULT_REMINDER = -1;
 
 /** Seconds after which a past event is deleted from the device. */
@@ -54,7 +54,7 @@ const SITE_SCHEMA: CoreSiteSchema = {
   ],
 };
 
-/** The events that the user has come across, and those that were made on the device. Each begins with a default reminder. */
+/** Stores the events that the user has seen, and those created on the device. Each gets a default reminder. */
 export abstract class AddonCalendarStoredEvents {
   protected readonly sites = inject(CoreSitesProvider);
   private readonly changes = new Turns();
@@ -63,7 +63,7 @@ export abstract class AddonCalendarStoredEvents {
     this.sites.registerSiteSchema(SITE_SCHEMA);
   }
 
-  /** Has the reminders of a site follow its events. */
+  /** Schedules the reminders of a site again. */
   abstract planReminders(siteId?: string): Promise<void>;
 
   async getAllEventsFromLocalDb(siteId?: string): Promise<AddonCalendarStoredEvent[]> {
@@ -76,7 +76,7 @@ export abstract class AddonCalendarStoredEvents {
     events: readonly AddonCalendarEvent[],
     siteId = this.sites.getCurrentSiteId(),
   ): Promise<void> {
-    // At once: screens complete these records.
+    // Converted before the first `await`, since pages add fields to these objects.
     const read = events.map(toRow);
     if (!read.length) {
       return;
@@ -109,7 +109,7 @@ export abstract class AddonCalendarStoredEvents {
     return row && JSON.parse(row.data);
   }
 
-  /** The ids of all known events of a series, that of the given one among them. */
+  /** The ids of all stored events in the series of an event, including its own. */
   protected async getSeriesIds(eventId: number, siteId?: string): Promise<number[]> {
     const db = await this.sites.getSiteDb(siteId);
     const others = await db.getRecordsSelect<{ id: number }>(
@@ -123,7 +123,7 @@ export abstract class AddonCalendarStoredEvents {
     return [...new Set([eventId, ...others.map(({ id }) => id)])];
   }
 
-  /** Forgets events that are gone, with their reminders. */
+  /** Deletes events that don't exist any more, with their reminders. */
   protected async forgetEvents(ids: readonly number[], siteId: string): Promise<void> {
     const db = await this.sites.getSiteDb(siteId);
     await this.changes.take(siteId, () =>
@@ -137,8 +137,8 @@ export abstract class AddonCalendarStoredEvents {
   }
 
   /**
-   * The site has taken a new event, and given it an id. Its reminders stay, or each would come twice. So it takes the place of
-   * what was read from there meanwhile.
+   * Changes the id of a new event to the one given by the site. It keeps its reminders, and replaces the event if it was
+   * loaded from the site meanwhile: otherwise each reminder would be shown twice.
    */
   protected async renameEvent(from: number, to: number, siteId: string): Promise<void> {
     const db = await this.sites.getSiteDb(siteId);
@@ -152,7 +152,7 @@ export abstract class AddonCalendarStoredEvents {
     );
   }
 
-  /** Gives back the room of events that are long over. */
+  /** Deletes old events to free space. */
   async forgetOldEvents(siteId: string): Promise<void> {
     const end = Math.floor(Date.now() / 1000) - KEPT_FOR;
     const db = await this.sites.getSiteDb(siteId);

@@ -8,24 +8,24 @@ import { wrapMathInNoLink } from './mark-formulas';
 const BEGINNING = /\\[([]|\$\$/;
 const STARTING = new RegExp(`^\\s*(?:${BEGINNING.source})`);
 const WHOLE = /^(\\\(|\\\[|\$\$)([^]+)(?:\\[)\]]|\$\$)$/;
-/** Where signs mean themselves. */
+/** Elements whose text must not be changed. */
 const CODE = 'code, option, pre, script, style, textarea';
 
-/** How long the formulas of a text may take, in milliseconds. */
+/** Time limit for the formulas of a text, in milliseconds. */
 const PATIENCE = 4000;
 
 let worker: Worker | undefined;
-/** One text waits for the other: what a worker still has to do would count as time of the next. */
+/** Texts are processed one after the other: otherwise the worker's time for one text would also count for the next. */
 const turns = new Turns();
 
-/** Draws the formulas of a text. What can't be read, or would take for ever, stays as its author wrote it. */
+/** Renders the formulas of a text. A formula that is invalid or takes too long stays as text. */
 export async function drawFormulas(container: HTMLElement): Promise<void> {
   markLost(container);
   const found = [...container.querySelectorAll<HTMLElement>('.nolink:not(:has(.nolink))')].flatMap(place => {
     if (!STARTING.test(place.textContent!) || place.closest(CODE)) {
       return [];
     }
-    // Editors put breaks between the lines of a formula, and a search marks what it finds in it.
+    // Editors add line breaks to formulas, and searches add elements for highlighted text.
     place.querySelectorAll('br').forEach(lineBreak => lineBreak.replaceWith('\n'));
     const [, start, tex] = WHOLE.exec(place.textContent!.trim()) ?? [];
 
@@ -46,7 +46,7 @@ export async function drawFormulas(container: HTMLElement): Promise<void> {
   });
 }
 
-/** A text that is shown without its markup has lost the marks of its formulas. */
+/** If a text is shown without its markup, the elements around its formulas are missing. Adds them again. */
 function markLost(container: HTMLElement): void {
   const walker = document.createTreeWalker(container, NodeFilter.SHOW_TEXT);
   const texts: Text[] = [];
@@ -72,7 +72,7 @@ function drawInWorker(formulas: Formula[]): Promise<(string | undefined)[]> {
       end([]);
       worker = undefined;
     };
-    // In two steps: an app that was busy itself hears the answer between them.
+    // Two timers: if the app itself was busy, it can receive the answer between them.
     let timer = setTimeout(() => (timer = setTimeout(giveUp, PATIENCE / 2)), PATIENCE / 2);
     worker.onmessage = ({ data }: MessageEvent<(string | undefined)[]>) => end(data);
     worker.onerror = giveUp;

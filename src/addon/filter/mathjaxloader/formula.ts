@@ -1,6 +1,6 @@
-/** What the worker for formulas gets a list of. It answers with the HTML of each, or with nothing for one that stays a text. */
+/** The worker gets a list of these. It returns the HTML for each, or undefined if it stays a text. */
 export interface Formula {
   tex: string;
-  /** Whether it stands on lines of its own. */
+  /** Whether it is shown as a separate block. */
   isDisplay: boolean;
 }

@@ -2,15 +2,16 @@ import 'katex/contrib/mhchem';
 import katex from 'katex';
 import type { Formula } from './formula';
 
-// Draws formulas, so that the app goes on meanwhile. Of some, a few signs stand for millions.
+// Renders formulas in the background, so that the app stays responsive. In some formulas, a few characters stand for
+// millions.
 
-/** How many signs of a text are drawn. They have to be laid out by the page, which stands still then. */
+/** Maximum number of rendered characters in a text. Their layout is computed by the page, which is blocked meanwhile. */
 const MOST_SIGNS = 20_000;
 /** In ems. */
 const LARGEST_SIZE = 100;
 
 self.addEventListener('message', ({ data }: MessageEvent<Formula[]>) => {
-  // What one formula defines holds for the others of its text.
+  // Macros defined in one formula also apply to the others in the same text.
   const macros = {};
   let signs = 0;
   const drawn = data.map(({ tex, isDisplay }) => {

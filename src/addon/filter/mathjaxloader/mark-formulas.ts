@@ -1,13 +1,13 @@
 /**
- * Tags are passed over, with what somebody has typed into a field, and so is an escaped backslash: the bracket after it
- * belongs to a new line of the formula. A tag that never ends goes on to the end, as browsers read it.
+ * Tags and the contents of text areas are skipped. So is an escaped backslash: a bracket after it belongs to a new line
+ * of the formula. An unclosed tag goes on to the end, as in browsers.
  */
 const TOKENS = /<textarea\b[^]*?(?:<\/textarea|$)|<\/?[a-z!][^>]*(?:>|$)|\\[\\()[\]]|\${2,3}/gi;
 
-/** `\(a\)` stands in a line of text, the others on lines of their own. */
+/** `\(a\)` is an inline formula, the others are separate blocks. */
 const ENDS: Record<string, string | undefined> = { '\\(': '\\)', '\\[': '\\]', $$: '$$' };
 
-/** Marks every formula of a text, so that it stays together, and nothing in it is taken for a link. */
+/** Wraps every formula of a text in an element, so that it stays together, and no part of it is converted to a link. */
 export function wrapMathInNoLink(html: string): string {
   let wrapped = '';
   let done = 0;
@@ -21,7 +21,7 @@ export function wrapMathInNoLink(html: string): string {
   let token: RegExpExecArray | null;
   while ((token = tokens.exec(html))) {
     if (!start && token[0] === '\\\\') {
-      // Outside a formula there is no new line: the second one may begin a formula.
+      // Outside a formula, "\\" isn't a line break: the second backslash may start a formula.
       tokens.lastIndex--;
       continue;
     }
@@ -29,10 +29,10 @@ export function wrapMathInNoLink(html: string): string {
     if (start && sign === ENDS[start[0]]) {
       wrap(start.index, token.index + sign.length);
     } else if (ENDS[sign] && (!start || start[0] === '\\(')) {
-      // One that never ends gives way to the next.
+      // An unclosed formula is replaced by the next one.
       start = token;
       if (token[0] === '$$$') {
-        // Begins and ends at once. Else all up to the next two would be taken for a formula.
+        // "$$$" is a complete formula. Otherwise all text up to the next "$$" would be treated as one.
         wrap(token.index, token.index + token[0].length);
       }
     }

@@ -7,7 +7,7 @@ import { CoreSitesProvider } from '@providers/sites';
 
 /** A way to deliver notifications, from the user's preferences. */
 export interface AddonMessageOutputProcessor {
-  /** Such as "airnotifier". */
+  /** For example "airnotifier". */
   name: string;
   /** The name on the screen. */
   displayname: string;

@@ -15,11 +15,11 @@ import { AddonMessagesRowComponent } from './row/row';
 
 export interface AddonMessagesUserSelectedData {
   userId: number;
-  /** Whether the list has chosen by itself, as it was loaded for the first time. */
+  /** Whether the list itself has selected the user, after it was first loaded. */
   onInit: boolean;
 }
 
-/** What the template of such a list needs. */
+/** The components in the template of such a list. */
 export const PEOPLE_LIST_PARTS = [
   AddonMessagesRowComponent,
   CoreInfiniteLoadingComponent,
@@ -27,7 +27,7 @@ export const PEOPLE_LIST_PARTS = [
   PAGE_PARTS,
 ];
 
-/** A list of people, one of whom can be chosen. Its template is `people-list.html`. */
+/** A list of users, one of whom can be selected. Its template is `people-list.html`. */
 @Directive()
 export abstract class AddonMessagesPeopleList<T extends AddonMessagesConversationMember>
   implements OnInit, OnDestroy
@@ -48,7 +48,7 @@ export abstract class AddonMessagesPeopleList<T extends AddonMessagesConversatio
     limitFrom => this.readPage(limitFrom),
     error => this.tellLoadFailure(error, 'addon.messages.errorwhileretrievingcontacts'),
   );
-  /** Translation key of what an empty list says. */
+  /** Translation key of the message for an empty list. */
   protected abstract readonly emptyMessage: string;
   loaded = false;
   selectedUserId?: number;
@@ -80,12 +80,12 @@ export abstract class AddonMessagesPeopleList<T extends AddonMessagesConversatio
     this.onUserSelected.emit({ userId, onInit });
   }
 
-  /** Gives what stands below the name of somebody, as a translation key. */
+  /** Returns the translation key of the text below a user's name. */
   protected getNote(_person: T): string | undefined {
     return undefined;
   }
 
-  /** @param limitFrom How many are known already. */
+  /** @param limitFrom Number of users that are already loaded. */
   protected abstract readPage(limitFrom: number): Promise<AddonMessagesMembersPage>;
 
   protected abstract memberInfoChanged(change: AddonMessagesEventData['memberInfoChanged']): void;

@@ -1,26 +1,26 @@
 import type { AddonMessagesConversationMember, AddonMessagesMembersPage } from '../records';
 
-/** People whom a site lists page by page. */
+/** A list of users that is loaded page by page. */
 export class AddonMessagesPeoplePages<T extends AddonMessagesConversationMember> {
   people: T[] = [];
   canLoadMore = false;
   loadMoreError = false;
-  /** Whether there is nothing to show, because it couldn't be loaded. */
+  /** Whether the list is empty because it couldn't be loaded. */
   hasFailed = false;
 
-  /** Only what was asked for last is shown. */
+  /** Number of the latest request: results of older ones are ignored. */
   private lastFetch = 0;
 
   /**
-   * @param readPage Is told how many people are known already.
-   * @param tellFailure Tells the user of a failure.
+   * @param readPage Gets the number of users that are already loaded.
+   * @param tellFailure Shows an error to the user.
    */
   constructor(
     private readonly readPage: (limitFrom: number) => Promise<AddonMessagesMembersPage>,
     private readonly tellFailure: (error: unknown) => void,
   ) {}
 
-  /** Reads the first page in place of all. Never fails. */
+  /** Replaces the list by its first page. Never rejects. */
   async refresh(): Promise<void> {
     try {
       await this.fetch([]);
@@ -30,7 +30,7 @@ export class AddonMessagesPeoplePages<T extends AddonMessagesConversationMember>
     }
   }
 
-  /** Reads one page more. Never fails. */
+  /** Loads the next page. Never rejects. */
   async loadMore(done?: () => void): Promise<void> {
     try {
       await this.fetch(this.people);
@@ -45,7 +45,7 @@ export class AddonMessagesPeoplePages<T extends AddonMessagesConversationMember>
     const fetch = ++this.lastFetch;
     const page = await this.readPage(known.length);
     if (fetch === this.lastFetch) {
-      // A new person at the top moves others to the next page, where they would come a second time.
+      // A new user at the top moves others to the next page, which would then contain them again.
       const ids = new Set(known.map(({ id }) => id));
       this.people = [...known, ...(page.members as T[]).filter(({ id }) => !ids.has(id))];
       this.canLoadMore = page.canLoadMore;

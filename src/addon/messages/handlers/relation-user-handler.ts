@@ -14,7 +14,7 @@ import type { AddonMessagesConversationMember } from '../records';
 import { AddonMessagesContactChanges } from '../providers/contact-changes';
 import { AddonMessagesProvider } from '../providers/messages';
 
-/** The two buttons that change how the user stands to somebody, by the events with which each says that it did. */
+/** The two buttons for contacts and blocking, with the events that each triggers. */
 export const RELATION_EVENTS = {
   contact: 'AddonMessagesAddContactUserHandler_updated_event',
   block: 'AddonMessagesBlockContactUserHandler_updated_event',
@@ -23,8 +23,8 @@ export const RELATION_EVENTS = {
 export type Standing = Pick<AddonMessagesConversationMember, 'isblocked' | 'iscontact'>;
 
 /**
- * A button that changes how the user stands to somebody. It shows once that is known, and follows what the other button and
- * other screens change.
+ * A profile button that changes the relation to a user. It is shown when the relation is known, and updated after changes
+ * by the other button and other pages.
  */
 @Injectable()
 export abstract class AddonMessagesRelationUserHandler implements CoreUserProfileHandler, OnDestroy {
@@ -79,14 +79,14 @@ export abstract class AddonMessagesRelationUserHandler implements CoreUserProfil
   }
 
   /**
-   * Finds out what the button does for somebody now.
+   * Updates the action of the button for a user.
    *
-   * @param data A button that the profile doesn't show yet, and that wouldn't hear of it.
+   * @param data A button that isn't shown yet, and so gets no events.
    */
   async checkButton(userId: number, data?: CoreUserProfileHandlerData): Promise<void> {
     const update = await this.messages.getStanding(userId).then(
       standing => ({ ...this.describe(standing), hidden: false, spinner: false }),
-      // Without the current state, there is nothing to switch.
+      // Without the current state, the button stays hidden.
       () => ({ hidden: true, spinner: false }),
     );
     Object.assign(data ?? {}, update);
@@ -98,7 +98,7 @@ export abstract class AddonMessagesRelationUserHandler implements CoreUserProfil
     this.events.trigger(CoreUserDelegate.UPDATE_HANDLER_EVENT, update);
   }
 
-  /** Whether the button shows something else after a change. */
+  /** Whether a change affects the button. */
   protected abstract isConcerned(change: AddonMessagesEventData['memberInfoChanged']): boolean;
 
   protected abstract describe(
@@ -106,9 +106,9 @@ export abstract class AddonMessagesRelationUserHandler implements CoreUserProfil
   ): Pick<CoreUserProfileHandlerData, 'class' | 'icon' | 'title'>;
 
   /**
-   * Does the opposite of what holds now.
+   * Switches the current state.
    *
-   * @param begin Hears that the site is being told.
+   * @param begin Called when the request starts.
    */
   protected abstract toggle(user: CoreUserProfile, standing: Standing, begin: () => void): Promise<void>;
 

@@ -10,23 +10,26 @@ import {
   SEARCH_MESSAGES,
 } from '../site-functions';
 
-/** What a site can do with messages. Those without a site id tell it of the current site. */
+/** Checks which messaging functions a site has. Methods without a site id check the current site. */
 export abstract class AddonMessagesAbilities {
   protected readonly sites = inject(CoreSitesProvider);
 
-  /** Whether the site has messages at all. */
+  /** Whether messaging is enabled on the site. */
   async isPluginEnabled(siteId?: string): Promise<boolean> {
     return (await this.sites.getSite(siteId)).canUseAdvancedFeature('messaging');
   }
 
-  /** Fails with nothing where the site has no messages. */
+  /** Rejects without an error if messaging is disabled on the site. */
   async isMessagingEnabledForSite(siteId?: string): Promise<void> {
     if (!(await this.isPluginEnabled(siteId))) {
       throw undefined;
     }
   }
 
-  /** Whether there are conversations: of two people, of groups, and of users with themselves. Older sites only have users. */
+  /**
+   * Whether the site has conversations: of two users, of groups, and of users with themselves. Older sites only have
+   * messages between users.
+   */
   isGroupMessagingEnabled(): boolean {
     return this.sites.wsAvailableInCurrentSite(GET_CONVERSATIONS);
   }

@@ -3,17 +3,17 @@ import { AddonMessagesPlace, tellMessagesEvent } from '../events';
 import { AddonMessagesStatusAnswer, DELETE_MESSAGE, DELETE_MESSAGE_FOR_ALL } from '../site-functions';
 import { AddonMessagesDiscussions } from './discussions';
 
-/** Stands for the refusal of a site that can't do something at all. */
+/** Used if a site has no function for an action. */
 export const IMPOSSIBLE = { errorcode: 'unavailable' };
 
-/** Deletes messages that the site has, and what is stored of their places. */
+/** Deletes messages on the site, and updates the cached data. */
 export abstract class AddonMessagesDeletions extends AddonMessagesDiscussions {
   /**
    * Deletes a message for one user.
    *
-   * @param read Whether it has been read, as 0 or 1, for sites that keep the two apart.
+   * @param read Whether it has been read, as 0 or 1, for sites that store read messages separately.
    * @param userId The user for whom it is deleted.
-   * @param place Where it stands.
+   * @param place The conversation or user that it belongs to.
    */
   deleteMessageOnline(
     id: number,
@@ -32,10 +32,10 @@ export abstract class AddonMessagesDeletions extends AddonMessagesDiscussions {
   }
 
   /**
-   * Deletes a message for everybody.
+   * Deletes a message for all users.
    *
-   * @param userId Who deletes it.
-   * @param place Where it stands.
+   * @param userId The user who deletes it.
+   * @param place The conversation or user that it belongs to.
    */
   deleteMessageForAllOnline(
     id: number,
@@ -46,7 +46,7 @@ export abstract class AddonMessagesDeletions extends AddonMessagesDiscussions {
     return this.requestDeletion(DELETE_MESSAGE_FOR_ALL, { messageid: id }, userId, place, siteId);
   }
 
-  /** Something was deleted there: it doesn't come back from what is stored. Never fails. */
+  /** Invalidates the cached answers after a deletion, so that the message doesn't appear again. Never rejects. */
   protected async forgetDeleted(
     { conversationId, userId }: AddonMessagesPlace,
     site: CoreSite,

@@ -22,22 +22,22 @@ import { AddonMessagesConversations, LIMIT_MESSAGES, ROOT_CACHE_KEY, toCounts } 
 import { sortMessages } from './display';
 import { AddonMessagesOfflineProvider } from './offline';
 
-/** Any user, in a question about messages to or from the current one. */
+/** Used instead of a user id in a request for messages from or to any user. */
 const ANYBODY = 0;
-/** How many messages of a talk with one user are read to find another one behind it. */
+/** Maximum number of messages with one user that are read to find another user's message behind them. */
 const MOST_OF_ONE = 1000;
 
 type Direction = Pick<AddonMessagesGetMessagesParams, 'useridto' | 'useridfrom' | 'read'>;
 
 /**
- * Reads what users of sites without conversations have written to each other, and counts what is unread on any site. Without
- * a site id, it means the current site.
+ * Loads the discussions on sites without conversations, and the number of unread messages on any site. The site id
+ * defaults to the current site.
  */
 export abstract class AddonMessagesDiscussions extends AddonMessagesConversations {
   protected readonly events = inject(CoreEventsProvider);
   protected readonly offline = inject(AddonMessagesOfflineProvider);
 
-  /** The last message exchanged with each user, the newest first. What waits on the device counts too. */
+  /** The last message with each user, the newest first. Includes unsent messages. */
   async getDiscussions(
     siteId?: string,
     preSets?: CoreSiteRequestPreSets,
@@ -77,9 +77,9 @@ export abstract class AddonMessagesDiscussions extends AddonMessagesConversation
   }
 
   /**
-   * What the user has exchanged with another one.
+   * The messages between the user and another one.
    *
-   * @param limitFrom How many of the newest to leave out.
+   * @param limitFrom Number of newest messages to skip.
    */
   async getDiscussion(
     userId: number,
@@ -97,9 +97,9 @@ export abstract class AddonMessagesDiscussions extends AddonMessagesConversation
   }
 
   /**
-   * Messages that others have sent, and the user hasn't read.
+   * Messages by other users that the user hasn't read.
    *
-   * @param _toDisplay Whether they will be shown. Sites make no difference.
+   * @param _toDisplay Whether they will be shown. This makes no difference for sites.
    */
   async getUnreadReceivedMessages(
     _toDisplay = true,
@@ -120,7 +120,7 @@ export abstract class AddonMessagesDiscussions extends AddonMessagesConversation
     };
   }
 
-  /** The ids of all that a user has written to the current one, and that isn't read. */
+  /** The ids of all unread messages from a user to the current one. */
   async getUnreadIdsFrom(userId: number, siteId?: string): Promise<number[]> {
     const site = await this.sites.getSite(siteId);
     const direction = { useridto: site.getUserId()!, useridfrom: userId, read: false };
@@ -129,7 +129,7 @@ export abstract class AddonMessagesDiscussions extends AddonMessagesConversation
     return [...new Set(messages.map(({ id }) => id))];
   }
 
-  /** Counts those who have written something unread, on a site that can count them. */
+  /** The number of users with unread messages, on a site that can count them. */
   async getUnreadConversationsCount(siteId?: string): Promise<number> {
     const site = await this.sites.getSite(siteId);
 
@@ -140,7 +140,7 @@ export abstract class AddonMessagesDiscussions extends AddonMessagesConversation
     );
   }
 
-  /** Also tells everybody who shows them. */
+  /** Also triggers an event, so that the shown numbers are updated. */
   async getUnreadConversationCounts(siteId?: string): Promise<AddonMessagesUnreadCounts> {
     const site = await this.sites.getSite(siteId);
     const counts = await this.countUnread(site);
@@ -149,7 +149,7 @@ export abstract class AddonMessagesDiscussions extends AddonMessagesConversation
     return counts;
   }
 
-  /** Counts anew, and tells everybody who shows them. */
+  /** Reloads the counts, and triggers an event, so that the shown numbers are updated. */
   async refreshUnreadConversationCounts(
     siteId = this.sites.getCurrentSiteId(),
   ): Promise<AddonMessagesUnreadCounts> {
@@ -183,7 +183,7 @@ export abstract class AddonMessagesDiscussions extends AddonMessagesConversation
     return `${ROOT_CACHE_KEY}discussions`;
   }
 
-  /** @param userId The other user. */
+  /** @param userId The id of the other user. */
   getCacheKeyForDiscussion(userId: number): string {
     return `${ROOT_CACHE_KEY}discussion:${userId}`;
   }
@@ -220,7 +220,7 @@ export abstract class AddonMessagesDiscussions extends AddonMessagesConversation
     site: CoreSite,
     preSets: CoreSiteRequestPreSets,
   ): Promise<{ messages: AddonMessagesMessageData[]; hasMore: boolean }> {
-    // Any of the lists may hold all of the newest.
+    // All of the newest messages may be in the same list.
     const lists = await Promise.all(
       getDirections(site.getUserId()!, userId).map(direction =>
         this.readMessages({ ...direction, limitnum: limit + 1 }, site, preSets),
@@ -232,8 +232,9 @@ export abstract class AddonMessagesDiscussions extends AddonMessagesConversation
   }
 
   /**
-   * Reads one list of the messages with anybody until it shows more than a long talk with one. It goes on until all unread
-   * messages are there, so that no writer is missing. Where it ends too early, what was read until then is better than nothing.
+   * Loads one list of the messages with all users, page by page, until it contains more than a long discussion with a
+   * single one. Continues until all unread messages are loaded, so that no author is missing. If a later page fails, the
+   * messages loaded so far are returned.
    */
   private async readForAll(
     direction: Direction,
@@ -293,7 +294,7 @@ export abstract class AddonMessagesDiscussions extends AddonMessagesConversation
   }
 }
 
-/** Sites keep what has been read apart. */
+/** Sites store read and unread messages separately. */
 function getDirections(ownId: number, userId: number): Direction[] {
   return [false, true].flatMap(read => [
     { useridto: ownId, useridfrom: userId, read },

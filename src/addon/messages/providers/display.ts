@@ -2,9 +2,9 @@ import type { AddonMessagesConversation } from '../records';
 import { CONVERSATION_TYPES } from '../site-functions';
 
 /**
- * Completes a conversation with what lists show of it.
+ * Adds the fields for display to a conversation.
  *
- * @param userId The user who looks at it.
+ * @param userId The user who sees it.
  */
 export function formatConversation<T extends AddonMessagesConversation>(conversation: T, userId: number): T {
   const last = conversation.messages?.at(-1);
@@ -31,7 +31,7 @@ export function formatConversation<T extends AddonMessagesConversation>(conversa
   return conversation;
 }
 
-/** Puts the one with the newest message first. */
+/** Sorts by the time of the last message, the newest first. */
 export function sortConversations<T extends AddonMessagesConversation>(conversations: T[]): T[] {
   return conversations.sort(
     (a, b) => Number(b.lastmessagedate ?? 0) - Number(a.lastmessagedate ?? 0) || (b.id ?? 0) - (a.id ?? 0),
@@ -40,18 +40,18 @@ export function sortConversations<T extends AddonMessagesConversation>(conversat
 
 interface Sortable {
   id?: number | null;
-  /** The same unit in all. */
+  /** All items must use the same unit. */
   timecreated: number | string;
   pending?: boolean;
 }
 
-/** Puts the oldest first, and what waits on the device last. */
+/** Sorts messages by time. Unsent messages come last. */
 export function sortMessages<T extends Sortable>(messages: T[]): T[] {
   return messages.sort(
     (a, b) =>
       Number(!!a.pending) - Number(!!b.pending) ||
       parseInt(String(a.timecreated), 10) - parseInt(String(b.timecreated), 10) ||
-      // What has no id comes last.
+      // Messages without an id come last.
       (a.id || Number.MAX_SAFE_INTEGER) - (b.id || Number.MAX_SAFE_INTEGER),
   );
 }

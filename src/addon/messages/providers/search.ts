@@ -18,15 +18,15 @@ import {
 import { AddonMessagesPeople } from './people';
 
 const LIMIT_SEARCH = 50;
-/** How many users of each kind the first search for everything gives. */
+/** Number of users of each kind in the first search. */
 const LIMIT_INITIAL_USER_SEARCH = 3;
 
-/** Finds people and messages. Nothing of it is stored. */
+/** Searches for users and messages. The results aren't cached. */
 export abstract class AddonMessagesSearch extends AddonMessagesPeople {
   static readonly LIMIT_SEARCH = LIMIT_SEARCH;
   static readonly LIMIT_INITIAL_USER_SEARCH = LIMIT_INITIAL_USER_SEARCH;
 
-  /** @param limitFrom How many of each kind are known already. */
+  /** @param limitFrom Number of users of each kind that are already loaded. */
   async searchUsers(
     text: string,
     limitFrom = 0,
@@ -51,7 +51,7 @@ export abstract class AddonMessagesSearch extends AddonMessagesPeople {
     };
   }
 
-  /** @param limitFrom How many are known already. */
+  /** @param limitFrom Number of messages that are already loaded. */
   async searchMessages(
     text: string,
     limitFrom = 0,
@@ -70,14 +70,14 @@ export abstract class AddonMessagesSearch extends AddonMessagesPeople {
     return { messages: contacts.slice(0, limitNum), canLoadMore: contacts.length > limitNum };
   }
 
-  /** Searches the names of everybody to whom the user may write. */
+  /** Searches the names of all users to whom the current one may write. */
   async searchContacts(text: string, siteId?: string): Promise<AddonMessagesConversationMember[]> {
     const site = await this.sites.getSite(siteId);
 
     return site.read(SEARCH_CONTACTS, { searchtext: text, onlymycourses: 0 }, { getFromCache: false });
   }
 
-  /** Asks for one more than wanted, which tells whether others follow. */
+  /** Requests one result more than needed, which shows whether there are others. */
   private search<Answer>(
     name: string,
     text: string,

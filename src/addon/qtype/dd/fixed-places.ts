@@ -1,7 +1,7 @@
 import type { CoreQuestionHiddenInput } from '@core/question/types';
 import { AddonQtypeDdItem, AddonQtypeDdPlace, AddonQtypeDdQuestion } from './question';
 
-/** A place for one item, with a field that holds the item's choice. */
+/** A place for one item, with the form field that contains the number of the chosen item. */
 export interface AddonQtypeDdFixedPlace extends AddonQtypeDdPlace, CoreQuestionHiddenInput {
   /** The number of the place on the site. */
   no: number;

@@ -15,7 +15,7 @@ interface Drop {
   text: string;
   /** The upper left corner in pixels of the picture, such as "120,45". */
   xy: string;
-  /** The name of the field. */
+  /** The name of the form field. */
   fieldname: string;
 }
 

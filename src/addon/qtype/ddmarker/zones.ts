@@ -3,7 +3,7 @@ import type { AddonQtypeDdPoint } from '../dd/picture';
 
 /** The correct place of a marker, from the parameters of the site's script. */
 export interface AddonQtypeDdDropZone {
-  /** HTML. It may be empty. */
+  /** HTML. May be empty. */
   markertext: string;
   /** "circle", "rectangle" or "polygon". */
   shape: string;
@@ -11,12 +11,12 @@ export interface AddonQtypeDdDropZone {
   coords: string;
 }
 
-/** A zone as it is drawn on the picture. */
+/** A zone for rendering on the picture. */
 export interface AddonQtypeDdZone {
   /** HTML. It contains buttons that highlight the zone. */
   text: string;
   colour: string;
-  /** The outline, as in the `d` of an SVG path. */
+  /** The outline, for the `d` attribute of an SVG path. */
   outline: string;
   centre: AddonQtypeDdPoint;
 }

@@ -4,7 +4,7 @@ import { CoreQuestionProvider } from '@core/question/providers/question';
 import type { CoreQuestionAnswers, CoreQuestionData, CoreQuestionVerdict } from '@core/question/types';
 import { countBack } from '../countback';
 
-/** The value of an answer for which nothing was chosen. */
+/** The value if nothing was chosen. */
 const NO_CHOICE = '0';
 
 /** Questions with rows of choices. For this type, the site makes the pairs from other questions. */

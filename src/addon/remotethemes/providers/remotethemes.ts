@@ -106,7 +106,7 @@ export class AddonRemoteThemesProvider {
     }
   }
 
-  // Sites that nobody has logged in to yet.
+  // Sites without a login.
 
   async loadTmpStylesForSiteConfig({ mobilecssurl }: CoreSitePublicConfig): Promise<void> {
     await this.loadTmpStyles(mobilecssurl);
@@ -155,7 +155,7 @@ export class AddonRemoteThemesProvider {
   }
 
   disableElement(element: HTMLStyleElement, disable: boolean): void {
-    // The property `disabled` is lost when the text of the element changes.
+    // `disabled` isn't used, since it is reset when the text of the element changes.
     element.media = disable ? 'not all' : '';
   }
 

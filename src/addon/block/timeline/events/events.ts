@@ -11,18 +11,18 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import type { AddonBlockTimelineActionEvent } from '../site-functions';
 
 const DAY = 86400;
-/** On a phone. */
+/** Number of days that fit on a phone's screen. */
 const DAYS_IN_SIGHT = 2;
 
 export interface AddonBlockTimelineDayEvents {
   /** Unix seconds. */
   dayTimestamp: number;
-  /** Colour name of days that are over. */
+  /** Colour name for overdue days. */
   color?: string;
   events: AddonBlockTimelineActionEvent[];
 }
 
-/** What the user has to do, day by day. */
+/** The user's tasks, grouped by day. */
 @Component({
   selector: 'addon-block-timeline-events',
   templateUrl: 'events.html',
@@ -31,11 +31,11 @@ export interface AddonBlockTimelineDayEvents {
 })
 export class AddonBlockTimelineEventsComponent implements OnChanges {
   @Input() events: AddonBlockTimelineActionEvent[] = [];
-  /** Whether each event names its course. */
+  /** Whether to show the course of each event. */
   @Input() showCourse?: unknown;
-  /** In days from today. */
+  /** First day, relative to today. */
   @Input() from = 0;
-  /** In days from today. No end when absent. */
+  /** Last day, relative to today. No limit if missing. */
   @Input() to?: number;
   @Input() canLoadMore?: unknown;
   @Output() readonly loadMore = new EventEmitter<void>();
@@ -43,7 +43,7 @@ export class AddonBlockTimelineEventsComponent implements OnChanges {
   filteredEvents: AddonBlockTimelineDayEvents[] = [];
   empty = true;
   loadingMore = false;
-  /** Whether further events may lie in the days that are shown. */
+  /** Whether there may be more events in the shown days. */
   protected canShowMore = false;
   protected readonly shownDays = new CoreGradualList(DAYS_IN_SIGHT);
 

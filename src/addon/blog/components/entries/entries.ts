@@ -24,7 +24,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { toNumber } from '@providers/utils/utils/flags';
 import { AddonBlogEntry, AddonBlogFilter, AddonBlogProvider } from '../../providers/blog';
 
-/** Who may read an entry. Sites may know of more. */
+/** Names of the visibility settings. Sites may have more. */
 const PUBLISH_STATES: Record<string, string> = {
   draft: 'addon.blog.publishtonoone',
   site: 'addon.blog.publishtosite',
@@ -34,11 +34,11 @@ const PUBLISH_STATES: Record<string, string> = {
 interface Entry extends AddonBlogEntry {
   /** Translation key. */
   publishTranslated: string;
-  /** The author, once loaded. */
+  /** The author, after it was loaded. */
   user?: CoreUserProfile;
 }
 
-/** Blog entries, page by page: of everybody, of a person, a course, an activity or a group, or those with a tag. */
+/** Blog entries, page by page: of all users, of one user, a course, an activity or a group, or with a tag. */
 @Component({
   selector: 'addon-blog-entries',
   templateUrl: './entries.html',
@@ -82,7 +82,7 @@ export class AddonBlogEntriesComponent implements OnInit {
   readonly tagsEnabled = inject(CoreTagProvider).areTagsAvailableInSite();
 
   filter: AddonBlogFilter = {};
-  /** All that are loaded. Those of others stay while only the user's own are shown. */
+  /** All loaded entries. Those by other users are kept while only the user's own are shown. */
   entries: Entry[] = [];
   canLoadMoreEntries = false;
   canLoadMoreUserEntries = true;
@@ -95,7 +95,7 @@ export class AddonBlogEntriesComponent implements OnInit {
 
   private pageLoaded = 0;
   private userPageLoaded = 0;
-  /** What was asked for before a refresh comes too late. */
+  /** Number of the latest refresh: results of requests before it are ignored. */
   private lastRefresh = 0;
 
   @ViewChildren(CoreCommentsCommentsComponent)
@@ -133,11 +133,11 @@ export class AddonBlogEntriesComponent implements OnInit {
     }
     const { filter } = this;
     await this.fetchEntries();
-    // Not worth a word to the user when it fails.
+    // If this fails, the user needn't know.
     await this.blog.logView(filter).catch(() => undefined);
   }
 
-  /** Loads the next page, or the first one anew. */
+  /** Loads the next page, or the first one again. */
   async fetchEntries(refresh = false): Promise<void> {
     const { onlyMyEntries } = this;
     this.loadMoreError = false;
@@ -160,7 +160,7 @@ export class AddonBlogEntriesComponent implements OnInit {
       if (refresh) {
         this.canLoadMoreEntries = this.canLoadMoreUserEntries = true;
       }
-      // A site may count entries that it doesn't give.
+      // The total may include entries that the site doesn't return.
       const isMore = (known: Entry[]): boolean => !!entries.length && totalentries > known.length;
       if (onlyMyEntries) {
         this.canLoadMoreUserEntries = isMore(this.getOwn(this.entries));
@@ -189,7 +189,7 @@ export class AddonBlogEntriesComponent implements OnInit {
     }
     const known = this.getOwn(this.entries).length;
     this.userPageLoaded = Math.floor(known / AddonBlogProvider.ENTRIES_PER_PAGE);
-    // A list that doesn't fill the screen is never scrolled to its end.
+    // If the list doesn't fill the screen, scrolling can't load more.
     if (known < AddonBlogProvider.ENTRIES_PER_PAGE && this.canLoadMoreUserEntries) {
       await this.fetchEntries();
     }
@@ -222,7 +222,7 @@ export class AddonBlogEntriesComponent implements OnInit {
     return entries.filter(({ userid }) => userid === this.currentUserId);
   }
 
-  /** An entry can be read without. */
+  /** Entries are also shown without their author. */
   private async loadAuthor(entry: Entry): Promise<void> {
     entry.user = await this.users
       .getProfile(entry.userid, entry.courseid || undefined, true)
@@ -237,7 +237,7 @@ function leaveOutAuthor(filter: AddonBlogFilter): AddonBlogFilter {
   return others;
 }
 
-/** The newest first. Of an entry that comes twice, the first one stays. */
+/** The newest first. If an entry is in both lists, the first one is kept. */
 function merge(known: Entry[], fresh: Entry[]): Entry[] {
   const ids = new Set(known.map(({ id }) => id));
 

@@ -3,7 +3,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreNavParams } from '@providers/navigator';
 import { AddonBlogEntriesComponent } from '../../components/entries/entries';
 
-/** Blog entries. Without parameters, all that the user may see. */
+/** Blog entries. Without parameters, all entries that the user may see. */
 @Component({
   selector: 'page-addon-blog-entries',
   template: `

@@ -36,18 +36,18 @@ import {
   showWeeks,
 } from './month';
 
-/** How long a month may take before a spinner stands in its place, in milliseconds. */
+/** Milliseconds until a spinner is shown while a month is loading. */
 const PATIENCE = 150;
-/** Where the arrow keys lead, in days. */
+/** How many days the arrow keys move. */
 const STEPS: Record<string, number> = { ArrowUp: -7, ArrowDown: 7, ArrowLeft: -1, ArrowRight: 1 };
 
-/** What is known of a month. */
+/** The loaded data of a month. */
 interface KnownMonth {
   weeks: readonly AddonCalendarMonthWeek[];
   events: AddonCalendarEvent[];
 }
 
-/** A month, as a table of days with their events. */
+/** A month as a table of days with their events. */
 @Component({
   selector: 'addon-calendar-calendar',
   templateUrl: './calendar.html',
@@ -63,15 +63,15 @@ interface KnownMonth {
   ],
 })
 export class AddonCalendarCalendarComponent implements DoCheck, OnInit {
-  /** The month that is shown first, the current one by default. Months count from 1. */
+  /** The month that is shown first. Default: the current one. Months start at 1. */
   @Input() initialYear?: number;
   @Input() initialMonth?: number;
-  /** Its host may change it in place. */
+  /** The parent may change this object in place. */
   @Input({ required: true }) filter!: AddonCalendarFilter;
   @Input({ transform: isTrueOrOne }) canNavigate = true;
-  /** Whether the menu of the page leads to the current month. */
+  /** Whether to show the menu entry for the current month. */
   @Input({ transform: isTrueOrOne }) displayNavButtons = false;
-  /** The id of an event. It is negative while the event is only on the device. */
+  /** Emits the id of an event. It is negative if the event is only on the device. */
   @Output() readonly onEventClicked = new EventEmitter<number>();
   @Output() readonly onDayClicked = new EventEmitter<AddonCalendarDate>();
 
@@ -89,16 +89,16 @@ export class AddonCalendarCalendarComponent implements DoCheck, OnInit {
   weekDays: AddonCalendarWeekDay[] = [];
   timeFormat = '';
   loaded = false;
-  /** Whether the events of the site are missing. */
+  /** Whether the site's events couldn't be loaded. */
   hasFailed = false;
-  /** The day that the Tab key leads to. */
+  /** The day that the Tab key reaches. */
   protected stop = 1;
 
   private categories: AddonCalendarCategories = {};
-  /** The month that the weeks belong to. */
+  /** The month of the shown weeks. */
   private shown?: Pick<AddonCalendarDate, 'year' | 'month'>;
   private lastLoad = 0;
-  /** 0 for Sunday. Before a site has said it, that of the language. */
+  /** 0 for Sunday. The language's default until a site has returned its setting. */
   private startingDay: number = dayjs().startOf('week').day();
 
   get isCurrentMonth(): boolean {
@@ -123,7 +123,7 @@ export class AddonCalendarCalendarComponent implements DoCheck, OnInit {
     }
   }
 
-  /** @param afterChange Whether what is stored of the changed months has been forgotten already. */
+  /** @param afterChange Whether the cached answers for the changed months have already been invalidated. */
   refreshData(afterChange = false): Promise<void> {
     const load = (): Promise<void> => this.goTo(this.year, this.month);
 
@@ -157,7 +157,7 @@ export class AddonCalendarCalendarComponent implements DoCheck, OnInit {
     return getMidnight(year, month, day) * 1000;
   }
 
-  /** Leads from day to day, also into the months around. */
+  /** Arrow keys move between the days, also to the next and previous month. */
   protected async moveFocus(event: KeyboardEvent, day: AddonCalendarDate): Promise<void> {
     const step = STEPS[event.key];
     if (!step) {
@@ -179,8 +179,8 @@ export class AddonCalendarCalendarComponent implements DoCheck, OnInit {
   }
 
   /**
-   * Shows a month, or stays where it was when the site refuses it. Where the site can't be reached, the device draws the month:
-   * what waits there has to be found.
+   * Shows a month. If the site refuses it, the previous one stays. If the site can't be reached, the month is built on
+   * the device, so that unsent events are still shown.
    */
   private async goTo(year: number, month: number): Promise<void> {
     const load = ++this.lastLoad;
@@ -202,7 +202,7 @@ export class AddonCalendarCalendarComponent implements DoCheck, OnInit {
       }
     } catch (error) {
       if (load === this.lastLoad) {
-        // What was there before is still shown.
+        // The previous month is still shown.
         Object.assign(this, this.shown);
         this.tellLoadFailure(error, 'addon.calendar.errorloadevents');
       }
@@ -221,12 +221,12 @@ export class AddonCalendarCalendarComponent implements DoCheck, OnInit {
     this.startingDay = getStartingDay(weeks, year, month);
     this.weekDays = this.calendar.getWeekDays(this.startingDay);
     this.weeks = showWeeks(weeks, year, month, applyChanges(events, changes));
-    // The month before may have had more days.
+    // The previous month may have had more days.
     this.stop = Math.min(this.stop, this.weeks.at(-1)!.days.at(-1)!.day);
     this.filterEvents();
   }
 
-  /** Adds what belongs to the first and last days, and has the next months ready. */
+  /** Adds events of the adjacent months to the first and last days, and caches those months. */
   private async showMonthsAround({ weeks, events }: KnownMonth, load: number): Promise<void> {
     const others = await this.reader.getMonthsAround(this.year, this.month, this.siteId);
     const known = new Set(events.map(({ id }) => id));

@@ -1,14 +1,14 @@
 import { AddonCalendarDate, compareDates, moveDate, isOnDate, getDate } from '../../dates';
 import type { AddonCalendarEvent, AddonCalendarWeek } from '../../records';
 
-/** A day as the table shows it. */
+/** The displayed data of a day. */
 export interface AddonCalendarShownDay extends AddonCalendarDate {
   istoday: boolean;
   ispast: boolean;
   isweekend: boolean;
-  /** Whether something that takes several days ends here. */
+  /** Whether an event over several days ends here. */
   haslastdayofevent: boolean;
-  /** The types of the events that are shown, each once. */
+  /** The types of the shown events, without duplicates. */
   calendareventtypes: string[];
   events: AddonCalendarEvent[];
   filteredEvents: AddonCalendarEvent[];
@@ -18,12 +18,12 @@ export interface AddonCalendarShownWeek extends Pick<AddonCalendarWeek, 'prepadd
   days: AddonCalendarShownDay[];
 }
 
-/** What of a week the site alone knows, or may know better. */
+/** Data of a week that only the site knows. */
 export interface AddonCalendarMonthWeek extends Pick<AddonCalendarWeek, 'prepadding' | 'postpadding'> {
   days: Pick<AddonCalendarWeek['days'][number], 'mday' | 'isweekend'>[];
 }
 
-/** Which day the weeks of a month begin with: 0 is Sunday. */
+/** The first day of the week: 0 is Sunday. */
 export function getStartingDay(
   [first]: readonly AddonCalendarMonthWeek[],
   year: number,
@@ -33,9 +33,9 @@ export function getStartingDay(
 }
 
 /**
- * The weeks of a month that the site hasn't told of.
+ * The weeks of a month without data from the site.
  *
- * @param startingDay With which they begin: 0 is Sunday.
+ * @param startingDay The first day of the week: 0 is Sunday.
  */
 export function makeWeeks(year: number, month: number, startingDay: number): AddonCalendarMonthWeek[] {
   const before = (new Date(year, month - 1, 1).getDay() + 7 - startingDay) % 7;
@@ -52,8 +52,8 @@ export function makeWeeks(year: number, month: number, startingDay: number): Add
 }
 
 /**
- * Puts events on the days of a month. The site has done so too, but for another time zone perhaps, and an answer from the
- * device also has an old today.
+ * Assigns events to the days of a month. The site also does this, but maybe for another time zone, and in a cached answer
+ * "today" is outdated.
  */
 export function showWeeks(
   weeks: readonly AddonCalendarMonthWeek[],

@@ -2,7 +2,7 @@ import { Component, Input } from '@angular/core';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreExternalContentDirective } from '@directives/external-content';
 
-/** The picture of an event: that of its activity, or else the sign of its type on the colour of the type. */
+/** The icon of an event: the icon of its activity, or otherwise that of its type. */
 @Component({
   selector: 'addon-calendar-event-icon',
   template: `

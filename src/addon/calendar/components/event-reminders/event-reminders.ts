@@ -20,7 +20,7 @@ interface ShownReminder {
   isDefault: boolean;
 }
 
-/** When the user is reminded of an event. Shows nothing where the device can't do that. */
+/** The reminders of an event. Empty if the device doesn't support notifications. */
 @Component({
   selector: 'addon-calendar-event-reminders',
   templateUrl: './event-reminders.html',

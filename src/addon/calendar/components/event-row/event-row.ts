@@ -3,7 +3,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import type { AddonCalendarEvent } from '../../records';
 import { AddonCalendarEventIconComponent } from '../event-icon/event-icon';
 
-/** An event in one of the lists. When it takes place is its content. */
+/** An event in a list. Its time is passed as content. */
 @Component({
   selector: 'addon-calendar-event-row',
   templateUrl: './event-row.html',

@@ -13,10 +13,10 @@ import type { AddonCalendarFilter } from '../../records';
 import { AddonCalendarEventIconComponent } from '../event-icon/event-icon';
 
 const NO_COURSE = -1;
-/** The types whose events belong to courses. */
+/** The event types that belong to courses. */
 const TYPES_OF_COURSES = ['category', 'course', 'group'] as const;
 
-/** Lets the user choose which events to see. Every change is told at once. */
+/** Lets the user choose which events to show. Every change is applied at once. */
 @Component({
   selector: 'addon-calendar-filter-popover',
   templateUrl: './filter.html',
@@ -49,7 +49,7 @@ export class AddonCalendarFilterPopoverComponent {
     if (courseId <= 0) {
       Object.assign(filter, { courseId: null, categoryId: null });
     } else if (course) {
-      // Otherwise it came with the filter, and isn't among the user's courses any more.
+      // Otherwise the course was set by the filter, and isn't one of the user's courses any more.
       Object.assign(filter, { courseId, categoryId: course.category });
     }
     filter.filtered = !!filter.courseId || this.typeKeys.some(type => !filter[type]);

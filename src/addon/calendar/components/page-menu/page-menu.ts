@@ -4,7 +4,7 @@ import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-bu
 import { PAGE_PARTS } from '@components/page-parts';
 import type { AddonCalendarPageState } from '../../classes/page-state';
 
-/** Puts into the header of a page with events what all of them have there. */
+/** The common header buttons of all pages with events. */
 @Component({
   selector: 'addon-calendar-page-menu',
   templateUrl: './page-menu.html',
@@ -12,8 +12,8 @@ import type { AddonCalendarPageState } from '../../classes/page-state';
 })
 export class AddonCalendarPageMenuComponent {
   @Input({ required: true }) state!: AddonCalendarPageState;
-  /** Whether the page has anything yet. */
+  /** Whether the page has loaded its first data. */
   @Input() loaded = false;
-  /** The user wants to have everything sent and loaded. Gives a function that closes the menu. */
+  /** Emits when the user wants to synchronise and reload. The value is a function that closes the menu. */
   @Output() readonly refresh = new EventEmitter<() => void>();
 }

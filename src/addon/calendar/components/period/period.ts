@@ -2,7 +2,7 @@ import { Component, EventEmitter, Input, Output } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { CoreIconComponent } from '@components/icon/icon';
 
-/** Names the month or day that is shown, between arrows to the ones around it. */
+/** The shown month or day, with buttons for the previous and the next one. */
 @Component({
   selector: 'addon-calendar-period',
   templateUrl: './period.html',
@@ -15,6 +15,6 @@ export class AddonCalendarPeriodComponent {
   @Input({ required: true }) previousTitle = '';
   @Input({ required: true }) nextTitle = '';
   @Input() canNavigate = true;
-  /** How many steps to go: -1 or 1. */
+  /** Emits the number of steps: -1 or 1. */
   @Output() readonly step = new EventEmitter<number>();
 }

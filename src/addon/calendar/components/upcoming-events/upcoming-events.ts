@@ -26,7 +26,7 @@ import { AddonCalendarEventRowComponent } from '../event-row/event-row';
 /** In seconds. */
 const DAY = 86400;
 
-/** What comes next. */
+/** The upcoming events. */
 @Component({
   selector: 'addon-calendar-upcoming-events',
   templateUrl: './upcoming-events.html',
@@ -39,9 +39,9 @@ const DAY = 86400;
   ],
 })
 export class AddonCalendarUpcomingEventsComponent implements DoCheck, OnInit {
-  /** Its host may change it in place. */
+  /** The parent may change this object in place. */
   @Input({ required: true }) filter!: AddonCalendarFilter;
-  /** The id of an event. It is negative while the event is only on the device. */
+  /** Emits the id of an event. It is negative if the event is only on the device. */
   @Output() readonly onEventClicked = new EventEmitter<number>();
 
   private readonly calendar = inject(AddonCalendarProvider);
@@ -51,12 +51,12 @@ export class AddonCalendarUpcomingEventsComponent implements DoCheck, OnInit {
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
   private readonly tellLoadFailure = injectLoadFailureTeller();
 
-  /** Absent when they couldn't be loaded. */
+  /** Undefined if they couldn't be loaded. */
   events?: AddonCalendarEvent[];
   filteredEvents: AddonCalendarEvent[] = [];
   timeFormat = '';
   loaded = false;
-  /** Whether those of the site are missing. */
+  /** Whether the site's events couldn't be loaded. */
   hasFailed = false;
 
   private categories: AddonCalendarCategories = {};
@@ -72,7 +72,7 @@ export class AddonCalendarUpcomingEventsComponent implements DoCheck, OnInit {
     }
   }
 
-  /** @param afterChange Whether what is stored of the changed events has been forgotten already. */
+  /** @param afterChange Whether the cached answers for the changed events have already been invalidated. */
   refreshData(afterChange = false): Promise<void> {
     return afterChange ? this.fetchData() : readNow(() => this.fetchData());
   }

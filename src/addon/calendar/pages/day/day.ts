@@ -25,7 +25,7 @@ import { AddonCalendarReader, unlessRefused } from '../../providers/reader';
 import type { AddonCalendarEvent } from '../../records';
 import { applyChanges } from '../../shown-events';
 
-/** How long a day may take before a spinner stands in its place, in milliseconds. */
+/** Milliseconds until a spinner is shown while a day is loading. */
 const PATIENCE = 150;
 
 /** The events of one day. */
@@ -57,14 +57,14 @@ export class AddonCalendarDayPage implements OnInit {
 
   protected readonly state = new AddonCalendarPageState(() => this.filterEvents());
   date = this.getFirstDate();
-  /** Absent when they couldn't be loaded. */
+  /** Undefined if they couldn't be loaded. */
   events?: AddonCalendarEvent[];
   filteredEvents: AddonCalendarEvent[] = [];
-  /** Whether something that belongs to this day waits on the device. */
+  /** Whether there are unsent changes on this day. */
   hasOffline = false;
   timeFormat = '';
   loaded = false;
-  /** Whether those of the site are missing. */
+  /** Whether the site's events couldn't be loaded. */
   hasFailed = false;
 
   private categories: AddonCalendarCategories = {};
@@ -125,7 +125,7 @@ export class AddonCalendarDayPage implements OnInit {
   openEdit(eventId?: number): void {
     const { year, month, day } = this.date;
     const now = new Date();
-    // A new event begins on this day, at the present time of day.
+    // A new event starts on this day, at the current time.
     const time = new Date(year, month - 1, day, now.getHours(), now.getMinutes()).getTime();
     const params = this.state.getEditParams(eventId);
     void this.nav.push('AddonCalendarEditEventPage', eventId ? params : { ...params, timestamp: time });
@@ -158,7 +158,7 @@ export class AddonCalendarDayPage implements OnInit {
         this.events = applyChanges(events, changes, event => isOnDate(event, date));
         this.hasOffline =
           this.events.some(({ deleted, offline }) => deleted || offline) ||
-          // What was moved to another day.
+          // Events that were moved to another day.
           events.some(({ id }) => changes.edited.some(edited => edited.id === id));
         this.filterEvents();
       }

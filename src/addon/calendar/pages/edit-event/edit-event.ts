@@ -60,13 +60,13 @@ import {
 /** In milliseconds. */
 const HOUR = 3600 * 1000;
 
-/** What a field lets the user choose from. */
+/** An option of a select field. */
 interface Choice {
   id: number | string;
   name: string;
 }
 
-/** The form for a new event, or for a change of one. */
+/** The form for a new event, or for changing an existing one. */
 @Component({
   selector: 'page-addon-calendar-edit-event',
   templateUrl: './edit-event.html',
@@ -112,9 +112,9 @@ export class AddonCalendarEditEventPage implements OnInit {
     syncHold: this.syncHold,
   });
 
-  /** Negative for an event that is only on the device. Absent for a new one. */
+  /** Negative for an event that is only on the device. Undefined for a new one. */
   readonly eventId = Number(this.params.get('eventId')) || undefined;
-  /** The course for which a new event is made, perhaps. */
+  /** The course of a new event, if any. */
   readonly courseId = Number(this.params.get('courseId')) || undefined;
   readonly component = AddonCalendarProvider.COMPONENT;
   readonly descriptionControl = new FormControl('');
@@ -124,16 +124,16 @@ export class AddonCalendarEditEventPage implements OnInit {
     Number(this.params.get('timestamp')) || Math.ceil(Date.now() / HOUR) * HOUR,
     this.courseId,
   );
-  /** What is changed. */
+  /** The event that is being edited. */
   event?: AddonCalendarEvent;
-  /** The texts that can't be changed now. */
+  /** The texts that can't be edited now. */
   locked: readonly AddonCalendarKeptPart[] = [];
   eventTypes: Choice[] = [];
   categories: Choice[] = [];
   courses: Choice[] = [];
   groups: Choice[] = [];
   loadingGroups = false;
-  /** Whether the groups of the chosen course are known. */
+  /** Whether the groups of the chosen course have been loaded. */
   courseGroupSet = false;
   advanced = false;
   loaded = false;
@@ -141,14 +141,14 @@ export class AddonCalendarEditEventPage implements OnInit {
 
   @ViewChild('editEventForm') private readonly formElement?: ElementRef<HTMLFormElement>;
   private original = '';
-  /** The event as the site has it. */
+  /** The site's version of the event. */
   private siteEvent?: AddonCalendarEvent;
-  /** What the user has seen of it. */
+  /** The values that the user has seen. */
   private seen?: AddonCalendarParts;
   private files: AddonCalendarEventToEdit['files'] = [];
 
   constructor() {
-    // What is typed has to stay.
+    // A loaded form isn't reloaded, because the entered values would be lost.
     reloadWhenSessionIsBack(() => this.error && this.refreshData());
   }
 
@@ -156,7 +156,7 @@ export class AddonCalendarEditEventPage implements OnInit {
     return isComplete(this.form);
   }
 
-  /** Whether it isn't on the site yet. */
+  /** Whether the event doesn't exist on the site yet. */
   protected get isNew(): boolean {
     return !this.eventId || this.eventId < 0;
   }
@@ -218,7 +218,8 @@ export class AddonCalendarEditEventPage implements OnInit {
         if (error?.errorcode !== CORE_WORK_OUTDATED) {
           throw error;
         }
-        // Where the line goes meanwhile, something newer may be there before this is.
+        // Loaded while the question is open: if the connection is lost later, another user may have changed the event
+        // again before this change is sent.
         const current = readNow(() => this.calendar.getEventToEdit(this.eventId!, this.siteId), CURRENT).then(
           getParts,
           () => undefined,
@@ -249,7 +250,7 @@ export class AddonCalendarEditEventPage implements OnInit {
     await this.leave();
   }
 
-  /** What is typed without formats has no other lines than its own. */
+  /** If the text was typed without formats, its line breaks are the only ones. */
   private readDescription(): string {
     const { dirty, value } = this.descriptionControl;
     const text = value ?? '';
@@ -290,7 +291,7 @@ export class AddonCalendarEditEventPage implements OnInit {
     }
   }
 
-  /** Shows what the site has by now, beside what was typed meanwhile. */
+  /** Shows the current values of the site, but keeps those that the user has changed meanwhile. */
   private async beginAnew(): Promise<void> {
     const found = await this.reader.getEventToEdit(this.eventId!, this.siteId);
     if (!this.original || this.pageForm.isOver || this.destroyRef.destroyed) {
@@ -300,11 +301,11 @@ export class AddonCalendarEditEventPage implements OnInit {
     const typed = Object.entries(this.form).filter(([name, value]) => value !== form[name]);
     const kept: string[] = findKept(readForm(this.form, text, this.event), this.siteEvent!);
     const typedParts = Object.entries(this.seen ?? {}).filter(
-      // For the description there is a question below.
+      // The description is handled by the question below.
       ([part]) => ![...kept, 'description'].includes(part),
     );
     const newText = this.fillIn(found);
-    // What is newer there isn't on the screen.
+    // For changed fields, the site's newer values aren't shown, so they don't count as seen.
     this.seen &&= { ...this.seen, ...Object.fromEntries(typedParts) };
     this.original = JSON.stringify([this.form, newText]);
     this.form = { ...this.form, ...Object.fromEntries(typed) };
@@ -316,7 +317,7 @@ export class AddonCalendarEditEventPage implements OnInit {
     await this.loadChoices();
   }
 
-  /** Gives its description. */
+  /** Returns the description. */
   private fillIn({ event, original, seen, waiting, files, locked }: AddonCalendarEventToEdit): string {
     Object.assign(this, { event, files, locked, seen, siteEvent: original });
     this.form = fillForm(event, waiting);
@@ -324,7 +325,7 @@ export class AddonCalendarEditEventPage implements OnInit {
     return replacePluginfileUrls(event.description ?? '', files);
   }
 
-  /** Reads what the user can choose from. What can't be read isn't offered. */
+  /** Loads the options of the select fields. Options that can't be loaded are left out. */
   private async loadChoices(): Promise<void> {
     const { siteId, event } = this;
     const types = await this.reader.getAllowedTypes(this.courseId, siteId).catch(error => {
@@ -347,14 +348,14 @@ export class AddonCalendarEditEventPage implements OnInit {
       course: hasCourses,
       group: hasCourses,
     };
-    // What an event is already, it may stay.
+    // The event's current type is always allowed.
     const allowed = AddonCalendarProvider.ALL_TYPES.filter(
       type => type === event?.eventtype || (types[type] && places[type] !== false),
     );
     this.eventTypes = allowed.map(id => ({ id, name: this.translate.instant(TYPE_NAMES[id]) }));
     this.form.eventtype ||= allowed.at(-1) ?? '';
     if (this.form.groupcourseid && this.form.eventtype === 'group') {
-      // Its group stays without them.
+      // If this fails, the event keeps its group.
       await this.loadGroups(this.form.groupcourseid).catch(() => undefined);
     }
   }
@@ -373,7 +374,7 @@ export class AddonCalendarEditEventPage implements OnInit {
     }
   }
 
-  /** A text that differs when something was changed. */
+  /** A text that changes with any value of the form. */
   private describe(): string {
     return JSON.stringify([this.form, this.descriptionControl.value ?? '']);
   }

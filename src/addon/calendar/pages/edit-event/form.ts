@@ -5,10 +5,10 @@ import { getDuration, isKept } from '../../offline-event';
 import type { AddonCalendarOfflineEvent } from '../../providers/offline';
 import type { AddonCalendarEvent, AddonCalendarFormData, AddonCalendarKeptPart } from '../../records';
 
-/** How long an event takes. */
+/** The kinds of duration. */
 export const DURATIONS = { none: 0, until: 1, minutes: 2 } as const;
 
-/** What the fields of the form hold. Times are local, as the browser's own fields write them. */
+/** The values of the form's fields. Times are local, in the format of the browser's own fields. */
 export interface AddonCalendarEventForm {
   name: string;
   timestart: string;
@@ -21,12 +21,12 @@ export interface AddonCalendarEventForm {
   location: string;
   duration: number;
   timedurationuntil: string;
-  /** The beginning that the end was last chosen for, or moved with. */
+  /** The start time for which the end time was last chosen or adapted. */
   endFollows: string;
   timedurationminutes: number | null;
   repeat: boolean;
   repeats: number | null;
-  /** Whether the whole series is changed: 1 or 0. */
+  /** Whether to change the whole series: 1 or 0. */
   repeateditall: number;
 }
 
@@ -34,7 +34,7 @@ const FORMAT = 'YYYY-MM-DDTHH:mm';
 /** In milliseconds. */
 const HOUR = 3600 * 1000;
 
-/** @param time When the event begins, in milliseconds. */
+/** @param time Start time of the event, in milliseconds. */
 export function startForm(time: number, courseId?: number): AddonCalendarEventForm {
   return {
     name: '',
@@ -54,9 +54,9 @@ export function startForm(time: number, courseId?: number): AddonCalendarEventFo
 }
 
 /**
- * Changes when an event begins. It keeps its length by the clock on the wall.
+ * Changes the start time, and moves the end by the same amount of local time.
  *
- * @param timestart Empty while somebody types.
+ * @param timestart Empty while the user is typing.
  */
 export function moveStart(form: AddonCalendarEventForm, timestart: string): AddonCalendarEventForm {
   if (!timestart) {
@@ -72,7 +72,7 @@ export function moveStart(form: AddonCalendarEventForm, timestart: string): Addo
   };
 }
 
-/** @param waiting What was filled in before, where that waits on the device. */
+/** @param waiting The row of an unsent event, with the entered values. */
 export function fillForm(
   event: AddonCalendarEvent,
   waiting?: AddonCalendarOfflineEvent,
@@ -104,7 +104,7 @@ export function fillForm(
   };
 }
 
-/** Whether everything is there that the type of the event needs, and an event doesn't end before it begins. */
+/** Whether all fields that the event's type requires are filled in, and the end isn't before the start. */
 export function isComplete(form: AddonCalendarEventForm): boolean {
   const { name, timestart, eventtype, duration, repeat, repeats } = form;
   const place = { category: form.categoryid, course: form.courseid, group: form.groupid }[eventtype];
@@ -122,7 +122,7 @@ export function isComplete(form: AddonCalendarEventForm): boolean {
 
 /**
  * @param description HTML.
- * @param event What is changed.
+ * @param event The event that is being edited.
  */
 export function readForm(
   form: AddonCalendarEventForm,
@@ -130,7 +130,7 @@ export function readForm(
   event?: AddonCalendarEvent,
 ): AddonCalendarFormData {
   const { eventtype, duration } = form;
-  // When clocks are set back, an hour comes twice. An unchanged time keeps its exact value.
+  // When daylight saving time ends, one hour occurs twice. An unchanged time keeps its exact value.
   const readTime = (text: string, known = 0): number =>
     formatDate(known * 1000, FORMAT) === text ? known : dayjs(text).unix();
   const onlyFor = <T>(type: string, value: T | undefined): T | null =>
@@ -159,7 +159,7 @@ export function readForm(
 /**
  * Finds the parts of an event that the user hasn't changed.
  *
- * @param original The event as it is there.
+ * @param original The event on the site.
  */
 export function findKept(data: AddonCalendarFormData, original: AddonCalendarEvent): AddonCalendarKeptPart[] {
   const before = readForm(fillForm(original), original.description ?? '', original);
@@ -175,7 +175,7 @@ export function findKept(data: AddonCalendarFormData, original: AddonCalendarEve
   ];
 }
 
-/** Counts the milliseconds to a local time, as if no clock was ever changed. Gives nothing for an empty one. */
+/** Converts a local time to milliseconds, ignoring time zones and daylight saving time. Returns 0 for an empty text. */
 function readClock(text: string): number {
   return Date.parse(`${text}Z`) || 0;
 }

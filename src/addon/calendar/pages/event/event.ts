@@ -30,7 +30,7 @@ import { AddonCalendarSyncProvider } from '../../providers/sync';
 import type { AddonCalendarEvent, AddonCalendarSyncResult } from '../../records';
 import { TYPE_NAMES } from '../../type-names';
 
-/** How other screens know the synchronisations of this one. */
+/** Identifies this page as the source of a synchronisation. */
 const SOURCE = 'event';
 
 /** One event, with its reminders. */
@@ -68,9 +68,9 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
   readonly canDelete = this.calendar.canDeleteEventsInSite();
   protected readonly typeNames = TYPE_NAMES;
   event?: AddonCalendarEvent;
-  /** Shows its place on a map. */
+  /** Opens the location on a map. */
   address?: SafeUrl;
-  /** The names of its category and of those above it. */
+  /** The names of its category and the parent categories. */
   categoryPath = '';
   timeFormat = '';
   eventLoaded = false;
@@ -101,7 +101,7 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
     this.observers.forEach(observer => observer.off());
   }
 
-  /** @param showErrors Whether the user asked for what waits to be sent. */
+  /** @param showErrors Whether the user asked to send unsent changes. */
   async doRefresh(refresher?: IonRefresher, done?: () => void, showErrors = false): Promise<void> {
     this.isBusy = true;
     await this.screenSync.synchronize({ source: SOURCE }, showErrors, this.siteId);
@@ -192,7 +192,7 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
   }
 
   private checkSyncResult({ deleted, events, source }: AddonCalendarSyncResult): void {
-    // The site may have refused what waited.
+    // The site may have refused an unsent change.
     const hasWaited = this.event?.offline || this.event?.deleted;
     if (deleted.includes(this.eventId)) {
       void this.leave();
@@ -215,7 +215,7 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
   }
 }
 
-/** Names the category of an event, and those above it. */
+/** The names of an event's category and its parents. */
 function getCategoryPath(
   { categoryid, category }: AddonCalendarEvent,
   categories: AddonCalendarCategories,

@@ -15,7 +15,7 @@ import { AddonCalendarPageMenuComponent } from '../../components/page-menu/page-
 import { AddonCalendarUpcomingEventsComponent } from '../../components/upcoming-events/upcoming-events';
 import type { AddonCalendarDate } from '../../dates';
 
-/** The calendar: a month, or what comes next. */
+/** The calendar: a month, or the upcoming events. */
 @Component({
   selector: 'page-addon-calendar-index',
   templateUrl: './index.html',
@@ -41,7 +41,7 @@ export class AddonCalendarIndexPage implements OnInit {
   readonly month?: number = this.params.get('month');
   readonly notificationsEnabled = inject(CoreLocalNotificationsProvider).isAvailable();
   showCalendar = !this.params.get('upcoming');
-  /** Whether what comes next was shown: from then on it is only hidden. */
+  /** Whether the upcoming events have been shown. After that they are only hidden. */
   loadUpcoming = !this.showCalendar;
   loaded = false;
 

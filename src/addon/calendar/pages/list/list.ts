@@ -31,10 +31,10 @@ import { applyChanges, compareTimes } from '../../shown-events';
 const { DAYS_INTERVAL } = AddonCalendarProvider;
 /** In seconds. */
 const DAY = 86400;
-/** No list of a site says that nothing follows. */
+/** The site doesn't report the end of the list, so there is a limit. */
 const MOST_DAYS = 12 * DAYS_INTERVAL;
 
-/** All events from now on, for sites that can't give a month. */
+/** A list of all future events, for sites without a function for months. */
 @Component({
   selector: 'page-addon-calendar-list',
   templateUrl: './list.html',
@@ -66,20 +66,20 @@ export class AddonCalendarListPage implements OnInit {
 
   protected readonly state = new AddonCalendarPageState(() => this.filterEvents());
   readonly notificationsEnabled = inject(CoreLocalNotificationsProvider).isAvailable();
-  /** Absent when they couldn't be loaded. */
+  /** Undefined if they couldn't be loaded. */
   events?: AddonCalendarEvent[];
   filteredEvents: AddonCalendarEvent[] = [];
   timeFormat = '';
   eventsLoaded = false;
-  /** Whether some of the site are missing. */
+  /** Whether some of the site's events couldn't be loaded. */
   hasFailed = false;
   canLoadMore = false;
   loadMoreError = false;
-  /** The event beside the list. */
+  /** The id of the event that is shown beside the list. */
   eventId?: number;
 
   @ViewChild(CoreSplitViewComponent) private readonly splitviewCtrl?: CoreSplitViewComponent;
-  /** What the site has given up to now. */
+  /** The site's events that have been loaded so far. */
   private onlineEvents: AddonCalendarEvent[] = [];
   private categories: AddonCalendarCategories = {};
   /** Unix seconds. */
@@ -140,12 +140,12 @@ export class AddonCalendarListPage implements OnInit {
     void this.nav.push('AddonCalendarSettingsPage');
   }
 
-  /** Whether an event is the first of its day. */
+  /** Whether an event is the first one on its day. */
   protected showDate(event: AddonCalendarEvent, before?: AddonCalendarEvent): boolean {
     return !before || !!compareDates(getDate(before.timestart), getDate(event.timestart));
   }
 
-  /** Reads the list from its beginning, as far as it was loaded. */
+  /** Reloads the list, up to the same day as before. */
   private async reload(): Promise<void> {
     const load = ++this.lastLoad;
     const { siteId } = this;
@@ -177,12 +177,12 @@ export class AddonCalendarListPage implements OnInit {
     this.daysLoaded += DAYS_INTERVAL;
     this.canLoadMore = this.daysLoaded < MOST_DAYS;
     this.loadMoreError = false;
-    // What takes several days may have been in the part before too.
+    // An event over several days may already be in the previous part.
     const known = new Map([...this.onlineEvents, ...events].map(event => [event.id, event]));
     this.onlineEvents = [...known.values()].sort(compareTimes);
     const changes = await this.reader.getChanges(this.siteId);
     const end = this.initialTime + this.daysLoaded * DAY;
-    // Those of the past stay in reach until they are sent.
+    // Unsent events in the past are also shown, until they are sent.
     this.events = applyChanges(this.onlineEvents, changes, ({ timestart }) => timestart < end);
     this.filterEvents();
   }

@@ -8,10 +8,10 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { AddonCalendarProvider } from '../../providers/calendar';
 
-/** Minutes before an event. */
+/** Minutes before the start of an event. */
 const TIMES = [0, 10, 30, 60, 120, 360, 720, 1440];
 
-/** When users are reminded of events. */
+/** The default time of reminders for events. */
 @Component({
   selector: 'page-addon-calendar-settings',
   templateUrl: './settings.html',

@@ -23,7 +23,7 @@ import { AddonCompetencyOwnerComponent } from '../owner/owner';
 import { AddonCompetencySummaryComponent } from '../summary/summary';
 import { AddonCompetencySummaryLinkComponent } from '../summary-link/summary-link';
 
-/** The competencies of a course, and how far somebody has got with them. */
+/** The competencies of a course, with a user's progress. */
 @Component({
   selector: 'addon-competency-course',
   templateUrl: './course.html',
@@ -44,7 +44,7 @@ import { AddonCompetencySummaryLinkComponent } from '../summary-link/summary-lin
 })
 export class AddonCompetencyCourseComponent implements OnInit {
   @Input({ transform: toNumber }) courseId!: number;
-  /** The site's user when absent. */
+  /** Default: the site's user. */
   @Input({ transform: toNumber }) userId?: number;
 
   competencies?: AddonCompetencyCourseCompetencies;
@@ -91,7 +91,7 @@ export class AddonCompetencyCourseComponent implements OnInit {
     try {
       this.competencies = await this.competencyProvider.getCourseCompetencies(this.courseId, this.userId);
       this.hasFailed = false;
-      // The names are no reason to wait.
+      // The page doesn't wait for the name.
       this.helper.getProfile(this.userId).then(
         user => (this.user = user),
         () => undefined,

@@ -4,7 +4,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import type { AddonCompetencyOwner } from '../../providers/helper';
 
-/** Tells whose plans or competencies the page shows. The current user needs no introduction. */
+/** Shows whose plans or competencies are on the page. Empty for the current user. */
 @Component({
   selector: 'addon-competency-owner',
   template: `

@@ -4,7 +4,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import type { AddonCompetencySummary } from '../../site-functions';
 import { AddonCompetencySummaryLinkComponent } from '../summary-link/summary-link';
 
-/** What a competency is, and where it stands in its framework. */
+/** The details of a competency, and its position in its framework. */
 @Component({
   selector: 'addon-competency-summary',
   templateUrl: './summary.html',
@@ -13,7 +13,10 @@ import { AddonCompetencySummaryLinkComponent } from '../summary-link/summary-lin
 })
 export class AddonCompetencySummaryComponent {
   @Input({ required: true }) summary!: Pick<AddonCompetencySummary, 'competency' | 'comppath'>;
-  /** Whether it stands on the page about the competency, which always leads to those above it, and never to the site. */
+  /**
+   * Whether it is on the competency's own page, where the parent competencies are always links, and no link leads to the
+   * site.
+   */
   @Input() isOnItsPage = false;
   /** The context of the texts. */
   @Input() contextLevel?: string;

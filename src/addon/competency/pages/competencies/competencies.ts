@@ -18,7 +18,7 @@ interface Entry {
   usercompetencycourse?: AddonCompetencyUserCompetency;
 }
 
-/** The competencies of a learning plan, or of somebody in a course, with one of them beside the list. */
+/** The competencies of a learning plan, or of a user in a course, with one of them shown beside the list. */
 @Component({
   selector: 'page-addon-competency-competencies',
   templateUrl: 'competencies.html',
@@ -33,7 +33,7 @@ export class AddonCompetencyCompetenciesPage implements OnInit {
   readonly planId = Number(this.params.get('planId')) || undefined;
   readonly courseId = Number(this.params.get('courseId'));
   readonly userId = Number(this.params.get('userId')) || undefined;
-  /** The competency that is shown beside the list. */
+  /** The id of the competency that is shown beside the list. */
   competencyId = Number(this.params.get('competencyId')) || undefined;
   competencies: Entry[] = [];
   title = '';

@@ -22,7 +22,7 @@ import type {
   AddonCompetencyUserCompetencySummary,
 } from '../../site-functions';
 
-/** How far somebody has got with a competency of a learning plan or of a course, and what tells so. */
+/** A user's progress in a competency of a learning plan or course, with the evidence. */
 @Component({
   selector: 'page-addon-competency-competency',
   templateUrl: 'competency.html',

@@ -10,7 +10,7 @@ import { AddonCompetencySummaryComponent } from '../../components/summary/summar
 import { AddonCompetencyProvider } from '../../providers/competency';
 import type { AddonCompetencySummary } from '../../site-functions';
 
-/** What a competency is, and where it stands in its framework. */
+/** The details of a competency, and its position in its framework. */
 @Component({
   selector: 'page-addon-competency-competency-summary',
   templateUrl: 'competencysummary.html',
@@ -23,7 +23,7 @@ export class AddonCompetencyCompetencySummaryPage implements OnInit {
   private readonly tellLoadFailure = injectLoadFailureTeller();
 
   readonly competencyId = Number(this.params.get('competencyId'));
-  /** The context of the texts. Links don't name one. */
+  /** The context of the texts. Missing if the page was opened by a link. */
   readonly contextLevel?: string = this.params.get('contextLevel');
   readonly contextInstanceId?: number = this.params.get('contextInstanceId');
   competency?: AddonCompetencySummary;

@@ -3,7 +3,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreNavParams } from '@providers/navigator';
 import { AddonCompetencyCourseComponent } from '../../components/course/course';
 
-/** The competencies of a course, and how far somebody has got with them. */
+/** The competencies of a course, with a user's progress. */
 @Component({
   selector: 'page-addon-competency-coursecompetencies',
   templateUrl: 'coursecompetencies.html',

@@ -16,7 +16,7 @@ import { AddonCompetencyProvider } from '../../providers/competency';
 import { AddonCompetencyHelperProvider, AddonCompetencyOwner } from '../../providers/helper';
 import type { AddonCompetencyPlan, AddonCompetencyPlanDetail } from '../../site-functions';
 
-/** A learning plan, with its competencies and how far its owner has got with them. */
+/** A learning plan with its competencies and its owner's progress. */
 @Component({
   selector: 'page-addon-competency-plan',
   templateUrl: 'plan.html',

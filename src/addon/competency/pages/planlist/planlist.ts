@@ -22,7 +22,7 @@ const COLORS: Record<number, string> = {
   [AddonCompetencyProvider.STATUS_IN_REVIEW]: 'warning',
 };
 
-/** The learning plans of somebody. */
+/** The learning plans of a user. */
 @Component({
   selector: 'page-addon-competency-planlist',
   templateUrl: 'planlist.html',
@@ -39,12 +39,12 @@ export class AddonCompetencyPlanListPage implements OnInit {
   private readonly helper = inject(AddonCompetencyHelperProvider);
   private readonly tellLoadFailure = injectLoadFailureTeller();
 
-  /** The site's user when absent. */
+  /** Default: the site's user. */
   readonly userId = Number(inject(CoreNavParams).get('userId')) || undefined;
   plans: ShownPlan[] = [];
   plansLoaded = false;
   protected hasFailed = false;
-  /** The plan that was opened last. */
+  /** The id of the plan that was opened last. */
   planId?: number;
 
   @ViewChild(CoreSplitViewComponent) private readonly splitView!: CoreSplitViewComponent;

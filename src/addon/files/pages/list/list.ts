@@ -28,7 +28,7 @@ import {
 } from '../../providers/files';
 import { AddonFilesHelperProvider } from '../../providers/helper';
 
-/** A folder of the user's private files, or of the site's files. Each folder below it has a page of its own. */
+/** A folder of the user's private files, or of the site's files. Each subfolder opens on a new page. */
 @Component({
   selector: 'page-addon-files-list',
   templateUrl: 'list.html',
@@ -57,9 +57,9 @@ export class AddonFilesListPage implements OnDestroy, OnInit {
   private readonly textUtils = inject(CoreTextUtilsProvider);
 
   readonly title: string = this.params.get('title') || inject(TranslateService).instant('addon.files.files');
-  /** Missing where the user may see neither tree. */
+  /** Undefined if the user may see neither of them. */
   root?: AddonFilesRoot = this.params.get('root');
-  /** Missing at the top of a tree. */
+  /** Undefined for the root folder. */
   readonly path?: AddonFilesGetParams = this.params.get('path');
   showPrivateFiles = false;
   showSiteFiles = false;
@@ -73,7 +73,7 @@ export class AddonFilesListPage implements OnDestroy, OnInit {
   filesInfo?: AddonFilesPrivateFilesInfo;
   filesLoaded = false;
   protected hasFailed = false;
-  /** Answers for another tree come too late. */
+  /** Number of the latest load: results of older ones are ignored. */
   private lastLoad = 0;
 
   private readonly siteObserver = inject(CoreEventsProvider).on(
@@ -99,7 +99,7 @@ export class AddonFilesListPage implements OnDestroy, OnInit {
     this.siteObserver.off();
   }
 
-  /** Shows the tree that the user has chosen. */
+  /** Shows the chosen kind of files. */
   async rootChanged(): Promise<void> {
     this.filesLoaded = false;
     this.component =
@@ -135,7 +135,8 @@ export class AddonFilesListPage implements OnDestroy, OnInit {
       if (error?.coreCanceled) {
         return;
       }
-      // The user knows that it has failed. The site may have the file all the same, if only its answer got lost.
+      // The user has already seen an error. Reload anyway: the site may have received the file if only its answer was
+      // lost.
     }
     this.filesLoaded = false;
     await this.refreshData();
@@ -184,7 +185,7 @@ export class AddonFilesListPage implements OnDestroy, OnInit {
         : [];
   }
 
-  /** The list can do without. */
+  /** Returns undefined on failure: the list is shown without this information. */
   private async getInfo(): Promise<AddonFilesPrivateFilesInfo | undefined> {
     return this.root === 'my' && !this.path && this.filesProvider.canGetPrivateFilesInfo()
       ? this.filesProvider.getPrivateFilesInfo().catch(() => undefined)

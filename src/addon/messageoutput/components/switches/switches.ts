@@ -47,7 +47,7 @@ export class AddonMessageOutputSwitchesComponent {
   @Input({ required: true }) about!: string;
   /** Whether one switch changes both states. */
   @Input() isSingle = false;
-  /** Whether the user gets no notifications at all. */
+  /** Whether all notifications are turned off. */
   @Input() isOff = false;
   /** Whether the preferences are still loading, so that it can't be changed. */
   @Input() isWaiting = false;

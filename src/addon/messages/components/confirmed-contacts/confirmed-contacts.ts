@@ -3,7 +3,7 @@ import type { AddonMessagesEventData } from '../../events';
 import type { AddonMessagesConversationMember, AddonMessagesMembersPage } from '../../records';
 import { AddonMessagesPeopleList, PEOPLE_LIST_PARTS } from '../people-list';
 
-/** The contacts of the user, on sites with conversations. */
+/** The user's contacts, on sites with conversations. */
 @Component({
   selector: 'addon-messages-confirmed-contacts',
   templateUrl: '../people-list.html',

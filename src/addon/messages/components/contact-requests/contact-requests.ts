@@ -4,11 +4,14 @@ import type { AddonMessagesConversationMember, AddonMessagesMembersPage } from '
 import { AddonMessagesPeopleList, PEOPLE_LIST_PARTS } from '../people-list';
 
 interface ContactRequest extends AddonMessagesConversationMember {
-  /** Whether it has been answered since the list was loaded. It stays, so that nothing moves under the finger. */
+  /**
+   * Whether the request was answered after the list was loaded. It stays in the list, so that nothing moves while the
+   * user taps.
+   */
   confirmedOrDeclined?: boolean;
 }
 
-/** Who would like to be a contact of the user. */
+/** Users who want to be a contact of the current user. */
 @Component({
   selector: 'addon-messages-contact-requests',
   templateUrl: '../people-list.html',

@@ -25,7 +25,7 @@ const HEADINGS: Record<ContactType, string> = {
   search: 'addon.messages.type_search',
 };
 
-/** The contacts of the user, on sites without conversations. */
+/** The user's contacts, on sites without conversations. */
 @Component({
   selector: 'addon-messages-contacts',
   templateUrl: './contacts.html',
@@ -40,7 +40,7 @@ export class AddonMessagesContactsComponent implements OnInit, OnDestroy {
   readonly siteId = this.sites.getCurrentSiteId();
 
   protected readonly headings = HEADINGS;
-  /** In the order in which they are shown. */
+  /** In the order of display. */
   readonly noSearchTypes: ContactType[] = ['online', 'offline', 'blocked', 'strangers'];
   contactTypes = this.noSearchTypes;
   contacts: Partial<Record<ContactType, AddonMessagesConversationMember[]>> = {
@@ -54,7 +54,7 @@ export class AddonMessagesContactsComponent implements OnInit, OnDestroy {
   /** Translation key. */
   protected loadingMessage = 'core.loading';
   protected hasFailed = false;
-  /** Whose discussion was opened last. */
+  /** The id of the user whose discussion was opened last. */
   discussionUserId?: number = Number(inject(CoreNavParams).get('discussionUserId')) || undefined;
 
   private readonly memberInfoObserver = onMessagesEvent(
@@ -68,7 +68,7 @@ export class AddonMessagesContactsComponent implements OnInit, OnDestroy {
     reloadWhenSessionIsBack(() => this.refreshData());
   }
 
-  /** Whether the groups on show have anybody in them. */
+  /** Whether the shown groups contain any contacts. */
   get hasContacts(): boolean {
     return this.contactTypes.some(type => this.contacts[type]?.length);
   }

@@ -15,7 +15,7 @@ import { AddonMessagesOfflineProvider } from '../../providers/offline';
 import type { AddonMessagesDiscussion, AddonMessagesMessageFound } from '../../records';
 import { AddonMessagesRowComponent } from '../row/row';
 
-/** With whom the user has exchanged messages, on sites without conversations. */
+/** The discussions with other users, on sites without conversations. */
 @Component({
   selector: 'addon-messages-discussions',
   templateUrl: './discussions.html',
@@ -41,11 +41,11 @@ export class AddonMessagesDiscussionsComponent implements OnInit {
   };
   discussionUserId?: number;
 
-  /** Looks for what has come since. */
+  /** Checks for new messages. */
   readonly update = followMessages(async () => {
     const [discussions] = await Promise.all([
       this.readDiscussions(),
-      // Their number stands on the tab.
+      // This number is shown on the tab.
       this.messagesProvider.getUnreadConversationCounts(this.siteId).catch(() => undefined),
     ]);
     this.discussions = discussions;
@@ -98,7 +98,7 @@ export class AddonMessagesDiscussionsComponent implements OnInit {
     tellMessagesEvent(this.events, 'splitViewLoad', data, this.siteId);
   }
 
-  /** The newest first, with what waits on the device. */
+  /** The newest first, including unsent messages. */
   private async readDiscussions(): Promise<AddonMessagesDiscussion[]> {
     const discussions = await this.messagesProvider.getDiscussions(this.siteId);
     for (const waiting of await this.offline.getAllMessages(this.siteId)) {

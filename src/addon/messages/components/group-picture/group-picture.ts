@@ -5,7 +5,7 @@ import { CoreExternalContentDirective } from '@directives/external-content';
 
 defineAvatar();
 
-/** The picture of a group, or the app's own where it has none. */
+/** The picture of a group, or the app's default one. */
 @Component({
   selector: 'ion-avatar[addon-messages-group-picture]',
   template: `

@@ -10,7 +10,7 @@ import type {
   AddonMessagesMessageList,
 } from '../../pages/discussion/message-list';
 
-/** Some messages of a conversation. There may be thousands: those out of sight cost nothing. */
+/** Some messages of a conversation. There may be thousands: those outside the screen aren't rendered. */
 @Component({
   selector: 'addon-messages-message-block',
   templateUrl: './message-block.html',
@@ -18,15 +18,15 @@ import type {
   imports: [CoreFormatDatePipe, CoreLongPressDirective, CoreUserAvatarComponent, PAGE_PARTS],
 })
 export class AddonMessagesMessageBlockComponent {
-  /** It changes in place. */
+  /** Changed in place. */
   @Input({ required: true }) block!: AddonMessagesMessageBlock;
   @Input({ required: true }) list!: AddonMessagesMessageList;
   @Input({ transform: booleanAttribute }) showDelete = false;
   @Output() readonly onCopy = new EventEmitter<AddonMessagesMessageEntry>();
-  /** The text of a message is on the screen. */
+  /** Emits when the text of a message has been rendered. */
   @Output() readonly onRender = new EventEmitter<AddonMessagesMessageEntry>();
   @Output() readonly onDelete = new EventEmitter<AddonMessagesMessageEntry>();
 
-  /** What changes out of sight, such as the delete mode, waits until it is seen. */
+  /** Changes to blocks outside the screen, such as the delete mode, are rendered when they become visible. */
   protected readonly sight = new Sight();
 }

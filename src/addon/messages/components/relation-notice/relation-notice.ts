@@ -3,11 +3,11 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { AddonMessagesFooterType } from '../../pages/discussion/relation';
 
-/** What its reader can do about it. */
+/** The action that is offered. */
 export type AddonMessagesWayOut =
   'unblockUser' | 'createContactRequest' | 'confirmContactRequest' | 'declineContactRequest';
 
-/** Says why somebody can't be written to, or what is between the two, and offers the way out. */
+/** Explains why a user can't be written to, or the state of a contact request, and offers an action. */
 @Component({
   selector: 'addon-messages-relation-notice',
   templateUrl: './relation-notice.html',
@@ -16,9 +16,9 @@ export type AddonMessagesWayOut =
 })
 export class AddonMessagesRelationNoticeComponent {
   @Input({ required: true }) type!: Exclude<AddonMessagesFooterType, 'message'>;
-  /** Of the other one. */
+  /** The name of the other user. */
   @Input() fullname = '';
-  /** Whether something is being done about it. */
+  /** Whether the action is running. */
   @Input({ transform: booleanAttribute }) isBusy = false;
   @Output() readonly choose = new EventEmitter<AddonMessagesWayOut>();
 }

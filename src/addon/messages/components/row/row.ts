@@ -4,7 +4,7 @@ import { CoreUserAvatarComponent, CoreUserAvatarRecord } from '@components/user-
 import { CoreDateDayOrTimePipe } from '@pipes/date-day-or-time';
 import { AddonMessagesGroupPictureComponent } from '../group-picture/group-picture';
 
-/** Somebody, or a group, in one of the lists of messaging, with the last thing that was written. */
+/** A user or group in one of the messaging lists, with the last message. */
 @Component({
   selector: 'addon-messages-row',
   templateUrl: './row.html',
@@ -14,7 +14,7 @@ import { AddonMessagesGroupPictureComponent } from '../group-picture/group-pictu
 export class AddonMessagesRowComponent {
   /** HTML. */
   @Input({ required: true }) name = '';
-  /** Whose picture it has. A group has its own. */
+  /** The user whose picture is shown. Groups have their own picture. */
   @Input() user?: CoreUserAvatarRecord;
   @Input() picture?: string | null;
   @Input({ transform: booleanAttribute }) showOnline = false;
@@ -24,20 +24,20 @@ export class AddonMessagesRowComponent {
   /** HTML. */
   @Input() subname?: string | null;
   @Input() unreadCount?: number | null;
-  /** Whether there is something unread, if the number isn't known. */
+  /** Whether there are unread messages, if their number is unknown. */
   @Input({ transform: booleanAttribute }) isUnread = false;
 
   /** HTML. */
   @Input() message?: string | null;
   /** Unix time in seconds. */
   @Input() date?: number | null;
-  /** Whether it waits on the device. */
+  /** Whether it is unsent. */
   @Input({ transform: booleanAttribute }) isPending = false;
   @Input({ transform: booleanAttribute }) isFromCurrentUser = false;
-  /** Who wrote it, in a group. */
+  /** The author of the message, in a group. */
   @Input() writer?: string;
 
-  /** What was searched for. */
+  /** The searched text. */
   @Input() highlightName?: string;
   @Input() highlightMessage?: string;
 }

@@ -13,7 +13,7 @@ import { AddonMessagesProvider } from '../../providers/messages';
 
 type Tab = 'contacts' | 'requests';
 
-/** The contacts of the user, and who would like to be one, on sites with conversations. */
+/** The user's contacts and contact requests, on sites with conversations. */
 @Component({
   selector: 'page-addon-messages-contacts',
   templateUrl: './contacts.html',
@@ -32,9 +32,9 @@ export class AddonMessagesContactsPage implements OnInit, OnDestroy {
   readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
   contactRequestsCount = 0;
-  /** Whom the user has chosen last in each tab. */
+  /** The id of the user that was last selected in each tab. */
   selectedUserId: Record<Tab, number | null> = { contacts: null, requests: null };
-  /** With whom the open conversation is. */
+  /** The id of the other user in the open conversation. */
   conversationUserId?: number;
 
   @ViewChild(CoreSplitViewComponent) private readonly splitviewCtrl?: CoreSplitViewComponent;
@@ -47,7 +47,7 @@ export class AddonMessagesContactsPage implements OnInit, OnDestroy {
   );
 
   ngOnInit(): void {
-    // The answer comes as an event.
+    // The answer arrives as an event.
     this.messagesProvider.getContactRequestsCount(this.siteId).catch(() => undefined);
   }
 
@@ -67,9 +67,10 @@ export class AddonMessagesContactsPage implements OnInit, OnDestroy {
   }
 
   /**
-   * Opens the conversation with somebody, or with whom was chosen last in a tab.
+   * Opens the conversation with a user, by default with the one last selected in the tab.
    *
-   * @param onInit Whether a list has chosen by itself. Then it only opens beside that.
+   * @param onInit Whether the list itself has selected the user. The conversation then only opens if it fits beside the
+   * list.
    */
   async selectUser(tab: Tab, userId = this.selectedUserId[tab], onInit = false): Promise<void> {
     const isBeside = !!this.splitviewCtrl?.isOn();

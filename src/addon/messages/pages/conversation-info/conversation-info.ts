@@ -14,7 +14,7 @@ import { AddonMessagesRowComponent } from '../../components/row/row';
 import { AddonMessagesProvider } from '../../providers/messages';
 import type { AddonMessagesConversation } from '../../records';
 
-/** A group and its members, in a modal. It closes with the id of the member that was chosen, or with nothing. */
+/** A group and its members, in a modal. It closes with the id of the chosen member, or with undefined. */
 @Component({
   selector: 'page-addon-messages-conversation-info',
   templateUrl: './conversation-info.html',
@@ -66,7 +66,7 @@ export class AddonMessagesConversationInfoPage implements OnInit {
 
   private async fetchData(): Promise<void> {
     await this.members.refresh();
-    // The members, or their failure, say enough.
+    // If this fails, only the members are shown, or their error.
     this.conversation = await this.messagesProvider
       .getConversation(this.conversationId, this.siteId)
       .catch(() => this.conversation);

@@ -9,15 +9,17 @@ import type {
 } from '../../records';
 import { CONVERSATION_TYPES } from '../../site-functions';
 
-/** With whom a conversation is. */
+/** The participants of a conversation. */
 export interface AddonMessagesReadConversation {
-  /** Missing where the two have never written to each other. */
+  /** Undefined if the two users have no conversation yet. */
   conversation?: AddonMessagesConversation;
-  /** How the user stands to the other one. Missing in groups, with oneself, and where it isn't known. */
+  /**
+   * The relation to the other user. Undefined in groups, in a conversation with oneself, and if it couldn't be loaded.
+   */
   otherMember?: AddonMessagesConversationMember;
 }
 
-/** Reads a conversation, on sites that have them. */
+/** Loads a conversation, on sites that have them. */
 export class AddonMessagesConversationReader {
   constructor(
     private readonly provider: AddonMessagesProvider,
@@ -60,7 +62,7 @@ export class AddonMessagesConversationReader {
       : this.provider.getConversationBetweenUsers(userId!, this.siteId, undefined, preSets);
   }
 
-  /** Without a connection, the lists know those too that were never opened here. */
+  /** Offline, the cached lists also contain conversations that were never opened on this device. */
   private async findInLists({
     conversationId,
     userId,

@@ -34,10 +34,10 @@ import { AddonMessagesConversationActions } from './conversation-actions';
 import { AddonMessagesConversationReader } from './conversation-reader';
 import type { AddonMessagesMessageEntry } from './message-list';
 
-/** What the site says now. What is stored serves without a connection. */
+/** Requests current data. The cache is used offline. */
 const CURRENT_ANSWERS: CoreSiteRequestPreSets = { getFromCache: false };
 
-/** What two people, or a group, write to each other. */
+/** The messages between two users or in a group. */
 @Component({
   selector: 'page-addon-messages-discussion',
   templateUrl: './discussion.html',
@@ -72,10 +72,10 @@ export class AddonMessagesDiscussionPage
   readonly showKeyboard = !!this.params.get('showKeyboard');
   title = '';
   loaded = false;
-  /** Whether there is nothing to show, because it couldn't be loaded. */
+  /** Whether the page is empty because the messages couldn't be loaded. */
   hasFailed = false;
   loadMoreError = false;
-  /** What is being written. There is none until the page knows with whom it is. */
+  /** The text that is being typed. Undefined until the recipient is known. */
   protected draft?: CoreTextDraft;
 
   @ViewChild(IonContent) private readonly content?: IonContent;
@@ -88,14 +88,15 @@ export class AddonMessagesDiscussionPage
   private polling?: ReturnType<typeof setInterval>;
   private isFetching = false;
   /**
-   * How many messages were unread at the first answer from the site. Stored answers may count messages that were read since.
+   * Number of unread messages in the first answer from the site. Cached answers may include messages that were read
+   * since.
    */
   private unreadCount?: number;
-  /** Whether the site still has to hear that the messages were read. */
+  /** Whether the site must still be told that the messages were read. */
   private hasUnread = false;
-  /** Whether the page still has to go to its end, where its user has just written. */
+  /** Whether to scroll to the end after rendering, because the user has just sent a message. */
   private scrollBottom = false;
-  /** Whether the user sees the page. */
+  /** Whether the page is visible. */
   private isActive = false;
   private isDestroyed = false;
   private readonly memberObserver = onMessagesEvent(
@@ -128,7 +129,7 @@ export class AddonMessagesDiscussionPage
     );
   }
 
-  /** Where a conversation isn't known, nothing can be written to it. */
+  /** If the conversation couldn't be loaded, no message can be written. */
   protected get hasFooter(): boolean {
     return this.loaded && (!this.conversationId || !!this.thread.conversation);
   }
@@ -142,7 +143,7 @@ export class AddonMessagesDiscussionPage
         thread.list.members.set(user.id, user);
       }
     }
-    // What the device has is there at once. The site corrects it.
+    // Shows cached data first, which the site's answer then updates.
     await this.load(STORED).catch(() => undefined);
     await this.fetchData();
   }
@@ -188,11 +189,11 @@ export class AddonMessagesDiscussionPage
     this.isFetching = true;
     try {
       if (this.unreadCount === undefined) {
-        // The site couldn't be asked as the page opened.
+        // The site couldn't be reached when the page was opened.
         await this.load(FRESH);
         this.setPolling();
       } else if (this.groupMessagingEnabled && !this.thread.conversation) {
-        // What has waited on the device may have begun one.
+        // Sending the first message may have created the conversation.
         await this.loadConversation();
         this.setPolling();
       }
@@ -248,7 +249,7 @@ export class AddonMessagesDiscussionPage
     }
   }
 
-  /** What is out of sight is drawn only when the page gets there, and makes it longer then. */
+  /** Messages outside the screen are only rendered when the page scrolls to them, which makes the page longer. */
   protected messageRendered(message: AddonMessagesMessageEntry): void {
     if (this.scrollBottom && message === this.messages.at(-1)) {
       this.scrollBottom = false;
@@ -293,13 +294,13 @@ export class AddonMessagesDiscussionPage
 
   private async show(): Promise<void> {
     const { conversationId, siteId, thread } = this;
-    // A conversation of two may only begin with what is being written.
+    // The conversation of two users may only be created by the first message, so the draft is identified by the user.
     const place = thread.userId ? { userId: thread.userId } : { conversationId };
     this.draft = await this.drafts.open(siteId, ['system', 0, 'addon_messages_message', place]);
     this.loaded = true;
   }
 
-  /** What waits is tried again whenever the site may be there: its author is looking. */
+  /** Tries again to send unsent messages each time new ones are loaded, since the user is waiting. */
   private sendWaiting(): void {
     const waiting = this.messages.find(({ pending, sending }) => pending && !sending);
     if (waiting && this.app.isOnline()) {
@@ -308,7 +309,7 @@ export class AddonMessagesDiscussionPage
     }
   }
 
-  /** The messages themselves are read again as they leave the device. */
+  /** Only shows warnings: the messages themselves are updated when they are sent. */
   private synchronized({ conversationId, userId, warnings }: AddonMessagesAutoSyncedData): void {
     const { place } = this.thread;
     const isHere = conversationId ? conversationId === place.conversationId : userId === place.userId;
@@ -322,7 +323,7 @@ export class AddonMessagesDiscussionPage
     setTimeout(() => !this.isDestroyed && void this.domUtils.scrollToBottom(this.content, 0));
   }
 
-  /** Tells the site, once its user sees them. */
+  /** Tells the site that the messages were read, if they are visible. */
   private markAsRead(): void {
     if (this.hasUnread && this.isActive && !document.hidden) {
       this.hasUnread = false;
@@ -346,7 +347,7 @@ export class AddonMessagesDiscussionPage
       return;
     }
     this.polling ??= setInterval(() => {
-      // Not in a hidden tab. `resumed` reads it when that is opened again.
+      // Not in a hidden tab: `resumed` updates the page when the tab is shown again.
       if (!this.isFetching && !document.hidden) {
         this.fetchMessages().catch(() => undefined);
       }
@@ -358,7 +359,7 @@ export class AddonMessagesDiscussionPage
     this.polling = undefined;
   }
 
-  /** Puts a message that wasn't sent where it was written. Its author may be writing the next one. */
+  /** Puts a message that couldn't be sent back into the field, before any text that the user has typed since. */
   private giveBack(text: string): void {
     this.draft!.text = [text, this.draft!.text].filter(Boolean).join('\n');
   }

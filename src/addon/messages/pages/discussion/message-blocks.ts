@@ -1,14 +1,17 @@
 import type { AddonMessagesMessageEntry } from './message-list';
 
-/** Messages that are drawn together, and cost nothing together while they are out of sight. */
+/** Messages that are rendered together, and removed from rendering together while they are outside the screen. */
 export interface AddonMessagesMessageBlock {
   messages: AddonMessagesMessageEntry[];
 }
 
-/** A block that new messages have made so long takes no more. */
+/** A block that has grown to this size by new messages gets no more. */
 const LIMIT = 16;
 
-/** Divides a conversation into blocks. A message stays in its block, so that nothing is drawn again when others come. */
+/**
+ * Divides a conversation into blocks. A message stays in its block, so that nothing is rendered again when others are
+ * added.
+ */
 export class AddonMessagesMessageBlocks {
   private readonly blocks = new WeakMap<AddonMessagesMessageEntry, AddonMessagesMessageBlock>();
 

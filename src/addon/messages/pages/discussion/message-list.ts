@@ -7,9 +7,9 @@ import { AddonMessagesMessageBlock, AddonMessagesMessageBlocks } from './message
 /** Milliseconds. */
 const QUARTER_HOUR = 900_000;
 
-/** A message as it stands in a conversation. */
+/** A message in a conversation. */
 export interface AddonMessagesMessageEntry {
-  /** None while the site hasn't got it. */
+  /** Null until the site has received it. */
   id: number | null;
   /** HTML. */
   text: string;
@@ -17,52 +17,52 @@ export interface AddonMessagesMessageEntry {
   /** Milliseconds. */
   timecreated: number;
   useridfrom: number;
-  /** Whether the site hasn't got it yet. */
+  /** Whether it is unsent. */
   pending?: boolean;
-  /** Whether it was written on this page, and is on its way. */
+  /** Whether it was written on this page and is being sent. */
   sending?: boolean;
-  /** Seconds; 0 while it is unread. Only on sites without conversations. */
+  /** Seconds; 0 while it is unread. Only used on sites without conversations. */
   timeread?: number;
-  /** Where it waits to go: to a conversation or to a user. */
+  /** The recipient of an unsent message: a conversation or a user. */
   conversationid?: number;
   touserid?: number;
 
-  /** What it is known by in its list. */
+  /** Its key in the list. */
   hash?: string;
-  /** Whether somebody has just written it. */
+  /** Whether it was just written. */
   isNew?: boolean;
-  /** Whether a new day begins with it. */
+  /** Whether it is the first one of a new day. */
   showDate?: boolean;
-  /** Whether its writer stands above it. */
+  /** Whether to show its author above it. */
   showUserData?: boolean;
-  /** Whether it is the last one that its writer has sent in a row. */
+  /** Whether it is the last one in a row by the same author. */
   showTail?: boolean;
 }
 
-/** What the site and the device have said of a conversation. */
+/** The loaded messages of a conversation. */
 export interface AddonMessagesReadMessages {
   /** From the site. */
   messages: AddonMessagesMessageEntry[];
   /** From the device. */
   waiting: AddonMessagesMessageEntry[];
-  /** Messages up to then weren't asked for, and stay. Milliseconds; 0 when all were. */
+  /** Messages before this time weren't requested, and are kept. Milliseconds; 0 if all were requested. */
   since: number;
-  /** What was there as the question was asked. Newer ones stay too. */
+  /** The messages in the list when the request was sent. Messages added since are kept. */
   known: ReadonlySet<string>;
 }
 
-/** The messages of a conversation, the oldest first, and what each shows beside its text. */
+/** The messages of a conversation, the oldest first, with their display data. */
 export class AddonMessagesMessageList {
   readonly messages: AddonMessagesMessageEntry[] = [];
-  /** The same, as they are drawn. */
+  /** The same messages, divided into blocks for rendering. */
   blocks: AddonMessagesMessageBlock[] = [];
-  /** Those who have written here, by their ids. */
+  /** The authors by id. */
   readonly members = new Map<number, AddonMessagesConversationMember>();
   isGroup = false;
-  /** The message with which the unread ones begin; 0 for none, and -1 once the user has answered. */
+  /** The id of the first unread message; 0 if there is none, and -1 after the user has answered. */
   unreadMessageFrom = 0;
 
-  /** Whether a message outlives the next sweep, by its hash. */
+  /** By hash: whether a message is protected from the next call of `removeMessage`. */
   private readonly keepMessageMap = new Map<string, boolean>();
   private readonly divider = new AddonMessagesMessageBlocks();
   private readonly days = new Map<number, number>();
@@ -73,7 +73,7 @@ export class AddonMessagesMessageList {
     return this.keepMessageMap.has(getHash(message));
   }
 
-  /** A message that is there already stays as it is. */
+  /** Does nothing if the message is already in the list. */
   addMessage(message: AddonMessagesMessageEntry, keep = true): void {
     message.hash = getHash(message);
     if (!this.keepMessageMap.has(message.hash)) {
@@ -82,7 +82,7 @@ export class AddonMessagesMessageList {
     this.keepMessageMap.set(message.hash, keep);
   }
 
-  /** Takes a message out, unless it was marked to stay: the mark goes then. */
+  /** Removes a message. If it is protected, only the protection is removed. */
   removeMessage(hash: string): void {
     if (this.keepMessageMap.get(hash)) {
       this.keepMessageMap.set(hash, false);
@@ -100,7 +100,7 @@ export class AddonMessagesMessageList {
     return new Set(this.keepMessageMap.keys());
   }
 
-  /** Takes in what was read, and takes out what is gone. */
+  /** Adds loaded messages, and removes those that don't exist any more. */
   refresh({ messages, waiting, since, known }: AddonMessagesReadMessages): void {
     const found = [...this.leaveOutCopies(messages), ...this.leaveOutCopies(waiting)];
     found.forEach(message => this.addMessage(message));
@@ -116,12 +116,12 @@ export class AddonMessagesMessageList {
     this.arrange();
   }
 
-  /** Makes a message of what has become of it. It stays the same one, so that nothing moves on the screen. */
+  /** Updates a message after it was sent. It stays the same object, so that nothing moves on the screen. */
   changeMessage(message: AddonMessagesMessageEntry, change: Partial<AddonMessagesMessageEntry>): void {
     this.keepMessageMap.delete(message.hash!);
     Object.assign(message, change);
     if (this.has(message)) {
-      // It was read meanwhile.
+      // The sent message has already been loaded from the site.
       this.messages.splice(this.messages.indexOf(message), 1);
     } else {
       message.hash = getHash(message);
@@ -130,14 +130,14 @@ export class AddonMessagesMessageList {
     this.arrange();
   }
 
-  /** Finds the first of so many messages that others have written last. */
+  /** Returns the first of the last `count` messages by other users. */
   findUnread(count: number): number | undefined {
     const received = this.messages.filter(({ id, useridfrom }) => id && useridfrom !== this.currentUserId);
 
     return received.at(-count)?.id ?? undefined;
   }
 
-  /** Puts the messages in their order, and settles what each shows. */
+  /** Sorts the messages, and updates their display data. */
   arrange(): void {
     const messages = sortMessages(this.messages);
     messages.forEach((message, index) => {
@@ -168,7 +168,7 @@ export class AddonMessagesMessageList {
     return next?.useridfrom !== useridfrom || !!next.showDate;
   }
 
-  /** Gives midnight, where the device is. It is always on a quarter of an hour, and asked for thousands of times. */
+  /** Returns the start of a day in the device's time zone. Cached, since it is needed thousands of times. */
   private getDay(time: number): number {
     const quarter = Math.floor(time / QUARTER_HOUR);
     let day = this.days.get(quarter);
@@ -180,7 +180,10 @@ export class AddonMessagesMessageList {
     return day;
   }
 
-  /** What is on its way from this page may have reached its table, and even the site, before the page hears of it. */
+  /**
+   * Leaves out messages that are being sent from this page: they may already be in the offline table, or even on the
+   * site.
+   */
   private leaveOutCopies(messages: AddonMessagesMessageEntry[]): AddonMessagesMessageEntry[] {
     const sending = this.messages.filter(message => message.sending).map(({ text }) => getWords(text));
     if (!sending.length) {
@@ -201,8 +204,8 @@ export class AddonMessagesMessageList {
 }
 
 /**
- * The text names only what has no id yet: the site may write the text of one message anew each time, with other ids for the
- * players in it.
+ * The text is only used if there is no id yet: the site may return the same message with a different text each time, for
+ * example with new ids for players.
  */
 function getHash({ id, text, timecreated, useridfrom }: AddonMessagesMessageEntry): string {
   return `${md5(String(id || text))}#${timecreated}#${useridfrom}`;

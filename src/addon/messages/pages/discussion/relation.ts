@@ -1,10 +1,10 @@
 import type { AddonMessagesConversationMember } from '../../records';
 
-/** What stands at the foot of a conversation: the box for a message, or why there is none. */
+/** The footer of a conversation: the field for a message, or the reason why there is none. */
 export type AddonMessagesFooterType =
   'message' | 'blocked' | 'requestReceived' | 'requestSent' | 'requiresContact' | 'unable';
 
-/** How the user stands to the other one in a conversation of two. Groups and older sites have no such member. */
+/** The relation to the other user in a conversation of two. Undefined in groups and on older sites. */
 export class AddonMessagesRelation {
   otherMember?: AddonMessagesConversationMember;
 

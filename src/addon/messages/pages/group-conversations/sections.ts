@@ -4,17 +4,17 @@ import type { AddonMessagesAnyOfflineMessage } from '../../providers/offline';
 import type { AddonMessagesConversation } from '../../records';
 import { CONVERSATION_TYPES } from '../../site-functions';
 
-/** One kind of conversation in the list. */
+/** A section of the list, with one type of conversations. */
 export class AddonMessagesConversationOption {
-  /** The newest first. Missing until it has been loaded. */
+  /** The newest first. Undefined until loaded. */
   conversations?: AddonMessagesConversation[];
-  /** How many there are. Missing until it is known. */
+  /** Number of conversations. Undefined until known. */
   count?: number;
-  /** How many of them have something new. */
+  /** Number of conversations with unread messages. */
   unread = 0;
-  /** What the site has listed: `conversations` without those that only wait on the device. */
+  /** The conversations from the site: `conversations` also includes those with only unsent messages. */
   fetched: AddonMessagesConversation[] = [];
-  /** Answers to older questions come too late. */
+  /** Number of the latest request: results of older ones are ignored. */
   lastFetch = 0;
   expanded = false;
   loading = false;
@@ -22,17 +22,17 @@ export class AddonMessagesConversationOption {
   loadMoreError = false;
 }
 
-/** The kinds of conversation. At most one of them is open. */
+/** The sections of the list. At most one of them is open. */
 export class AddonMessagesSections {
   readonly favourites = new AddonMessagesConversationOption();
   readonly group = new AddonMessagesConversationOption();
   readonly individual = new AddonMessagesConversationOption();
-  /** In the order in which they are shown. */
+  /** In the order of display. */
   readonly all = [this.favourites, this.group, this.individual];
 
   constructor(private readonly users: Pick<CoreUserProvider, 'getProfile'>) {}
 
-  /** Opens the one where something new is, or else the first with any conversation. */
+  /** Opens the section with unread messages, or else the first one with any conversation. */
   calculateExpandedStatus(): void {
     const { favourites, group, individual } = this;
     favourites.expanded = favourites.count !== 0 && !group.unread && !individual.unread;
@@ -44,7 +44,7 @@ export class AddonMessagesSections {
     return this.all.find(({ expanded }) => expanded);
   }
 
-  /** Finds a conversation in all lists, or in one. Where it has no id yet, the other user names it. */
+  /** Finds a conversation in one list or in all. If it has no id yet, it is found by the other user. */
   findConversation(
     conversationId?: number | string,
     userId?: number | string,
@@ -67,13 +67,13 @@ export class AddonMessagesSections {
     return isfavourite ? this.favourites : type === CONVERSATION_TYPES.group ? this.group : this.individual;
   }
 
-  /** Puts the messages that wait on the device into the list of one kind. */
+  /** Adds unsent messages to the conversations of one section. */
   async loadOfflineMessages(
     option: AddonMessagesConversationOption,
     messages: AddonMessagesAnyOfflineMessage[],
     siteId?: string,
   ): Promise<void> {
-    // One after the other: several may go to the same user.
+    // Sequentially, since several may be for the same user.
     for (const message of messages) {
       if (message.touserid === undefined) {
         this.loadConversationMessage(option, message);
@@ -137,7 +137,7 @@ export class AddonMessagesSections {
   }
 }
 
-/** Whether a waiting message is at least as new as the last one that is shown. */
+/** Whether an unsent message is at least as new as the last one shown. */
 function isNewer(
   { timecreated }: AddonMessagesAnyOfflineMessage,
   { lastmessagedate }: AddonMessagesConversation,

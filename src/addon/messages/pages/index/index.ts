@@ -9,7 +9,10 @@ import { AddonMessagesContactsComponent } from '../../components/contacts/contac
 import { AddonMessagesDiscussionsComponent } from '../../components/discussions/discussions';
 import { onMessagesEvent } from '../../events';
 
-/** What users of a site without conversations write to each other. Its lists say what to open, and it opens it. */
+/**
+ * The discussions between users on older sites without conversations. The lists inside choose the discussion, and this
+ * page opens it.
+ */
 @Component({
   selector: 'page-addon-messages-index',
   templateUrl: './index.html',

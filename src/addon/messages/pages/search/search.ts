@@ -24,7 +24,7 @@ interface FoundPage<T> {
   canLoadMore: boolean;
 }
 
-/** All that was found of one kind. */
+/** All results of one kind. */
 class ResultList<T> implements FoundPage<T> {
   results: T[] = [];
   canLoadMore = false;
@@ -35,7 +35,7 @@ class ResultList<T> implements FoundPage<T> {
     readonly type: ListType,
     /** Translation key. */
     readonly titleString: string,
-    /** Is told how many are known already. */
+    /** Gets the number of results that are already loaded. */
     readonly readMore: (limitFrom: number) => Promise<FoundPage<T>>,
   ) {}
 
@@ -44,7 +44,7 @@ class ResultList<T> implements FoundPage<T> {
   }
 }
 
-/** Finds people and messages, and shows the conversation of one of them beside the results where there is room. */
+/** Finds users and messages. On wide screens, the conversation of a chosen result is shown beside the list. */
 @Component({
   selector: 'page-addon-messages-search',
   templateUrl: './search.html',
@@ -98,9 +98,9 @@ export class AddonMessagesSearchPage implements OnDestroy {
   }
 
   /**
-   * Searches for something else, or for more of one kind.
+   * Starts a new search, or loads more results of one kind.
    *
-   * @param done Ends the loading of more messages.
+   * @param done Called when more messages have been loaded.
    */
   async search(query: string, type?: ListType, done?: () => void): Promise<void> {
     const { contacts, messages, nonContacts } = this;

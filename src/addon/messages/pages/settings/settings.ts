@@ -23,10 +23,10 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AddonMessagesProvider } from '../../providers/messages';
 import type { AddonMessagesPreferences } from '../../records';
 
-/** The preference with which a site remembers who may write to the user. */
+/** The preference for who may write to the user. */
 const PRIVACY_PREFERENCE = 'message_blocknoncontacts';
 
-/** Who may write to the user, how the user hears of new messages, and what the Enter key does. */
+/** Settings for who may write to the user, for notifications about new messages, and for the Enter key. */
 @Component({
   selector: 'page-addon-messages-settings',
   templateUrl: 'settings.html',
@@ -51,7 +51,7 @@ export class AddonMessagesSettingsPage implements OnInit {
   private readonly users = inject(CoreUserProvider);
   private readonly site = this.sites.getCurrentSite();
 
-  /** Whether the site knows more than yes and no about who may write. */
+  /** Whether the site has more options than yes and no for who may write. */
   readonly advancedContactable = !!this.site?.isVersionGreaterEqualThan('3.6');
   readonly allowSiteMessaging = !!this.site?.canUseAdvancedFeature('messagingallusers');
   readonly groupMessagingEnabled = this.messages.isGroupMessagingEnabled();
@@ -63,12 +63,15 @@ export class AddonMessagesSettingsPage implements OnInit {
 
   preferences?: { disableall: boolean; notifications: AddonMessageOutputNotification[] };
   preferencesLoaded = false;
-  /** Whether the site hasn't said yet what it has. Until then nothing can be changed: each switch sends those beside it, too. */
+  /**
+   * Whether the site's settings are still being loaded. Until then nothing can be changed, since each switch also sends
+   * the values of others.
+   */
   isWaiting = true;
   contactablePrivacy?: number | boolean;
   sendOnEnter = this.isDesktop;
   private previousContactableValue?: number | boolean;
-  /** The page shows the changes already; only the stored answer doesn't have them yet. */
+  /** The page already shows the changes, but the cached answer must be updated. */
   protected readonly updatePreferencesAfterDelay = doAfterChanges(() =>
     this.readPreferences().catch(() => undefined),
   );
@@ -136,7 +139,7 @@ export class AddonMessagesSettingsPage implements OnInit {
       disableall: !!record.disableall,
       notifications: record.components
         .flatMap(({ notifications }) => notifications)
-        // Newer sites only tell here of messages between users.
+        // On newer sites, only the notifications about messages between users are used here.
         .filter(
           ({ preferencekey }) =>
             !this.groupMessagingEnabled ||

@@ -125,7 +125,7 @@ export class AddonNotificationsSettingsPage implements OnInit {
     this.loadProcessor(this.settings.getProcessor(this.preferences?.processors, name));
   }
 
-  /** Switches all notifications on or off. */
+  /** Turns all notifications on or off. */
   async enableAll(enable: boolean): Promise<void> {
     const modal = this.domUtils.showModalLoading('core.sending', true);
     try {
