@@ -1,6 +1,6 @@
-/** The values by which sites name how a SCORM package is played and graded, and the events of one that is being played. */
+/** The constants of SCORM packages. */
 
-/** Names the files, the package and the synchronisation of a SCORM package, together with its id. */
+/** The component for files, downloads and synchronisation. */
 export const COMPONENT = 'zqaModScorm';
 
 // Modes of an attempt.
@@ -11,24 +11,24 @@ export const MODENORMAL = 'normal';
 export const MODEREVIEW = 'review';
 
 // How one attempt is graded.
-/** By the number of SCOs that are done. */
+/** By the number of completed SCOs. */
 export const GRADESCOES = 0;
 export const GRADEHIGHEST = 1;
 export const GRADEAVERAGE = 2;
 export const GRADESUM = 3;
 
-// How the grades of several attempts make one.
+// How the final grade is calculated from several attempts.
 export const HIGHESTATTEMPT = 0;
 export const AVERAGEATTEMPT = 1;
 export const FIRSTATTEMPT = 2;
 export const LASTATTEMPT = 3;
 
-// When an entry begins a new attempt by itself.
+// When opening the package automatically starts a new attempt.
 export const SCORM_FORCEATTEMPT_NO = 0;
 export const SCORM_FORCEATTEMPT_ONCOMPLETE = 1;
 export const SCORM_FORCEATTEMPT_ALWAYS = 2;
 
-// When the page before a package is left out.
+// When the page before the package is skipped.
 export const SKIPVIEW_NEVER = 0;
 export const SKIPVIEW_FIRST = 1;
 export const SKIPVIEW_ALWAYS = 2;
@@ -36,7 +36,7 @@ export const SKIPVIEW_ALWAYS = 2;
 export const LAUNCH_NEXT_SCO_EVENT = 'addon_mod_scorm_launch_next_sco';
 export const LAUNCH_PREV_SCO_EVENT = 'addon_mod_scorm_launch_prev_sco';
 export const UPDATE_TOC_EVENT = 'addon_mod_scorm_update_toc';
-/** The site has taken something that was tracked. */
+/** Triggered after values were sent to the site. */
 export const DATA_SENT_EVENT = 'addon_mod_scorm_data_sent';
 
 /** The elements of the data model that the app itself reads. */
@@ -44,5 +44,5 @@ export const STATUS = 'cmi.core.lesson_status';
 export const SCORE = 'cmi.core.score.raw';
 export const EXIT = 'cmi.core.exit';
 export const TOTAL_TIME = 'cmi.core.total_time';
-/** When the attempt began, in Unix seconds. No package knows it. */
+/** The start of the attempt, in Unix seconds. Packages don't use it. */
 export const START_TIME = 'x.start.time';

@@ -1,45 +1,45 @@
 import type { AddonModScormScoRecord } from './site-functions';
 
-/** What the app makes of SCORM packages, be it from the answers of a site or from what waits on the device. */
+/** The records of SCORM packages in the app, with data from the site or from the device. */
 
 export type AddonModScormValue = string | number;
 
-/** Values by the names of their elements, as sites write them: "cmi.objectives_1.id". */
+/** Values by the names of their elements on the site, such as "cmi.objectives_1.id". */
 export type AddonModScormValues = Record<string, AddonModScormValue | null>;
 
 export interface AddonModScormScoData {
-  /** What was tracked. */
+  /** The tracked values. */
   userdata: AddonModScormValues;
-  /** What the elements begin with when the SCO is launched. */
+  /** The initial values when the SCO is opened. */
   defaultdata: AddonModScormValues;
 }
 
-/** What is known of one attempt, by the ids of the SCOs. */
+/** The values of an attempt, by the ids of the SCOs. */
 export type AddonModScormUserData = Record<number, AddonModScormScoData>;
 
-/** What a site has of one attempt, by the ids of the SCOs, as this device knows it. */
+/** The last known values of an attempt on the site, by the ids of the SCOs. */
 export type AddonModScormSnapshot = Record<
   number,
   {
     userdata: AddonModScormValues;
     defaultdata?: AddonModScormValues;
-    /** What this device has sent without hearing whether it got there. */
+    /** Values that were sent without an answer. */
     sent?: AddonModScormValues;
   }
 >;
 
 export interface AddonModScormLastAttempt {
-  /** 0 where there is none. */
+  /** 0 if there is none. */
   number: number;
   offline: boolean;
 }
 
 export interface AddonModScormAttemptCount {
-  /** The numbers of those on the site, from 1 on. */
+  /** The numbers of the attempts on the site, from 1. */
   online: number[];
-  /** The numbers of those on the device. Some may be on the site too. */
+  /** The numbers of the attempts on the device. Some may be on the site too. */
   offline: number[];
-  /** How many different ones there are. */
+  /** The number of different attempts. */
   total: number;
   lastAttempt: AddonModScormLastAttempt;
 }
@@ -50,18 +50,18 @@ export interface AddonModScormOrganization {
   sortorder: number;
 }
 
-/** An item of a package, with what an attempt has made of it. */
+/** An item of a package with its values in an attempt. */
 export interface AddonModScormTocSco extends AddonModScormScoRecord {
-  /** One of the statuses of a SCO; empty for none. */
+  /** The status of the SCO; empty if it has none. */
   status: string;
-  /** How it was left last, such as "suspend". */
+  /** How the user has left it the last time, such as "suspend". */
   exitvalue: string;
   score_raw: AddonModScormValue;
   isvisible: boolean;
   /** Whether its prerequisites are fulfilled. */
   prereq: boolean;
   children?: AddonModScormTocSco[];
-  /** How deep it stands in the table of contents, from 0 on. */
+  /** Its level in the table of contents, from 0. */
   level?: number;
   incomplete?: boolean;
   /** Written by the views. */
@@ -83,7 +83,7 @@ export interface AddonModScormEntryMode {
 /** Data of the events of a package that is being played, and of `DATA_SENT_EVENT`. */
 export interface AddonModScormEventData {
   scormId: number;
-  /** Absent where the data of several SCOs was sent. */
+  /** Undefined if the values of several SCOs were sent. */
   scoId?: number;
   attempt: number;
 }

@@ -1,7 +1,7 @@
 import type { CoreCourseActivityRecord } from '@core/course/classes/activity-records';
 import type { CoreWSWarning } from '@providers/site-functions';
 
-/** What the app and a site say to each other about SCORM packages. Times are Unix seconds. */
+/** The site's functions for SCORM packages. Times are Unix seconds. */
 
 export const GET_SCORMS = 'mod_scorm_get_scorms_by_courses';
 export const GET_ACCESS_INFORMATION = 'mod_scorm_get_scorm_access_information';
@@ -20,59 +20,59 @@ export interface AddonModScormRecord extends CoreCourseActivityRecord {
   coursemodule: number;
   /** Only "SCORM_1.2" can be played. */
   version?: string;
-  /** The name or the address of the file. */
+  /** The name or address of the file. */
   reference?: string;
   packageurl?: string;
-  /** Bytes; 0 or absent where the site doesn't tell. */
+  /** In bytes. 0 or undefined if the site doesn't return it. */
   packagesize?: number;
-  /** Another one for each file. Absent where the site doesn't tell. This name is chosen. */
+  /** Changes with the file. Undefined if the site doesn't return it. This name is chosen. */
   packagehash?: string;
-  /** False where the file may be downloaded. */
+  /** False if the file may be downloaded. */
   protectpackagedownloads?: boolean;
-  /** 0 for none. Absent where the site keeps the details back, because the package is closed or not open yet. */
+  /** 0 if there is none. Undefined if the site hides the details, because the package isn't open. */
   timeopen?: number;
-  /** 0 for none. */
+  /** 0 if there is none. */
   timeclose?: number;
-  /** 0 for any number. */
+  /** 0 if the number is unlimited. */
   maxattempt?: number;
   /** One of the `GRADE…` values. */
   grademethod?: number;
-  /** How the grades of attempts make one: one of the `…ATTEMPT` values. */
+  /** How the final grade is calculated from the attempts: one of the `…ATTEMPT` values. */
   whatgrade?: number;
   maxgrade?: number;
   /** One of the `SCORM_FORCEATTEMPT_…` values. */
   forcenewattempt?: number;
-  /** Whether it can't be browsed without a grade. */
+  /** Whether the button to browse it without a grade is hidden. */
   hidebrowse?: number | boolean;
-  /** Whether it can't be opened any more after the last attempt. */
+  /** Whether it is locked after the last attempt. */
   lastattemptlock?: number | boolean;
   displayattemptstatus?: number;
   displaycoursestructure?: number | boolean;
-  /** When the page before the package is left out: one of the `SKIPVIEW_…` values. This name is chosen. */
+  /** When the page before the package is skipped: one of the `SKIPVIEW_…` values. This name is chosen. */
   skipview?: number;
-  /** 3 where the player shows no table of contents. */
+  /** 3 if the player shows no table of contents. */
   hidetoc?: number;
   /** Whether the frame has the size of the package. */
   popup?: number | boolean;
   width?: number;
   height?: number;
-  /** 1 where the next SCO follows by itself. */
+  /** 1 if the next SCO opens automatically. */
   auto?: number | string;
-  /** Whether the runtime saves by itself. */
+  /** Whether the runtime saves automatically. */
   autocommit?: number | boolean;
   /** Whether a SCO with a score counts as completed. This name is chosen. */
   forcecompleted?: number | boolean;
 
-  // The app itself writes the rest.
-  /** Why the site keeps the details back. */
+  // The app adds the other fields.
+  /** Why the site hides the details. */
   warningMessage?: string;
-  /** The address of the course module, which names the folder of the package. */
+  /** The address of the course module, by which the folder of the package is found. */
   moduleurl?: string;
 }
 
 export interface AddonModScormAttemptGrade {
   number: number;
-  /** -1 where there is none. */
+  /** -1 if there is none. */
   grade: number;
 }
 
@@ -92,7 +92,7 @@ export interface AddonModScormParams {
 
 export interface AddonModScormAttemptCountParams extends AddonModScormParams {
   userid: number;
-  /** Whether attempts count that have neither a grade nor a completion. */
+  /** Whether to ignore attempts without a grade and a completion. */
   ignoremissingcompletion: boolean;
 }
 
@@ -100,7 +100,7 @@ export interface AddonModScormAttemptCountAnswer {
   attemptscount: number;
 }
 
-/** What the manifest says besides of an item, by the names that it uses, such as "prerequisites" or "masteryscore". */
+/** Further data of an item from the manifest, such as "prerequisites" or "masteryscore". */
 export interface AddonModScormExtraData {
   element: string;
   value: string;
@@ -109,23 +109,23 @@ export interface AddonModScormExtraData {
 /** One item of a package: an organisation, a heading, a SCO or an asset. Parents come before their children. */
 export interface AddonModScormScoRecord {
   id: number;
-  /** What parents and prerequisites call it. */
+  /** The identifier in the manifest, which other items and prerequisites use. */
   identifier: string;
   title: string;
   /** The identifier of its organisation; empty for an organisation. */
   organization: string;
   /** The identifier of the item above it; "/" for an organisation. */
   parent: string;
-  /** "sco" for what talks to the runtime, "asset" for what doesn't; empty for what can't be launched. */
+  /** "sco" if it uses the runtime, "asset" if it doesn't; empty if it can't be opened. */
   scormtype: string;
   sortorder: number;
-  /** A path in the package, or an address elsewhere; empty for what can't be launched. */
+  /** A path in the package, or an address on another site; empty if it can't be opened. */
   launch: string;
   extradata?: AddonModScormExtraData[];
 }
 
 export interface AddonModScormScosParams extends AddonModScormParams {
-  /** An identifier; empty for all. */
+  /** The identifier of an organisation; empty for all. */
   organization: string;
 }
 
@@ -138,7 +138,7 @@ export interface AddonModScormUserDataParams extends AddonModScormParams {
   attempt: number;
 }
 
-/** The name of an element of the data model, and what it holds. Names have "_" before an index: "cmi.objectives_1.id". */
+/** An element of the data model with its value. Names have "_" before an index: "cmi.objectives_1.id". */
 export interface AddonModScormDataEntry {
   element: string;
   value: string | number;

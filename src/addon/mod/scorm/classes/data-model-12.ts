@@ -28,11 +28,11 @@ const NO_TIME = '00:00:00';
 const ENTRY = 'cmi.core.entry';
 
 /**
- * The runtime of SCORM 1.2, for one attempt at a package: what it knows of each of the package's parts (SCOs), and the calls
- * by which a part reads and writes that. Every call answers at once. The part in which it works is the current one.
+ * The runtime of SCORM 1.2, for one attempt at a package. It has the values of all parts (SCOs), and the functions with which
+ * the current part reads and writes them. Every function returns at once.
  */
 export class AddonModScormDataModel12 {
-  /** Milliseconds until what a package has written is saved, even if it doesn't ask for that. */
+  /** Milliseconds after which values are saved, even if the package doesn't ask for it. */
   static readonly AUTOCOMMIT_DELAY = 60_000;
 
   private readonly scos = new Map<number, AddonModScormScoValues>();
@@ -40,7 +40,7 @@ export class AddonModScormDataModel12 {
   private isPageNew = false;
   private errorCode = '0';
   private timeout?: ReturnType<typeof setTimeout>;
-  /** Milliseconds on the browser's clock. */
+  /** In milliseconds, by the clock of the browser. */
   private startTime = 0;
 
   constructor(
@@ -54,7 +54,7 @@ export class AddonModScormDataModel12 {
     private readonly mode = 'normal',
     private readonly offline = false,
     private readonly session?: AddonModScormSession,
-    /** Whether the attempt was finished before: only what makes its result better takes the place of that. */
+    /** Whether the attempt was already finished. Then its result can only become better. */
     private readonly isFinished = false,
   ) {
     for (const [id, data] of Object.entries(userData)) {
@@ -63,9 +63,9 @@ export class AddonModScormDataModel12 {
   }
 
   /**
-   * Goes on with another part. What is known of the others stays.
+   * Changes to another part. The values of the others are kept.
    *
-   * @param isFinished Whether the attempt has been finished by now, maybe a moment ago.
+   * @param isFinished Whether the attempt is finished, maybe only since a moment ago.
    */
   loadSco(scoId: number, isFinished = false): void {
     this.scoId = scoId;
@@ -74,35 +74,35 @@ export class AddonModScormDataModel12 {
     }
   }
 
-  /** Has a part go on from what another device has made of it. */
+  /** Continues a part with the values from another device. */
   renew(scoId: number, data: AddonModScormScoData): void {
     const sco = new AddonModScormScoValues(data, this.mode, this.isFinished);
     sco.keepBetter(data.userdata);
     this.scos.set(scoId, sco);
   }
 
-  /** Saves what there is, with the time until now: the app may be ended without another word. */
+  /** Saves all values and the time so far, because the app may be closed at any moment. */
   keep(): void {
     if (this.initialized) {
       this.storeData(this.measureTotalTime());
     }
   }
 
-  /** Has a part take the place of what another device has made of it. */
+  /** Overwrites the values from another device with those of this one. */
   replace(scoId: number, { userdata }: AddonModScormScoData): void {
     this.getSco(scoId).replace(userdata);
     this.storeData(undefined, scoId);
   }
 
   /**
-   * Another page stands in the place of the one that has begun. Some packages go on there, and others begin once more, without
-   * having finished.
+   * Call it when another page has replaced the one that has started. Some packages continue there, and others initialise the
+   * runtime again, without having finished.
    */
   turnPage(): void {
     this.isPageNew = true;
   }
 
-  /** Ends the work of a part whose page has gone, also of one that hasn't finished it. */
+  /** Finishes a part after its page was closed, even if the page hasn't done that itself. */
   close(): void {
     clearTimeout(this.timeout);
     this.timeout = undefined;
@@ -205,7 +205,7 @@ export class AddonModScormDataModel12 {
     return param !== '' ? '201' : this.initialized ? undefined : '301';
   }
 
-  /** Says how a part has gone whose package leaves that to the app. */
+  /** Sets the status of a part if the package leaves that to the app. */
   private judge(): void {
     const { sco } = this;
     if (sco.get(STATUS) === 'not attempted') {
@@ -220,7 +220,7 @@ export class AddonModScormDataModel12 {
 
   private navigate(): void {
     const wish = this.sco.get(NAVIGATION);
-    // It would be followed again when the part is done a second time.
+    // Clear it, so that it isn't followed again the next time.
     this.sco.set(NAVIGATION, '');
     if (wish === 'continue' || (!wish && Number(this.scorm.auto) === 1)) {
       this.triggerEvent(LAUNCH_NEXT_SCO_EVENT);
@@ -229,7 +229,7 @@ export class AddonModScormDataModel12 {
     }
   }
 
-  /** Gives the total as it would be now, by the app's clock where the package hasn't told its time. */
+  /** Returns the total time until now. Measures the current session if the package hasn't reported its time. */
   private measureTotalTime(): string {
     const told = this.sco.getText(SESSION_TIME);
     const time = told === NO_TIME ? writeTimespan(performance.now() - this.startTime) : told;
@@ -239,10 +239,10 @@ export class AddonModScormDataModel12 {
 
   private endSession(totalTime: string): boolean {
     const isStored = this.storeData(totalTime);
-    // Packages that come back only look for their bookmark where it says so.
+    // Packages only look for their bookmark if this says "resume".
     this.sco.set(ENTRY, this.sco.get(EXIT) === 'suspend' ? 'resume' : '');
     if (isStored) {
-      // Done once more, the part adds to it.
+      // If the part is opened again, its time is added to the total.
       this.sco.set(TOTAL_TIME, totalTime);
       this.sco.set(SESSION_TIME, NO_TIME);
     }
@@ -260,7 +260,7 @@ export class AddonModScormDataModel12 {
     if (totalTime) {
       tracks.push({ element: TOTAL_TIME, value: totalTime });
     }
-    // Who only looks around changes nothing of what is finished.
+    // Browsing a finished attempt doesn't change it.
     const isReadOnly = this.isFinished && this.mode === MODEBROWSE;
     const isStored = isReadOnly || !tracks.length || this.save(scoId, tracks);
     if (isStored) {
@@ -304,7 +304,7 @@ const CALLS = [
 
 export type AddonModScormApi = Record<(typeof CALLS)[number], (...values: unknown[]) => string>;
 
-/** Makes what packages find: they give anything, and expect texts. */
+/** Returns the API object for packages. They may pass any type, and expect texts. */
 export function offerApi(runtime: AddonModScormDataModel12): AddonModScormApi {
   const calls = CALLS.map(name => [
     name,

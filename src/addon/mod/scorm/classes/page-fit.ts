@@ -1,14 +1,14 @@
-/** The smallest share of its size at which a page can still be read. */
+/** The smallest scale at which a page can still be read. */
 const SMALLEST = 0.25;
-/** Milliseconds for which changes of a page are collected: many packages build their pages by scripts. */
+/** Milliseconds to wait for further changes of a page, because many packages build their pages with scripts. */
 const PAUSE = 300;
 
-/** How many pixels pages lacked when their frames were last widened. */
+/** By how many pixels pages were too wide when their frames were last widened. */
 const widened = new WeakMap<HTMLIFrameElement, number>();
 
 /**
- * Has a page that was made for a wider screen fit into its frame, as the browsers of phones do: it is laid out as wide as it
- * needs, and drawn smaller.
+ * Fits a page for wider screens into its frame, as browsers on phones do: it gets the width that it needs, and is scaled
+ * down.
  *
  * @param frame The outermost frame of the package.
  * @param page Any page in it.
@@ -26,7 +26,7 @@ export function keepFitting(frame: HTMLIFrameElement, page: Window & typeof glob
   new page.MutationObserver(fitSoon).observe(page.document, { childList: true, subtree: true });
 }
 
-/** Has a page begin again at the size that its frame has by now. */
+/** Removes the scale, so that the page is measured again. */
 export function resetFit(frame: HTMLIFrameElement): void {
   widened.delete(frame);
   Object.assign(frame.style, { minWidth: '', minHeight: '', transform: '' });
@@ -36,7 +36,7 @@ function fit(frame: HTMLIFrameElement): void {
   const width = frame.contentWindow ? getNeededWidth(frame.contentWindow) : 0;
   const missing = width - frame.clientWidth;
   const before = widened.get(frame) ?? 0;
-  // With "width: 100%" and a padding, a page is always wider than its frame. It would get smaller and smaller.
+  // A page with "width: 100%" and a padding is always wider than its frame, so scaling it would never end.
   const growsAlong = missing >= before && missing < before * 1.25;
   if (!frame.isConnected || missing <= 0 || growsAlong) {
     return;
@@ -53,7 +53,7 @@ function fit(frame: HTMLIFrameElement): void {
   });
 }
 
-/** In pixels of the page. What it hides on purpose beside itself doesn't count. */
+/** Returns the width that a page needs, in its own pixels. Ignores parts that it hides outside its area. */
 function getNeededWidth(page: Window): number {
   try {
     const { body, documentElement } = page.document;
@@ -66,7 +66,7 @@ function getNeededWidth(page: Window): number {
 
     return (isClipped ? page.innerWidth : documentElement.scrollWidth) + Math.max(0, ...missing);
   } catch {
-    // A page from elsewhere doesn't tell.
+    // A page of another site can't be measured.
     return 0;
   }
 }

@@ -1,18 +1,18 @@
-/** What packages may do with an element, and what they get when they do something else. */
+/** What packages may do with an element, and the error code for anything else. */
 export interface AddonModScormDataModelElement {
   mod: 'r' | 'w' | 'rw';
-  /** What it begins with. */
+  /** The initial value. */
   defaultvalue?: string;
-  /** Whether the site tells what it begins with, for each user and each part of a package. */
+  /** Whether the initial value comes from the site, for each user and each part of a package. */
   isFromSite?: boolean;
-  /** The form of what is written. */
+  /** The format of allowed values. */
   format?: RegExp;
-  /** The lowest and the highest number that can be written. */
+  /** The lowest and the highest allowed number. */
   range?: readonly [number, number];
   writeerror: '402' | '403' | '405';
 }
 
-/** The number in the name of an element that stands in a list. */
+/** The index in the name of an element of a list. */
 export const CMI_INDEX = /[._](\d+)./g;
 
 export const ERROR_STRINGS: ReadonlyMap<string, string> = new Map([
@@ -55,7 +55,7 @@ const TEXT_RANGE = [-1, 1] as const;
 
 const GIVEN: AddonModScormDataModelElement = { mod: 'r', isFromSite: true, writeerror: '403' };
 
-/** All elements, by their names with an "n" for each number. */
+/** All elements by name, with "n" instead of each index. */
 export const ELEMENTS: ReadonlyMap<string, AddonModScormDataModelElement> = new Map([
   [
     'cmi._children',
@@ -127,12 +127,12 @@ export const ELEMENTS: ReadonlyMap<string, AddonModScormDataModelElement> = new 
   ['nav.event', { ...told(NAV_EVENT), defaultvalue: '' }],
 ]);
 
-/** Describes the runtime itself. */
+/** An element that describes the runtime itself. */
 function keyword(defaultvalue?: string): AddonModScormDataModelElement {
   return { mod: 'r', defaultvalue, writeerror: '402' };
 }
 
-/** What the site gives back the next time. */
+/** An element that the site returns the next time. */
 function kept(format: RegExp, range?: readonly [number, number]): AddonModScormDataModelElement {
   return { mod: 'rw', isFromSite: true, format, range, writeerror: '405' };
 }
@@ -141,7 +141,7 @@ function listed(format: RegExp, defaultvalue?: string): AddonModScormDataModelEl
   return { mod: 'rw', defaultvalue, format, writeerror: '405' };
 }
 
-/** What packages can only write. */
+/** An element that packages can write but not read. */
 function told(format: RegExp): AddonModScormDataModelElement {
   return { mod: 'w', format, writeerror: '405' };
 }

@@ -1,9 +1,9 @@
-/** Adds two times as packages write them: hours, minutes and seconds, with or without a fraction ("0100:59:59.5"). */
+/** Adds two times in the format of packages: hours, minutes and seconds, with an optional fraction ("0100:59:59.5"). */
 export function addTime(first: string, second: string): string {
   return writeTime(readTime(first) + readTime(second));
 }
 
-/** Writes a time that was measured in milliseconds. */
+/** Converts milliseconds to the format of packages. */
 export function writeTimespan(milliseconds: number): string {
   return writeTime(Math.round(milliseconds / 10));
 }
@@ -16,7 +16,7 @@ function writeTime(hundredths: number): string {
   return hundredths % 100 ? `${time}.${pad(hundredths % 100)}` : time;
 }
 
-/** Gives hundredths of a second. What isn't a time counts as none. */
+/** Returns hundredths of a second, or 0 if the text isn't a time. */
 function readTime(time: string): number {
   const [, hours, minutes, seconds, fraction = ''] = /^(\d+):(\d+):(\d+)(?:\.(\d*))?$/.exec(time) ?? [];
 

@@ -1,19 +1,18 @@
 import type { SQLiteDB, SQLiteDBStatement } from '@classes/sqlitedb';
 
-/** Milliseconds between the tries to write something. */
+/** Milliseconds between attempts to write to the database. */
 const PAUSES = [500, 2000, 8000];
 
 /**
- * Writes what has been promised already. Between the promise and the database stands nothing that a closing window would cut
- * off. What can't be written stays here, and goes along with what comes next.
+ * Writes values for callers that can't wait. The statements are sent to the database at once, so that they arrive even if the
+ * window closes. If they fail, they are written together with the next ones.
  */
 export class AddonModScormEagerWrites {
   private readonly unwritten = new Map<SQLiteDB, SQLiteDBStatement[]>();
   private readonly starts = new Map<SQLiteDB, Promise<void>>();
 
   /**
-   * Writes all of one moment together, or nothing of it. Statements may run more than once, in their order. Fails when the
-   * database has refused them several times.
+   * Writes all statements in one transaction. They may run more than once, in their order. Rejects after several failures.
    */
   write(db: SQLiteDB, statements: readonly SQLiteDBStatement[]): Promise<void> {
     this.unwritten.set(db, [...(this.unwritten.get(db) ?? []), ...statements]);
@@ -29,7 +28,7 @@ export class AddonModScormEagerWrites {
     return start;
   }
 
-  /** Completes when everything is written that was promised. */
+  /** Resolves when everything is written. */
   async finish(db: SQLiteDB): Promise<void> {
     if (this.unwritten.has(db)) {
       await this.write(db, []);
@@ -47,7 +46,7 @@ export class AddonModScormEagerWrites {
     await this.tryAll(db);
   }
 
-  /** Also writes again what is just being written: if that fails, it must not come after what is newer. */
+  /** Also repeats running statements: if they failed and were repeated later, they would overwrite newer ones. */
   private async tryAll(db: SQLiteDB): Promise<void> {
     const statements = this.unwritten.get(db) ?? [];
     if (statements.length) {

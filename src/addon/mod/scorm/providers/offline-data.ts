@@ -4,7 +4,7 @@ import type { AddonModScormValue, AddonModScormValues } from '../records';
 import type { AddonModScormScoRecord } from '../site-functions';
 import { getExtraData } from './toc';
 
-/** The elements that go on from where they were left. */
+/** The elements that keep their values for the next session. */
 const KEPT_ELEMENTS = [
   'cmi.core.lesson_location',
   STATUS,
@@ -20,7 +20,7 @@ const KEPT_ELEMENTS = [
   'cmi.student_preference.text',
 ];
 
-/** What the manifest says of an item, by the elements that packages find it in. */
+/** The elements with data from the manifest, and its name there. */
 const MANIFEST_ELEMENTS = {
   'cmi.launch_data': 'datafromlms',
   'cmi.student_data.mastery_score': 'masteryscore',
@@ -28,7 +28,7 @@ const MANIFEST_ELEMENTS = {
   'cmi.student_data.time_limit_action': 'timelimitaction',
 };
 
-/** A value that was tracked, whatever it is, or what stands for it. */
+/** Returns a tracked value, or the default if there is none. */
 export function scormIsset(
   userData: AddonModScormValues,
   element: string,
@@ -37,7 +37,7 @@ export function scormIsset(
   return Object.hasOwn(userData, element) ? userData[element] : emptyValue;
 }
 
-/** What a site would have a SCO begin with, after all that was tracked of it. */
+/** Returns the initial values of a SCO, as a site would create them from its tracked values. */
 export function makeDefaultData(
   sco: AddonModScormScoRecord,
   userData: AddonModScormValues,
@@ -60,7 +60,7 @@ export function makeDefaultData(
   };
 }
 
-/** How somebody comes in: for the first time, back to where they left, or anew. */
+/** Returns the value of "entry": whether the user opens the SCO for the first time, resumes it, or starts again. */
 function getEntry(userData: AddonModScormValues): string {
   if (!userData[STATUS]) {
     return 'ab-initio';

@@ -23,7 +23,7 @@ import {
 import { addTracking, buildToc, getOrganizations, isIncomplete } from './toc';
 import { AddonModScormTracks } from './tracks';
 
-/** What a site tells of SCORM packages, and how it is asked anew. */
+/** Reads SCORM packages, and invalidates stored answers. */
 export abstract class AddonModScormReads extends AddonModScormTracks {
   readonly records = new CoreCourseActivityRecords<AddonModScormRecord>(COMPONENT, 'scorm', GET_SCORMS);
 
@@ -44,11 +44,11 @@ export abstract class AddonModScormReads extends AddonModScormTracks {
   }
 
   /**
-   * Finds a package by one of its fields, be its value a number or the text of it. Fails without a message when the course has
+   * Finds a package by one of its fields, whose value may be a number or a text. Rejects without a message if the course has
    * none.
    *
-   * @param moduleUrl The address of its course module, by which its folder is found.
-   * @param forceCache Whether a stored answer of any age serves.
+   * @param moduleUrl The address of its course module, which is needed to find its folder.
+   * @param forceCache Whether to return stored answers of any age.
    */
   async getScormByField(
     courseId: number,
@@ -73,7 +73,7 @@ export abstract class AddonModScormReads extends AddonModScormTracks {
       throw null;
     }
     if (scorm.timeopen === undefined) {
-      // Closed, or not open yet.
+      // The package is closed, or not open yet.
       scorm.warningMessage = warnings?.find(({ itemid }) => itemid === scorm.id)?.message;
     }
     scorm.moduleurl = moduleUrl;
@@ -101,7 +101,7 @@ export abstract class AddonModScormReads extends AddonModScormTracks {
     return this.getScormByField(courseId, 'id', id, moduleUrl, forceCache, siteId);
   }
 
-  /** Gives an empty record on sites that don't tell. */
+  /** Returns an empty record if the site doesn't have this function. */
   async getAccessInformation(
     scormid: number,
     forceCache?: boolean,
@@ -118,7 +118,7 @@ export abstract class AddonModScormReads extends AddonModScormTracks {
       : {};
   }
 
-  /** @param ignoreMissing Whether attempts on the site don't count that have neither a grade nor a completion. */
+  /** @param ignoreMissing Whether to ignore attempts on the site without a grade and a completion. */
   async getAttemptCount(
     scormId: number,
     ignoreMissing?: boolean,
@@ -164,7 +164,7 @@ export abstract class AddonModScormReads extends AddonModScormTracks {
     return attemptscount;
   }
 
-  /** @param organization The identifier of one. The items of all when absent. */
+  /** @param organization The identifier of an organisation. If absent, returns the items of all. */
   async getScos(
     scormid: number,
     organization?: string,
@@ -172,7 +172,7 @@ export abstract class AddonModScormReads extends AddonModScormTracks {
     siteId?: string,
   ): Promise<AddonModScormScoRecord[]> {
     const site = await this.sites.getSite(siteId);
-    // One answer serves for every organisation, also without a connection.
+    // Always request all organisations, so that one stored answer is enough offline.
     const params: AddonModScormScosParams = { scormid, organization: '' };
     const { scos } = await site.read<AddonModScormScosAnswer>(GET_SCOS, params, {
       cacheKey: this.getScosCacheKey(scormid),
@@ -183,7 +183,7 @@ export abstract class AddonModScormReads extends AddonModScormTracks {
     return scos.filter(sco => belongsTo(sco, organization));
   }
 
-  /** Gives the items together with what an attempt has made of them. */
+  /** Returns the items with their values in an attempt. */
   async getScosWithData(
     scormId: number,
     attempt: number,
@@ -192,7 +192,7 @@ export abstract class AddonModScormReads extends AddonModScormTracks {
     ignoreCache?: CoreIgnoredAnswers,
     siteId?: string,
   ): Promise<AddonModScormTocSco[]> {
-    // Prerequisites may name what belongs to another organisation.
+    // Prerequisites may refer to items of another organisation.
     const scos = await this.getScos(scormId, undefined, ignoreCache, siteId);
     const userData = await this.getScormUserData(scormId, attempt, scos, offline, ignoreCache, siteId);
 
@@ -203,7 +203,7 @@ export abstract class AddonModScormReads extends AddonModScormTracks {
     return getOrganizations(await this.getScos(scormId, undefined, false, siteId));
   }
 
-  /** Gives the items at the top, with those below them. */
+  /** Returns the items of the top level, with their children. */
   async getOrganizationToc(
     scormId: number,
     attempt: number,
@@ -249,7 +249,7 @@ export abstract class AddonModScormReads extends AddonModScormTracks {
     await this.invalidate(this.getAttemptCountCacheKey(scormId, user), siteId);
   }
 
-  /** Has everything about one package asked anew that attempts can change, or that shows them. */
+  /** Invalidates everything about a package that attempts can change. */
   async invalidateAllScormData(scormId: number, siteId?: string): Promise<void> {
     await allPromises([
       this.invalidateAccessInformation(scormId, siteId),

@@ -17,7 +17,7 @@ import type { AddonModScormEntryMode } from '../records';
 import type { AddonModScormRecord } from '../site-functions';
 
 const PLAYABLE_VERSION = 'SCORM_1.2';
-/** Of `hidetoc`: the player has no table of contents. */
+/** The value of `hidetoc` for a player without a table of contents. */
 const TOC_DISABLED = 3;
 
 const GRADE_METHODS = new Map([
@@ -38,12 +38,12 @@ export function isScormValidVersion({ version }: AddonModScormRecord): boolean {
   return version === PLAYABLE_VERSION;
 }
 
-/** Only what the site allows expressly. */
+/** Whether the package can be downloaded. The site has to allow it explicitly. */
 export function isScormDownloadable({ protectpackagedownloads }: AddonModScormRecord): boolean {
   return protectpackagedownloads === false;
 }
 
-/** A manifest names files that lie elsewhere on the site, and can't be downloaded with it. */
+/** Whether the address is that of a package. A manifest can't be downloaded with the files that it names. */
 export function isValidPackageUrl(url: string): boolean {
   return !!url && !url.includes('imsmanifest.xml');
 }
@@ -52,7 +52,7 @@ export function getPackageUrl({ packageurl, reference }: AddonModScormRecord): s
   return packageurl || reference || '';
 }
 
-/** The key of the text that says why a package can't be played. Nothing where it can. */
+/** Returns the translation key of the reason why a package can't be played, or undefined if it can. */
 export function isScormUnsupported(scorm: AddonModScormRecord): string | undefined {
   if (!isScormValidVersion(scorm)) {
     return 'addon.mod_scorm.errorinvalidversion';
@@ -69,11 +69,11 @@ export function displayTocInPlayer({ hidetoc }: AddonModScormRecord): boolean {
 }
 
 /**
- * What an entry leads to.
+ * Decides which attempt is opened, and how.
  *
- * @param attempt The number of the last one; 0 for none.
- * @param newAttempt Whether the user wants a new one.
- * @param incomplete Whether the last one isn't complete.
+ * @param attempt The number of the last attempt; 0 if there is none.
+ * @param newAttempt Whether the user has asked for a new attempt.
+ * @param incomplete Whether the last attempt is incomplete.
  */
 export function determineAttemptAndMode(
   scorm: AddonModScormRecord,
@@ -97,7 +97,7 @@ export function determineAttemptAndMode(
   return { mode: incomplete ? MODENORMAL : MODEREVIEW, attempt, newAttempt: isWanted };
 }
 
-/** -1 where the number of attempts isn't known. */
+/** Returns -1 if the number of made attempts is unknown. */
 export function countAttemptsLeft({ maxattempt }: AddonModScormRecord, made: number | string): number {
   if (!maxattempt) {
     return Number.MAX_VALUE;
@@ -108,9 +108,9 @@ export function countAttemptsLeft({ maxattempt }: AddonModScormRecord, made: num
 }
 
 /**
- * The grade of a package. Gives -1 where there is none.
+ * Returns the grade of a package, or -1 if there is none.
  *
- * @param attempts Those on the site, by their numbers. An attempt without a grade has -1.
+ * @param attempts The grades of the attempts on the site, by number. -1 if an attempt has no grade.
  */
 export function calculateScormGrade(
   { whatgrade }: AddonModScormRecord,
@@ -128,7 +128,7 @@ export function calculateScormGrade(
     case HIGHESTATTEMPT:
       return Math.max(0, ...grades);
     case AVERAGEATTEMPT:
-      // An attempt without a grade counts like one with nothing right.
+      // An attempt without a grade counts as 0.
       return grades.every(grade => grade < 0)
         ? -1
         : Math.round(grades.reduce((sum, grade) => sum + Math.max(0, grade), 0) / grades.length);
@@ -137,7 +137,7 @@ export function calculateScormGrade(
   }
 }
 
-/** The key of the text that says where the grade comes from: of one attempt, or of several. */
+/** Returns the translation key of the method by which the grade is calculated. */
 export function getGradeMethodKey({
   maxattempt,
   grademethod,
@@ -146,7 +146,7 @@ export function getGradeMethodKey({
   return maxattempt === 1 ? GRADE_METHODS.get(grademethod!) : ATTEMPT_METHODS.get(whatgrade!);
 }
 
-/** The share of the highest grade in percent. Nothing where the package isn't graded like that. */
+/** Returns the percentage of the highest grade, or undefined if the package isn't graded like that. */
 export function getPercentage(
   { grademethod, maxgrade = 0 }: AddonModScormRecord,
   grade: number,

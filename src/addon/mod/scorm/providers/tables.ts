@@ -2,25 +2,25 @@ import type { SQLiteDBStatement } from '@classes/sqlitedb';
 import { getSqlInsertQuery, whereClause } from '@classes/sqlitedb/statements';
 import type { CoreSiteSchema } from '@providers/sites';
 
-/** What tells one attempt from another. */
+/** The key of an attempt. */
 export interface AddonModScormAttemptKey {
   scormid: number;
   userid: number;
   attempt: number;
 }
 
-/** An attempt that the site doesn't have in full. */
+/** An attempt on the device. */
 export interface AddonModScormOfflineAttempt extends AddonModScormAttemptKey {
   courseid: number;
   /** Unix seconds. */
   timecreated: number;
-  /** Unix seconds. It grows with each change, so that it tells one from another, and may be a little ahead. */
+  /** Unix seconds. Increases with each change to identify it, so it may be slightly in the future. */
   timemodified: number;
-  /** JSON of an `AddonModScormSnapshot`. Null where the site had nothing of it. */
+  /** An `AddonModScormSnapshot` as JSON. Null if the site didn't have the attempt. */
   snapshot: string | null;
 }
 
-/** What one element of one SCO holds. */
+/** The value of one element of a SCO. */
 export interface AddonModScormOfflineTrack extends AddonModScormAttemptKey {
   scoid: number;
   element: string;
@@ -70,9 +70,9 @@ export const SITE_SCHEMA: CoreSiteSchema = {
 };
 
 /**
- * Makes the row of an attempt, or notes that it has changed.
+ * Returns the statements that create or update the row of an attempt.
  *
- * @param isOwn Whether the row is of the same session, which knows what else the site may have by now.
+ * @param isOwn Whether the row belongs to the same session, which knows the newest values on the site.
  */
 export function keepAttemptRow(row: AddonModScormOfflineAttempt, isOwn: boolean): SQLiteDBStatement[] {
   const { scormid, userid, attempt, timemodified, snapshot } = row;
@@ -96,7 +96,7 @@ export function addTrackRow(row: AddonModScormOfflineTrack): SQLiteDBStatement {
   return insertUnlessThere(TRACKS_TABLE, row);
 }
 
-/** @param key With the id of a SCO, only its tracks. */
+/** @param key If it contains the id of a SCO, only its values are deleted. */
 export function deleteTracks({
   scormid,
   userid,

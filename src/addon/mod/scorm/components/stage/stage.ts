@@ -21,29 +21,29 @@ import { keepFitting, resetFit } from '../../classes/page-fit';
 
 export interface AddonModScormStagePage {
   url: string;
-  /** Measures. Without them, it takes the room that there is. */
+  /** Sizes in CSS units. If they are absent, the page fills the available space. */
   width?: string;
   height?: string;
 }
 
-/** A page that the package has opened in a new window. It stands above the others. */
+/** A page that the package has opened in a new window. It is shown above the others. */
 interface Popup {
   url: string;
   opener: PackageWindow;
   dialog?: HTMLDialogElement;
 }
 
-/** Of the browser's own service, which not every browser has yet. */
+/** An event of the browser's Navigation API, which some browsers don't have. */
 interface NavigateEvent extends Event {
   navigationType: 'push' | 'reload' | 'replace' | 'traverse';
   destination: { url: string; sameDocument: boolean };
-  /** The name of the file, where a link saves one. */
+  /** The file name, if a link downloads a file. */
   downloadRequest: string | null;
 }
 
 const EMPTY_PAGE = 'about:blank';
 
-/** Shows the pages of a package, and is to them what a browser with several windows would be. */
+/** Shows the pages of a package, and replaces the windows that they open. */
 @Component({
   selector: 'addon-mod-scorm-stage',
   templateUrl: './stage.html',
@@ -51,9 +51,9 @@ const EMPTY_PAGE = 'about:blank';
   imports: [CoreIframeComponent, TranslatePipe],
 })
 export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
-  /** Heads the windows that the package opens. */
+  /** The heading of windows that the package opens. */
   @Input() heading = '';
-  /** Another page takes the place of the whole package. It comes before its first script. */
+  /** Emits before another page replaces the whole package. */
   @Output() readonly pageTurning = new EventEmitter<void>();
 
   readonly storage = new PackageStorage();
@@ -83,14 +83,14 @@ export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
     return this.popups.length > 0;
   }
 
-  /** Shows a page in the place of all others. */
+  /** Shows a page instead of all others. */
   show(page: AddonModScormStagePage): void {
     this.clear();
     this.pages = [page];
     this.changeDetector.detectChanges();
   }
 
-  /** Takes all pages away. What they say while they go has been said when it returns. */
+  /** Removes all pages. They have saved their values when this returns. */
   clear(): void {
     this.removeFrames();
     this.pages = [];
@@ -102,7 +102,7 @@ export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
     if (!popup?.dialog) {
       return;
     }
-    // The focus goes back to where it was.
+    // Close the dialog first, which returns the focus to its earlier place.
     popup.dialog.close();
     removeFrame(popup.dialog.querySelector('iframe')!);
     this.popups = this.popups.filter(other => other !== popup);
@@ -131,7 +131,7 @@ export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
 
   closeWindow(page: PackageWindow): void {
     const popup = this.findPopup(page);
-    // The page still does what it has to do.
+    // Wait until the running script of the page has ended.
     setTimeout(() => this.zone.run(() => popup && this.closePopup(popup)));
   }
 
@@ -151,7 +151,7 @@ export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
     }
   };
 
-  /** Many packages end with a page in the place of the outermost one, which is the app here. */
+  /** Prevents pages from replacing the app: many packages end by opening a page in the outermost window. */
   private readonly keepApp = (event: Event): void => {
     const { navigationType, destination, downloadRequest } = event as NavigateEvent;
     const isOtherPage = !destination.sameDocument && ['push', 'replace'].includes(navigationType);
@@ -168,7 +168,7 @@ export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
     }
   };
 
-  /** A phone may have been turned. The height also changes with its keyboard. */
+  /** Checks whether the width has changed, for example because a phone was turned. The height also changes with the keyboard. */
   private noticeWidth(): void {
     const { clientWidth } = this.element;
     if (clientWidth !== this.width) {
@@ -193,7 +193,7 @@ export class AddonModScormStageComponent implements PackagePageHost, OnDestroy {
     return this.popups.find(({ dialog }) => dialog?.querySelector('iframe')?.contentWindow === page);
   }
 
-  /** Finds the window that a target stands for, where it is there. The app itself is none. */
+  /** Returns the window for the target of a link, if it exists. Never returns the app. */
   private findWindow(page: Window, target: string): Window | undefined {
     const isOutermost = page.parent === window;
     switch (target) {
@@ -226,9 +226,9 @@ function getNavigation(): EventTarget | undefined {
   return (window as { navigation?: EventTarget }).navigation;
 }
 
-/** Has the pages in a frame say all that they have to say, in one go. */
+/** Removes a frame, after its pages have saved their values. */
 function removeFrame(frame: HTMLIFrameElement): void {
-  // Pages in a frame that is only removed don't hear of it before.
+  // Open an empty page first: if a frame is only removed, its pages get no event.
   frame.contentWindow?.location.replace(EMPTY_PAGE);
   frame.remove();
 }
@@ -237,7 +237,7 @@ function listWindows(page: Window): Window[] {
   return [page, ...Array.from({ length: page.length }, (_, index) => page[index]).flatMap(listWindows)];
 }
 
-/** Pages from elsewhere tell nothing of themselves. */
+/** Returns undefined for pages of other sites, whose name can't be read. */
 function getName(page: Window): string | undefined {
   try {
     return page.name;

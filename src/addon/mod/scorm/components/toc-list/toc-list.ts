@@ -3,7 +3,7 @@ import { CoreFactComponent } from '@components/fact/fact';
 import { PAGE_PARTS } from '@components/page-parts';
 import type { AddonModScormTocSco } from '../../records';
 
-/** The parts of a package, with what has become of each in an attempt. Those that can be played are buttons. */
+/** The parts of a package with their status in an attempt. Those that can be played are buttons. */
 @Component({
   selector: 'addon-mod-scorm-toc-list',
   templateUrl: './toc-list.html',
@@ -12,9 +12,9 @@ import type { AddonModScormTocSco } from '../../records';
 })
 export class AddonModScormTocListComponent {
   @Input({ required: true }) toc!: AddonModScormTocSco[];
-  /** Whether none of them can be played. */
+  /** Whether no part can be opened. */
   @Input() isLocked = false;
-  /** The one that is shown. */
+  /** The id of the shown part. */
   @Input() selected?: number;
   @Input() canViewScores = false;
   @Input() moduleId?: number;

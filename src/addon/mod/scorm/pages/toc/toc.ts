@@ -9,17 +9,17 @@ import type { AddonModScormAccessInfo } from '../../site-functions';
 
 export interface AddonModScormTocParams {
   toc: AddonModScormTocSco[];
-  /** The number of the attempt, where it isn't the last one made. */
+  /** The number of the attempt, if it isn't the last one. */
   attemptToContinue?: number;
   mode: string;
-  /** The part that is shown. */
+  /** The id of the shown part. */
   selected?: number;
   moduleId: number;
   courseId: number;
   accessInfo?: AddonModScormAccessInfo;
 }
 
-/** The parts of the package that is being played, in a modal. It closes with the one chosen. */
+/** A modal with the parts of the package. Its result is the chosen one. */
 @Component({
   selector: 'page-addon-mod-scorm-toc',
   template: `
