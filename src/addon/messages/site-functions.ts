@@ -284,7 +284,7 @@ export interface AddonMessagesSearchParams {
   limitnum: number;
 }
 
-/** A user who was found by name. */
+/** "none", "manual", or another value of the site. */
 export interface AddonMessagesUserFound extends AddonMessagesConversationMember {
   /** The conversations between the two users. */
   conversations?: { id: number; type: number }[];

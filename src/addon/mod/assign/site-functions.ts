@@ -2,15 +2,16 @@ import type { CoreCourseActivityRecord } from '@core/course/classes/activity-rec
 import type { CoreWSWarning } from '@providers/site-functions';
 import type { CoreWSFile } from '@providers/ws';
 
-/** What the app and a site say to each other about assignments. Times are Unix seconds; 0 stands for none. */
+/** The site's functions for assignments, with their parameters and answers. Times are Unix seconds; 0 means none. */
 
 export const VIEW_ASSIGN = 'mod_assign_view_assign';
 export const VIEW_SUBMISSION_STATUS = 'mod_assign_view_submission_status';
 export const VIEW_GRADING_TABLE = 'mod_assign_view_grading_table';
-/** Takes a grade with its outcomes. */
+/** Saves a grade with its outcomes. */
 export const SUBMIT_GRADING_FORM = 'mod_assign_submit_grading_form';
 
-// These names are chosen, and not verified with a site. So are the parameters and answers of all functions.
+// These names are assumptions that haven't been checked with a real site. So are the parameters and answers of all
+// functions.
 export const GET_ASSIGNMENTS = 'mod_assign_get_assignments';
 export const GET_SUBMISSIONS = 'mod_assign_get_submissions';
 export const GET_SUBMISSION_STATUS = 'mod_assign_get_submission_status';
@@ -19,7 +20,7 @@ export const GET_USER_MAPPINGS = 'mod_assign_get_user_mappings';
 export const GET_GRADES = 'mod_assign_get_grades';
 export const SAVE_SUBMISSION = 'mod_assign_save_submission';
 export const SUBMIT_FOR_GRADING = 'mod_assign_submit_for_grading';
-/** Takes a grade without outcomes. */
+/** Saves a grade without outcomes. */
 export const SAVE_GRADE = 'mod_assign_save_grade';
 
 type Flag = boolean | number;
@@ -32,28 +33,28 @@ export interface AddonModAssignAssignmentRecord extends CoreCourseActivityRecord
   introattachments?: CoreWSFile[];
   allowsubmissionsfromdate: number;
   duedate: number;
-  /** Submissions aren't accepted after it. */
+  /** Later submissions aren't accepted. */
   cutoffdate: number;
   /** Whether a submission is a draft until its author submits it for grading. */
   submissiondrafts: Flag;
-  /** Whether groups hand in together. */
+  /** Whether groups submit together. */
   teamsubmission: Flag;
-  /** Whether only those can submit who are in exactly one group. */
+  /** Whether only users who are in exactly one group can submit. */
   preventsubmissionnotingroup: Flag;
   /** -1 for any number. */
   maxattempts: number;
-  /** "none", "manual", or another word of the site. */
+  /** "none", "manual", or another value of the site. */
   attemptreopenmethod: string;
   configs: AddonModAssignConfigRecord[];
-  /** Whether students have to accept the statement below when they submit. */
+  /** Whether students must accept the statement below when they submit. */
   requiresubmissionstatement?: Flag;
-  /** HTML. Sites may require a statement, and keep its text for themselves. */
+  /** HTML. Sites may require a statement without returning its text. */
   submissionstatement?: string;
-  /** Whether graders don't know whose submission they see. */
+  /** Whether the users' identities are hidden from graders. */
   blindmarking?: Flag;
-  /** Whether blind marking has ended. */
+  /** Whether the identities have been revealed. */
   revealidentities?: Flag;
-  /** Whether grades have a state, and are shown once they are released. */
+  /** Whether grades have a state, and are only shown after their release. */
   markingworkflow?: Flag;
 }
 
@@ -70,7 +71,7 @@ export type AddonModAssignPluginSubtype = 'assignsubmission' | 'assignfeedback';
 
 /** A part of a submission or of a feedback. */
 export interface AddonModAssignPluginData {
-  /** The kind of plugin, such as "onlinetext" or "file": the key of its handler. */
+  /** The type of the plugin, such as "onlinetext" or "file". This is the key of its handler. */
   type: string;
   name?: string;
   fileareas?: { area: string; files?: CoreWSFile[] }[];
@@ -81,13 +82,13 @@ export interface AddonModAssignPluginData {
     text: string;
     format?: number;
   }[];
-  /** The app adds it: whether the texts are as they were written. For the screen, sites change them. */
+  /** Added by the app: whether the texts are unfiltered, so that they can be edited. */
   isAsWritten?: boolean;
 }
 
 export interface AddonModAssignSubmissionRecord {
   id: number;
-  /** 0 for that of a team. */
+  /** 0 for the submission of a team. */
   userid: number;
   /** 0 for the first. */
   attemptnumber: number;
@@ -98,44 +99,44 @@ export interface AddonModAssignSubmissionRecord {
   /** 0 for none. */
   groupid: number;
   plugins?: AddonModAssignPluginData[];
-  /** Told of those of all participants. */
+  /** Only included in the list of all participants' submissions. */
   gradingstatus?: string;
 }
 
 export interface AddonModAssignAttemptRecord {
   submission?: AddonModAssignSubmissionRecord;
   teamsubmission?: AddonModAssignSubmissionRecord;
-  /** The group for which the user submits; 0 or absent for none. */
+  /** The group for which the user submits; 0 or missing for none. */
   submissiongroup?: number;
-  /** The app adds it. */
+  /** Added by the app. */
   submissiongroupname?: string;
-  /** The users of the team who still have to submit. */
+  /** The ids of the team members who still have to submit. */
   submissiongroupmemberswhoneedtosubmit?: number[];
   /** The ids of the user's groups. */
   usergroups?: number[];
-  /** Whether the assignment takes submissions at all. */
+  /** Whether the assignment accepts submissions. */
   submissionsenabled: Flag;
   locked: Flag;
   /** Whether the user may change the submission now. */
   canedit: Flag;
-  /** Whether its owner may still change it after it was submitted. */
+  /** Whether its owner may still change it after submitting it. */
   caneditowner?: Flag;
   /** Whether the user may submit it for grading now. */
   cansubmit: Flag;
   extensionduedate?: number;
-  /** Whether the viewer doesn't learn whose submission it is. */
+  /** Whether the user's identity is hidden from the current user. */
   blindmarking?: Flag;
-  /** "graded", "notgraded", or a state of the marking workflow. */
+  /** "graded", "notgraded", or a state in the marking workflow. */
   gradingstatus?: string;
 }
 
 export interface AddonModAssignFeedbackRecord {
-  /** The grade as the site keeps it. Absent until there is one. */
+  /** The grade record of the site. Missing until there is one. */
   grade?: AddonModAssignGradeRecord;
   /** HTML. */
   gradefordisplay?: string;
   gradeddate?: number;
-  /** The app adds it: whether there is more to the grade than fits in a line, such as a rubric. */
+  /** Added by the app: whether the grade has more details than fit in a line, such as a rubric. */
   advancedgrade?: boolean;
   plugins?: AddonModAssignPluginData[];
 }
@@ -146,9 +147,9 @@ export interface AddonModAssignGradeRecord {
   attemptnumber: number;
   timecreated: number;
   timemodified: number;
-  /** The id of the grader; 0 or absent where the site doesn't tell. */
+  /** The id of the grader; 0 or missing if the site doesn't return it. */
   grader?: number;
-  /** A number with decimals; -1 or empty for none. The place in the scale, from 1, where there is one. */
+  /** A number with decimals; -1 or empty for none. For a scale, the position of the option, starting at 1. */
   grade: string | null;
 }
 
@@ -159,7 +160,7 @@ export interface AddonModAssignPreviousAttemptRecord {
   feedbackplugins?: AddonModAssignPluginData[];
 }
 
-/** Numbers of one group, or of all participants. */
+/** Statistics for one group, or for all participants. */
 export interface AddonModAssignGradingSummaryRecord {
   participantcount: number;
   submissiondraftscount: number;
@@ -170,11 +171,11 @@ export interface AddonModAssignGradingSummaryRecord {
   warnofungroupedusers?: string;
 }
 
-/** What a site tells of one user's submission. */
+/** The site's data about one user's submission. */
 export interface AddonModAssignSubmissionStatusRecord {
-  /** Absent for users who can't submit. */
+  /** Missing for users who can't submit. */
   lastattempt?: AddonModAssignAttemptRecord;
-  /** That to the last attempt. Absent until it is graded, and the student may see it. */
+  /** The feedback to the last attempt. Missing until it is graded, and the student may see it. */
   feedback?: AddonModAssignFeedbackRecord;
   previousattempts?: AddonModAssignPreviousAttemptRecord[];
   /** Only for graders. */
@@ -185,22 +186,22 @@ export interface AddonModAssignSubmissionStatusRecord {
 export interface AddonModAssignParticipantRecord {
   /** The user. */
   id: number;
-  /** Absent where the site hides who it is. */
+  /** Missing if the site hides the user's identity. */
   fullname?: string;
   profileimageurl?: string;
-  /** The team; 0 or absent for none. */
+  /** The id of the team; 0 or missing for none. */
   groupid?: number;
   groupname?: string;
-  /** The ids of all groups of the user, where teams hand in. */
+  /** The ids of all groups of the user, if groups submit together. */
   groups?: number[];
   /** Whether there is a submission that was submitted for grading. */
   submitted: Flag;
-  /** Whether that is newer than the grade. Older sites don't tell. */
+  /** Whether the submission is newer than the grade. Older sites don't return this. */
   requiregrading?: Flag;
   grantedextension?: Flag;
 }
 
-/** The number that stands for a participant while graders don't learn who it is. */
+/** The number that is shown instead of a participant while identities are hidden from graders. */
 export interface AddonModAssignUserMappingRecord {
   id: number;
   userid: number;
@@ -233,7 +234,7 @@ export interface AddonModAssignGradesAnswer {
 export interface AddonModAssignSubmissionStatusParams {
   assignid: number;
   userid: number;
-  /** The group that the numbers for graders are about. Older sites don't know it. */
+  /** The group for the grader's statistics. Not supported by older sites. */
   groupid?: number;
 }
 
@@ -245,7 +246,7 @@ export interface AddonModAssignParticipantsParams {
   filter: string;
 }
 
-/** Values by the names of the fields of the site's own form, such as "onlinetext_editor". */
+/** Values by the field names of the site's own form, such as "onlinetext_editor". */
 export type AddonModAssignSavePluginData = Record<string, any>;
 
 export interface AddonModAssignSaveSubmissionParams {
@@ -274,6 +275,6 @@ export interface AddonModAssignSaveGradeParams {
 export interface AddonModAssignSubmitGradingFormParams {
   assignmentid: number;
   userid: number;
-  /** JSON text of the fields of the site's own form, as its page would send them. */
+  /** The fields of the site's own form, as its page would send them, as JSON. */
   jsonformdata: string;
 }

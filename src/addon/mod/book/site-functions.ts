@@ -1,26 +1,28 @@
 import type { CoreCourseActivityRecord } from '@core/course/classes/activity-records';
 
-/** What the app and a site say to each other about books. */
+/** The site's functions for books, with their parameters and answers. */
 
-// The name is chosen, and not verified with a site.
+// The name is an assumption that hasn't been checked with a real site.
 export const GET_BOOKS = 'mod_book_get_books_by_courses';
 export const VIEW_BOOK = 'mod_book_view_book';
 
-/** The names of its own fields are chosen. */
+/** The names of its own fields are assumptions. */
 export interface AddonModBookRecord extends CoreCourseActivityRecord {
-  /** What leads to the chapters around the one shown. 0: nothing, 1: arrows, 2: arrows with titles. Arrows when absent. */
+  /** The navigation to the previous and next chapter. 0: none, 1: arrows, 2: arrows with titles. Default: arrows. */
   navstyle?: number;
-  /** How the table of contents looks. 0: plain, 1: with numbers, 2: with dots, 3: indented. With numbers when absent. */
+  /**
+   * The style of the table of contents. 0: plain, 1: with numbers, 2: with bullets, 3: indented. Default: with numbers.
+   */
   numbering?: number;
 }
 
-/** An entry of the table of contents, which the first file of a book's contents holds as JSON. */
+/** An entry of the table of contents, which is the first file of a book's contents, as JSON. */
 export interface AddonModBookTocItem {
   title: string;
-  /** The page of the chapter: its id, and "/index.html". */
+  /** The path of the chapter's page: its id, and "/index.html". */
   href: string;
   level: number | string;
-  /** 1: students don't see it. */
+  /** 1: hidden from students. */
   hidden?: number | string;
   subitems?: AddonModBookTocItem[];
 }

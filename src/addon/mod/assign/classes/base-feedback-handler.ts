@@ -9,8 +9,8 @@ import type {
 import { AddonModAssignBasePluginHandler } from './base-plugin-handler';
 
 /**
- * Answers for a feedback plugin that can't be edited. Scripts of sites derive from it too, so it takes its collaborator as
- * an argument.
+ * Default implementation for a feedback plugin that can't be edited. Scripts of sites also derive from it, so it takes
+ * its service as an argument.
  */
 export class AddonModAssignBaseFeedbackHandler
   extends AddonModAssignBasePluginHandler

@@ -7,7 +7,7 @@ import type {
 } from '../site-functions';
 import type { AddonModAssignPluginHandler } from './plugin-delegate';
 
-/** Answers for a plugin without files, which has its name from the app's texts or from the site. */
+/** Default implementation for a plugin without files, whose name comes from the app's texts or from the site. */
 export abstract class AddonModAssignBasePluginHandler implements Required<AddonModAssignPluginHandler> {
   abstract name: string;
   type = 'base';

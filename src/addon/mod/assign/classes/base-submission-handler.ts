@@ -10,8 +10,8 @@ import type {
 import { AddonModAssignBasePluginHandler } from './base-plugin-handler';
 
 /**
- * Answers for a submission plugin that holds nothing and can't be edited. Scripts of sites derive from it too, so it takes
- * its collaborator as an argument.
+ * Default implementation for a submission plugin without data that can't be edited. Scripts of sites also derive from it,
+ * so it takes its service as an argument.
  */
 export class AddonModAssignBaseSubmissionHandler
   extends AddonModAssignBasePluginHandler

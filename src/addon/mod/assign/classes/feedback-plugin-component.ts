@@ -2,17 +2,20 @@ import { Directive, Input, inject } from '@angular/core';
 import { CoreNavigator } from '@providers/navigator';
 import { AddonModAssignPluginComponentBase } from './plugin-component';
 
-/** Base of what shows and edits one type of feedback plugin. `addon-mod-assign-feedback-plugin` gives it its inputs. */
+/**
+ * Base class of the components that show and edit one type of feedback plugin. `addon-mod-assign-feedback-plugin` sets
+ * their inputs.
+ */
 @Directive()
 export abstract class AddonModAssignFeedbackPluginComponentBase extends AddonModAssignPluginComponentBase {
-  /** Whose submission is graded. */
+  /** The id of the user whose submission is graded. */
   @Input() userId!: number;
   /** Whether the user may change the feedback. */
   @Input() canEdit = false;
 
   private readonly navigator = inject(CoreNavigator);
 
-  /** Gives the fields of the form, by their names. Fails without a message when the user gives up. */
+  /** Returns the values of the form, by field name. Rejects without a message if the user cancels. */
   async editFeedback(): Promise<Record<string, any>> {
     if (!this.canEdit) {
       throw undefined;

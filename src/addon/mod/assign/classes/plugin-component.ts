@@ -5,20 +5,20 @@ import type {
   AddonModAssignSubmissionRecord,
 } from '../site-functions';
 
-/** What the components of all plugins have in common. Their hosts give them their inputs, and say when they have failed. */
+/** Base class of the components of all plugins. Their hosts set the inputs and show errors. */
 @Directive()
 export abstract class AddonModAssignPluginComponentBase implements OnInit {
   @Input() assign!: AddonModAssignAssignmentRecord;
-  /** Its `userid` says whose it is, also for that of a team. */
+  /** Its `userid` is the user's id, even for the submission of a team. */
   @Input() submission!: AddonModAssignSubmissionRecord;
   @Input() plugin!: AddonModAssignPluginData;
-  /** The settings of the plugin in this assignment. */
+  /** The plugin's settings in this assignment. */
   @Input() configs: Record<string, string> = {};
-  /** Whether it stands in a form. */
+  /** Whether it is part of a form. */
   @Input() edit = false;
 
   loaded = false;
-  /** Whether what it shows couldn't be read. An empty form in its place would delete it. */
+  /** Whether the content couldn't be loaded. An empty form instead of it would delete the content on the site. */
   hasFailed = false;
 
   ngOnInit(): void {
@@ -35,9 +35,9 @@ export abstract class AddonModAssignPluginComponentBase implements OnInit {
     }
   }
 
-  /** Has what it stores of the site's answers asked anew. */
+  /** Invalidates the plugin's own cached answers. */
   async invalidate(): Promise<void> {}
 
-  /** Reads what there is to show or to edit. */
+  /** Loads the content to show or to edit. */
   protected async readContent(): Promise<void> {}
 }

@@ -10,11 +10,11 @@ import type {
   AddonModAssignSubmissionRecord,
 } from '../site-functions';
 
-/** What plugins of submissions and of feedback have in common. */
+/** The common part of the handlers for submission and feedback plugins. */
 export interface AddonModAssignPluginHandler extends CoreDelegateHandler {
-  /** The handler's key, such as "onlinetext" or "comments". */
+  /** The type, such as "onlinetext" or "comments". This is the handler's key. */
   type: string;
-  /** What a download of the assignment fetches. */
+  /** The files to download with the assignment. */
   getPluginFiles?(
     assign: AddonModAssignAssignmentRecord,
     submission: AddonModAssignSubmissionRecord,
@@ -22,7 +22,7 @@ export interface AddonModAssignPluginHandler extends CoreDelegateHandler {
     siteId?: string,
   ): CoreWSFile[] | Promise<CoreWSFile[]>;
   getPluginName?(plugin: AddonModAssignPluginData): string | undefined;
-  /** Fetches what it shows besides its files. */
+  /** Downloads further data that the plugin shows. */
   prefetch?(
     assign: AddonModAssignAssignmentRecord,
     submission: AddonModAssignSubmissionRecord,
@@ -31,7 +31,7 @@ export interface AddonModAssignPluginHandler extends CoreDelegateHandler {
   ): void | Promise<void>;
 }
 
-/** What the registries of both kinds of plugins have in common. */
+/** Base class of the delegates for both kinds of plugins. */
 export abstract class AddonModAssignPluginDelegate<
   Handler extends AddonModAssignPluginHandler,
 > extends CoreDelegate<Handler> {
@@ -57,7 +57,7 @@ export abstract class AddonModAssignPluginDelegate<
     ])!;
   }
 
-  /** What the user knows it by. */
+  /** The plugin's name for the user. */
   getPluginName(plugin: AddonModAssignPluginData): string | undefined {
     return this.executeFunctionOnEnabled(plugin.type, 'getPluginName', [plugin]);
   }
@@ -86,7 +86,7 @@ export abstract class AddonModAssignPluginDelegate<
     return this.executeFunctionOnEnabled(type, name, params);
   }
 
-  /** A submission may be open sooner than what knows its plugins. */
+  /** Resolves when the handlers are known: a submission may be opened earlier. */
   private async whenKnown(): Promise<void> {
     if (this.sitesProvider.getCurrentSiteId()) {
       await this.handlersInitPromise;

@@ -1,7 +1,10 @@
 import { Directive, Input } from '@angular/core';
 import { AddonModAssignPluginComponentBase } from './plugin-component';
 
-/** Base of what shows and edits one type of submission plugin. `addon-mod-assign-submission-plugin` gives it its inputs. */
+/**
+ * Base class of the components that show and edit one type of submission plugin. `addon-mod-assign-submission-plugin`
+ * sets their inputs.
+ */
 @Directive()
 export abstract class AddonModAssignSubmissionPluginComponentBase extends AddonModAssignPluginComponentBase {
   @Input() allowOffline = false;

@@ -3,7 +3,7 @@ import { AddonModAssignIndexComponent } from './index/index';
 import { AddonModAssignSubmissionPluginComponent } from './submission-plugin/submission-plugin';
 import { AddonModAssignSubmissionComponent } from './submission/submission';
 
-/** What the pages of site plugins can use of assignments. */
+/** Components for assignments that the pages of site plugins can use. */
 export const AddonModAssignComponentsModule = [
   AddonModAssignFeedbackPluginComponent,
   AddonModAssignIndexComponent,

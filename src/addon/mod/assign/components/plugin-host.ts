@@ -16,12 +16,12 @@ import type {
 } from '../site-functions';
 import { AddonModAssignPluginTextComponent } from './plugin-text/plugin-text';
 
-/** How long saving waits for a part that still loads, in milliseconds. */
+/** Milliseconds that saving waits for a part that is still loading. */
 const PATIENCE = 10_000;
-/** How often it is looked at meanwhile, in milliseconds. */
+/** Milliseconds between two checks meanwhile. */
 const PACE = 50;
 
-/** What the template of a host consists of. */
+/** The components in a host's template. */
 export const PLUGIN_HOST_PARTS = [
   AddonModAssignPluginTextComponent,
   CoreDynamicComponent,
@@ -31,15 +31,15 @@ export const PLUGIN_HOST_PARTS = [
 ] as const;
 
 /**
- * Shows one plugin of a submission or of a feedback in the component that its handler gives, else its text and files. What
- * the component is told is read once.
+ * Shows one plugin of a submission or feedback in its handler's component, or otherwise its text and files. The
+ * component's inputs are only set once.
  */
 @Directive()
 export abstract class AddonModAssignPluginHost implements OnInit, CoreTextContext {
   @Input() assign!: AddonModAssignAssignmentRecord;
   @Input() submission!: AddonModAssignSubmissionRecord;
   @Input() plugin?: AddonModAssignPluginData;
-  /** Whether it is edited, in the form of the page. */
+  /** Whether it is edited, in the page's form. */
   @Input({ transform: isOn }) edit = false;
 
   readonly component = AddonModAssignProvider.COMPONENT;
@@ -63,7 +63,7 @@ export abstract class AddonModAssignPluginHost implements OnInit, CoreTextContex
     return getActivityPlace(this.component, this.assign.cmid, this.assign.course, true);
   }
 
-  /** Whether the form has what the plugin wants to know. Saved before, it would take away what the site has. */
+  /** Whether the form contains the plugin's values. If it were saved before, the data on the site would be deleted. */
   get isReady(): boolean {
     const instance = this.dynamicComponent?.instance;
 
@@ -74,7 +74,10 @@ export abstract class AddonModAssignPluginHost implements OnInit, CoreTextContex
     void this.load();
   }
 
-  /** Call it before saving a form that may still load. Fails with a message for the user when this part can't be read. */
+  /**
+   * Call it before you save a form that may still be loading. Rejects with a message for the user if this part can't be
+   * loaded.
+   */
   async whenReady(): Promise<void> {
     for (let waited = 0; !this.isReady; waited += PACE) {
       if (this.hasFailed || this.dynamicComponent?.instance?.hasFailed || waited >= PATIENCE) {
@@ -84,7 +87,7 @@ export abstract class AddonModAssignPluginHost implements OnInit, CoreTextContex
     }
   }
 
-  /** Has what the plugin stores of the site's answers asked anew. */
+  /** Invalidates the plugin's own cached answers. */
   async invalidate(): Promise<void> {
     await this.dynamicComponent?.callComponentFunction('invalidate');
   }
@@ -92,7 +95,7 @@ export abstract class AddonModAssignPluginHost implements OnInit, CoreTextContex
   protected async load(): Promise<void> {
     this.hasFailed = false;
     const { plugin } = this;
-    // Later readers of the record show this name too.
+    // The name is also stored in the record, for later use.
     const name = plugin && (plugin.name = this.getPluginName(plugin));
     if (!name) {
       this.pluginLoaded = true;
@@ -109,7 +112,7 @@ export abstract class AddonModAssignPluginHost implements OnInit, CoreTextContex
         return;
       }
     } catch {
-      // Without a connection, the app may lack its file.
+      // Offline, the component's code may be missing.
       this.hasFailed = true;
 
       return;
@@ -124,7 +127,7 @@ export abstract class AddonModAssignPluginHost implements OnInit, CoreTextContex
 
   protected abstract getComponent(plugin: AddonModAssignPluginData): Promise<Type<unknown> | undefined>;
 
-  /** What the component is told besides, by the names of its inputs. */
+  /** Further inputs of the component, by name. */
   protected abstract getData(plugin: AddonModAssignPluginData): Record<string, unknown>;
 
   protected abstract isSupported(plugin: AddonModAssignPluginData): boolean;

@@ -20,7 +20,7 @@ import type {
   AddonModAssignSubmissionStatusRecord,
 } from '../site-functions';
 
-/** Participants who are asked about at a time. */
+/** Number of participants whose submissions are requested at a time. */
 const PARTICIPANTS_AT_A_TIME = 10;
 
 /** Downloads assignments: a student's own submission, or those of all participants for a grader. */
@@ -46,7 +46,7 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityPrefetchHan
     return this.assigns.isPluginEnabled();
   }
 
-  /** For its size. Of feedback to others it knows nothing before it has been downloaded. */
+  /** Used to compute the size. Feedback to other users isn't included before it has been downloaded. */
   override async getFiles(module: CoreCourseModuleData, courseId: number): Promise<CoreWSFile[]> {
     const siteId = this.sitesProvider.getCurrentSiteId();
     const assign = await this.assigns.getAssignment(courseId, module.id, false, siteId);
@@ -97,14 +97,14 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityPrefetchHan
     ]);
   }
 
-  /** All that a grader can open. */
+  /** Downloads all submissions that a grader can open. */
   private async prefetchParticipants(assign: AddonModAssignAssignmentRecord, siteId: string): Promise<void> {
     const { id, cmid } = assign;
     const { groups } = await this.groups.getActivityGroupInfo(cmid, true, undefined, siteId);
     const [participants] = await Promise.all([
       this.helper.getParticipants(assign, 0, true, siteId),
       this.assigns.getSubmissions(id, true, siteId),
-      // Without it, the copy only lacks participants who were graded without having handed in.
+      // If this fails, the copy only lacks participants who were graded without a submission.
       this.assigns.getAssignmentGrades(id, true, siteId).catch(() => undefined),
       isBlind(assign)
         ? this.assigns.getAssignmentUserMappings(id, true, siteId).catch(ignoreRefusal)
@@ -116,7 +116,7 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityPrefetchHan
         this.assigns.getSubmissionStatus(id, undefined, group.id, false, true, siteId),
       ]);
     }
-    // Their names needn't be asked for one by one.
+    // Stored together, so that their names needn't be requested one by one.
     await this.users.storeUsers(
       participants.flatMap(user => (user.fullname ? { ...user, fullname: user.fullname } : [])),
       siteId,
@@ -130,7 +130,7 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityPrefetchHan
     for (let first = 0; first < participants.length; first += PARTICIPANTS_AT_A_TIME) {
       await Promise.all(
         participants.slice(first, first + PARTICIPANTS_AT_A_TIME).map(async user => {
-          // The site may refuse one of them, and the others are there all the same.
+          // If the site refuses one of them, the others are still downloaded.
           const status = await this.assigns
             .getSubmissionStatus(id, user.id, 0, isBlind(assign), true, siteId)
             .catch(ignoreRefusal);
@@ -142,7 +142,7 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityPrefetchHan
     }
   }
 
-  /** @param userId Whose it is; the user of the site when absent. */
+  /** @param userId The user of the submission. Default: the site's user. */
   private async prefetchStatus(
     assign: AddonModAssignAssignmentRecord,
     status: AddonModAssignSubmissionStatusRecord,
@@ -160,7 +160,7 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityPrefetchHan
       ...(submission?.plugins ?? []).map(plugin =>
         this.submissionPlugins.prefetch(assign, submission!, plugin, siteId),
       ),
-      // There can be feedback without a submission, for work on paper.
+      // There may be feedback without a submission, for work on paper.
       ...(status.feedback?.plugins ?? []).map(plugin =>
         this.feedbackPlugins.prefetch(assign, graded, plugin, siteId),
       ),
@@ -168,7 +168,7 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityPrefetchHan
     ]);
   }
 
-  /** Who has graded it, and who still has to submit. Some may have left the site. */
+  /** The grader, and the team members who still have to submit. Some may have left the site. */
   private async prefetchPeople(
     assign: AddonModAssignAssignmentRecord,
     { lastattempt, feedback }: AddonModAssignSubmissionStatusRecord,
@@ -188,7 +188,7 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityPrefetchHan
     );
   }
 
-  /** Those of all attempts, and of the feedback to the last one. */
+  /** The files of all attempts, and of the feedback to the last one. */
   private async getStatusFiles(
     assign: AddonModAssignAssignmentRecord,
     { lastattempt, feedback, previousattempts = [] }: AddonModAssignSubmissionStatusRecord,

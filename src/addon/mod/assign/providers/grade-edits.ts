@@ -3,7 +3,7 @@ import type { AddonModAssignGradingView } from './views';
 type Value = string | number | boolean | undefined;
 type Values = AddonModAssignGradingView['originalGrades'];
 
-/** Whether a form holds something else than when it was loaded. */
+/** Whether the form's values differ from those that were loaded. */
 export function hasGradeChanged(grading: AddonModAssignGradingView): boolean {
   const { outcomes, ...fields } = readGradeForm(grading);
   const { originalGrades } = grading;
@@ -15,7 +15,7 @@ export function hasGradeChanged(grading: AddonModAssignGradingView): boolean {
   );
 }
 
-/** Puts what was changed in a form into one that was loaded again. */
+/** Copies changed values to a form that was loaded again. */
 export function keepGradeEdits(before: AddonModAssignGradingView, now: AddonModAssignGradingView): void {
   const { originalGrades } = before;
   for (const name of ['grade', 'addAttempt', 'applyToAll'] as const) {
@@ -31,7 +31,7 @@ export function keepGradeEdits(before: AddonModAssignGradingView, now: AddonModA
   }
 }
 
-/** What a form holds, in the same form as what it began with. */
+/** The form's values, in the same format as the initial ones. */
 export function readGradeForm({ grade: form, gradeInfo }: AddonModAssignGradingView): Values {
   const { grade, addAttempt, applyToAll } = form;
   const outcomes = Object.fromEntries(gradeInfo.outcomes.map(({ id, selectedId }) => [id, selectedId]));
@@ -39,14 +39,14 @@ export function readGradeForm({ grade: form, gradeInfo }: AddonModAssignGradingV
   return { grade, addAttempt, applyToAll, outcomes };
 }
 
-/** The outcomes that aren't as the site has them. About the others, a grade says nothing. */
+/** The outcomes whose values differ from the site's. The others aren't sent. */
 export function getChangedOutcomes({ gradeInfo }: AddonModAssignGradingView): Record<string, number> {
   const changed = gradeInfo.outcomes.filter(({ selectedId, savedId }) => selectedId !== savedId);
 
   return Object.fromEntries(changed.map(({ id, selectedId }) => [id, selectedId]));
 }
 
-/** "7.0" is 7. But no grade isn't 0 points. */
+/** "7.0" equals 7. But no grade differs from 0 points. */
 function isDifferent(a: Value, b: Value): boolean {
   return a !== b && (a === '' || b === '' || Number(a) !== Number(b));
 }

@@ -1,7 +1,7 @@
 import { CoreInterceptor } from '@classes/interceptor';
 import type { AddonModAssignSaveGradeParams } from '../site-functions';
 
-/** What the page of the site's own form for grades would send, as JSON text. */
+/** The data that the site's own form for grades would send, as JSON. */
 export function writeGradingForm(
   {
     assignmentid: _id,

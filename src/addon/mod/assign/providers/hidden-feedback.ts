@@ -3,16 +3,16 @@ import type { AddonModAssignSavePluginData } from '../site-functions';
 import { AddonModAssignReads } from './reads';
 import type { AddonModAssignWorkPlace } from './work-place';
 
-// In a marking workflow, sites hide feedback until it is released, also from its author. So the device keeps what it has sent, and
-// a grader can go on with their own words.
+// In a marking workflow, sites don't return feedback before it is released, not even to its author. So the device stores
+// the sent feedback, and the grader can continue editing it.
 
 interface HiddenFeedback {
-  /** When the site got the grade with it: Unix seconds. */
+  /** The time at which the site received the grade with it: Unix seconds. */
   time: number;
   plugindata: AddonModAssignSavePluginData;
 }
 
-/** @param known When the site got the last grade that its grader knew. What was sent with that still stands. */
+/** @param known The time of the last grade that the grader knew. Feedback sent with that grade is still valid. */
 export async function keepHiddenFeedback(
   site: CoreSite,
   place: AddonModAssignWorkPlace,
@@ -23,7 +23,7 @@ export async function keepHiddenFeedback(
   await site.setLocalSiteConfig(getName(place), JSON.stringify({ time, plugindata: all }));
 }
 
-/** @param time When the site got its last grade. If somebody else gave it, the feedback isn't known. */
+/** @param time The time of the site's last grade. If another teacher has given it, its feedback is unknown. */
 export async function getHiddenFeedback(
   site: CoreSite,
   place: AddonModAssignWorkPlace,

@@ -12,28 +12,30 @@ import type {
 } from '../site-functions';
 import type { AddonModAssignOfflineGradeRecord } from './offline';
 
-// What the screens of assignments show, and how it comes about. `AddonModAssignSubmissionReader`,
-// `AddonModAssignGradingReader` and `AddonModAssignListReader` make these records.
+// The data for the pages of assignments, and how it is determined. Created by `AddonModAssignSubmissionReader`,
+// `AddonModAssignGradingReader` and `AddonModAssignListReader`.
 
-/** A submission, as its author or a grader sees it. */
+/** A submission as seen by its author or a grader. */
 export interface AddonModAssignSubmissionView {
   assign: AddonModAssignAssignmentRecord;
   status: AddonModAssignSubmissionStatusRecord;
   lastAttempt?: AddonModAssignAttemptRecord;
-  /** That of the team, where groups hand in together; else the user's own. */
+  /** The submission of the team if groups submit together, otherwise the user's own. */
   userSubmission?: AddonModAssignSubmissionRecord;
   submissionPlugins: AddonModAssignPluginData[];
 
-  /** Whether the viewer grades it: it was opened for a user, who is somebody else. */
+  /** Whether the current user grades it: the page was opened for another user. */
   isGrading: boolean;
-  /** Whether the grader doesn't learn whose it is: the site says so, and identities aren't revealed yet. */
+  /**
+   * Whether the user's identity is hidden from the grader: blind marking is enabled, and identities aren't revealed yet.
+   */
   blindMarking: boolean;
-  /** Whose it is. Absent for one's own, and where the grader doesn't learn it. */
+  /** The user of the submission. Undefined for the current user, and if the identity is hidden. */
   user?: CoreUserProfile;
 
-  /** Whether something of it waits on the device. */
+  /** Whether there are unsent changes. */
   hasOffline: boolean;
-  /** Whether it waits to be submitted for grading. */
+  /** Whether submitting it for grading is unsent. */
   submittedOffline: boolean;
   isSubmittedForGrading: boolean;
 
@@ -44,128 +46,142 @@ export interface AddonModAssignSubmissionView {
   gradingStatusTranslationId?: string;
   gradingColor: string;
 
-  /** The due date or the extension, while time is left to submit: Unix seconds by the clock of the device. */
+  /**
+   * The due date or the extension, if it is in the future and nothing was submitted: Unix seconds by the device's clock.
+   */
   endTime?: number;
   /**
-   * What stands in place of the time that is left. Once it was submitted, how early or late that was; once the date has passed, by how
-   * much. Empty without a due date.
+   * Shown instead of the remaining time: after submitting, how early or late that was; after the due date, how long it
+   * has passed. Empty without a due date.
    */
   timeRemaining: string;
   /** "earlysubmission", "latesubmission", "overdue" or empty. */
   timeRemainingClass: string;
-  /** The date from which submissions are taken, while it lies ahead. */
+  /** The start date of submissions, if it is in the future. */
   fromDate: string;
 
-  /** From 1. 0 where everybody has one attempt only. */
+  /** Starts at 1. 0 if only one attempt is allowed. */
   currentAttempt: number;
-  /** The total to show where there is no limit. */
+  /** The text for the maximum if there is no limit. */
   maxAttemptsText: string;
-  /** The newest of the earlier attempts, from which a new one can be made. */
+  /** The latest earlier attempt, which can be copied to a new one. */
   previousSubmission?: AddonModAssignSubmissionRecord;
   isPreviousAttemptEmpty: boolean;
 
   /**
-   * Whether the viewer may change it: it is theirs, the site allows it, and they haven't submitted it on the device already.
-   * Without a connection the site's word may be old: then the dates decide whether it is open.
+   * Whether the current user may change it: it is their own, the site allows it, and it wasn't submitted on the device.
+   * Offline, the site's answer may be outdated, so the dates decide whether it is open.
    */
   canEdit: boolean;
   /** The names of its plugins that the app can't edit. */
   unsupportedEditPlugins: string[];
-  /** Whether saving needs a statement that the site keeps for itself. */
+  /** Whether saving requires a statement whose text the site doesn't return. */
   showErrorStatementEdit: boolean;
 
   /**
-   * Whether the viewer may submit it for grading: the site says so or, where it can't know what is on the device, the rules
-   * do and there is something in it.
+   * Whether the current user may submit it for grading: the site allows it or, if there are unsent changes, the rules
+   * allow it and it isn't empty.
    */
   canSubmit: boolean;
-  /** What has to be accepted with it: HTML, empty for nothing. Where there are no drafts, the form for the edit asks that. */
+  /**
+   * The statement that must be accepted when submitting: HTML, empty for none. If there are no drafts, the edit form
+   * contains it.
+   */
   submissionStatement: string;
-  /** What has to be accepted before the last attempt is copied, where that hands it in. */
+  /** The statement that must be accepted before copying the last attempt, if that also submits it. */
   copyStatement: string;
-  /** Whether submitting needs a statement that the site keeps for itself. */
+  /** Whether submitting requires a statement whose text the site doesn't return. */
   showErrorStatementSubmit: boolean;
-  /** Those of the team who still have to submit. Where the grader doesn't learn who they are, the numbers for them. */
+  /** The team members who still have to submit. If their identities are hidden, their numbers. */
   membersToSubmit: (CoreUserProfile | number)[];
 }
 
-/** What the form for one's own submission begins with. */
+/** The data for the form of the user's own submission. */
 export interface AddonModAssignEditView {
   assign: AddonModAssignAssignmentRecord;
-  /** With all plugins of the assignment, and with the texts as they were written. */
+  /** Includes all plugins of the assignment, and the texts without filters applied. */
   userSubmission: AddonModAssignSubmissionRecord & { plugins: AddonModAssignPluginData[] };
-  /** What has to be accepted before it is saved, as HTML. Only where saving is submitting. */
+  /** The statement that must be accepted before saving, as HTML. Only set if saving also submits it. */
   submissionStatement?: string;
-  /** Whether it can wait on the device: it is new, or all its plugins can be edited there. Texts can if they are as written. */
+  /**
+   * Whether it can be stored on the device: it is new, or all its plugins can be edited offline. Texts can be edited if
+   * they are unfiltered.
+   */
   allowOffline: boolean;
-  /** Whether something of it waits on the device. */
+  /** Whether there are unsent changes. */
   hasOffline: boolean;
 }
 
-/** The grade and the feedback, with the form where the viewer grades. */
+/** The grade and the feedback, with the data of the form if the current user is the grader. */
 export interface AddonModAssignGradingView {
-  /** While grading, there is always one. */
+  /** Always set for graders. */
   feedback?: AddonModAssignFeedbackRecord;
   gradeInfo: {
-    /** The most points. */
+    /** The maximum points. */
     grade: number;
     /** Whether the outcomes are locked in the gradebook. */
     disabled: boolean;
     outcomes: AddonModAssignOutcome[];
   };
   grade: AddonModAssignGradeForm;
-  /** What the form began with. */
+  /** The initial values of the form. */
   originalGrades: Pick<AddonModAssignGradeForm, 'grade' | 'addAttempt' | 'applyToAll'> & {
-    /** By the ids of the outcomes. */
+    /** By outcome id. */
     outcomes: Record<string, number>;
   };
-  /** Whether the app can save a grade: it is given in points or on a scale, and the site takes it. */
+  /** Whether the app can save a grade: it consists of points or uses a scale, and the site has the functions. */
   canSaveGrades: boolean;
-  /** Whether something of it waits on the device. That is in the form. */
+  /** Whether there is an unsent grade, which is shown in the form. */
   hasOffline: boolean;
-  /** When the work was last changed that the grade in the form is for: Unix seconds. Absent where there is none. */
+  /**
+   * The time of the last change of the submission that the grade in the form was given for: Unix seconds. Undefined if
+   * there is none.
+   */
   gradedUntil?: number;
-  /** Translation key of the state of the marking workflow, where there is one. */
+  /** Translation key of the state in the marking workflow, if there is one. */
   workflowStatusTranslationId?: string;
-  /** Whether the grader may grant another attempt: by hand, and while some are left. */
+  /** Whether the grader may allow another attempt: manually, and only if the maximum isn't reached. */
   allowAddAttempt: boolean;
-  /** Who has graded it, where the site tells. */
+  /** The grader, if the site returns it. */
   grader?: CoreUserProfile;
   /** The site's own page for grading it. */
   gradeUrl: string;
-  /** What users call the activity. */
+  /** The name of the activity type for the user. */
   moduleName: string;
 
-  // What `submitGradingForm` is told besides.
-  /** Counted from 0. */
+  // Further arguments of `submitGradingForm`.
+  /** Starts at 0. */
   attemptNumber: number;
-  /** The state of the marking workflow that the grader sees. */
+  /** The state in the marking workflow that the grader sees. */
   workflowState: string;
-  /** When the site got the last grade that the grader knows of: of a whole team, where all of it gets the grade. */
+  /** The time of the site's last grade that the grader knows about; for the whole team, if the grade applies to it. */
   siteGraded: number;
-  /** When the work was last changed that the grader sees: Unix seconds, 0 where nothing was handed in. */
+  /** The time of the last change of the submission that the grader sees: Unix seconds, 0 if there is none. */
   siteSubmitted: number;
-  /** The most points, or the words of the scale. */
+  /** The maximum points, or the options of the scale. */
   outOf: string;
-  /** Whether there is a grade whose feedback the site doesn't tell before its release, and that wasn't written on this device. */
+  /**
+   * Whether there is a grade whose feedback the site doesn't return before its release, and which wasn't written on this
+   * device.
+   */
   isFeedbackHidden: boolean;
-  /** The grades of others in the team that wait on the device. */
+  /** The unsent grades of the other team members. */
   waitingInTeam: AddonModAssignOfflineGradeRecord[];
 }
 
 export interface AddonModAssignGradeForm {
-  /** "simple" for points or a scale. Empty for users who don't grade. */
+  /** "simple" for points or a scale. Empty for users who aren't graders. */
   method: string;
-  /** Each item stands at the place of its value. The first one is for no grade. */
+  /** The index of each item is its value. The first one means "no grade". */
   scale?: CoreGradesMenuItem[];
-  /** What is typed, in the user's way of writing numbers, or the value of the item of the scale. */
+  /** The entered text, in the number format of the user's language, or the value of the scale's option. */
   grade: string | number;
-  /** What it began with, which may have more decimals than are shown; -1 for none. */
+  /** The initial points, which may have more decimals than are shown; -1 for none. */
   points: number;
   /** Whether the grade is locked or overridden in the gradebook. */
   disabled: boolean;
   lang: string;
-  /** What the gradebook has; null for nothing. */
+  /** The grade in the gradebook; null if there is none. */
   gradebookGrade: string | number | null;
   applyToAll: boolean;
   addAttempt: boolean;
@@ -174,19 +190,19 @@ export interface AddonModAssignGradeForm {
 export interface AddonModAssignOutcome {
   id: string;
   name: string;
-  /** Absent where it can't be graded here. */
+  /** Undefined if it can't be graded here. */
   itemNumber?: number;
   options: CoreGradesMenuItem[];
   /** 0 for none. */
   selectedId: number;
-  /** What the site has. */
+  /** The value on the site. */
   savedId: number;
   selected: string;
 }
 
-/** What the first page of an assignment shows below its description. */
+/** The data for the assignment's main page, below its description. */
 export interface AddonModAssignOverview {
-  /** Whether the user grades: the site then sends numbers. */
+  /** Whether the user is a grader: the site then returns statistics. */
   canViewAllSubmissions: boolean;
   /** Whether the user can hand in. */
   canViewOwnSubmission: boolean;
@@ -194,15 +210,15 @@ export interface AddonModAssignOverview {
   // For graders.
   summary?: AddonModAssignGradingSummaryRecord;
   groupInfo?: CoreGroupInfo;
-  /** The group that the numbers are about; 0 for all participants. */
+  /** The group of the statistics; 0 for all participants. */
   group: number;
-  /** The due date, while it lies ahead: Unix seconds by the clock of the device. */
+  /** The due date, if it is in the future: Unix seconds by the device's clock. */
   endTime?: number;
-  /** What stands in its place after that. */
+  /** Shown instead of the remaining time after the due date. */
   timeRemaining: string;
-  /** What becomes of late submissions, once the due date has passed. */
+  /** Explains whether late submissions are accepted, after the due date. */
   lateSubmissions: string;
-  /** Whether the numbers are those of the group: older sites only count all participants. */
+  /** Whether the statistics are for the group: older sites only return those for all participants. */
   showNumbers: boolean;
   needsGradingAvalaible: boolean;
 }
@@ -212,9 +228,9 @@ export interface AddonModAssignSubmissionRow extends Pick<
   AddonModAssignSubmissionRecord,
   'status' | 'timemodified'
 > {
-  /** The user to open. */
+  /** The id of the user to open. */
   submitid: number;
-  /** The number that stands for the user, where the grader doesn't learn who it is. */
+  /** The number that is shown instead of the user, if the grader may not see the name. */
   blindid?: number;
   userfullname?: string;
   userprofileimageurl?: string;
@@ -223,13 +239,13 @@ export interface AddonModAssignSubmissionRow extends Pick<
   noGroups: boolean;
   manyGroups: boolean;
   gradingstatus?: string;
-  /** Whether a grade waits on the device. */
+  /** Whether there is an unsent grade. */
   hasOfflineGrade: boolean;
 
   // The badges.
   statusTranslated: string;
   statusColor: string;
-  /** Translation key. Absent where nothing was handed in, and so nothing waits for a grade. */
+  /** Translation key. Undefined if nothing was submitted, so no grade is expected. */
   gradingStatusTranslationId?: string;
   gradingColor: string;
 }
@@ -237,10 +253,10 @@ export interface AddonModAssignSubmissionRow extends Pick<
 export interface AddonModAssignSubmissionList {
   assign: AddonModAssignAssignmentRecord;
   groupInfo: CoreGroupInfo;
-  /** The chosen group, or the first one where that is none of those to choose. */
+  /** The id of the chosen group, or of the first one if the chosen one isn't available. */
   groupId: number;
-  /** One for each participant, by name; those without by their numbers. */
+  /** One row for each participant, sorted by name; those with hidden identities by number. */
   submissions: AddonModAssignSubmissionRow[];
-  /** Whether the list is complete. Some participants may be in no group that the grader sees. */
+  /** Whether the list is complete. Some participants may be in no group that the grader can see. */
   haveAllParticipants: boolean;
 }

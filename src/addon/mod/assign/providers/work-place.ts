@@ -13,22 +13,22 @@ import {
   readPoints,
 } from './rules';
 
-/** Whose work, and for which assignment. */
+/** Identifies a user's submission to an assignment. */
 export interface AddonModAssignWorkPlace {
   assignid: number;
   courseid: number;
-  /** The user who hands in, or is graded. */
+  /** The user who submits or is graded. */
   userid: number;
 }
 
 export interface AddonModAssignTeamGrade extends AddonModAssignGradeRecord {
-  /** In the marking workflow. Absent where the site doesn't tell. */
+  /** The state in the marking workflow. Undefined if the site doesn't return it. */
   state?: string;
 }
 
 /**
- * The assignment that some work is for. Where it is gone from its course, an empty one: the site has the last word then, and
- * the author gets the work back.
+ * The assignment for unsent work. If it was deleted from its course, returns an empty one: the site then refuses the
+ * work, and the user gets it back.
  */
 export async function findAssignment(
   assigns: AddonModAssignProvider,
@@ -48,9 +48,9 @@ export async function findAssignment(
 }
 
 /**
- * The status of a submission with the grade from the list of all grades, where that is newer. Sites leave a grade out of the status
- * until it is released, also for its grader, and then nothing tells the feedback. The stored status of somebody in a team may also be
- * older than a grade for all of it.
+ * Adds a newer grade from the list of all grades to a submission's status. Sites don't include a grade in the status
+ * before it is released, not even for its grader, and the feedback is unknown then. For a team member, the cached status
+ * may also be older than a grade for the whole team.
  */
 export function addListedGrade(
   assign: AddonModAssignAssignmentRecord,
@@ -64,13 +64,13 @@ export function addListedGrade(
   );
   const { feedback } = status;
 
-  // Without points there may be words.
+  // A grade without points may have feedback.
   return grade && grade.timemodified > (feedback?.gradeddate ?? 0)
     ? { ...status, feedback: { ...feedback, grade, gradeddate: grade.timemodified } }
     : status;
 }
 
-/** The ids of the others in a user's team. All who have none of their own are one together. */
+/** The ids of the other members of a user's team. All users without a group form one team. */
 export async function findTeam(
   helper: AddonModAssignHelperProvider,
   assign: AddonModAssignAssignmentRecord,
@@ -88,7 +88,7 @@ export async function findTeam(
     .map(({ id }) => id);
 }
 
-/** Whether a state of the marking workflow, given to a whole team, would show or hide a grade that one of it has. */
+/** Whether applying a marking workflow state to a whole team would show or hide a member's existing grade. */
 export function changesRelease(team: AddonModAssignTeamGrade[], state?: string): boolean {
   const isReleased = (one?: string): boolean => one === MARKING_WORKFLOW_STATE_RELEASED;
 

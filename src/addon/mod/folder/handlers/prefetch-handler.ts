@@ -13,7 +13,7 @@ export class AddonModFolderPrefetchHandler extends CoreCourseResourcePrefetchHan
   protected override readonly records = this.folders.records;
   protected override readonly needsRecord = true;
 
-  /** The files stay: each is fetched again when it has changed. */
+  /** The files aren't invalidated: each is downloaded again if it has changed. */
   override invalidateContent(moduleId: number, courseId: number): Promise<void> {
     return this.folders.invalidateContent(moduleId, courseId);
   }

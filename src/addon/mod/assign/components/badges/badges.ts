@@ -3,7 +3,7 @@ import { IonBadge } from '@ionic/angular/ion-badge';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { AddonModAssignSubmissionView } from '../../providers/views';
 
-/** How far a submission and its grade are. */
+/** The status of a submission and of its grade. */
 @Component({
   selector: 'addon-mod-assign-badges',
   template: `

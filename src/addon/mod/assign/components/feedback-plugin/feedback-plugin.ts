@@ -5,7 +5,7 @@ import { AddonModAssignFeedbackDelegate } from '../../providers/feedback-delegat
 import type { AddonModAssignPluginData } from '../../site-functions';
 import { AddonModAssignPluginHost, PLUGIN_HOST_PARTS } from '../plugin-host';
 
-/** One part of the feedback on a submission, such as a comment or its files. */
+/** A part of the feedback on a submission, such as a comment or files. */
 @Component({
   selector: 'addon-mod-assign-feedback-plugin',
   templateUrl: '../plugin-host.html',
@@ -13,7 +13,7 @@ import { AddonModAssignPluginHost, PLUGIN_HOST_PARTS } from '../plugin-host';
   imports: [PLUGIN_HOST_PARTS],
 })
 export class AddonModAssignFeedbackPluginComponent extends AddonModAssignPluginHost {
-  /** Whose submission is graded. */
+  /** The id of the user whose submission is graded. */
   @Input({ transform: toNumber }) userId?: number;
   /** Whether the user may change it. */
   @Input({ transform: isOn }) canEdit = false;

@@ -18,13 +18,13 @@ import type { AddonModAssignGradingView, AddonModAssignSubmissionView } from '..
 import type { AddonModAssignSubmissionRecord } from '../../site-functions';
 import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedback-plugin';
 
-/** Translation keys, by how new attempts begin. */
+/** Translation keys, by the method that starts new attempts. */
 const REOPEN_METHODS: Readonly<Record<string, string>> = {
   manual: 'addon.mod_assign.attemptreopenmethod_manual',
   untilpass: 'addon.mod_assign.attemptreopenmethod_untilpass',
 };
 
-/** The grade of a submission with its feedback. Graders get the form to change them. */
+/** The grade of a submission with its feedback. For graders, this is a form. */
 @Component({
   selector: 'addon-mod-assign-grade',
   templateUrl: './grade.html',
@@ -48,7 +48,7 @@ export class AddonModAssignGradeComponent {
   protected readonly UNLIMITED_ATTEMPTS = AddonModAssignProvider.UNLIMITED_ATTEMPTS;
 
   @Input({ required: true }) view!: AddonModAssignSubmissionView;
-  /** What is chosen and typed goes into it. */
+  /** Entered values are written to this object. */
   @Input({ required: true }) grading!: AddonModAssignGradingView;
   @Input({ required: true }) submission!: AddonModAssignSubmissionRecord;
   @Input({ required: true, transform: toNumber }) courseId!: number;
@@ -60,7 +60,7 @@ export class AddonModAssignGradeComponent {
     return this.grading.grade.method === 'simple';
   }
 
-  /** Whether another grade that waits for the team, or for somebody in it, has to be sent first. */
+  /** Whether another unsent grade, for the team or one of its members, must be sent first. */
   protected get needsConnection(): boolean {
     const { waitingInTeam, grade, originalGrades, hasOffline, canSaveGrades } = this.grading;
     const isForOneNow = hasOffline && originalGrades.applyToAll && !grade.applyToAll;
@@ -76,14 +76,14 @@ export class AddonModAssignGradeComponent {
     return (scale && grade && scale[Number(grade)]?.label) || grade || '-';
   }
 
-  /** Plugins of a site may add others. */
+  /** Plugins of a site may add other methods. */
   protected get reopenMethod(): string {
     const { attemptreopenmethod: method } = this.view.assign;
 
     return REOPEN_METHODS[method] ? this.translate.instant(REOPEN_METHODS[method]) : method;
   }
 
-  /** Shows all of a grade that doesn't fit in a line. */
+  /** Shows the whole grade if it doesn't fit in a line. */
   showAdvancedGrade(): void {
     const { feedback } = this.grading;
     if (feedback?.advancedgrade) {

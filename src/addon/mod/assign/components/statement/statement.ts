@@ -4,7 +4,7 @@ import { IonCheckbox } from '@ionic/angular/ion-checkbox';
 import { IonItem } from '@ionic/angular/ion-item';
 import { CoreFormatTextDirective } from '@directives/format-text';
 
-/** What students have to accept before they submit, with the box for that. */
+/** The statement that students must accept before they submit, with its checkbox. */
 @Component({
   selector: 'addon-mod-assign-statement',
   template: `

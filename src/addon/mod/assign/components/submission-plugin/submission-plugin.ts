@@ -5,7 +5,7 @@ import { AddonModAssignSubmissionDelegate } from '../../providers/submission-del
 import type { AddonModAssignPluginData } from '../../site-functions';
 import { AddonModAssignPluginHost, PLUGIN_HOST_PARTS } from '../plugin-host';
 
-/** One part of a submission, such as its text or its files. */
+/** A part of a submission, such as its text or its files. */
 @Component({
   selector: 'addon-mod-assign-submission-plugin',
   templateUrl: '../plugin-host.html',
@@ -13,7 +13,7 @@ import { AddonModAssignPluginHost, PLUGIN_HOST_PARTS } from '../plugin-host';
   imports: [PLUGIN_HOST_PARTS],
 })
 export class AddonModAssignSubmissionPluginComponent extends AddonModAssignPluginHost {
-  /** Whether it can be edited without a connection. */
+  /** Whether it can be edited offline. */
   @Input({ transform: isOn }) allowOffline = false;
 
   protected override readonly notSupportedText = 'addon.mod_assign.submissionnotsupported';

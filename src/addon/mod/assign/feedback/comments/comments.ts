@@ -18,7 +18,7 @@ import {
   FEEDBACK_COMMENT_BEFORE,
 } from './handler';
 
-/** What a grader has written about a submission, or the field for it. */
+/** A grader's comment on a submission, or the field for it. */
 @Component({
   selector: 'addon-mod-assign-feedback-comments',
   templateUrl: './comments.html',
@@ -29,10 +29,10 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
   protected readonly FEEDBACK_COMMENT_BEFORE = FEEDBACK_COMMENT_BEFORE;
   readonly component = AddonModAssignProvider.COMPONENT;
   text = '';
-  /** Whether the site has it. */
+  /** Whether it was sent. */
   isSent = true;
   control?: FormControl<string | null>;
-  /** As it was written. */
+  /** The text without filters applied. */
   protected textBefore = '';
   protected draftParams?: Record<string, unknown>;
   /** Whether it is gone when the app ends. */
@@ -44,7 +44,7 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
 
   constructor() {
     super();
-    // While the form was open, the screen may have loaded again: another one of these stands there by now.
+    // The page may have been reloaded while the form was open: another instance of this component is shown then.
     this.handler.draftSaved
       .pipe(takeUntilDestroyed())
       .subscribe(id => void (id === this.handler.getDraftId(this.assign.id, this.userId) && this.loadText()));
@@ -70,7 +70,7 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
       await this.loadText();
     }
     if (this.isDraft) {
-      // Without room for it, the draft lives as long as the app.
+      // If it can't be stored, the draft is lost when the app closes.
       await this.handler
         .keepDraft(assign, userId, this.text, data?.[FEEDBACK_COMMENT_BEFORE])
         .catch(() => undefined);
@@ -96,12 +96,12 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
     this.text = htmlIsBlank(shown) ? '' : shown;
   }
 
-  /** What the site's filters have made of a text for the screen must not take its place. */
+  /** Loads the text without filters applied: the filtered text must not be saved. */
   private async readAsWritten(): Promise<AddonModAssignPluginData> {
     const { assign, userId, plugin } = this;
     const status = await this.assigns
       .getSubmissionStatusToEdit(assign.id, userId)
-      // Without a connection, there is nothing better than what is shown.
+      // Offline, only the shown text is available.
       .catch(() => undefined);
 
     return status?.feedback?.plugins?.find(({ type }) => type === plugin.type) ?? plugin;

@@ -12,7 +12,7 @@ import type {
   AddonModAssignSubmissionRecord,
 } from '../../site-functions';
 
-/** The form for one part of a feedback. It closes with the fields of the form, by their names. */
+/** The form for one part of the feedback. Closes with the values of the form, by field name. */
 @Component({
   selector: 'page-addon-mod-assign-edit-feedback-modal',
   templateUrl: './edit-feedback-modal.html',
@@ -23,7 +23,7 @@ export class AddonModAssignEditFeedbackModalPage {
   readonly assign: AddonModAssignAssignmentRecord = this.params.get('assign');
   readonly submission: AddonModAssignSubmissionRecord = this.params.get('submission');
   readonly plugin?: AddonModAssignPluginData = this.params.get('plugin');
-  /** Whose submission is graded. */
+  /** The id of the user whose submission is graded. */
   readonly userId?: number = this.params.get('userId');
 
   @ViewChild('editFeedbackForm') private readonly formElement?: ElementRef<HTMLFormElement>;

@@ -21,10 +21,10 @@ import { AddonModAssignSubmissionReader } from '../../providers/submission-reade
 import { AddonModAssignSyncProvider } from '../../providers/sync';
 import type { AddonModAssignEditView } from '../../providers/views';
 
-/** How long it may take to look for changes before the user is told to wait, in milliseconds. */
+/** Milliseconds until a spinner is shown while the form is checked for changes. */
 const PATIENCE = 100;
 
-/** The form in which users put together what they hand in. */
+/** The form for a submission. */
 @Component({
   selector: 'page-addon-mod-assign-edit',
   templateUrl: './edit.html',
@@ -63,7 +63,7 @@ export class AddonModAssignEditPage implements OnInit {
   readonly moduleId: number = this.params.get('moduleId');
   readonly courseId: number = this.params.get('courseId');
   title: string = this.translate.instant('addon.mod_assign.editsubmission');
-  /** What the form began with. Absent while there is none. */
+  /** The data for the form. Undefined until loaded. */
   view?: AddonModAssignEditView;
   protected readonly textContext = getActivityPlace(
     AddonModAssignProvider.COMPONENT,
@@ -79,7 +79,7 @@ export class AddonModAssignEditPage implements OnInit {
   private readonly plugins!: QueryList<AddonModAssignSubmissionPluginComponent>;
 
   constructor() {
-    // What is typed has to stay.
+    // A loaded form isn't reloaded, because the entered values would be lost.
     reloadWhenSessionIsBack(() => !this.view && this.fetchAssignment());
   }
 
@@ -147,14 +147,14 @@ export class AddonModAssignEditPage implements OnInit {
     }
   }
 
-  /** What the form holds once all of it is there, and how many bytes that sends. */
+  /** The values of the form when all parts are ready, and the number of bytes to upload. */
   private async readForm({
     assign,
     userSubmission,
   }: AddonModAssignEditView): Promise<{ inputData: Record<string, any>; size: number }> {
     const modal = this.domUtils.showModalLoading();
     try {
-      // Saved before, what still loads would take away what the site has.
+      // If a part was saved while it is still loading, its data on the site would be deleted.
       await Promise.all(this.plugins.map(plugin => plugin.whenReady()));
       const inputData = this.getInputData();
       const size = await this.helper
@@ -168,9 +168,9 @@ export class AddonModAssignEditPage implements OnInit {
   }
 
   /**
-   * @param timemodified When the submission was last changed on the site, as its author knows it. Without it, the form takes
-   *     the place of whatever is there.
-   * @returns Whether the site has it; nothing when there was nothing to save.
+   * @param timemodified The time of the last change on the site that the user knows about. If missing, any version on the
+   * site is replaced.
+   * @returns Whether it was sent; undefined if there was nothing to save.
    */
   private send(inputData: Record<string, any>, timemodified?: number): Promise<boolean | undefined> {
     const { siteId, userId } = this;
@@ -196,7 +196,7 @@ export class AddonModAssignEditPage implements OnInit {
       return false;
     }
     const { assign, userSubmission } = this.view;
-    // What isn't there yet, or couldn't be read, can't have been changed.
+    // Parts that are still loading, or couldn't be loaded, can't have been changed.
     const plugins = this.plugins.filter(({ isReady }) => isReady).map(({ plugin }) => plugin!);
     const submission = { ...userSubmission, plugins };
     let modal: ReturnType<CoreDomUtilsProvider['showModalLoading']> | undefined;

@@ -21,10 +21,10 @@ import { AddonModAssignOfflineProvider } from '../../providers/offline';
 import type { AddonModAssignSubmissionList, AddonModAssignSubmissionRow } from '../../providers/views';
 import { AddonModAssignSubmissionRowComponent } from './submission-row';
 
-/** As many as most screens show. */
+/** As many as fit on most screens. */
 const ROWS_AT_ONCE = 9;
 
-/** The submissions to an assignment, for graders. On a wide screen, the chosen one stands beside them. */
+/** The submissions to an assignment, for graders. On wide screens, the chosen one is shown beside the list. */
 @Component({
   selector: 'page-addon-mod-assign-submission-list',
   templateUrl: './submission-list.html',
@@ -55,11 +55,11 @@ export class AddonModAssignSubmissionListPage implements OnInit, OnDestroy {
   selectedSubmissionId?: number;
   loaded = false;
   private readonly news = new CoreOthersNews(() => this.fetchList());
-  /** Slow phones need a moment for each row. */
+  /** Rows are rendered step by step, since slow phones need a moment for each. */
   protected readonly shown = new CoreGradualList(ROWS_AT_ONCE);
 
   @ViewChild(CoreSplitViewComponent) private readonly splitviewCtrl!: CoreSplitViewComponent;
-  /** "draft", "submitted" or "needgrading"; absent for every submission. */
+  /** "draft", "submitted" or "needgrading"; undefined for all submissions. */
   private readonly status?: string = this.params.get('status');
   private readonly gradedObserver = inject(CoreEventsProvider).on<AddonModAssignSubmissionEventData>(
     AddonModAssignProvider.GRADED_EVENT,
@@ -73,7 +73,7 @@ export class AddonModAssignSubmissionListPage implements OnInit, OnDestroy {
 
   constructor() {
     reloadWhenSessionIsBack(() => this.refreshAllData());
-    // Of single grades, the event tells.
+    // Changes of single grades come as events.
     reloadWhenWorkChanges(this, [AddonModAssignOfflineProvider.SUBMISSIONS_GRADES_TABLE], { userid: 0 }, () =>
       this.fetchList(),
     );
@@ -116,7 +116,7 @@ export class AddonModAssignSubmissionListPage implements OnInit, OnDestroy {
       courseId: this.courseId,
       submitId: submitid,
       blindId: blindid,
-      // Where nothing was handed in, there is only the grade to see.
+      // If nothing was submitted, only the grade can be shown.
       showGrade: status === AddonModAssignProvider.SUBMISSION_STATUS_NEW,
     });
     if (isOpen) {
@@ -157,7 +157,7 @@ export class AddonModAssignSubmissionListPage implements OnInit, OnDestroy {
   private async readList(groupId: number): Promise<AddonModAssignSubmissionList> {
     const { courseId, moduleId, status, siteId } = this;
     const list = await this.reader.getList(courseId, moduleId, groupId, status, siteId);
-    // The first ones come with the page.
+    // The first rows are rendered together with the page.
     this.shown.drawn ||= ROWS_AT_ONCE;
     void this.shown.drawUpTo(list.submissions.length);
 

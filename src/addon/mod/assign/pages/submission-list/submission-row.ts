@@ -6,7 +6,7 @@ import { AddonModAssignBadgesComponent } from '../../components/badges/badges';
 import type { AddonModAssignSubmissionRow } from '../../providers/views';
 import type { AddonModAssignAssignmentRecord } from '../../site-functions';
 
-/** A participant in the list of submissions. There may be hundreds: those out of sight cost nothing. */
+/** A participant in the list of submissions. There may be hundreds: those outside the screen aren't rendered. */
 @Component({
   selector: 'addon-mod-assign-submission-row',
   templateUrl: './submission-row.html',
@@ -17,7 +17,7 @@ export class AddonModAssignSubmissionRowComponent implements OnChanges, OnInit {
   @Input({ required: true }) row!: AddonModAssignSubmissionRow;
   @Input({ required: true }) assign!: AddonModAssignAssignmentRecord;
   @Input({ transform: booleanAttribute }) isSelected = false;
-  /** Whether it is on the screen from the beginning. */
+  /** Whether it is visible from the start. */
   @Input({ transform: booleanAttribute }) isFirst = false;
 
   protected readonly sight = new Sight();

@@ -20,9 +20,9 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
 
   readonly moduleId: number = this.params.get('moduleId');
   readonly courseId: number = this.params.get('courseId');
-  /** Whose submission it is. */
+  /** The id of the submission's user. */
   readonly submitId: number = this.params.get('submitId');
-  /** The number that stands for the user, where the grader doesn't learn who it is. */
+  /** The number that is shown instead of the user, if the grader may not see the name. */
   readonly blindId?: number = this.params.get('blindId');
   readonly showGrade = !!this.params.get('showGrade');
   title = '';
@@ -43,7 +43,7 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
   }
 
   async ngOnInit(): Promise<void> {
-    // The submission says so when it fails.
+    // If this fails, the submission component shows the error.
     const assign = await this.assigns.getAssignment(this.courseId, this.moduleId).catch(() => undefined);
     this.title = assign?.name ?? '';
   }
@@ -66,7 +66,7 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
     await this.form.send('core.error', async () => {
       await this.submissionComponent?.submitGrade();
       if (this.app.isWide()) {
-        // Beside the list it stays.
+        // Beside the list, the page stays open.
         await this.submissionComponent?.invalidateAndRefresh();
       } else {
         await this.form.leave();

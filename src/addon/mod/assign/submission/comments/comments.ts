@@ -5,7 +5,7 @@ import { CoreCommentsProvider } from '@core/comments/providers/comments';
 import { AddonModAssignSubmissionPluginComponentBase } from '../../classes/submission-plugin-component';
 import { getCommentsTarget } from './handler';
 
-/** How many comments a submission has. A tap opens them. */
+/** The number of comments on a submission. A tap opens them. */
 @Component({
   selector: 'addon-mod-assign-submission-comments',
   template: `

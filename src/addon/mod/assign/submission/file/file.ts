@@ -8,7 +8,7 @@ import { AddonModAssignSubmissionPluginComponentBase } from '../../classes/submi
 import { AddonModAssignProvider } from '../../providers/assign';
 import { AddonModAssignSubmissionFileHandler } from './handler';
 
-/** The files that were handed in, or the list in which they are edited. */
+/** The submitted files, or the list in which they are edited. */
 @Component({
   selector: 'addon-mod-assign-submission-file',
   templateUrl: './file.html',

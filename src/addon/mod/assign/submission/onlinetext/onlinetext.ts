@@ -12,10 +12,10 @@ import { AddonModAssignProvider } from '../../providers/assign';
 import { getSubmissionPluginAttachments, getSubmissionPluginText } from '../../providers/rules';
 import { AddonModAssignSubmissionOnlineTextHandler } from './handler';
 
-/** How long nothing is typed before the words of a long text are counted, in milliseconds. */
+/** Milliseconds after the last key press until the words of a long text are counted. */
 const COUNT_DELAY = 1500;
 
-/** A text that was handed in, or the field for it. */
+/** A submitted text, or the field for it. */
 @Component({
   selector: 'addon-mod-assign-submission-online-text',
   templateUrl: './onlinetext.html',

@@ -20,7 +20,7 @@ import type { AddonModBookRecord } from '../../site-functions';
 const NO_ARROWS = 0;
 const ARROWS_WITH_TITLES = 2;
 
-/** A book, one chapter at a time. Each is fetched when it is read: books with films are big. */
+/** A book, one chapter at a time. Each chapter is loaded when it is opened, since books with videos are large. */
 @Component({
   selector: 'addon-mod-book-index',
   templateUrl: 'index.html',
@@ -35,7 +35,7 @@ const ARROWS_WITH_TITLES = 2;
   ],
 })
 export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComponent implements OnInit {
-  /** The chapter that is shown first. */
+  /** The id of the chapter that is shown first. */
   @Input() initialChapterId?: string;
 
   override component = AddonModBookProvider.COMPONENT;
@@ -115,7 +115,7 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
     return this.books.invalidateContent(this.module!.id, this.courseId!);
   }
 
-  /** Takes over what the site tells of the book. It can be read without. */
+  /** Loads the settings of the book. If this fails, the book can still be read. */
   private async loadBook(): Promise<void> {
     this.book = await this.books.getBook(this.courseId!, this.module!.id);
     this.description = this.book.intro || this.module!.description;
@@ -124,7 +124,7 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
     this.dataRetrieved.emit(this.book);
   }
 
-  /** Shows a chapter. When it can't be had, the one before it stays. */
+  /** Shows a chapter. If it can't be loaded, the previous one stays. */
   private async loadChapter(chapterId: string, isNew: boolean): Promise<void> {
     const before = this.currentChapter;
     this.currentChapter = chapterId;

@@ -9,7 +9,7 @@ const PLAIN = 0;
 const NUMBERS = 1;
 const DOTS = 2;
 
-/** The chapters of a book, in a modal. It closes with the id of the one chosen. */
+/** The chapters of a book, in a modal, which closes with the id of the chosen one. */
 @Component({
   selector: 'page-addon-mod-book-toc',
   template: `
@@ -35,7 +35,7 @@ export class AddonModBookTocPage {
     return chapters.map(({ id, title, number, hidden }) => ({
       id,
       title,
-      // Chapters have one number, those below them two.
+      // The numbers of chapters have one part, those of subchapters two.
       depth: numbering === PLAIN ? 0 : number.split('.').length - 2,
       number: { [NUMBERS]: number, [DOTS]: '•' }[numbering],
       isHidden: hidden,

@@ -21,9 +21,9 @@ import {
   imports: [ACTIVITY_PARTS, CoreFileComponent, CoreGraduallyPipe, PAGE_PARTS],
 })
 export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceComponent implements OnInit {
-  /** Where a sub-folder lies. Empty for the folder itself. */
+  /** The path of a subfolder. Empty for the folder itself. */
   @Input() path = '';
-  /** The module that a sub-folder belongs to: its files are counted and removed with it. */
+  /** The module that a subfolder belongs to: its files are counted and deleted with the module. */
   @Input({ transform: toNumber }) moduleId?: number;
 
   override component = AddonModFolderProvider.COMPONENT;
@@ -51,7 +51,7 @@ export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceCo
     void this.navCtrl?.push('AddonModFolderIndexPage', {
       path: folder.filepath,
       courseId: this.courseId,
-      // The page finds its view by the type.
+      // The page finds the view for this type.
       module: { ...folder, modname: 'folder' },
       moduleId: this.componentId,
     });
