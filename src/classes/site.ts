@@ -245,6 +245,14 @@ export class CoreSite extends CoreSiteRecord {
     return this.cache.deleteWsCacheForKey(key);
   }
 
+  /**
+   * For a small change that screens may show a moment late, such as that posts were read. The stored answers are still shown at
+   * once, and `CoreOthersNews` and `readNow` ask the site for newer ones.
+   */
+  expectNews(keys: string[]): void {
+    this.cache.expectNews(keys);
+  }
+
   invalidateWsCacheForKey(key: string | undefined): Promise<void> {
     return this.cache.invalidateWsCacheForKey(key);
   }

@@ -279,6 +279,15 @@ export class AddonModForumProvider extends AddonModForumLists {
     await site.invalidateWsCacheForKey(this.getAccessInformationCacheKey(forumId));
   }
 
+  /** After a user has read a discussion: what is stored still calls its posts unread. */
+  async expectReadPosts(discussionId: number, forumId: number, siteId?: string): Promise<void> {
+    const site = await this.sites.getSite(siteId);
+    site.expectNews([
+      this.getDiscussionPostsCacheKey(discussionId),
+      ...this.getDiscussionsListCacheKeys(forumId),
+    ]);
+  }
+
   async invalidateDiscussionPosts(discussionId: number, forumId?: number, siteId?: string): Promise<void> {
     const site = await this.sites.getSite(siteId);
     await site.invalidateWsCacheForKey(this.getDiscussionPostsCacheKey(discussionId));

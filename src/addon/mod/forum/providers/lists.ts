@@ -61,6 +61,11 @@ export abstract class AddonModForumLists {
     return `${ROOT}discussions:${forumId}${order}`;
   }
 
+  /** One for each order. */
+  protected getDiscussionsListCacheKeys(forumId: number): string[] {
+    return Array.from({ length: 6 }, (_, index) => this.getDiscussionsListCacheKey(forumId, index + 1));
+  }
+
   getAvailableSortOrders(): AddonModForumSortOrder[] {
     const orders = [
       'addon.mod_forum.discussionlistsortbylastpostdesc',
@@ -204,10 +209,7 @@ export abstract class AddonModForumLists {
   /** In every order. */
   async invalidateDiscussionsList(forumId: number, siteId?: string): Promise<void> {
     const site = await this.sites.getSite(siteId);
-    const orders = Array.from({ length: 6 }, (_, index) => index + 1);
-    await site.invalidateMultipleWsCacheForKey(
-      orders.map(order => this.getDiscussionsListCacheKey(forumId, order)),
-    );
+    await site.invalidateMultipleWsCacheForKey(this.getDiscussionsListCacheKeys(forumId));
   }
 
   /** Has everything of a forum asked anew, except its files. */

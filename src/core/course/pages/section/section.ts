@@ -1,7 +1,7 @@
 import { Component, Injector, OnDestroy, OnInit, ViewChild, forwardRef, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { TranslateService } from '@ngx-translate/core';
-import { readToShow } from '@classes/site/reading';
+import { readNow, readToShow } from '@classes/site/reading';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
@@ -289,8 +289,8 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit, OnDestroy 
     if (!this.sections || !this.app.isOnline()) {
       return;
     }
-    await this.courses.invalidateUserCourses();
-    const course = (await this.courses.getUserCourses()).find(({ id }) => id === this.course.id);
+    const courses = await readNow(() => this.courses.getUserCourses());
+    const course = courses.find(({ id }) => id === this.course.id);
     // Guests have no progress.
     if (course && isLatest()) {
       this.course.progress = course.progress;

@@ -35,7 +35,10 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AddonModForumPostComponent } from '../../components/post/post';
 import { makeReplyData } from '../../components/post/reply-data';
-import { AddonModForumDiscussionReader } from '../../providers/discussion-reader';
+import {
+  AddonModForumDiscussionPlace,
+  AddonModForumDiscussionReader,
+} from '../../providers/discussion-reader';
 import {
   AddonModForumDiscussionFlags,
   AddonModForumDiscussionStateProvider,
@@ -311,18 +314,20 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
   }
 
   private async readAndShow(isRefresh: boolean, isLatest: () => boolean): Promise<void> {
-    const [{ posts, forumid, courseid, ratinginfo }, replies] = await Promise.all([
+    const [{ posts, forumid, courseid, ratinginfo }, replies, place] = await Promise.all([
       readRated(() => this.forums.getDiscussionAnswer(this.discussionId)),
       this.reader.getWaitingReplies(this.discussionId),
+      this.reader.findPlace(this),
     ]);
     this.forumId ??= forumid;
     this.courseId ??= courseid;
-    await this.loadPlace(isRefresh);
+    // Links may know only the discussion: then its posts tell the place.
+    await this.loadPlace(place ?? (await this.reader.findPlace(this)), isRefresh);
+    await this.checkOfflineRatings();
     if (!isLatest()) {
       return;
     }
     this.postHasOffline = replies.length > 0;
-    await this.checkOfflineRatings();
     // Stored answers are shared: nothing of them is changed.
     this.ratingInfo = structuredClone(ratinginfo);
     this.showPosts([...posts.map(post => ({ ...post })), ...replies]);
@@ -347,8 +352,10 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
     this.hasOfflineRatings = await this.ratingsOffline.hasRatings(set, this.siteId);
   }
 
-  private async loadPlace(isRefresh: boolean): Promise<void> {
-    const place = await this.reader.findPlace(this);
+  private async loadPlace(
+    place: AddonModForumDiscussionPlace | undefined,
+    isRefresh: boolean,
+  ): Promise<void> {
     if (!place) {
       return;
     }
@@ -490,11 +497,9 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
     const hasUnread = [this.startingPost, ...this.getAllPosts()].some(post => post?.id && !post.postread);
     this.forums.logDiscussionView(this.discussionId, forum.id, forum.name).then(
       async () => {
-        // What is stored still calls the posts unread.
-        await Promise.all([
-          this.forums.invalidateDiscussionsList(forum.id, this.siteId),
-          hasUnread && this.forums.invalidateDiscussionPosts(this.discussionId, undefined, this.siteId),
-        ]).catch(() => undefined);
+        if (hasUnread) {
+          await this.forums.expectReadPosts(this.discussionId, forum.id, this.siteId);
+        }
         const data: AddonModForumMarkReadData = { courseId: courseId!, moduleId: forum.cmid };
         this.events.trigger(AddonModForumProvider.MARK_READ_EVENT, data, this.siteId);
       },
