@@ -120,7 +120,10 @@ export class AddonModFeedbackIndexComponent
   }
 
   protected override readAhead(id: number): readonly Promise<unknown>[] {
-    return [this.service.getFeedbackAccessInformation(id)];
+    return [
+      this.service.getFeedbackAccessInformation(id),
+      this.groups.getActivityGroupMode(this.module!.id, this.siteId),
+    ];
   }
 
   protected override async fetchContent(
@@ -146,19 +149,19 @@ export class AddonModFeedbackIndexComponent
     this.hasOffline = await this.offline.hasFeedbackOfflineData(id, siteId);
     this.access = { ...access, cansubmit: access.cansubmit && !isHandedIn };
     this.isHandedInOffline = await this.service.isHandedInOffline(id, siteId);
-    // Without it, only the button that leads there says something else.
-    this.goPage = this.canAnswer ? await this.service.findResumePage(id, siteId).catch(() => 0) : 0;
-    if (access.canviewanalysis) {
-      const { groups, ...info } = await this.groups.getActivityGroupInfo(
-        this.module!.id,
-        true,
-        undefined,
-        siteId,
-      );
-      this.groupInfo = { groups, ...info };
-      // Users who may not see all groups begin with the first.
-      await this.showAnalysis((groups.find(one => one.id === this.group) ?? groups[0])?.id ?? 0);
-    }
+    [this.goPage] = await Promise.all([
+      // Without it, only the button that leads there says something else.
+      this.canAnswer ? this.service.findResumePage(id, siteId).catch(() => 0) : 0,
+      access.canviewanalysis && this.loadAnalysis(),
+    ]);
+  }
+
+  private async loadAnalysis(): Promise<void> {
+    const { id } = this.module!;
+    this.groupInfo = await this.groups.getActivityGroupInfo(id, true, undefined, this.siteId);
+    const { groups } = this.groupInfo;
+    // Users who may not see all groups begin with the first.
+    await this.showAnalysis((groups.find(one => one.id === this.group) ?? groups[0])?.id ?? 0);
   }
 
   protected override async invalidateContent(): Promise<void> {
