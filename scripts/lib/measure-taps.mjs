@@ -42,6 +42,7 @@ const AIMS = {
 /** Seconds until the page must react, on any line. */
 const SIGN = 0.4;
 
+const QUESTION = 'page-addon-mod-quiz-player addon-mod-quiz-question-card';
 const HOME = 'addon-block-myoverview core-courses-course-progress';
 
 /** By name: the limits, the steps before the tap, the tap, and the element that has to appear or disappear. */
@@ -76,6 +77,12 @@ const TAPS = {
     before: [openCourse(BIOLOGY), openActivity('Questions & answers')],
     tap: press('addon-mod-forum-index ion-item', 'What is the difference between osmosis'),
     shown: 'addon-mod-forum-post',
+  },
+  'play a quiz on the device': {
+    aim: 'form',
+    before: [openCourse(MITOSIS), openActivity('Every kind of question')],
+    tap: playQuiz(),
+    shown: QUESTION,
   },
   'open the calendar': {
     aim: 'opening',
@@ -167,7 +174,7 @@ const TAPS = {
     before: [
       openCourse(SOURCES),
       openActivity('Our collection of sources'),
-      pressButton('Add yours', 'link'),
+      pressButton('New entry'),
       fill('Title', 'A vase'),
     ],
     tap: pressButton('Save'),
@@ -450,8 +457,23 @@ function press(selector, text) {
   return page => page.locator(selector).filter({ hasText: text, visible: true }).first().click(PATIENCE);
 }
 
-function pressButton(name, role = 'button') {
-  return page => page.getByRole(role, { name, exact: true }).filter({ visible: true }).last().click(PATIENCE);
+function pressButton(name) {
+  return page =>
+    page.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click(PATIENCE);
+}
+
+/** Begins an attempt, or goes on with it. The rules of the quiz may stand before it. */
+function playQuiz() {
+  return async page => {
+    await pressButton(/^(Attempt quiz now|Continue the last attempt)$/)(page);
+    const entry = page
+      .locator('page-addon-mod-quiz-preflight-modal')
+      .getByRole('button', { name: /^(Start attempt|Continue the last attempt)$/ });
+    await entry.or(page.locator(QUESTION)).filter({ visible: true }).first().waitFor(PATIENCE);
+    if (await entry.isVisible()) {
+      await entry.click();
+    }
+  };
 }
 
 function tick(name) {
