@@ -2,7 +2,10 @@ import type { CoreCourseActivityRecord } from '@core/course/classes/activity-rec
 import type { CoreQuestionData } from '@core/question/types';
 import type { CoreWSWarning } from '@providers/site-functions';
 
-/** What the app and a site say to each other about quizzes. Times are Unix seconds, unless it says otherwise. */
+/**
+ * The site's functions for quizzes, with their parameters and answers. Times are Unix seconds, unless mentioned
+ * otherwise.
+ */
 
 export const GET_QUIZZES = 'mod_quiz_get_quizzes_by_courses';
 export const GET_QUIZ_ACCESS_INFORMATION = 'mod_quiz_get_quiz_access_information';
@@ -19,50 +22,50 @@ export const VIEW_ATTEMPT = 'mod_quiz_view_attempt';
 export const VIEW_ATTEMPT_SUMMARY = 'mod_quiz_view_attempt_summary';
 export const VIEW_ATTEMPT_REVIEW = 'mod_quiz_view_attempt_review';
 
-// These names, their parameters and their answers are chosen, and not verified with a site.
+// These names, their parameters and their answers are assumptions that haven't been checked with a real site.
 export const GET_REQUIRED_QTYPES = 'mod_quiz_get_quiz_required_qtypes';
 export const GET_ATTEMPT_DATA = 'mod_quiz_get_attempt_data';
-/** Keeps answers for the time being. The questions stay at the step that they are at. */
+/** Saves answers without submitting them. The questions stay at their current step. */
 export const SAVE_ATTEMPT = 'mod_quiz_save_attempt';
-/** Takes answers, which is a new step of each question that they change. */
+/** Submits answers, which is a new step of each changed question. */
 export const PROCESS_ATTEMPT = 'mod_quiz_process_attempt';
 
 export interface AddonModQuizQuizData extends CoreCourseActivityRecord {
   course: number;
   coursemodule: number;
-  /** The highest grade. */
+  /** The maximum grade. */
   grade: number;
   /** The sum of the marks of all questions. */
   sumgrades: number | null;
   /** One of the grade methods of `AddonModQuizProvider`. */
   grademethod?: number;
-  /** How many attempts everybody has; 0 for any number. */
+  /** Number of allowed attempts; 0 for any number. */
   attempts?: number;
   /** Of grades. */
   decimalpoints: number;
-  /** Of marks; absent or -1 where it is that of grades. */
+  /** Number of decimals of marks; missing or -1 if it is the same as for grades. */
   questiondecimalpoints?: number;
-  /** Seconds; 0 or absent for never. */
+  /** Seconds; 0 or missing for never. */
   autosaveperiod?: number;
   /** Seconds; 0 for none. */
   timelimit?: number;
-  /** 0 for any time. */
+  /** 0 for no start date. */
   timeopen?: number;
   /** 0 for never. */
   timeclose?: number;
-  /** Seconds after the end in which an attempt can still be handed in. */
+  /** Seconds after the end in which an attempt can still be submitted. */
   graceperiod?: number;
-  /** "sequential" where there is no way back. */
+  /** "sequential" if the user can't return to earlier pages. */
   navmethod: string;
-  /** How questions treat answers. */
+  /** The question behaviour. */
   preferredbehaviour: string;
   /** Whether there is feedback for grades. */
   hasfeedback?: number;
   hasquestions?: number;
   allowofflineattempts?: boolean | number;
 
-  // Not from the site: set before the access rules are asked.
-  /** Milliseconds: when it was last synchronised. */
+  // Not from the site: set before the handlers of the access rules are called.
+  /** Milliseconds: the time of the last synchronisation. */
   syncTime?: number;
   syncTimeReadable?: string;
   readableTimeLimit?: string;
@@ -72,65 +75,65 @@ export interface AddonModQuizAttemptRecord {
   id: number;
   quiz: number;
   userid: number;
-  /** How many the user has made with this one. */
+  /** The number of this attempt, starting at 1. */
   attempt: number;
-  /** Heads the names of its answers. */
+  /** Used in the prefix of its answers' names. */
   uniqueid: number;
-  /** The slots of all questions in their order, and a 0 after each page. */
+  /** The slots of all questions in order, and a 0 after each page. */
   layout: string;
-  /** The page that the user was on last. */
+  /** The page that the user has opened last. */
   currentpage: number;
-  /** Whether a teacher tries the quiz. */
+  /** Whether it is a preview by a teacher. */
   preview: boolean | number;
   /** One of the attempt states of `AddonModQuizProvider`. */
   state: string;
   timestart: number;
   /** 0 while it isn't finished. */
   timefinish: number;
-  /** When the site last got something of it. */
+  /** The time of the site's last change. */
   timemodified?: number;
-  /** The mark; null until there is one. */
+  /** The mark; null if there is none yet. */
   sumgrades: number | null;
 
-  /** Whether it was finished on this device, and the site doesn't know it yet. Only told of the last one. */
+  /** Whether it was submitted on this device, but isn't sent yet. Only set for the last one. */
   finishedOffline?: boolean;
 }
 
-/** What a user may do with a quiz, or with one attempt. */
+/** The user's permissions for a quiz or for one attempt. */
 export interface AddonModQuizAccessInfo {
-  /** The names of the rules, as in "quizaccess_password". */
+  /** The names of the rules, such as "quizaccess_password". */
   activerulenames?: string[];
 
-  // Of a quiz.
-  /** The rules as sentences, with markup. */
+  // For a quiz.
+  /** The descriptions of the rules, as HTML. */
   accessrules?: string[];
   canattempt?: boolean;
   canpreview?: boolean;
   canreviewmyattempts?: boolean;
-  /** Why the quiz is closed at the moment. */
+  /** The reasons why the quiz is currently closed. */
   preventaccessreasons?: string[];
 
-  // Of an attempt.
-  /** Absent where there is none. */
+  // For an attempt.
+  /** Missing if there is none. */
   endtime?: number | null;
   isfinished?: boolean;
-  /** Why the user can't begin another one. */
+  /** The reasons why the user can't start another attempt. */
   preventnewattemptreasons?: string[];
 }
 
-/** What reviews show, by name: "marks", "feedback"… */
+/** The options of the review, by name: "marks", "feedback"… */
 export type AddonModQuizReviewOptionValues = Record<string, number>;
 
 export interface AddonModQuizReviewOptions {
-  /** Of the attempt that shows most. */
+  /** The options that are allowed for at least one attempt. */
   someoptions: AddonModQuizReviewOptionValues;
-  /** Of the attempt that shows least. */
+  /** The options that are allowed for all attempts. */
   alloptions: AddonModQuizReviewOptionValues;
 }
 
 export interface AddonModQuizBestGrade {
   hasgrade: boolean;
-  /** Absent without one. */
+  /** Missing if there is none. */
   grade?: number;
 }
 
@@ -139,7 +142,7 @@ export interface AddonModQuizFeedback {
   feedbacktext: string;
 }
 
-/** A question in its place in an attempt. */
+/** A question with its position in an attempt. */
 export interface AddonModQuizQuestion extends CoreQuestionData {
   page: number;
 }
@@ -147,23 +150,23 @@ export interface AddonModQuizQuestion extends CoreQuestionData {
 /** One page of an attempt. */
 export interface AddonModQuizAttemptData {
   attempt: AddonModQuizAttemptRecord;
-  /** -1 after the last one. */
+  /** -1 if it is the last one. */
   nextpage: number;
   questions: AddonModQuizQuestion[];
-  /** What the rules have to say, with markup. */
+  /** Messages of the access rules, as HTML. */
   messages?: string[];
 }
 
 export interface AddonModQuizAttemptReview {
   attempt: AddonModQuizAttemptRecord;
-  /** Absent where it isn't shown. */
+  /** Missing if the user may not see it. */
   grade?: number | string;
   questions: AddonModQuizQuestion[];
-  /** More about the attempt, such as its feedback. The content has markup. */
+  /** Further information about the attempt, such as its feedback. The content is HTML. */
   additionaldata: { id: string; title: string; content: string }[];
 }
 
-/** What the access rules want to know, by the names of their fields. */
+/** The data for the access rules, by field name. */
 export type AddonModQuizPreflightData = Record<string, string | number | boolean>;
 
 export interface AddonModQuizNamedValue {
@@ -181,7 +184,7 @@ export interface AddonModQuizParams {
 }
 
 export interface AddonModQuizAttemptAccessParams extends AddonModQuizParams {
-  /** 0 for the last one of the user. */
+  /** 0 for the user's last one. */
   attemptid: number;
 }
 
@@ -223,7 +226,7 @@ export interface AddonModQuizReviewParams {
 }
 
 export interface AddonModQuizRequiredQtypesAnswer {
-  /** Without prefix, as in "multichoice". */
+  /** Without prefix, for example "multichoice". */
   questiontypes: string[];
 }
 
@@ -233,7 +236,7 @@ export interface AddonModQuizStartParams extends AddonModQuizParams, WithPreflig
 
 export interface AddonModQuizStartAnswer {
   attempt?: AddonModQuizAttemptRecord;
-  /** Why it couldn't begin. */
+  /** The reasons why it couldn't start. */
   warnings?: CoreWSWarning[];
 }
 
@@ -254,6 +257,6 @@ export interface AddonModQuizProcessParams extends AddonModQuizSaveParams {
 }
 
 export interface AddonModQuizProcessAnswer {
-  /** That of the attempt, afterwards. */
+  /** The new state of the attempt. */
   state: string;
 }

@@ -3,7 +3,10 @@ import { FormControl, FormGroup } from '@angular/forms';
 import { PAGE_PARTS } from '@components/page-parts';
 import type { AddonModQuizAttemptRecord, AddonModQuizQuizData } from '../site-functions';
 
-/** Tells when the quiz was last synchronised, and what may get lost of an attempt that goes on. Going on means to agree. */
+/**
+ * Shows when the quiz was last synchronised, and which answers may be lost if an attempt is continued. Continuing counts
+ * as consent.
+ */
 @Component({
   selector: 'addon-mod-quiz-access-offline-attempts',
   template: `
@@ -23,7 +26,7 @@ import type { AddonModQuizAttemptRecord, AddonModQuizQuizData } from '../site-fu
 })
 export class AddonModQuizAccessOfflineAttemptsComponent implements OnInit {
   @Input() quiz?: AddonModQuizQuizData;
-  /** Absent for a new one. */
+  /** Undefined for a new attempt. */
   @Input() attempt?: AddonModQuizAttemptRecord;
   @Input() form?: FormGroup;
 

@@ -2,7 +2,7 @@ import { Component, Input } from '@angular/core';
 import { PAGE_PARTS } from '@components/page-parts';
 import type { AddonModQuizQuizData } from '../site-functions';
 
-/** Tells how long an attempt takes at most. */
+/** Shows the time limit of an attempt. */
 @Component({
   selector: 'addon-mod-quiz-access-time-limit',
   template: `

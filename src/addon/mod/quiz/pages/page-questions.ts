@@ -4,8 +4,8 @@ import { scrollToElementBySelector, scrollToTop } from '@providers/utils/dom/scr
 import type { AddonModQuizQuestion } from '../site-functions';
 
 /**
- * The questions on a page of an attempt. They are drawn one after the other, since each costs slow phones a moment. In the
- * player, what isn't drawn yet can't be answered, and isn't sent.
+ * The questions on a page of an attempt. They are rendered one after the other, since each takes a moment on slow phones.
+ * Questions that aren't rendered yet can't be answered in the player, and aren't sent.
  */
 export class AddonModQuizPageQuestions {
   private readonly list = new CoreGradualList();
@@ -22,16 +22,19 @@ export class AddonModQuizPageQuestions {
     return this.isWhole ? this.all : this.all.slice(0, this.list.drawn);
   }
 
-  /** What stands below them would jump before, and be tapped by mistake. */
+  /**
+   * Whether all questions are rendered. Elements below them must not be shown earlier: they would move, and be tapped by
+   * mistake.
+   */
   get isWhole(): boolean {
     return this.list.drawn >= this.all.length;
   }
 
-  /** Brings one into view, or the top of their page. The focus goes along, so that readers go on there. */
+  /** Scrolls to a question or to the top of its page, and focuses it, so that screen readers continue there. */
   async goTo(page: HTMLElement, slot?: number): Promise<void> {
     const place = slot ? `#addon-mod_quiz-question-${slot}` : 'ion-content';
     await this.list.drawUpTo(1 + this.all.findIndex(question => question.slot === slot));
-    // By then the page has followed.
+    // By then the page has been rendered.
     setTimeout(() => {
       const content = page.querySelector('ion-content');
       if (slot) {

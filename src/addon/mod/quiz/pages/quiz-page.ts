@@ -4,7 +4,7 @@ import { CoreNavParams } from '@providers/navigator';
 import { AddonModQuizProvider } from '../providers/quiz';
 import type { AddonModQuizQuizData } from '../site-functions';
 
-/** Base of the pages about an attempt: what they are told, and where their texts belong. */
+/** Base class of the pages for an attempt: their parameters, and the context of their texts. */
 @Directive()
 export abstract class AddonModQuizPage implements CoreTextContext {
   protected readonly params = inject(CoreNavParams);

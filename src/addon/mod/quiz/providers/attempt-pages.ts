@@ -24,7 +24,7 @@ import {
   nameAttempt,
 } from './shown-questions';
 
-/** What the form of a page holds. */
+/** The data of a page's form. */
 export interface AddonModQuizAnsweredPage {
   quiz: AddonModQuizQuizData;
   attempt: AddonModQuizAttemptRecord;
@@ -33,15 +33,15 @@ export interface AddonModQuizAnsweredPage {
   siteId: string;
 }
 
-/** The questions of attempts, and what is new in their answers. */
+/** Loads the questions of attempts, and finds new answers. */
 export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
   protected readonly sent = new AddonModQuizSentAnswers();
   protected readonly shown = new AddonModQuizShownQuestions();
   protected readonly translate = inject(TranslateService);
 
   /**
-   * Gives a page of an attempt. Pass `ignoreCache` for an attempt that is played online: a stored page has
-   * older answers, which would be sent again.
+   * Returns a page of an attempt. Set `ignoreCache` for an attempt that is answered online: a cached page has older
+   * answers, which would be sent again.
    */
   async getAttemptData(
     attemptId: number,
@@ -64,7 +64,7 @@ export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
     return data;
   }
 
-  /** What was sent from this device since the pages of an attempt were read, the newest last. */
+  /** The answers that this device has sent since the pages of an attempt were loaded, the newest last. */
   readSentAnswers(attemptId: number, siteId: string): Promise<AddonModQuizSentAnswer[]> {
     return this.sent.read(attemptId, siteId);
   }
@@ -80,7 +80,7 @@ export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
     return this.getAttemptData(attemptId, page, preflightData, offline, !offline, siteId);
   }
 
-  /** All questions with the states that they have reached by now, on the site or on the device. */
+  /** All questions with their current states, on the site or on the device. */
   async getPlayedSummary(
     attemptId: number,
     preflightData: AddonModQuizPreflightData,
@@ -103,9 +103,9 @@ export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
   }
 
   /**
-   * Gives questions by their slots. Of a quiz without a way back, pages before the current one are left out.
+   * Returns questions by slot. In a sequential quiz, pages before the current one are left out.
    *
-   * @param pages All when absent.
+   * @param pages Default: all.
    */
   async getAllQuestionsData(
     quiz: AddonModQuizQuizData,
@@ -128,17 +128,20 @@ export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
     );
   }
 
-  /** What is new among the answers of a form: see `AddonModQuizShownQuestions`. Without anything new it is empty. */
+  /** Returns the new answers in a form: see `AddonModQuizShownQuestions`. Empty if there are none. */
   findNewAnswers(attemptId: number, answers: CoreQuestionAnswers, siteId: string): CoreQuestionAnswers {
     return this.shown.findNew(nameAttempt(attemptId, siteId), answers);
   }
 
-  /** For answers of `AddonModQuizRivalError` that their user has got back: the rest of the page can be sent. */
+  /**
+   * Called for answers of `AddonModQuizRivalError` that were returned to the user, so that the rest of the page can be
+   * sent.
+   */
   giveUpRivals(attemptId: number, siteId: string): void {
     this.shown.giveUpRivals(nameAttempt(attemptId, siteId));
   }
 
-  /** Questions as the site has them now, also on pages that are closed to the user. */
+  /** Loads the current questions from the site, including those on pages that the user can't open any more. */
   async readQuestions(
     quiz: AddonModQuizQuizData,
     attempt: AddonModQuizAttemptRecord,
@@ -147,7 +150,7 @@ export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
     siteId: string,
   ): Promise<Record<number, AddonModQuizQuestion>> {
     if (isNavigationSequential(quiz) || attempt.state === ATTEMPT_OVERDUE) {
-      // The site shows no earlier pages any more, or none at all, but it still takes their answers.
+      // The site doesn't return earlier pages, or any pages, but it still accepts their answers.
       const questions = await this.getAttemptSummary(attempt.id, preflightData, false, true, false, siteId);
 
       return Object.fromEntries(questions.map(question => [question.slot, question]));
@@ -157,7 +160,7 @@ export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
     return this.getAllQuestionsData(quiz, attempt, preflightData, pages, false, true, siteId);
   }
 
-  /** Reads a page without showing it: unsent answers on the page on the screen still count as new. */
+  /** Loads a page without showing it: unsent answers on the shown page still count as new. */
   async readPage(
     attemptId: number,
     page: number,
@@ -180,7 +183,7 @@ export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
     });
   }
 
-  /** Has the questions of a page known, also after a start of the app. */
+  /** Returns the loaded questions of a page, even after the app was restarted. */
   protected async findShown(
     { quiz, attempt, answers, preflightData, siteId }: AddonModQuizAnsweredPage,
     offline: boolean,
@@ -196,8 +199,8 @@ export abstract class AddonModQuizAttemptPages extends AddonModQuizReads {
   }
 
   /**
-   * Brings stored questions up to date, in place: with the answers that were sent from here since, while there was a connection,
-   * and with the states that they have reached on the device.
+   * Updates cached questions in place: adds the answers that were sent from this device since, and sets the states
+   * reached offline.
    */
   private async putBackAnswers(
     attemptId: number,

@@ -1,13 +1,13 @@
 import { Turns } from '@classes/turns';
 
-/** What is sent or stored of attempts. It goes one after the other for each, so that no older answers end up last. */
+/** Runs requests and saves for each attempt one after the other, so that older answers can't overwrite newer ones. */
 export class AddonModQuizAttemptWrites {
   private readonly turns = new Turns();
   private readonly newest = new Map<string, Promise<void>>();
 
   /**
-   * @param isSave Whether it only saves. It isn't done if something newer has come when its turn does: that has its answers
-   * too, and both end alike.
+   * @param isSave Whether this only saves answers. It is skipped if a newer request is waiting when its turn comes: that
+   * one includes these answers, and both get the same result.
    */
   take(attempt: string, write: () => Promise<unknown>, isSave = false): Promise<void> {
     const end: Promise<void> = this.takeTurn(attempt, write, () => {
@@ -32,7 +32,7 @@ export class AddonModQuizAttemptWrites {
         await write();
       }
     });
-    // It waits for this turn to end.
+    // The newer request waits for this turn to end.
     await newer;
   }
 }

@@ -32,32 +32,36 @@ import { toNamedValues } from './reads';
 import { ATTEMPT_FINISHED } from './rules';
 import { getSlots, groupAnswers, nameAttempt, readReplaced, withoutReplaced } from './shown-questions';
 
-/** Why answers weren't sent: somebody else has answered the same questions since their page was read. */
+/**
+ * The reason why answers weren't sent: the same questions were answered on another device since their page was loaded.
+ */
 export interface AddonModQuizRivalError {
   errorcode: typeof ANSWERED_ELSEWHERE;
   message: string;
   /** The new answers to these questions. */
   rivals: CoreQuestionAnswers;
-  /** As users know the questions. */
+  /** The numbers of the questions, as shown to the user. */
   numbers: number[];
-  /** Whether one of them takes no other answer any more. Otherwise their user may insist by sending them again. */
+  /**
+   * Whether one of them accepts no other answer any more. Otherwise the user can replace the answers by sending again.
+   */
   isFinal: boolean;
 }
 
-/** The site's own code for it. */
+/** The site's own error code for it. */
 const ANSWERED_ELSEWHERE = 'submissionoutofsequence';
 
 export function isRivalError(error: unknown): error is AddonModQuizRivalError {
   return !!(error as Partial<AddonModQuizRivalError> | null)?.rivals;
 }
 
-/** The attempts of users, and what is answered. */
+/** Starts attempts, and saves and submits answers. */
 export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
   private readonly clocks = inject(CoreSiteClocks);
   private readonly questionHelper = inject(CoreQuestionHelperProvider);
   private readonly writes = new AddonModQuizAttemptWrites();
 
-  /** Fails with the site's reason when it lets nobody begin. */
+  /** Rejects with the site's reason if no attempt may be started. */
   async startAttempt(
     quizId: number,
     preflightData: AddonModQuizPreflightData = {},
@@ -81,7 +85,7 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
 
       return answer.attempt;
     } finally {
-      // Also after a failure: it may have begun, and only the site's word on that got lost.
+      // Also invalidated after an error: the attempt may have started although the answer was lost.
       await allPromises([
         this.invalidateAttemptAccessInformation(quizId, siteId),
         this.invalidateUserAttemptsForUser(quizId, siteId),
@@ -90,9 +94,9 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
   }
 
   /**
-   * Keeps what is new among the answers, without handing anything in. Fails whenever that isn't kept.
+   * Saves the new answers without submitting them. Rejects if any of them isn't saved.
    *
-   * @param answers As the form has them, offline and online.
+   * @param answers In the format of the form, offline and online.
    */
   saveAttempt(
     quiz: AddonModQuizQuizData,
@@ -123,12 +127,12 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
   }
 
   /**
-   * Takes what is new among the answers of a page that is left, checked or handed in. Fails with `AddonModQuizRivalError`
-   * when the same questions were answered on another device. Sending the answers once more replaces those.
+   * Sends the new answers of a page that is left, checked or submitted. Rejects with `AddonModQuizRivalError` if the same
+   * questions were answered on another device. Sending the answers again replaces those.
    *
-   * @param data The answers as the form has them, offline and online, and the button that was pressed.
-   * @param finish Whether the user hands the attempt in.
-   * @param timeUp Whether the time has run out. The site decides what that means; offline, the attempt is handed in.
+   * @param data The answers in the format of the form, offline and online, with the pressed button.
+   * @param finish Whether the user submits the attempt.
+   * @param timeUp Whether the time has run out. The site decides how to handle that; offline, the attempt is submitted.
    */
   processAttempt(
     quiz: AddonModQuizQuizData,
@@ -158,7 +162,7 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
           if (now?.state !== ATTEMPT_FINISHED) {
             throw error;
           }
-          // It was handed in before, and only the site's word on that got lost.
+          // The attempt was already submitted, and only the site's answer was lost.
         }
       });
       if (finish || timeUp) {
@@ -169,7 +173,7 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
     return this.writes.take(nameAttempt(attempt.id, siteId), process);
   }
 
-  /** @param data Answers that are ready for the site. */
+  /** @param data Answers in the site's format. */
   async processAttemptOnline(
     attemptId: number,
     data: CoreQuestionAnswers,
@@ -191,8 +195,8 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
   }
 
   /**
-   * Has a site tell its time: it notes when something comes from an attempt, and be it without an answer. Gives Unix seconds, or
-   * nothing where it doesn't tell. Save what is new first, since the site may find that the attempt is over.
+   * Returns the site's time in Unix seconds, or undefined if it isn't available: the site stores the time of each request
+   * for an attempt, even without answers. Save new answers before, since the site may end the attempt.
    */
   async readSiteTime(
     { id, quiz }: AddonModQuizAttemptRecord,
@@ -209,9 +213,9 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
   }
 
   /**
-   * Whether the site refuses answers because it has just got them: browsers repeat what breaks off.
+   * Whether the site refuses answers only because it has already received them: browsers repeat interrupted requests.
    *
-   * @param data What was sent.
+   * @param data The sent data.
    */
   async hasArrived(
     quiz: AddonModQuizQuizData,
@@ -262,11 +266,11 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
   }
 
   /**
-   * Sends what is new on a page.
+   * Sends the new answers on a page.
    *
-   * @param isStep Whether the questions go on to their next step with it.
-   * @param insists Whether it takes the place of other answers of which its user has been told.
-   * @param write Gets what the site takes. Of a step that may be nothing.
+   * @param isStep Whether this submits the answers, which is a new step of the questions.
+   * @param insists Whether to replace other answers that the user was told about.
+   * @param write Gets the data for the site, which may be empty for a submission.
    */
   private async send(
     page: AddonModQuizAnsweredPage,
@@ -285,7 +289,7 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
     const sent = groupAnswers(ready);
     const slots = [...sent.keys()];
     if (isStep || slots.length) {
-      // Before: the app may be closed while it waits for the site.
+      // Stored before sending: the app may be closed while it waits for the site.
       await this.sent.note(attempt.id, sent, siteId);
       try {
         await write(ready);
@@ -302,7 +306,7 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
       const shown = this.shown.find(name, slot);
       if (shown) {
         const held = given.get(slot)!;
-        // A button that is pressed again has to be sent again.
+        // If a button is pressed again, it must be sent again.
         findButtons(shown.question).forEach(button => delete held[button]);
         shown.noteSent(held, sentAnswers, isStep);
       }
@@ -313,8 +317,8 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
   }
 
   /**
-   * Makes new answers into what the site takes, and holds back those that would take the place of somebody else's: an answer
-   * may only replace what its writer had on the screen, or has sent, or was told of.
+   * Converts new answers to the site's format, and holds back those that would replace another device's: an answer may
+   * only replace values that the user has seen, sent, or been told about.
    */
   private async meet(
     page: AddonModQuizAnsweredPage,
@@ -344,7 +348,7 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
       const [shown, question] = [this.shown.find(name, slot), now[slot]];
       const replaced = readReplaced(given);
       if (!question?.html || !replaced) {
-        // The site knows by the step.
+        // The site itself can detect outdated answers, by the question's step.
         continue;
       }
       const { html } = question;
@@ -395,13 +399,15 @@ export abstract class AddonModQuizAttempts extends AddonModQuizAttemptPages {
     };
   }
 
-  /** What was answered on a page isn't in what is stored of it. */
+  /** Invalidates the cached pages after answering, since they don't contain the new answers. */
   private async forgetStoredPages(attemptId: number, siteId: string): Promise<void> {
     await this.invalidateAttempt(attemptId, siteId).catch(() => undefined);
   }
 }
 
-/** Has answers follow the last step that the site has recorded. A button that is gone was pressed before. */
+/**
+ * Updates answers to the last step that the site has recorded. Buttons that don't exist any more were already pressed.
+ */
 function catchUp(
   answers: CoreQuestionAnswers,
   now: AddonModQuizQuestion,

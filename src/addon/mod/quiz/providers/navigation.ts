@@ -1,23 +1,23 @@
 import { getStateOrUnknown } from '@core/question/providers/states';
 import type { AddonModQuizQuestion } from '../site-functions';
 
-/** A question in the list through which people move in an attempt. */
+/** A question in the navigation list of an attempt. */
 export interface AddonModQuizNavigationEntry {
   page: number;
   slot: number;
-  /** Information has none. */
+  /** Missing for information texts. */
   number?: number;
   /** In words. */
   status?: string;
   stateClass: string;
 }
 
-/** What somebody has chosen in the list. */
+/** The user's choice in the list. */
 export interface AddonModQuizNavigationChoice {
   /** -1 for the summary. */
   page?: number;
   slot?: number;
-  /** Whether the review shows all questions from now on, or one page of them again. */
+  /** Whether to switch the review between all questions and single pages. */
   isModeSwitched?: boolean;
 }
 

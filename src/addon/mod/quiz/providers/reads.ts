@@ -41,8 +41,8 @@ import { AddonModQuizOfflineProvider } from './offline';
 import { AddonModQuizStoredAnswers } from './stored-answers';
 
 /**
- * Asks sites about quizzes. Many questions have two flags: with `offline`, a stored answer of any age serves; with
- * `ignoreCache`, only what the site says now will do.
+ * Loads quizzes from sites. Many methods have two flags: with `offline`, a cached answer of any age is accepted; with
+ * `ignoreCache`, cached answers are ignored.
  */
 export abstract class AddonModQuizReads extends AddonModQuizStoredAnswers {
   readonly records = new CoreCourseActivityRecords<AddonModQuizQuizData>(
@@ -54,7 +54,7 @@ export abstract class AddonModQuizReads extends AddonModQuizStoredAnswers {
 
   protected readonly offlineStore = inject(AddonModQuizOfflineProvider);
 
-  /** Finds the first quiz with a value, be it a number or its text. Fails without a message when there is none. */
+  /** Finds the first quiz with a value, as a number or as a string. Rejects without a message if there is none. */
   getQuizByField(
     courseId: number,
     key: string,
@@ -101,7 +101,7 @@ export abstract class AddonModQuizReads extends AddonModQuizStoredAnswers {
     });
   }
 
-  /** @param attemptId 0 for the last one of the user. */
+  /** @param attemptId 0 for the user's last one. */
   async getAttemptAccessInformation(
     quizId: number,
     attemptId: number,
@@ -118,7 +118,7 @@ export abstract class AddonModQuizReads extends AddonModQuizStoredAnswers {
     });
   }
 
-  /** The types of the questions that an attempt may consist of, without prefix. */
+  /** The question types that an attempt may contain, without prefix. */
   async getQuizRequiredQtypes(
     quizId: number,
     offline = false,
@@ -140,7 +140,7 @@ export abstract class AddonModQuizReads extends AddonModQuizStoredAnswers {
    * The oldest first.
    *
    * @param status "all", "finished" or "unfinished".
-   * @param userId The user of the site when absent, here and below.
+   * @param userId Default: the site's user, here and below.
    */
   async getUserAttempts(
     quizId: number,
@@ -168,7 +168,7 @@ export abstract class AddonModQuizReads extends AddonModQuizStoredAnswers {
     return orFail(answer?.attempts);
   }
 
-  /** An attempt of the user as the site has it now. Fails where that can't be asked. */
+  /** The current state of a user's attempt. Rejects if the site can't be reached. */
   async findAttemptNow(
     quizId: number,
     attemptId: number,
@@ -197,7 +197,7 @@ export abstract class AddonModQuizReads extends AddonModQuizStoredAnswers {
     });
   }
 
-  /** What the reviews of all attempts of a user show. */
+  /** The common review options of all attempts of a user. */
   async getCombinedReviewOptions(
     quizId: number,
     ignoreCache = false,
@@ -241,7 +241,7 @@ export abstract class AddonModQuizReads extends AddonModQuizStoredAnswers {
     });
   }
 
-  /** @param loadLocal Whether the questions get the states that they have reached on the device, if it is offline. */
+  /** @param loadLocal Whether to set the states that the questions have reached offline. */
   async getAttemptSummary(
     attemptId: number,
     preflightData: AddonModQuizPreflightData,
@@ -284,7 +284,7 @@ export abstract class AddonModQuizReads extends AddonModQuizStoredAnswers {
     });
   }
 
-  /** Has everything about the quiz of a module asked anew, with its last attempt, but not its files. */
+  /** Invalidates all cached answers for the quiz of a module and its last attempt, but not its files. */
   async invalidateContent(moduleId: number, courseId: number, siteId?: string): Promise<void> {
     const { id } = await this.getQuiz(courseId, moduleId, true, false, siteId);
     const attempts = await this.getUserAttempts(id, 'all', true, false, false, siteId);
@@ -292,7 +292,7 @@ export abstract class AddonModQuizReads extends AddonModQuizStoredAnswers {
   }
 }
 
-/** Sites take lists of names and values. */
+/** Sites expect lists of names and values. */
 export function toNamedValues(values: Record<string, unknown>): AddonModQuizNamedValue[] {
   return objectToArrayOfObjects(values, 'name', 'value', true);
 }

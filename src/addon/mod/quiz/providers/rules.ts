@@ -7,14 +7,14 @@ export const ATTEMPT_OVERDUE = 'overdue';
 export const ATTEMPT_FINISHED = 'finished';
 export const ATTEMPT_ABANDONED = 'abandoned';
 
-/** Below this, sites take a grade for none. */
+/** Sites treat smaller grades as 0. */
 const SMALLEST_GRADE = 0.000005;
 
 export function isAttemptFinished(state: string): boolean {
   return [ATTEMPT_FINISHED, ATTEMPT_ABANDONED].includes(state);
 }
 
-/** Until when an attempt can be handed in, as Unix seconds; 0 for any time. */
+/** The deadline for submitting an attempt, in Unix seconds; 0 if there is none. */
 export function getAttemptDueDate(
   { timelimit, timeclose, graceperiod = 0 }: AddonModQuizQuizData,
   { state, timestart }: AddonModQuizAttemptRecord,
@@ -27,7 +27,7 @@ export function getAttemptDueDate(
   return Math.min(...ends) + (state === ATTEMPT_OVERDUE ? graceperiod : 0);
 }
 
-/** When the time for the answers of an attempt is over, whatever its state: Unix seconds, or 0. */
+/** When the time for answering an attempt ends, whatever its state: Unix seconds, or 0. */
 export function getEndOfTime(quiz: AddonModQuizQuizData, attempt: AddonModQuizAttemptRecord): number {
   return getAttemptDueDate(quiz, { ...attempt, state: ATTEMPT_IN_PROGRESS });
 }
@@ -45,7 +45,7 @@ export function isAttemptTimeNearlyOver(
   return dueDate > 0 && Math.round(Date.now() / 1000) + (quiz.autosaveperiod ?? 0) >= dueDate;
 }
 
-/** The decimals of marks. */
+/** The number of decimals of marks. */
 export function getGradeDecimals({
   questiondecimalpoints = -1,
   decimalpoints,
@@ -57,32 +57,32 @@ export function quizHasGrades({ grade, sumgrades }: AddonModQuizQuizData): boole
   return grade >= SMALLEST_GRADE && (sumgrades ?? 0) >= SMALLEST_GRADE;
 }
 
-/** Whether there is no way back to earlier pages. */
+/** Whether the user can't return to earlier pages. */
 export function isNavigationSequential({ navmethod }: AddonModQuizQuizData): boolean {
   return navmethod === 'sequential';
 }
 
-/** Whether another question has to be answered first. */
+/** Whether another question must be answered first. */
 export function isQuestionBlocked({ html }: CoreQuestionData): boolean {
   return !!convertToElement(html).querySelector('.mod_quiz-blocked_question_warning');
 }
 
-/** How many marks a question gives, or has given, as HTML. */
+/** The text with a question's marks, as HTML. */
 export function getQuestionMarkFromHtml(html: string): string | undefined {
   return convertToElement(html).querySelector('.grade')?.innerHTML;
 }
 
-/** The numbers of all pages, from 0. */
+/** The numbers of all pages, starting at 0. */
 export function getPagesFromLayout(layout: string): number[] {
   return splitLayout(layout).map((_slots, page) => page);
 }
 
-/** The numbers of the pages with some questions. */
+/** The numbers of the pages that contain the given questions. */
 export function getPagesOfSlots(layout: string, slots: readonly number[]): number[] {
   return splitLayout(layout).flatMap((own, page) => (own.some(slot => slots.includes(slot)) ? page : []));
 }
 
-/** The slots of each page. */
+/** The slots on each page. */
 function splitLayout(layout: string): number[][] {
   return layout
     .split(/(?:^|,)0(?:,|$)/)

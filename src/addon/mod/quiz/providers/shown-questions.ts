@@ -5,30 +5,30 @@ import type { CoreQuestionAnswerValue, CoreQuestionAnswers } from '@core/questio
 import type { AddonModQuizQuestion } from '../site-functions';
 
 /**
- * Stands among the new answers to a question, wherever they are kept, and never goes to the site: JSON of what that had when
- * their writer began. They take the place of nothing else.
+ * Additional value in the new answers to a question, which is never sent: JSON of the site's answers when the user
+ * started to answer. Only these may be replaced.
  */
 export const REPLACED = ':replaced';
 
-/** Tells that an information was on the screen. */
+/** Marks an information text as seen. */
 const SEEN = '-seen';
 
-/** A question of an attempt, as its user has it on the screen. Its HTML is only read when somebody answers. */
+/** A question of an attempt as shown to the user. Its HTML is only parsed when the user answers it. */
 export class AddonModQuizShownQuestion {
-  /** What was sent and the site only keeps for the time being: it goes along with the next step. */
+  /** Answers that were saved on the site, but not submitted: they are sent again with the next step. */
   saved?: CoreQuestionAnswers;
-  /** What was answered elsewhere meanwhile, as its user has been told. */
+  /** Answers from another device that the user was told about. */
   rival?: CoreQuestionAnswers;
-  /** Whether its user has got the new answer back, and goes on without it. */
+  /** Whether the new answer was returned to the user, who continues without it. */
   isGivenUp = false;
 
   private heldAnswers?: CoreQuestionAnswers;
   private boxNames?: ReadonlySet<string>;
 
   /**
-   * @param question As the site gave it.
-   * @param html The same with what waits on the device.
-   * @param replacedAnswers What the site had when that was answered.
+   * @param question From the site.
+   * @param html The same with unsent answers.
+   * @param replacedAnswers The site's answers when the unsent ones were entered.
    */
   constructor(
     readonly question: AddonModQuizQuestion,
@@ -36,12 +36,12 @@ export class AddonModQuizShownQuestion {
     private replacedAnswers?: CoreQuestionAnswers,
   ) {}
 
-  /** What its fields held when it came, or when they last got where they belong. */
+  /** The initial values of its fields, or the last saved ones. */
   get held(): CoreQuestionAnswers {
     return (this.heldAnswers ??= getAnswersFromHtml(this.html));
   }
 
-  /** What the site had then. */
+  /** The site's answers at that time. */
   get replaced(): CoreQuestionAnswers {
     return (this.replacedAnswers ??= getAnswersFromHtml(this.question.html));
   }
@@ -54,16 +54,16 @@ export class AddonModQuizShownQuestion {
     });
   }
 
-  /** Its answers have got to the device. */
+  /** Called after its answers were stored on the device. */
   noteHeld(held: CoreQuestionAnswers): void {
     this.heldAnswers = held;
   }
 
   /**
-   * The site has taken its answers.
+   * Called after the site has accepted its answers.
    *
-   * @param held As the form had them.
-   * @param isStep Whether the question has gone on with them.
+   * @param held In the format of the form.
+   * @param isStep Whether the answers were submitted.
    */
   noteSent(held: CoreQuestionAnswers, sent: CoreQuestionAnswers, isStep: boolean): void {
     this.heldAnswers = held;
@@ -78,13 +78,13 @@ export class AddonModQuizShownQuestion {
 }
 
 /**
- * Tells what is new on a page of an attempt: what its user has changed on this device. Whatever sends or keeps answers asks
- * it, and leaves alone all other questions: they may have been answered elsewhere since.
+ * Finds the new answers on a page of an attempt: those that the user has changed on this device. Only these are sent or
+ * stored, since all other questions may have been answered elsewhere.
  */
 export class AddonModQuizShownQuestions {
   private readonly attempts = new Map<string, Map<number, AddonModQuizShownQuestion>>();
 
-  /** Their page has come anew. */
+  /** Called after a page was loaded. */
   note(attempt: string, questions: readonly AddonModQuizShownQuestion[]): void {
     const known = this.attempts.get(attempt) ?? new Map<number, AddonModQuizShownQuestion>();
     this.attempts.set(attempt, known);
@@ -101,10 +101,10 @@ export class AddonModQuizShownQuestions {
   }
 
   /**
-   * Gives the answers to all questions with something new, each with `REPLACED`.
+   * Returns the answers to all questions with changes, each with `REPLACED`.
    *
-   * @param answers Those of the form, or what was found in it before.
-   * @param isStep Whether the questions go on with them: then what was only saved counts too.
+   * @param answers The answers of the form, or earlier results of this method.
+   * @param isStep Whether the answers will be submitted: then answers that were only saved are included.
    */
   findNew(attempt: string, answers: CoreQuestionAnswers, isStep = false): CoreQuestionAnswers {
     const questions = [...groupAnswers(answers)].map(([slot, own]) => {
@@ -125,7 +125,7 @@ export class AddonModQuizShownQuestions {
     );
   }
 
-  /** Questions whose answers wait for a word of their user: somebody has answered them elsewhere. */
+  /** Ignores the new answers to questions that were answered elsewhere. */
   giveUpRivals(attempt: string): void {
     for (const shown of this.attempts.get(attempt)?.values() ?? []) {
       shown.isGivenUp ||= !!shown.rival;
@@ -137,12 +137,12 @@ export function nameAttempt(attemptId: number, siteId: string): string {
   return `${siteId}/${attemptId}`;
 }
 
-/** Of the questions that some answers belong to. */
+/** The slots of the questions that some answers belong to. */
 export function getSlots(answers: CoreQuestionAnswers): number[] {
   return [...new Set(Object.keys(answers).map(getQuestionSlotFromName))].filter(slot => slot !== -1);
 }
 
-/** By the slots of their questions. What belongs to none is left out. */
+/** By the slots of their questions. Values that belong to no question are left out. */
 export function groupAnswers(answers: CoreQuestionAnswers): Map<number, CoreQuestionAnswers> {
   const groups = new Map<number, CoreQuestionAnswers>();
   for (const [name, value] of Object.entries(answers)) {
@@ -155,7 +155,7 @@ export function groupAnswers(answers: CoreQuestionAnswers): Map<number, CoreQues
   return groups;
 }
 
-/** What the site had when the writer of some answers to a question began. Undefined where that isn't known. */
+/** The site's answers when the user started to answer a question. Undefined if unknown. */
 export function readReplaced(own: CoreQuestionAnswers): CoreQuestionAnswers | undefined {
   const replaced = Object.entries(own).find(([name]) => removeQuestionPrefix(name) === REPLACED)?.[1];
 
@@ -176,7 +176,7 @@ function isNew(own: CoreQuestionAnswers, shown?: AddonModQuizShownQuestion, isSt
   return !shown.isGivenUp && (shown.hasChanged(own) || (!!isStep && !!shown.saved));
 }
 
-/** An empty box may send 0 or nothing. */
+/** An unchecked box may send 0 or nothing. */
 function isNothing(value: CoreQuestionAnswerValue): boolean {
   return !value || value === '0';
 }

@@ -3,7 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreModalRef } from '@providers/navigator';
 
-/** Tells, in a popover, that answers couldn't be saved by themselves. */
+/** A popover with the message that answers couldn't be saved automatically. */
 @Component({
   selector: 'addon-mod-quiz-connection-error',
   template: `

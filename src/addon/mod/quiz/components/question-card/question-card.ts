@@ -20,16 +20,16 @@ import type {
   imports: [CoreNoticeComponent, CoreQuestionComponent, IonCard, PAGE_PARTS],
 })
 export class AddonModQuizQuestionCardComponent implements OnInit {
-  /** As the site gave it. */
+  /** The question from the site. */
   @Input({ required: true }) question!: AddonModQuizQuestion;
   @Input({ required: true }) attempt!: AddonModQuizAttemptRecord;
   @Input({ required: true }) quiz!: AddonModQuizQuizData;
   /** Whether it is answered on the device. */
   @Input() offline = false;
-  /** The quiz on its site, for a question that the app can't show. */
+  /** The quiz on its site, for a question that the app doesn't support. */
   @Input() moduleUrl?: string;
   @Output() readonly buttonClicked = new EventEmitter<CoreQuestionBehaviourButton>();
-  /** The question can't be shown. All others can still be answered. */
+  /** Whether the question can't be shown. All others can still be answered. */
   @Output() readonly onAbort = new EventEmitter<void>();
 
   protected isAborted = false;
@@ -44,7 +44,7 @@ export class AddonModQuizQuestionCardComponent implements OnInit {
     this.shown = {
       ...question,
       preferredBehaviour: quiz.preferredbehaviour,
-      // It says only what has to be answered first.
+      // A blocked question only says which one must be answered first.
       ...(isQuestionBlocked(question) && { type: 'description' }),
     };
   }

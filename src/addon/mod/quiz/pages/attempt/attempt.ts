@@ -15,7 +15,7 @@ import {
 } from '../../providers/results';
 import { AddonModQuizPage } from '../quiz-page';
 
-/** What has become of one attempt, with the way to its review. */
+/** The results of one attempt, with a button for its review. */
 @Component({
   selector: 'page-addon-mod-quiz-attempt',
   templateUrl: './attempt.html',
@@ -31,7 +31,7 @@ export class AddonModQuizAttemptPage extends AddonModQuizPage implements OnInit 
   readonly attemptId: number = this.params.get('attemptId');
   override quiz?: AddonModQuizShownQuiz;
   attempt?: AddonModQuizShownAttempt;
-  /** HTML: what the quiz has to say to the grade. */
+  /** HTML: the feedback of the quiz for this grade. */
   feedback?: string;
   loaded = false;
 

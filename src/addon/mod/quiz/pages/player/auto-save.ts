@@ -23,20 +23,20 @@ export type AddonModQuizPlayed = [
 
 /** The page whose answers are saved. */
 export interface AddonModQuizAutoSavePage {
-  /** Other pages may have a form and a button like its own. */
+  /** The page's element, since other pages may have the same form and button. */
   readonly element: HTMLElement;
-  /** They have got where they belong. */
+  /** Called after the answers were saved. */
   saved(answers: CoreQuestionAnswers): void;
-  /** The site doesn't take them, or not all. It is asked again, since others may follow, so the same may come many times. */
+  /**
+   * Called if the site refuses the answers, or some of them. Saving is repeated, since other answers may be added, so
+   * this may be called often with the same error.
+   */
   refused(error: unknown): void;
 }
 
-/**
- * Saves the answers of the page that is shown while somebody works on it: a while after a change, and once more when that
- * has failed.
- */
+/** Saves the answers of the shown page automatically: a while after a change, and again if that fails. */
 export class AddonModQuizAutoSave {
-  /** Milliseconds, both. The first look is before the first comparison. */
+  /** Milliseconds, both. The first check comes before the first comparison. */
   protected readonly CHECK_CHANGES_INTERVAL = 5000;
   private readonly firstCheckDelay = 2500;
 
@@ -48,7 +48,7 @@ export class AddonModQuizAutoSave {
   private loadPreviousAnswersTimeout?: ReturnType<typeof setTimeout>;
   private popover?: Promise<CoreModalRef>;
 
-  /** @param buttonSelector What the notice of a failure points at. */
+  /** @param buttonSelector The element to which the error popover points. */
   constructor(
     private readonly page: AddonModQuizAutoSavePage,
     private readonly buttonSelector: string,
@@ -60,7 +60,7 @@ export class AddonModQuizAutoSave {
     this.logger = loggers.getInstance('AddonModQuizAutoSave');
   }
 
-  /** Whether the last save has failed. */
+  /** Emits whether the last save has failed. */
   onError(): Observable<boolean> {
     return this.errors;
   }
@@ -75,7 +75,7 @@ export class AddonModQuizAutoSave {
     this.checkChangesInterval = setInterval(() => this.checkChanges(...played), this.CHECK_CHANGES_INTERVAL);
   }
 
-  /** From now on nothing is tried again either. What waits to be saved still is. */
+  /** A failed save isn't repeated any more either. A save that is already scheduled still runs. */
   stopCheckChangesProcess(): void {
     clearTimeout(this.loadPreviousAnswersTimeout);
     clearInterval(this.checkChangesInterval);
@@ -85,7 +85,7 @@ export class AddonModQuizAutoSave {
 
   checkChanges(...played: AddonModQuizPlayed): void {
     if (this.autoSaveTimeout) {
-      // It takes what the form has by then.
+      // The scheduled save will use the current values of the form.
       return;
     }
     const answers = this.getAnswers();
@@ -127,7 +127,7 @@ export class AddonModQuizAutoSave {
     } catch (error) {
       this.logger.warn('Error auto-saving data.', error);
       if (!this.checkChangesInterval) {
-        // The page has gone, or sends its answers itself.
+        // The page is closed, or is sending its answers itself.
         return;
       }
       if (isWebServiceError(error)) {
@@ -147,7 +147,7 @@ export class AddonModQuizAutoSave {
     return form ? this.questionHelper.getAnswersFromForm(form) : {};
   }
 
-  /** @param event The tap that asks for it. */
+  /** @param event The tap that has opened it. */
   showAutoSaveError(event?: Event): void {
     if (this.popover) {
       return;
@@ -169,7 +169,10 @@ export class AddonModQuizAutoSave {
     void this.popover?.then(popover => popover.dismiss());
   }
 
-  /** Somebody may have answered before the first look, or tried in vain to go on. */
+  /**
+   * Whether there are unsaved answers at the first check, for example entered before it, or after a failed attempt to
+   * continue.
+   */
   private isNew(answers: CoreQuestionAnswers, ...[, attempt, , , siteId]: AddonModQuizPlayed): boolean {
     return Object.keys(this.quizzes.findNewAnswers(attempt.id, answers, siteId)).length > 0;
   }

@@ -12,20 +12,20 @@ import type {
   AddonModQuizQuizData,
 } from '../../site-functions';
 
-/** What the page is opened with. */
+/** The parameters of the page. */
 export interface AddonModQuizPreflightModalParams {
-  /** Translation key, also of the button. */
+  /** Translation key, also used for the button. */
   title: string;
   quiz: AddonModQuizQuizData;
-  /** Absent when the user begins a new one. */
+  /** Undefined for a new attempt. */
   attempt?: AddonModQuizAttemptRecord;
   prefetch: boolean;
   siteId: string;
-  /** Those whose forms it shows. */
+  /** The rules whose forms are shown. */
   rules: string[];
 }
 
-/** Asks what the access rules of a quiz want to know. It closes with the answers, by the names of their fields. */
+/** Asks for the data that a quiz's access rules require. Closes with the values by field name. */
 @Component({
   selector: 'page-addon-mod-quiz-preflight-modal',
   templateUrl: './preflight-modal.html',

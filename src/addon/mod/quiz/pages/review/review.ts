@@ -29,7 +29,7 @@ import { AddonModQuizPage } from '../quiz-page';
 
 const ALL = -1;
 
-/** An attempt as its user may see it again: a page at a time, or all questions at once. */
+/** The review of an attempt: one page at a time, or all questions at once. */
 @Component({
   selector: 'page-addon-mod-quiz-review',
   templateUrl: './review.html',
@@ -55,7 +55,7 @@ export class AddonModQuizReviewPage extends AddonModQuizPage implements OnInit {
   override quiz?: AddonModQuizQuizData;
   attempt?: AddonModQuizAttemptRecord;
   summary: AddonModQuizSummaryLine[] = [];
-  /** What else the site tells. The content is HTML. */
+  /** Further data from the site. The content is HTML. */
   additionalData: AddonModQuizAttemptReview['additionaldata'] = [];
   questions = new AddonModQuizPageQuestions();
   navigation: AddonModQuizNavigationEntry[] = [];
@@ -123,7 +123,7 @@ export class AddonModQuizReviewPage extends AddonModQuizPage implements OnInit {
 
   private async fetchData(page: number): Promise<void> {
     try {
-      // All pages come in one answer, so that they are there without a connection too.
+      // All pages are loaded with one request, so that they are also cached for offline use.
       const [quiz, options, review] = await Promise.all([
         this.quizzes.getQuizById(this.courseId, this.quizId),
         this.quizzes.getCombinedReviewOptions(this.quizId),
