@@ -3,10 +3,10 @@ import type { CoreTagItem } from '@core/tag/site-functions';
 import type { CoreWSWarning } from '@providers/site-functions';
 import type { CoreWSFile } from '@providers/ws';
 
-/** What the app and a site say to each other about forums. */
+/** The site's functions for forums, with their parameters and answers. */
 
 export const GET_DISCUSSIONS = 'mod_forum_get_forum_discussions';
-/** What older sites have in its place. It knows only one order. */
+/** The function of older sites. It supports only one order. */
 export const GET_DISCUSSIONS_PAGINATED = 'mod_forum_get_forum_discussions_paginated';
 export const GET_POST = 'mod_forum_get_discussion_post';
 export const UPDATE_POST = 'mod_forum_update_discussion_post';
@@ -15,7 +15,8 @@ export const SET_PIN_STATE = 'mod_forum_set_pin_state';
 export const VIEW_FORUM = 'mod_forum_view_forum';
 export const VIEW_DISCUSSION = 'mod_forum_view_forum_discussion';
 
-// These names are chosen, and not verified with a site. So are the parameters and answers of all functions.
+// These names are assumptions that haven't been checked with a real site. So are the parameters and answers of all
+// functions.
 export const GET_FORUMS = 'mod_forum_get_forums_by_courses';
 export const CAN_ADD_DISCUSSION = 'mod_forum_can_add_discussion';
 export const GET_ACCESS_INFORMATION = 'mod_forum_get_forum_access_information';
@@ -30,7 +31,7 @@ export interface AddonModForumGetForumsParams {
 }
 
 export interface AddonModForumData {
-  /** The id among forums. */
+  /** The id of the forum. */
   id: number;
   /** The id of the course module. */
   cmid: number;
@@ -40,18 +41,18 @@ export interface AddonModForumData {
   intro?: string;
   /** "news", "single", "general"… */
   type: string;
-  /** 0 for none. */
+  /** 0 if attachments aren't allowed. */
   maxattachments: number;
-  /** The size of the largest file allowed, in bytes. */
+  /** The maximum size of a file in bytes. */
   maxbytes: number;
-  /** Unix seconds; 0 for none. */
+  /** In Unix seconds; 0 if there is none. */
   duedate?: number;
-  /** Unix seconds after which posts aren't accepted; 0 for none. */
+  /** The time in Unix seconds after which posts aren't accepted; 0 if there is none. */
   cutoffdate?: number;
-  /** Whether it is told which posts the user has read. */
+  /** Whether the site tracks which posts the user has read. */
   istracked?: boolean;
   unreadpostscount?: number;
-  /** How ratings are summed up; 0 for no ratings. */
+  /** How ratings are aggregated; 0 if posts aren't rated. */
   assessed?: number;
   scale?: number;
 }
@@ -73,7 +74,7 @@ export interface AddonModForumDiscussionsAnswer {
 export interface AddonModForumDiscussion {
   /** The id of its first post. */
   id: number;
-  /** Its own id. */
+  /** The id of the discussion. */
   discussion: number;
   /** HTML. */
   subject: string;
@@ -118,16 +119,16 @@ export interface AddonModForumPostsAnswer {
   posts: AddonModForumPost[];
   forumid?: number;
   courseid?: number;
-  /** Missing where posts aren't rated. */
+  /** `undefined` if posts aren't rated. */
   ratinginfo?: CoreRatingInfo;
   warnings?: CoreWSWarning[];
 }
 
 export interface AddonModForumPost {
-  /** False for a reply that waits on the device. */
+  /** False for an unsent reply. */
   id: number | false;
   discussion: number;
-  /** The post that it answers; 0 for the first of a discussion. */
+  /** The id of the post that it answers; 0 for the first post of a discussion. */
   parent: number;
   children?: AddonModForumPost[] | number[];
   /** HTML. */
@@ -140,7 +141,7 @@ export interface AddonModForumPost {
   attachment?: number | string;
   /** Unix seconds. */
   created: number;
-  /** Unix seconds; false for a reply that waits on the device. */
+  /** In Unix seconds; false for an unsent reply. */
   modified: number | false;
   mailed?: number;
   mailnow?: number;
@@ -155,7 +156,7 @@ export interface AddonModForumPost {
   groupname?: string;
   pinned?: boolean;
   starred?: boolean;
-  /** Only where a single post was asked for. */
+  /** Only set if a single post was requested. */
   capabilities?: { edit?: boolean; delete?: boolean };
   wordcount?: number;
 }
@@ -165,7 +166,7 @@ export interface AddonModForumPostAnswer {
   warnings?: CoreWSWarning[];
 }
 
-/** A value that goes with a new text. */
+/** An option that is sent with a new post. */
 export interface AddonModForumOption {
   name: string;
   value: string | number | boolean;
@@ -174,7 +175,7 @@ export interface AddonModForumOption {
 export interface AddonModForumAddDiscussionParams {
   forumid: number;
   groupid: number;
-  /** As it was typed. */
+  /** Plain text, as the user typed it. */
   subject: string;
   message: string;
   options: AddonModForumOption[];
@@ -186,9 +187,9 @@ export interface AddonModForumAddDiscussionAnswer {
 }
 
 export interface AddonModForumWritePostParams {
-  /** The post that is answered, or changed. */
+  /** The id of the post to reply to, or to edit. */
   postid: number;
-  /** As it was typed. */
+  /** Plain text, as the user typed it. */
   subject: string;
   message: string;
   options: AddonModForumOption[];

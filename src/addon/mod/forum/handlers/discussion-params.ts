@@ -1,17 +1,17 @@
 import type { CorePageParams } from '@providers/navigator';
 
 /**
- * What the page of a discussion is told, as far as it is known.
+ * Returns the parameters for the page of a discussion, as far as they are known.
  *
- * @param params Those of the discussion's address.
- * @param data What a notification tells besides.
+ * @param params The parameters of the discussion's address.
+ * @param data Further data from a notification.
  */
 export function getDiscussionParams(
   params: Record<string, string>,
   data: Record<string, any>,
   courseId?: number,
 ): CorePageParams {
-  // The address names a post as "#p34".
+  // The address has the post's id in its hash, as "#p34".
   const postId = readId(data['postid']) ?? readId(params['urlHash']?.replace('p', ''));
 
   return {

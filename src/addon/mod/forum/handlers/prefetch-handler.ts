@@ -14,7 +14,7 @@ import {
 } from '../providers/forum';
 import { AddonModForumSyncProvider, AddonModForumSyncResult } from '../providers/sync';
 
-/** Discussions whose posts are asked for at a time. */
+/** Number of discussions whose posts are requested at the same time. */
 const DISCUSSIONS_AT_A_TIME = 10;
 
 /** Downloads forums with all their discussions. */
@@ -70,7 +70,7 @@ export class AddonModForumPrefetchHandler extends CoreCourseActivityPrefetchHand
     siteId: string,
   ): Promise<void> {
     const forum = await this.forums.getForum(courseId, module.id, siteId);
-    // What is stored may be some minutes old, and the copy would count as new.
+    // The cached list may be some minutes old, but the download would count as up to date.
     await this.forums.invalidateDiscussionsList(forum.id, siteId);
     const discussions = await this.readDiscussions(forum, siteId);
     const posts = await this.readPosts(discussions, true, siteId);
@@ -89,7 +89,7 @@ export class AddonModForumPrefetchHandler extends CoreCourseActivityPrefetchHand
     ]);
   }
 
-  /** In every order, so that each can be chosen offline. */
+  /** Reads the discussions in every order, so that each order works offline. */
   private async readDiscussions(
     forum: AddonModForumData,
     siteId?: string,
@@ -125,7 +125,7 @@ export class AddonModForumPrefetchHandler extends CoreCourseActivityPrefetchHand
     return posts;
   }
 
-  /** For whom discussions can be started. */
+  /** Reads for which groups the user can start discussions. */
   private async readRights(forum: AddonModForumData, courseId: number, siteId: string): Promise<void> {
     const [{ groups }] = await Promise.all([
       this.groups.getActivityGroupInfo(forum.cmid, false, undefined, siteId),

@@ -2,10 +2,10 @@ import { escapeForRegex } from '@providers/utils/text/escape';
 import { toFieldText } from '@providers/utils/text/fields';
 
 /**
- * The subject of an answer, as plain text. That of an answer to an answer is the same.
+ * Returns the subject for a reply as plain text. A reply to a reply has the same subject.
  *
- * @param subject What is answered.
- * @param prefix What answers begin with in the user's language.
+ * @param subject The subject of the post to reply to.
+ * @param prefix The prefix of replies in the user's language, such as "Re:".
  */
 export function getReplySubject(subject: string, prefix: string): string {
   const text = toFieldText(subject).trim();
@@ -13,12 +13,12 @@ export function getReplySubject(subject: string, prefix: string): string {
   return withoutPrefix(text, prefix) === text ? `${prefix} ${text}` : text;
 }
 
-/** Whether the subject of an answer says no more than that of the post before it. */
+/** Returns whether the subject of a reply only repeats that of the post it answers. */
 export function isReplySubject(subject: string, parentSubject: string, prefix: string): boolean {
   return withoutPrefix(subject, prefix) === withoutPrefix(parentSubject, prefix);
 }
 
-/** Answers come from people with other languages too, and by mail. */
+/** Replies may have the prefix of another language or of a mail program. */
 function withoutPrefix(subject: string, prefix: string): string {
   const prefixes = new RegExp(`^\\s*((re:|ynt:|${escapeForRegex(prefix)})\\s*)+`, 'i');
 

@@ -43,13 +43,13 @@ import { AddonModForumSyncProvider, AddonModForumSyncResult, POST_RATINGS } from
 import { AddonModForumWork } from '../../providers/work';
 import { AddonForumDiscussionOptionsMenuComponent } from '../discussion-options-menu/discussion-options-menu';
 
-/** How other screens know the synchronisations of this one. */
+/** Marks the synchronisations that this page started, so that it can ignore its own events. */
 const SOURCE = 'index';
 
 type OfflineDiscussion = AddonModForumOfflineDiscussion &
   Pick<AddonModForumDiscussion, 'userfullname' | 'userpictureurl' | 'groupname'>;
 
-/** The discussions of a forum, and beside them, on a wide screen, the chosen one. */
+/** The list of a forum's discussions. On wide screens, the selected one is shown beside it. */
 @Component({
   selector: 'addon-mod-forum-index',
   templateUrl: './index.html',
@@ -82,7 +82,7 @@ export class AddonModForumIndexComponent
   forum?: AddonModForumData;
   discussions: AddonModForumDiscussion[] = [];
   offlineDiscussions: OfflineDiscussion[] = [];
-  /** The discussion that is open beside the list; for one that waits on the device its time, negated. */
+  /** The discussion that is open beside the list. For an unsent one, its time as a negative number. */
   selectedDiscussion = 0;
   canLoadMore = false;
   loadMoreError = false;
@@ -111,7 +111,7 @@ export class AddonModForumIndexComponent
   private observers: CoreEventObserver[] = [];
   private groupNames = new Map<number, string>();
   private nextPage = 0;
-  /** Pages of an older load, or of another order, come too late. */
+  /** Number of the latest load: results of older ones, or in another order, are ignored. */
   private lastLoad = 0;
 
   override ngOnInit(): void {
@@ -160,7 +160,7 @@ export class AddonModForumIndexComponent
     });
   }
 
-  /** @param timeCreated Names the stored discussion to change. */
+  /** @param timeCreated The time of the unsent discussion to edit. Without it, a new one is begun. */
   async openNewDiscussion(timeCreated?: number): Promise<void> {
     const isOpen = await this.splitviewCtrl.push('AddonModForumNewDiscussionPage', {
       courseId: this.courseId,
@@ -209,7 +209,7 @@ export class AddonModForumIndexComponent
     this.selectedSortOrder = order;
     await this.load({ fromStore: true, cover: true });
     if (this.discussions === discussions) {
-      // Offline, not every order is there. What is shown is still in the old one.
+      // Offline, some orders aren't cached. The list still has the old order.
       this.selectedSortOrder = selectedSortOrder;
 
       return;
@@ -244,7 +244,8 @@ export class AddonModForumIndexComponent
     if (isBeside) {
       this.splitviewCtrl.emptyDetails();
     }
-    // A discussion without an answer may be on the site already, and be shown twice. The synchronisation finds out.
+    // If the connection broke while sending, the site may have the discussion already, and it would be shown twice. The
+    // synchronisation checks this.
     const reload = this.load({ sync: !!data.discTimecreated }).catch(() => undefined);
     this.courseProvider
       .checkModuleCompletion(this.courseId!, this.module?.completiondata)
@@ -287,7 +288,7 @@ export class AddonModForumIndexComponent
 
     this.selectedSortOrder = await this.chooseSortOrder();
     const { value: order } = this.selectedSortOrder;
-    // The list doesn't wait for the button below it.
+    // The list is shown without waiting for the "add" button.
     void this.loadRights(forum);
     const [pages] = await Promise.all([
       Promise.all(
@@ -303,13 +304,13 @@ export class AddonModForumIndexComponent
     }
   }
 
-  /** How many pages to load: as many as before, or the list would jump to its beginning. */
+  /** Returns the number of pages to load. A refresh loads as many as before, or the list would jump to its beginning. */
   private countPages(refresh: boolean): number {
     if (!this.loaded) {
       return 1;
     }
 
-    // When only what the user may do has changed, the list stays as it is.
+    // If only the user's permissions have changed, the list isn't loaded again.
     return refresh ? Math.max(1, this.nextPage) : 0;
   }
 
@@ -344,7 +345,7 @@ export class AddonModForumIndexComponent
     const preference = await this.users
       .getUserPreference(AddonModForumProvider.PREFERENCE_SORTORDER)
       .catch(() => null);
-    // The list goes on in the order just chosen, also while the site doesn't know of it.
+    // Keeps the order that was just selected, even if saving it on the site failed.
     const value = this.selectedSortOrder?.value ?? parseInt(preference ?? '', 10);
 
     return orders.find(order => order.value === value) ?? orders[0];
@@ -388,7 +389,7 @@ export class AddonModForumIndexComponent
       this.offline.hasForumReplies(forumId),
       this.ratingsOffline.hasRatings({ ...POST_RATINGS, instanceid: this.module!.id }),
     ]);
-    // What its form is just sending doesn't wait.
+    // Discussions that are being sent right now aren't shown as unsent.
     const stored = discussions.filter(
       ({ forumid, userid, timecreated }) =>
         !this.work.discussions.isLeaving({ forumid, userid, timecreated }, this.siteId),
@@ -414,7 +415,7 @@ export class AddonModForumIndexComponent
 
   private addPage(discussions: AddonModForumDiscussion[], canLoadMore: boolean): void {
     const known = new Set(this.discussions.map(({ discussion }) => discussion));
-    // New posts move discussions from one page to the next.
+    // New posts move discussions to the next page, so the same one may come twice.
     const added = discussions.filter(({ discussion }) => !known.has(discussion));
     this.discussions.push(
       ...added.map(one => ({ ...one, groupname: one.groupname ?? this.groupNames.get(one.groupid ?? 0) })),
@@ -424,7 +425,10 @@ export class AddonModForumIndexComponent
     this.nextPage++;
   }
 
-  /** Not when it is chosen: the page beside the list may hold a text, and stay. */
+  /**
+   * Called when the discussion has opened, not when it is tapped: the page beside the list may have unsaved text and stay
+   * open.
+   */
   private discussionOpened(discussionId: number): void {
     this.selectedDiscussion = discussionId;
     const opened = this.discussions.find(({ discussion }) => discussion === discussionId);

@@ -10,8 +10,8 @@ import type { AddonModForumData } from '../../providers/forum';
 import type { AddonModForumPostFormData } from '../../providers/helper';
 
 /**
- * What every form for a post has: subject, message and, folded away, the attachments. What else a form has stands inside,
- * above the fold with the attribute `basic`.
+ * The fields that all forms for a post share: subject, message and the attachments, which are collapsed at first. Other
+ * fields are passed as content; those with the attribute `basic` are always visible.
  */
 @Component({
   selector: 'addon-mod-forum-post-fields',
@@ -20,18 +20,18 @@ import type { AddonModForumPostFormData } from '../../providers/helper';
   imports: [CoreAttachmentsComponent, CoreEditorRichTextEditorComponent, FormsModule, IonInput, PAGE_PARTS],
 })
 export class AddonModForumPostFieldsComponent implements OnInit {
-  /** Changed in place. */
+  /** The component changes this object. */
   @Input({ required: true }) data!: AddonModForumPostFormData;
   @Input({ required: true }) messageControl!: FormControl<string | null>;
   @Input() forum?: AddonModForumData;
   @Input() component?: string;
   @Input() componentId?: number;
   @Input() editorName = '';
-  /** What tells drafts of the same forum apart. */
+  /** Distinguishes drafts of the same forum. */
   @Input() draftExtraParams?: Record<string, unknown>;
   @Input() messagePlaceholder = '';
   @Input() canAttach = true;
-  /** Whether the rest is unfolded. At first it is where there are files. */
+  /** Whether the attachments and other options are expanded. At first they are if there are files. */
   @Input() advanced?: boolean;
   @Output() readonly advancedChange = new EventEmitter<boolean>();
 
@@ -52,7 +52,10 @@ export class AddonModForumPostFieldsComponent implements OnInit {
     this.advancedChange.emit(this.advanced);
   }
 
-  /** Below the fold, files that were chosen before the phone ended the app would neither be seen nor sent. */
+  /**
+   * Expands the options if the draft has files. Otherwise, files that were added before the system closed the app would
+   * be neither visible nor sent.
+   */
   private async unfoldForDraft(): Promise<void> {
     const { draftExtraParams, forum, siteId } = this;
     const files =

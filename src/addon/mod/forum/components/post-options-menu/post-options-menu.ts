@@ -6,16 +6,16 @@ import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { AddonModForumPost, AddonModForumProvider } from '../../providers/forum';
 
-/** What the user has chosen for a post. */
+/** What the user has selected for a post. */
 export interface AddonModForumPostAction {
   action: 'edit' | 'editoffline' | 'delete' | 'deleteoffline';
 }
 
-/** What can be done with a post. It closes with the choice, and the page that opened it carries it out. */
+/** The menu of a post. It closes with the selected action, which the page that opened it carries out. */
 @Component({
   selector: 'addon-forum-post-options-menu',
   templateUrl: './post-options-menu.html',
-  // The popover finds its place before the site has answered.
+  // The popover is positioned before the site has answered, so its height is reserved.
   styles: ':host { display: block; min-height: 12.5rem; }',
   imports: [PAGE_PARTS],
 })
@@ -31,7 +31,7 @@ export class AddonForumPostOptionsMenuComponent implements OnInit {
   canEdit = false;
   canDelete = false;
   loaded = false;
-  /** The post on the site's own page. */
+  /** The address of the post on the site. */
   url?: string;
   wordCount?: number;
 

@@ -1,10 +1,10 @@
 import type { AddonModForumPostFormData } from '../../providers/helper';
 
-/** The reply form of a discussion. All its posts share one, so that only one is open at a time. */
+/** The data of a discussion's reply form. All posts share one object, so that only one form is open at a time. */
 export interface AddonModForumReplyData extends AddonModForumPostFormData {
-  /** The post that is answered; 0 while no form is open. */
+  /** The id of the post to reply to; 0 if no form is open. */
   replyingTo: number;
-  /** Whether the form changes a reply that waits on the device. */
+  /** Whether the form edits an unsent reply. */
   isEditing: boolean;
 }
 

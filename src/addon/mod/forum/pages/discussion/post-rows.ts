@@ -2,21 +2,24 @@ import type { AddonModForumPost } from '../../providers/forum';
 
 export type AddonModForumPostsOrder = 'flat-oldest' | 'flat-newest' | 'nested';
 
-/** Replies stand further in with each level, up to this one: phones are narrow. */
+/** Replies are indented up to this level, because phones are narrow. */
 const MAX_DEPTH = 5;
 
-/** A post where it stands on the page. */
+/** A post and its level of indentation. */
 export interface AddonModForumPostRow {
   post: AddonModForumPost;
   depth: number;
 }
 
-/** The post with all the posts below it, each followed by the answers to it. */
+/** Returns the post and all replies below it, each followed by its own replies. */
 export function flattenPostHierarchy(parent: AddonModForumPost): AddonModForumPost[] {
   return [parent, ...getChildren(parent).flatMap(flattenPostHierarchy)];
 }
 
-/** Hangs each post below the one that it answers, whatever their order. What answers a missing post stays at the top. */
+/**
+ * Adds each post to the children of the one it answers; the posts may be in any order. Replies to a missing post stay at
+ * the top level.
+ */
 export function nestPosts(posts: AddonModForumPost[], startingPostId?: number | false): AddonModForumPost[] {
   const byId = new Map(posts.map(post => [post.id, post]));
   posts.forEach(post => (post.children = []));

@@ -40,7 +40,7 @@ interface NewDiscussion extends AddonModForumPostFormData {
   pin: boolean;
 }
 
-/** The form for a new discussion, or for one that waits on the device. */
+/** The form for a new discussion, or to edit an unsent one. */
 @Component({
   selector: 'page-addon-mod-forum-new-discussion',
   templateUrl: './new-discussion.html',
@@ -81,7 +81,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
   readonly courseId: number = this.params.get('courseId');
   readonly cmId: number = this.params.get('cmId');
   readonly forumId: number = this.params.get('forumId');
-  /** Names the stored discussion that is changed. */
+  /** The time of the unsent discussion to edit. */
   readonly timeCreated?: number = this.params.get('timeCreated');
   readonly component = AddonModForumProvider.COMPONENT;
   readonly messageControl = new FormControl<string | null>(null);
@@ -99,7 +99,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
   forum?: AddonModForumData;
   accessInfo: AddonModForumAccessInformation = {};
   groups: CoreGroup[] = [];
-  /** The groups that a discussion for all of the user's groups goes to. */
+  /** The ids of the groups that get the discussion if the user posts to all their groups. */
   groupIds: number[] = [];
   showGroups = false;
   canPin = false;
@@ -109,7 +109,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
   groupsLoaded = false;
 
   @ViewChild('newDiscForm') private readonly formElement?: ElementRef<HTMLFormElement>;
-  /** Milliseconds. However often it is sent from here, it is the same discussion. */
+  /** In milliseconds. It identifies the discussion, so that sending it again doesn't create a second one. */
   private readonly created = this.timeCreated ?? Date.now();
 
   constructor() {
@@ -170,7 +170,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     });
   }
 
-  /** Deletes the stored discussion. */
+  /** Deletes the unsent discussion. */
   async discard(): Promise<void> {
     try {
       await this.domUtils.showConfirm(this.translate.instant('core.areyousure'));
@@ -191,7 +191,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     const data: AddonModForumPostedData = { forumId, cmId, discussionIds, discTimecreated };
     this.events.trigger(AddonModForumProvider.NEW_DISCUSSION_EVENT, data, this.siteId);
     await this.form.leave(async () => {
-      // Beside the list, the list decides what comes next.
+      // Beside the list, the list decides which page is shown next.
       if (!this.splitView?.isOn()) {
         await this.nav.pop();
       }
@@ -210,7 +210,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     const [forum, accessInfo, choice] = await Promise.all([
       this.forums.getForum(this.courseId, this.cmId, this.siteId),
       this.forums.getAccessInformation(this.forumId, this.siteId).catch(() => ({})),
-      // Groups, and what is allowed in each, may have changed since the forum was opened.
+      // The groups, and the permissions in each, may have changed since they were cached.
       readBeforeNo(
         () => this.readChoice(),
         () => false,
@@ -221,14 +221,14 @@ export class AddonModForumNewDiscussionPage implements OnInit {
       if (this.timeCreated) {
         await this.fillFromDevice(this.timeCreated);
       }
-      // What was typed must survive a refresh.
+      // Only set once: a refresh mustn't overwrite the user's text.
       this.originalData = { ...this.newDiscussion, files: [...this.newDiscussion.files] };
     }
     Object.assign(this, { forum, accessInfo, ...choice, ...this.chooseGroup(choice) });
     this.showForm = true;
   }
 
-  /** Read first: there is no form for users who may write for no group. */
+  /** Returns the groups to choose from. Rejects if the user can't post to any group: then no form is shown. */
   private readChoice(): Promise<AddonModForumGroupChoice> {
     const read = (): Promise<AddonModForumGroupChoice> =>
       this.groupRules.getChoice(this.forumId, this.cmId, this.courseId);
@@ -240,7 +240,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     const waiting = await this.offline.getNewDiscussions(this.forumId, this.siteId);
     const stored = waiting.find(({ timecreated }) => timecreated === timeCreated);
     if (!stored) {
-      // It has just been sent.
+      // The discussion has just been sent.
       await this.returnToDiscussions();
 
       return;
@@ -262,8 +262,8 @@ export class AddonModForumNewDiscussionPage implements OnInit {
   }
 
   /**
-   * The group that was chosen before may be gone. What was written for it never gets to another one unseen: its author chooses
-   * from what the forum has now, which may only be all participants.
+   * Updates the selectable groups. If the selected group no longer exists, the text isn't moved to another one silently:
+   * the user has to select a group, even if only "all participants" is left.
    */
   private chooseGroup({
     showGroups,
@@ -282,7 +282,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     return { groups: offered, showGroups: showGroups || this.lacksGroup(offered) };
   }
 
-  /** Whether the discussion was begun for a group that can't be chosen any more. */
+  /** Returns whether the discussion was begun for a group that can't be selected any more. */
   protected lacksGroup(groups = this.groups): boolean {
     const { postToAllGroups, groupId } = this.newDiscussion;
 

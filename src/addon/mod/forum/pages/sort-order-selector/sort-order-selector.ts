@@ -4,7 +4,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 import type { AddonModForumSortOrder } from '../../providers/forum';
 
-/** The orders in which discussions can be listed, in a modal. It closes with the one that was chosen. */
+/** The list of orders for discussions, in a modal. It closes with the selected one. */
 @Component({
   selector: 'page-addon-mod-forum-sort-order-selector',
   template: `
