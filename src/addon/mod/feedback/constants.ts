@@ -1,13 +1,13 @@
-/** Between the choices of a question, and between those that somebody has ticked. */
+/** Separates the choices of a question, and the selected ones in an answer. */
 export const LINE_SEP = '|';
-/** Behind the letter that says how choices are shown. */
+/** Follows the letter for the type of the choices. */
 export const MULTICHOICE_TYPE_SEP = '>>>>>';
-/** Before the letter that says how choices stand beside each other. */
+/** Precedes the setting for how the choices are arranged. */
 export const MULTICHOICE_ADJUST_SEP = '<<<<<';
-/** An option of an item: there is no choice for no answer. */
+/** Option of an item: there is no choice "Not selected". */
 export const MULTICHOICE_HIDENOSELECT = 'h';
-/** Between what a choice counts and its text. */
+/** Separates the value of a rated choice from its text. */
 export const MULTICHOICERATED_VALUE_SEP = '####';
 
-/** What an info item says, when it is a time. Others say the name of the course, or that of its category. */
+/** The `presentation` of an info item that shows the time. Others show the name of the course or of its category. */
 export const INFO_TIME = 1;

@@ -2,7 +2,7 @@ import type { CoreCourseActivityRecord } from '@core/course/classes/activity-rec
 import type { CoreWSWarning } from '@providers/site-functions';
 import type { CoreWSFile } from '@providers/ws';
 
-/** What the app and a site say to each other about feedback forms. */
+/** The site's functions for feedback forms, with their parameters and answers. */
 
 export const GET_FEEDBACKS = 'mod_feedback_get_feedbacks_by_courses';
 export const GET_ACCESS_INFORMATION = 'mod_feedback_get_feedback_access_information';
@@ -13,7 +13,7 @@ export const GET_RESUME_PAGE = 'mod_feedback_launch_feedback';
 export const GET_CURRENT_COMPLETED = 'mod_feedback_get_current_completed_tmp';
 export const GET_LAST_COMPLETED = 'mod_feedback_get_last_completed';
 
-// These names are chosen, and not verified with a site. So are their parameters and answers.
+// These names are assumptions that haven't been checked with a real site. So are their parameters and answers.
 export const VIEW_FEEDBACK = 'mod_feedback_view_feedback';
 export const GET_ANALYSIS = 'mod_feedback_get_analysis';
 export const GET_RESPONSES_ANALYSIS = 'mod_feedback_get_responses_analysis';
@@ -23,51 +23,51 @@ export const PROCESS_PAGE = 'mod_feedback_process_page';
 
 export interface AddonModFeedbackRecord extends CoreCourseActivityRecord {
   coursemodule: number;
-  /** Unix seconds; 0 for none. */
+  /** In Unix seconds; 0 if there is none. */
   timeopen?: number;
-  /** Unix seconds; 0 for none. */
+  /** In Unix seconds; 0 if there is none. */
   timeclose?: number;
-  /** Whether questions are shown with their numbers. */
+  /** Whether questions are numbered. */
   autonumbering?: boolean;
   /** HTML. */
   page_after_submit?: string;
   pageaftersubmitfiles?: CoreWSFile[];
 }
 
-/** What the user may do with a feedback form, and what it is like. */
+/** The user's permissions for a feedback form, and its settings. */
 export interface AddonModFeedbackAccessInfo {
   canviewanalysis: boolean;
-  /** Whether the user may see what single people have answered. */
+  /** Whether the user can see the answers of single people. */
   canviewreports: boolean;
   canedititems: boolean;
   cancomplete: boolean;
-  /** Whether the user may answer now. Where it is open, no means that they have. */
+  /** Whether the user can answer now. False for an open form means that they have already submitted it. */
   cansubmit: boolean;
   isempty: boolean;
   isopen: boolean;
   isanonymous: boolean;
 }
 
-/** A question, or something that stands between the questions. */
+/** A question, or a text or page break between the questions. */
 export interface AddonModFeedbackItem {
   id: number;
   /**
-   * "label", "info", "numeric", "textfield", "textarea", "multichoice", "multichoicerated", "pagebreak" or "captcha". Sites may
-   * have others.
+   * "label", "info", "numeric", "textfield", "textarea", "multichoice", "multichoicerated", "pagebreak" or "captcha".
+   * Sites may have other types.
    */
   typ: string;
   /** HTML. */
   name: string;
   label: string;
-  /** What the type needs to know: choices, bounds, the text of a label. */
+  /** The settings of the type: choices, limits, or the text of a label. */
   presentation: string;
   /** Letters. */
   options: string;
-  /** JSON for a captcha; for an info item what it says. */
+  /** JSON for a captcha; the text to show for an info item. */
   otherdata?: string;
-  /** The item whose answer decides whether this one is asked; 0 for none. */
+  /** The id of the item whose answer decides whether this one is shown; 0 if it is always shown. */
   dependitem: number;
-  /** The answer that it needs: a number, a text, or the label of a choice. The name of the field is chosen. */
+  /** The answer that shows this item: a number, a text, or the label of a choice. The field's name is an assumption. */
   dependvalue?: string;
   required: boolean;
   itemnumber?: number;
@@ -87,23 +87,23 @@ export interface AddonModFeedbackPageItemsAnswer extends AddonModFeedbackItemsAn
 export interface AddonModFeedbackAnalysis {
   completedcount: number;
   itemscount: number;
-  /** The values are the answers as they were sent: for choices, their positions. */
+  /** `data` has the answers as they were sent. For choices, these are positions. */
   itemsdata: { item: AddonModFeedbackItem; data?: string[] }[];
   warnings?: CoreWSWarning[];
 }
 
-/** What somebody has answered. */
+/** One person's answers. */
 export interface AddonModFeedbackAttempt {
   id: number;
-  /** Only of those with names. */
+  /** Only set for answers with names. */
   fullname?: string;
   userid?: number;
   profileimageurl?: string;
   /** Unix seconds. */
   timemodified?: number;
-  /** Only of those without. */
+  /** Only set for anonymous answers. */
   number?: number;
-  /** The answers by the ids of their items, each as people read it: HTML. */
+  /** The answers with the ids of their items. `printval` is HTML to show. */
   responses: { id: number; printval: string }[];
 }
 
@@ -115,12 +115,12 @@ export interface AddonModFeedbackResponsesAnalysis {
   warnings?: CoreWSWarning[];
 }
 
-/** Somebody who hasn't answered. */
+/** A person who hasn't answered. */
 export interface AddonModFeedbackNonRespondent {
   userid: number;
   fullname: string;
   profileimageurl?: string;
-  /** Whether they have begun. */
+  /** Whether the person has begun. */
   started: boolean;
 }
 
@@ -131,17 +131,17 @@ export interface AddonModFeedbackNonRespondentsAnswer {
 }
 
 export interface AddonModFeedbackResumeAnswer {
-  /** -1 where the last page has been reached. */
+  /** -1 if the user has reached the last page. */
   gopage?: number;
 }
 
-/** The user's answers that are not handed in yet, or the last that were. */
+/** The user's answers that aren't submitted yet, or those submitted last. */
 export interface AddonModFeedbackCompletedAnswer {
   feedback?: { id: number; /** Unix seconds. */ timemodified?: number };
 }
 
 export interface AddonModFeedbackValuesAnswer {
-  responses: { /** The id of its item. */ item: number; value: string }[];
+  responses: { /** `item` is the id of the item. */ item: number; value: string }[];
 }
 
 export interface AddonModFeedbackParams {
@@ -153,7 +153,7 @@ export interface AddonModFeedbackPageParams extends AddonModFeedbackParams {
 }
 
 export interface AddonModFeedbackGroupParams extends AddonModFeedbackParams {
-  /** 0 lets the site choose. */
+  /** With 0, the site selects the group. */
   groupid: number;
 }
 
@@ -161,14 +161,16 @@ export interface AddonModFeedbackGroupPageParams
   extends AddonModFeedbackGroupParams, AddonModFeedbackPageParams {}
 
 export interface AddonModFeedbackProcessParams extends AddonModFeedbackPageParams {
-  /** Named by the type of the item, "_" and its id. Ticked choices are separated by "|". */
+  /**
+   * The names are the type of the item, "_" and its id. Selected choices are separated by "|".
+   */
   responses: { name: string; value: string }[];
-  /** Whether the user goes to the page before. The answers needn't be complete then. */
+  /** Whether the user goes to the previous page. Then answers may be missing. */
   goprevious: boolean;
 }
 
 export interface AddonModFeedbackProcessAnswer {
-  /** The page that comes next. The same one, or none, where the answers can't be taken. */
+  /** The next page. If the answers are invalid, it is the same page or empty. */
   jumpto?: number | string | null;
   completed: boolean;
   /** HTML. */

@@ -9,7 +9,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { AddonModFeedbackProvider } from '../providers/feedback';
 import type { AddonModFeedbackModule } from '../providers/helper';
 
-/** Base of the pages that list the people of a group, some at a time. */
+/** Base of the pages that list the people of a group page by page. */
 @Directive()
 export abstract class AddonModFeedbackPeoplePage<Answer> implements OnInit {
   protected readonly feedbacks = inject(AddonModFeedbackProvider);
@@ -28,11 +28,11 @@ export abstract class AddonModFeedbackPeoplePage<Answer> implements OnInit {
   hasFailed = false;
   loadingMore = false;
 
-  /** The last one that was read, counted from 0. */
+  /** The last page that was loaded, counted from 0. */
   private page = 0;
-  /** Only what was asked for last is shown. */
+  /** Number of the latest request: answers to older ones are ignored. */
   private lastRequest = 0;
-  /** Not after the first page: the list would lose its place. */
+  /** Updates the list, but only while it has one page: reloading a longer one would make it jump to the top. */
   private readonly news = new CoreOthersNews(async () =>
     this.page ? undefined : this.loadAttempts(this.selectedGroup),
   );
@@ -45,12 +45,12 @@ export abstract class AddonModFeedbackPeoplePage<Answer> implements OnInit {
     void this.loadAttempts(this.selectedGroup);
   }
 
-  /** @param groupId The group with which the list begins anew. Without it, there is more to come of the same. */
+  /** @param groupId Loads the first page of this group. Without it, the next page of the current group is added. */
   async loadAttempts(groupId?: number): Promise<void> {
     const request = ++this.lastRequest;
     const isNew = groupId !== undefined;
     if (isNew) {
-      // People of another group must not stay under the name of this one.
+      // People of the previous group mustn't be shown under the name of the new one.
       this.feedbackLoaded &&= groupId === this.selectedGroup;
       this.selectedGroup = groupId;
     }
@@ -97,7 +97,7 @@ export abstract class AddonModFeedbackPeoplePage<Answer> implements OnInit {
 
   protected abstract read(groupId: number, page: number): Promise<Answer>;
 
-  /** @param isNew Whether it takes the place of what is shown. */
+  /** @param isNew Whether the answer replaces the people that are shown. */
   protected abstract show(answer: Answer, isNew: boolean): void;
 
   protected abstract invalidate(): Promise<void>;
@@ -105,7 +105,7 @@ export abstract class AddonModFeedbackPeoplePage<Answer> implements OnInit {
   private async loadGroups(): Promise<void> {
     const info = await this.groups.getActivityGroupInfo(this.module.id, true, undefined, this.siteId);
     this.groupInfo = info;
-    // Users who may not see all groups begin with the first.
+    // Users who can't see all groups start with the first.
     const group = info.groups.find(({ id }) => id === this.selectedGroup) ?? info.groups[0];
     this.selectedGroup = group?.id ?? 0;
   }

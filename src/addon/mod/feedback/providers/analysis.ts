@@ -2,18 +2,18 @@ import { INFO_TIME, MULTICHOICERATED_VALUE_SEP } from '../constants';
 import type { AddonModFeedbackAnalysis, AddonModFeedbackItem } from '../site-functions';
 import { AddonModFeedbackChoice, parseChoices, parseChosen } from './choices';
 
-/** What people have answered to one question. */
+/** The answers to a question. */
 export interface AddonModFeedbackAnalysisItem extends AddonModFeedbackItem {
   data: string[];
-  /** Its place among all items, counted from 1. */
+  /** The position among all items, counted from 1. */
   number: number;
   template: 'chart' | 'list' | 'numeric';
-  /** Whether the answers are times, in Unix seconds. */
+  /** Whether the answers are times in Unix seconds. */
   areTimes?: boolean;
   average?: number;
-  /** As the chart library names it. */
+  /** The name of the type in the chart library. */
   chartType?: 'bar' | 'pie';
-  /** How often each choice was chosen. */
+  /** How often each choice was selected. */
   chartData?: number[];
   /** HTML. */
   labels?: string[];
@@ -21,14 +21,14 @@ export interface AddonModFeedbackAnalysisItem extends AddonModFeedbackItem {
 
 type AnsweredItem = Pick<AddonModFeedbackAnalysisItem, 'data' | 'number'> & AddonModFeedbackItem;
 
-/** The questions that somebody has answered, each with the form that shows its answers. */
+/** Returns the questions that have answers, each with the template that shows them. */
 export function getAnalysisItems({ itemsdata }: AddonModFeedbackAnalysis): AddonModFeedbackAnalysisItem[] {
   return itemsdata.flatMap(({ item, data = [] }, index) =>
     data.length ? parseAnalysisInfo({ ...item, data, number: index + 1 }) || [] : [],
   );
 }
 
-/** Gives false where there is nothing to show. */
+/** Returns false if the item has nothing to show. */
 export function parseAnalysisInfo(item: AnsweredItem): AddonModFeedbackAnalysisItem | false {
   switch (item.typ) {
     case 'numeric':
@@ -62,7 +62,8 @@ function countChoices(item: AnsweredItem): AddonModFeedbackAnalysisItem {
     average: isRated
       ? getAverage(chosen.flatMap(value => choices.filter(one => one.value === value).map(getRating)))
       : 0,
-    // Where one person can choose several, and where they have an order, they are no parts of a whole.
+    // A pie chart shows parts of a whole, so it doesn't fit if people can select several choices, or if the choices are
+    // rated.
     chartType: subtype === 'c' || isRated ? 'bar' : 'pie',
     chartData: choices.map(({ value }) => chosen.filter(one => one === value).length),
     labels: choices.map(({ label }) => label),

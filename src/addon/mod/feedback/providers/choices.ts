@@ -8,20 +8,20 @@ import {
 } from '../constants';
 
 export interface AddonModFeedbackChoice {
-  /** Its position, counted from 1. 0 for none of them. */
+  /** The position, counted from 1; 0 for "Not selected". */
   value: number;
   /** HTML. */
   label: string;
-  /** Its text alone, where the label also says what it counts. */
+  /** The text of the choice. The label of a rated choice also has its value. */
   name: string;
-  /** What it counts, where it is rated. */
+  /** The value of a rated choice. */
   rating?: string;
 }
 
-/** How a question with choices is shown: "r" by radio buttons, "c" by boxes to tick, "d" by a list that drops down. */
+/** The choices of a question. The subtype is "r" for radio buttons, "c" for checkboxes or "d" for a drop-down list. */
 export interface AddonModFeedbackChoices {
   subtype: string;
-  /** As it stands before it is taken apart. */
+  /** The choices as one text, before they are separated. */
   text: string;
   choices: AddonModFeedbackChoice[];
 }
@@ -34,14 +34,14 @@ export function parseChoices(presentation: string): AddonModFeedbackChoices {
   return { subtype, text, choices: text.split(LINE_SEP).map(parseChoice) };
 }
 
-/** The positions of the choices that an answer holds. */
+/** Returns the positions of the selected choices. */
 export function parseChosen(answer: string | number): number[] {
   return String(answer)
     .split(LINE_SEP)
     .flatMap(part => parseInt(part, 10) || []);
 }
 
-/** Writes an answer as people read it: as HTML, or nothing where there is none. */
+/** Returns an answer as HTML to show, or an empty text if there is none. */
 export function describeAnswer(item: AddonModFeedbackItem, answer: string | number = ''): string {
   if (item.typ.startsWith('multichoice')) {
     const chosen = parseChosen(answer);

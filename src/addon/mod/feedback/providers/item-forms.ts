@@ -9,15 +9,15 @@ import { AddonModFeedbackChoice, parseChoices, parseChosen } from './choices';
 import { AddonModFeedbackResponses, getFieldName } from './pages';
 
 export interface AddonModFeedbackFormChoice extends AddonModFeedbackChoice {
-  /** Where several can be chosen. */
+  /** Set if several choices can be selected. */
   checked?: boolean;
 }
 
-/** A question as its form shows it. */
+/** A question with the data that its form needs. */
 export interface AddonModFeedbackFormItem extends AddonModFeedbackItem {
-  /** What was answered before. */
+  /** The previous answer. */
   rawValue?: string | number;
-  /** Its control. Absent for a page break. */
+  /** The name of the template for its control. `undefined` for page breaks. */
   template?:
     | 'captcha'
     | 'label'
@@ -34,22 +34,22 @@ export interface AddonModFeedbackFormItem extends AddonModFeedbackItem {
   maxlength?: number;
   rangefrom?: number;
   rangeto?: number;
-  /** Stands behind the name. */
+  /** Shown after the name. */
   postfix?: string;
-  /** Whether an answer is missing. */
+  /** Whether a required answer is missing. */
   isEmpty?: boolean;
-  /** Whether the answer can't be taken. */
+  /** Whether the answer is invalid. */
   hasError?: boolean;
 }
 
-/** Makes questions ready for a form, and takes the answers from there. */
+/** Prepares questions for forms, and reads the answers from them. */
 export abstract class AddonModFeedbackItemForms {
   private readonly timeUtils = inject(CoreTimeUtilsProvider);
   private readonly translate = inject(TranslateService);
   private readonly utils = inject(CoreUtilsProvider);
 
   /**
-   * Gives a record of its own, and false for what a form doesn't show.
+   * Returns a copy of the item for the form, or false if the form doesn't show it.
    *
    * @param preview Whether all pages are shown at once, with the breaks between them.
    */
@@ -81,7 +81,7 @@ export abstract class AddonModFeedbackItemForms {
     return { ...item, template: 'label' };
   }
 
-  /** The answer is what it says. */
+  /** The text that is shown is also sent as the answer. */
   getItemFormInfo(item: AddonModFeedbackFormItem): AddonModFeedbackFormItem {
     const isTime = Number(item.presentation) === INFO_TIME;
     const value = isTime ? this.timeUtils.timestamp() : (item.otherdata ?? '');
@@ -158,7 +158,7 @@ export abstract class AddonModFeedbackItemForms {
     return from === undefined ? '' : ` (${this.translate.instant('addon.mod_feedback.minimal')}: ${from})`;
   }
 
-  /** Takes the answers out of a page. Also marks what is missing or wrong. */
+  /** Returns the answers of a page, and marks those that are missing or invalid. */
   getPageItemsResponses(items: AddonModFeedbackFormItem[]): AddonModFeedbackResponses {
     for (const item of items) {
       const answer = readAnswer(item);
@@ -170,7 +170,7 @@ export abstract class AddonModFeedbackItemForms {
   }
 }
 
-/** The answers as they stand in a form, right or wrong. */
+/** Returns the answers of a form without checking them. */
 export function readResponses(items: AddonModFeedbackFormItem[]): AddonModFeedbackResponses {
   return Object.fromEntries(
     items.flatMap(item => {
@@ -181,7 +181,7 @@ export function readResponses(items: AddonModFeedbackFormItem[]): AddonModFeedba
   );
 }
 
-/** Nothing for what isn't asked. */
+/** Returns `undefined` for items that aren't questions. */
 function readAnswer({ typ, value, choices, subtype }: AddonModFeedbackFormItem): string | number | undefined {
   if (typ === 'label' || typ === 'pagebreak') {
     return undefined;
@@ -189,7 +189,7 @@ function readAnswer({ typ, value, choices, subtype }: AddonModFeedbackFormItem):
   if (subtype === 'c') {
     return choices!.flatMap(choice => (choice.checked ? choice.value : [])).join(LINE_SEP);
   }
-  // Somebody may have answered a choice that there was before.
+  // The previous answer may be a choice that has since been deleted.
   const isKnown = !choices || choices.some(choice => choice.value === value);
 
   return isKnown ? (value ?? '') : '';
@@ -203,7 +203,7 @@ function isInRange({ value, rangefrom = -Infinity, rangeto = Infinity }: AddonMo
   return Number(value) >= rangefrom && Number(value) <= rangeto;
 }
 
-/** Sites write a dash for a bound that isn't set. */
+/** Sites send a dash for a limit that isn't set. */
 function readNumber(text: string): number | undefined {
   const number = parseFloat(text);
 

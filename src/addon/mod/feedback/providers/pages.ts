@@ -1,14 +1,17 @@
 import type { AddonModFeedbackItem } from '../site-functions';
 import { parseChoices, parseChosen } from './choices';
 
-/** The answers to a page, or to several: by the type of their item, "_" and its id. Ticked choices are separated by "|". */
+/**
+ * The answers to one or more pages. The keys are the type of the item, "_" and its id. Selected choices are separated by
+ * "|".
+ */
 export type AddonModFeedbackResponses = Record<string, string | number>;
 
 export function getFieldName({ typ, id }: Pick<AddonModFeedbackItem, 'typ' | 'id'>): string {
   return `${typ}_${id}`;
 }
 
-/** The pages of a form, and which of them are shown after given answers. */
+/** The pages of a form. Which of them are shown depends on the answers. */
 export class AddonModFeedbackPages {
   private readonly pages: AddonModFeedbackItem[][] = [[]];
 
@@ -22,19 +25,22 @@ export class AddonModFeedbackPages {
     }
   }
 
-  /** What is asked on a page. */
+  /** Returns the items of a page that are shown after the given answers. */
   getItems(page: number, responses: AddonModFeedbackResponses): AddonModFeedbackItem[] {
     return (this.pages[page] ?? []).filter(item => this.isAsked(item, page, responses));
   }
 
-  /** The same for a page that the site has named: it may know better what somebody is asked. */
+  /**
+   * The same for a page that the site has chosen. If it seems to have no questions, all of them are returned, because the
+   * site may have newer answers.
+   */
   getNamedItems(page: number, responses: AddonModFeedbackResponses): AddonModFeedbackItem[] {
     const items = this.getItems(page, responses);
 
     return items.length ? items : (this.pages[page] ?? []);
   }
 
-  /** The nearest page before or after another on which anything is asked. */
+  /** Returns the nearest page with questions before or after another page. */
   find(from: number, step: 1 | -1, responses: AddonModFeedbackResponses): number | undefined {
     for (let page = from + step; page in this.pages; page += step) {
       if (this.getItems(page, responses).length) {
@@ -45,7 +51,10 @@ export class AddonModFeedbackPages {
     return undefined;
   }
 
-  /** Only an answer from an earlier page decides. What it was given to may not be asked any more. */
+  /**
+   * Whether an item is shown depends only on answers from earlier pages. If the other question is itself hidden, its
+   * answer doesn't count.
+   */
   private isAsked(item: AddonModFeedbackItem, page: number, responses: AddonModFeedbackResponses): boolean {
     const place = this.pages
       .slice(0, page)
@@ -55,7 +64,8 @@ export class AddonModFeedbackPages {
     return (
       !other ||
       (this.isAsked(other, place, responses) &&
-        // Where a site doesn't say which answer it needs, any will do: better one question too many.
+        // If the site doesn't return the required answer, any answer is enough: an unnecessary question is better than a
+        // missing one.
         (item.dependvalue === undefined || hasAnswer(other, item.dependvalue, responses)))
     );
   }

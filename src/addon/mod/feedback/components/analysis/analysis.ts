@@ -8,7 +8,7 @@ import { CoreFormatDatePipe } from '@pipes/format-date';
 import { AddonModFeedbackAnalysisItem, getAnalysisItems } from '../../providers/analysis';
 import type { AddonModFeedbackAnalysis } from '../../site-functions';
 
-/** What people have answered to each question, without their names. */
+/** The answers to each question, without names. */
 @Component({
   selector: 'addon-mod-feedback-analysis',
   templateUrl: './analysis.html',
@@ -25,7 +25,7 @@ export class AddonModFeedbackAnalysisComponent {
   }
 
   items: AddonModFeedbackAnalysisItem[] = [];
-  /** Why there is nothing to see of a small group. */
+  /** The site's explanation why no answers are shown, for instance because the group is too small. */
   warning = '';
 
   private readonly decimalSeparator: string = inject(TranslateService).instant('core.decsep');

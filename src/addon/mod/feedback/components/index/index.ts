@@ -26,7 +26,7 @@ import type {
 } from '../../site-functions';
 import { AddonModFeedbackAnalysisComponent } from '../analysis/analysis';
 
-/** A feedback form: how far its reader has got with it, and for those who may see it what people have answered. */
+/** The page of a feedback form: the user's progress, and for users with the permission the analysis of all answers. */
 @Component({
   selector: 'addon-mod-feedback-index',
   templateUrl: './index.html',
@@ -46,7 +46,7 @@ export class AddonModFeedbackIndexComponent
   extends CoreCourseModuleMainActivityComponent
   implements OnInit, OnDestroy
 {
-  /** What is shown first. */
+  /** The tab that is shown first. */
   @Input() tab?: AddonModFeedbackTab;
 
   override component = AddonModFeedbackProvider.COMPONENT;
@@ -54,13 +54,13 @@ export class AddonModFeedbackIndexComponent
 
   feedback?: AddonModFeedbackRecord;
   access?: AddonModFeedbackAccessInfo;
-  /** Whether the answers are still on the device alone, although the user has handed them in. */
+  /** Whether the user has submitted the form, but the device hasn't sent it yet. */
   protected isHandedInOffline = false;
   groupInfo?: CoreGroupInfo;
-  /** Of the chosen group. */
+  /** The analysis of the selected group. */
   analysis?: AddonModFeedbackAnalysis;
   hasAnalysisFailed = false;
-  /** The page with which the user goes on. */
+  /** The page on which the user continues. */
   goPage = 0;
 
   protected override readonly showsOthers = true;
@@ -71,9 +71,9 @@ export class AddonModFeedbackIndexComponent
   private readonly groups = inject(CoreGroupsProvider);
   private readonly helper = inject(AddonModFeedbackHelperProvider);
   private readonly offline = inject(AddonModFeedbackOfflineProvider);
-  /** Only what was asked for last is shown. */
+  /** Number of the latest request: answers to older ones are ignored. */
   private lastRequest = 0;
-  /** The event belongs to no site. */
+  /** This event is triggered without a site id. */
   private readonly submitObserver = this.eventsProvider.on<AddonModFeedbackFormSubmittedData>(
     AddonModFeedbackProvider.FORM_SUBMITTED,
     data => void this.showSubmitted(data),
@@ -113,7 +113,7 @@ export class AddonModFeedbackIndexComponent
     await this.helper.openFeature(feature, this.navCtrl!, this.module!, this.courseId!, this.group);
   }
 
-  /** @param preview Whether the form is only looked at. */
+  /** @param preview Whether to show the form read-only. */
   async gotoAnswerQuestions(preview = false): Promise<void> {
     const { courseId, module } = this;
     await this.navCtrl!.push('AddonModFeedbackFormPage', { module, moduleId: module!.id, courseId, preview });
@@ -140,7 +140,7 @@ export class AddonModFeedbackIndexComponent
     if (sync && this.isOnline) {
       await this.syncFirst(showErrors);
     }
-    // The site may say now what was handed in, and what the user may do since.
+    // This may read the latest answers and permissions from the site, so it comes first.
     const isHandedIn = await this.service.isHandedIn(id, siteId);
     const access = await readBeforeNo(
       () => this.service.getFeedbackAccessInformation(id, false, false, siteId),
@@ -150,7 +150,7 @@ export class AddonModFeedbackIndexComponent
     this.access = { ...access, cansubmit: access.cansubmit && !isHandedIn };
     this.isHandedInOffline = await this.service.isHandedInOffline(id, siteId);
     [this.goPage] = await Promise.all([
-      // Without it, only the button that leads there says something else.
+      // If this fails, only the label of the button is different.
       this.canAnswer ? this.service.findResumePage(id, siteId).catch(() => 0) : 0,
       access.canviewanalysis && this.loadAnalysis(),
     ]);
@@ -160,7 +160,7 @@ export class AddonModFeedbackIndexComponent
     const { id } = this.module!;
     this.groupInfo = await this.groups.getActivityGroupInfo(id, true, undefined, this.siteId);
     const { groups } = this.groupInfo;
-    // Users who may not see all groups begin with the first.
+    // Users who can't see all groups start with the first.
     await this.showAnalysis((groups.find(one => one.id === this.group) ?? groups[0])?.id ?? 0);
   }
 
@@ -190,7 +190,7 @@ export class AddonModFeedbackIndexComponent
   private async showAnalysis(groupId: number): Promise<void> {
     const request = ++this.lastRequest;
     if (groupId !== this.group) {
-      // What belongs to another group must not stay when this one can't be had.
+      // If the new group can't be loaded, the analysis of the previous one mustn't stay visible.
       this.analysis = undefined;
     }
     this.group = groupId;
@@ -212,7 +212,7 @@ export class AddonModFeedbackIndexComponent
     if (feedbackId !== this.feedback?.id) {
       return;
     }
-    // There may be no tabs before the site has the answers.
+    // The tabs may not be rendered yet. Then `tab` decides which one is shown first.
     this.tab = tab;
     this.tabs?.selectTab(tab === 'analysis' ? 1 : 0);
     if (!offline) {

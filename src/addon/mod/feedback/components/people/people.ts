@@ -4,8 +4,8 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreAboutPipe } from '@pipes/about';
 
 /**
- * The people of a kind, under a heading that counts them. More are loaded by a button: another list may come below, so that
- * the end of the page says nothing.
+ * A list of people with their number in the heading. More are loaded with a button and not by scrolling, because another
+ * list may follow below.
  */
 @Component({
   selector: 'addon-mod-feedback-people',

@@ -21,7 +21,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { AddonModFeedbackFormItem } from '../../providers/item-forms';
 import { getFieldName } from '../../providers/pages';
 
-/** A question of a feedback form with the control that answers it, or what stands between the questions. */
+/** A question of a feedback form with its control, or a text between the questions. */
 @Component({
   selector: 'addon-mod-feedback-question',
   templateUrl: './question.html',
@@ -46,12 +46,15 @@ import { getFieldName } from '../../providers/pages';
 })
 export class AddonModFeedbackQuestionComponent implements OnChanges {
   @Input({ required: true }) item!: AddonModFeedbackFormItem;
-  /** Absent where the form doesn't count its questions. */
+  /** `undefined` if the form doesn't number its questions. */
   @Input() number?: number;
   @Input() isPreview = false;
   @Input() isOffline = false;
 
-  /** What a list to choose from says, in which only words can stand. The control reads its name no more than once. */
+  /**
+   * The texts of a drop-down list, which can't contain HTML. The list is rendered once this is set, because the control
+   * doesn't notice later changes of its name.
+   */
   protected listed?: { name: string; choices: { value: number; text: string }[] };
 
   private readonly around = inject(CORE_TEXT_CONTEXT, { optional: true });
@@ -73,7 +76,7 @@ export class AddonModFeedbackQuestionComponent implements OnChanges {
     return `addon-mod_feedback-${this.name}`;
   }
 
-  /** What is wrong with the answer. */
+  /** The error message for the answer. */
   protected get error(): string {
     const { isEmpty, hasError, rangefrom, rangeto, value } = this.item;
     if (hasError && Number.isNaN(Number(value))) {

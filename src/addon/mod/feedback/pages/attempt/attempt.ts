@@ -16,7 +16,7 @@ import { AddonModFeedbackProvider } from '../../providers/feedback';
 import type { AddonModFeedbackModule } from '../../providers/helper';
 import type { AddonModFeedbackAttempt, AddonModFeedbackItem } from '../../site-functions';
 
-/** What one person has answered in a feedback form. */
+/** One person's answers to a feedback form. */
 @Component({
   selector: 'page-addon-mod-feedback-attempt',
   templateUrl: './attempt.html',
@@ -39,7 +39,7 @@ export class AddonModFeedbackAttemptPage implements CoreTextContext, OnInit {
   readonly courseId: number = this.params.get('courseId');
   readonly attempt: AddonModFeedbackAttempt = this.params.get('attempt');
 
-  /** Those questions that were asked, each with its answer as HTML. */
+  /** The questions with an answer, which is HTML. */
   questions: { item: AddonModFeedbackItem; answer: string }[] = [];
   loaded = false;
   hasFailed = false;
@@ -75,7 +75,7 @@ export class AddonModFeedbackAttemptPage implements CoreTextContext, OnInit {
     const { responses } = this.attempt;
     const { items } = await readBeforeNo(
       () => this.feedbacks.getItems(Number(this.module.instance), false, this.siteId),
-      // What was answered may be newer than the questions on the device.
+      // The answers may belong to questions that are newer than the cached ones.
       known => responses.every(({ id }) => known.items.some(item => item.id === id)),
     );
     this.questions = items.flatMap(item => {

@@ -10,7 +10,7 @@ import type {
   AddonModFeedbackNonRespondentsAnswer,
 } from '../../site-functions';
 
-/** Who hasn't answered a feedback form yet. */
+/** The people who haven't answered a feedback form yet. */
 @Component({
   selector: 'page-addon-mod-feedback-nonrespondents',
   templateUrl: './nonrespondents.html',

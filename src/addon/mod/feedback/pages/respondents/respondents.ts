@@ -10,13 +10,16 @@ import { AddonModFeedbackPeoplePage } from '../../classes/people-page';
 import { AddonModFeedbackPeopleComponent } from '../../components/people/people';
 import type { AddonModFeedbackAttempt, AddonModFeedbackResponsesAnalysis } from '../../site-functions';
 
-/** Those answers of a kind that are loaded. */
+/** The loaded answers, either those with names or the anonymous ones. */
 interface Responses {
   attempts: AddonModFeedbackAttempt[];
   total: number;
 }
 
-/** Who has answered a feedback form, with or without a name. On a wide screen, the answers of one stand beside them. */
+/**
+ * The people who have answered a feedback form, with or without names. On wide screens, the selected answers are shown
+ * beside the list.
+ */
 @Component({
   selector: 'page-addon-mod-feedback-respondents',
   templateUrl: './respondents.html',
@@ -34,7 +37,7 @@ interface Responses {
 export class AddonModFeedbackRespondentsPage extends AddonModFeedbackPeoplePage<AddonModFeedbackResponsesAnalysis> {
   responses: Responses = { attempts: [], total: 0 };
   anonResponses: Responses = { attempts: [], total: 0 };
-  /** The one that was opened last. */
+  /** The id of the answers that were opened last. */
   attemptId?: number;
 
   @ViewChild(CoreSplitViewComponent) private readonly splitviewCtrl!: CoreSplitViewComponent;
