@@ -100,6 +100,13 @@ export class SiteState {
     return undefined;
   }
 
+  /** Those of all courses. @param type Only these, such as "quiz". */
+  listModules(type?: string): SchoolModule[] {
+    return this.courses
+      .flatMap(({ sections }) => sections.flatMap(({ modules }) => modules))
+      .filter(({ modname }) => !type || modname === type);
+  }
+
   /** Whether a user may open the profile of another one, although lists contain it. */
   canSee(userId: number, other: number): boolean {
     return userId === other || !this.controls.hidden.includes(other);

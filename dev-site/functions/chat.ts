@@ -27,7 +27,7 @@ import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
 import { PAST_SESSIONS, SchoolChatMessage } from '../school/chats';
 import { makeLargeSession } from '../school/large';
 import { SiteState, featureState } from '../state';
-import { list, view } from './activities';
+import { findActivity, list, view } from './activities';
 import { fullName, pictureUrl } from './site';
 
 /** The room of a chat, or of one group in it. */
@@ -188,12 +188,7 @@ function findStay(sessionId: string, { state, user }: UserCallContext): Stay {
 
 /** @param group 0 for the user's own group. */
 function getRoom(chatId: string, group: string, { state, user }: UserCallContext): Room {
-  const module = state.courses
-    .flatMap(({ sections }) => sections.flatMap(({ modules }) => modules))
-    .find(({ modname, instance }) => modname === 'chat' && instance === Number(chatId));
-  if (!module) {
-    throw new Refusal('invalidrecord', 'This chat does not exist.');
-  }
+  const module = findActivity(state, 'chat', chatId);
   const { course } = state.findModule(module.cmid)!;
   const isTeacher = course.teachers.includes(user.id);
   const groups = module.groupmode

@@ -45,7 +45,7 @@ export function describeCompletion(
         state: Number(isComplete(state, userId, cmid)),
         tracking: completion,
         overrideby: null,
-        valueused: getModules(state).some(({ after }) => after === cmid),
+        valueused: state.listModules().some(({ after }) => after === cmid),
       }
     : undefined;
 }
@@ -172,8 +172,4 @@ function describeCriteria(
   });
 
   return hasSelfCompletion ? [self, ...activities] : activities;
-}
-
-function getModules(state: SiteState): SchoolModule[] {
-  return state.courses.flatMap(({ sections }) => sections.flatMap(({ modules }) => modules));
 }

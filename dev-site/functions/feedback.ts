@@ -63,20 +63,17 @@ const PAGE_LENGTH = 5;
 const SMALLEST_GROUP = 2;
 
 const getFeedbacks = activityState((state): RunningFeedback[] =>
-  state.courses
-    .flatMap(({ sections }) => sections.flatMap(({ modules }) => modules))
-    .filter(({ modname }) => modname === 'feedback')
-    .map(module => {
-      const feedback = makeFeedback(module);
-      const submissions = [...feedback.answers].map(([userId, answers], index) => ({
-        id: module.cmid * 100 + index,
-        userId,
-        answers,
-        time: state.now() - 3600 * (index + 1),
-      }));
+  state.listModules('feedback').map(module => {
+    const feedback = makeFeedback(module);
+    const submissions = [...feedback.answers].map(([userId, answers], index) => ({
+      id: module.cmid * 100 + index,
+      userId,
+      answers,
+      time: state.now() - 3600 * (index + 1),
+    }));
 
-      return { ...feedback, submissions, begun: new Map() };
-    }),
+    return { ...feedback, submissions, begun: new Map() };
+  }),
 );
 
 export const FEEDBACK_FUNCTIONS: UserFunctions = {

@@ -48,7 +48,6 @@ import {
   findOwnRetakes,
   follow,
   getGrade,
-  getLessonModules,
   getProgress,
   getRetakes,
   getScore,
@@ -57,7 +56,7 @@ import {
 import type { SchoolModule } from '../school/courses';
 import { SchoolLesson, SchoolLessonPage, NOTICES, makeLesson } from '../school/lessons';
 import { TEACHERS } from '../school/people';
-import { list, view } from './activities';
+import { findActivity, list, view } from './activities';
 import { completeModule } from './completion';
 import { setGrade } from './grades';
 import { fullName } from './site';
@@ -343,11 +342,7 @@ export const LESSON_FUNCTIONS: UserFunctions = {
 };
 
 function findLesson({ lessonid }: Sent<AddonModLessonParams>, { state, user }: UserCallContext): Opened {
-  const module = getLessonModules(state).find(({ instance }) => instance === Number(lessonid));
-  if (!module) {
-    throw new Refusal('invalidrecord', 'This lesson does not exist.');
-  }
-
+  const module = findActivity(state, 'lesson', lessonid);
   const lesson = makeLesson(module.cmid);
   const settings = { ...lesson.settings, ...state.getNewSettings(module.cmid, user.id) };
 

@@ -57,14 +57,13 @@ import {
   getLayout,
   getMarks,
   getQuiz,
-  getQuizModules,
   settle,
   takeAnswers,
 } from '../quizzes/attempts';
 import type { SchoolModule } from '../school/courses';
 import { TEACHERS } from '../school/people';
 import { SchoolQuiz, makeQuiz } from '../school/quizzes';
-import { list, view } from './activities';
+import { findActivity, list, view } from './activities';
 
 export const QUIZ_FUNCTIONS: UserFunctions = {
   [GET_QUIZZES]: list<AddonModQuizQuizData>('quiz', ({ cmid }) => makeQuiz(cmid).settings, 'quizzes'),
@@ -265,10 +264,7 @@ function findQuiz(
   { quizid }: Sent<AddonModQuizParams>,
   { state, user }: UserCallContext,
 ): { module: SchoolModule; quiz: SchoolQuiz } {
-  const module = getQuizModules(state).find(({ instance }) => instance === Number(quizid));
-  if (!module) {
-    throw new Refusal('invalidrecord', 'This quiz does not exist.');
-  }
+  const module = findActivity(state, 'quiz', quizid);
 
   return { module, quiz: getQuiz(state, module.cmid, user.id) };
 }

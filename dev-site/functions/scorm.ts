@@ -23,8 +23,8 @@ import {
 import { Refusal, Sent, UserCallContext, UserFunctions } from '../call';
 import type { SchoolModule } from '../school/courses';
 import { makeScorm } from '../school/scorms';
-import { SiteState, featureState } from '../state';
-import { list, view } from './activities';
+import { featureState } from '../state';
+import { findActivity, list, view } from './activities';
 import { completeModule } from './completion';
 import { setGrade } from './grades';
 import { fullName } from './site';
@@ -54,7 +54,7 @@ export const SCORM_FUNCTIONS: UserFunctions = {
     { scormid, ignoremissingcompletion }: Sent<AddonModScormAttemptCountParams>,
     context: UserCallContext,
   ): AddonModScormAttemptCountAnswer => {
-    const attempts = findAttempts(findScorm(context.state, scormid), context);
+    const attempts = findAttempts(findActivity(context.state, 'scorm', scormid), context);
     const isCounted = (attempt: Map<number, Tracks>): boolean =>
       !Number(ignoremissingcompletion) || [...attempt.values()].some(sco => sco.has(SCORE) || isDone(sco));
 
@@ -64,7 +64,7 @@ export const SCORM_FUNCTIONS: UserFunctions = {
     { scormid, organization }: Sent<AddonModScormScosParams>,
     { state }: UserCallContext,
   ): AddonModScormScosAnswer => ({
-    scos: makeScorm(findScorm(state, scormid).cmid).scos.filter(
+    scos: makeScorm(findActivity(state, 'scorm', scormid).cmid).scos.filter(
       sco => !organization || [sco.organization, sco.identifier].includes(organization),
     ),
     warnings: [],
@@ -73,7 +73,7 @@ export const SCORM_FUNCTIONS: UserFunctions = {
     { scormid, attempt }: Sent<AddonModScormUserDataParams>,
     context: UserCallContext,
   ): AddonModScormUserDataAnswer => {
-    const module = findScorm(context.state, scormid);
+    const module = findActivity(context.state, 'scorm', scormid);
     const tracked = findAttempts(module, context)[Number(attempt) - 1];
 
     return {
@@ -90,9 +90,9 @@ export const SCORM_FUNCTIONS: UserFunctions = {
     context: UserCallContext,
   ): { trackids: number[] } => {
     const { state, user } = context;
-    const module = getModules(state).find(({ cmid }) =>
-      makeScorm(cmid).scos.some(({ id }) => id === Number(scoid)),
-    );
+    const module = state
+      .listModules('scorm')
+      .find(({ cmid }) => makeScorm(cmid).scos.some(({ id }) => id === Number(scoid)));
     const attempts = module && findAttempts(module, context);
     if (!attempts || Number(attempt) > attempts.length + 1) {
       throw new Refusal('invalidrecord', 'There is no such attempt.');
@@ -143,21 +143,6 @@ function describeScorm(
     autocommit: false,
     ...settings,
   };
-}
-
-function getModules(state: SiteState): SchoolModule[] {
-  return state.courses
-    .flatMap(({ sections }) => sections.flatMap(({ modules }) => modules))
-    .filter(({ modname }) => modname === 'scorm');
-}
-
-function findScorm(state: SiteState, id: string): SchoolModule {
-  const module = getModules(state).find(({ instance }) => instance === Number(id));
-  if (!module) {
-    throw new Refusal('invalidrecord', 'There is no such package.');
-  }
-
-  return module;
 }
 
 function findAttempts({ cmid }: SchoolModule, { state, user }: UserCallContext): Map<number, Tracks>[] {

@@ -11,8 +11,8 @@ import {
 } from '../../src/addon/mod/survey/site-functions';
 import { Refusal, Sent, UserFunctions } from '../call';
 import { SURVEYS } from '../school/surveys';
-import { SiteState, featureState } from '../state';
-import { list, view } from './activities';
+import { featureState } from '../state';
+import { findActivity, list, view } from './activities';
 import { completeModule } from './completion';
 import { noteUpdate } from './updates';
 
@@ -28,9 +28,12 @@ export const SURVEY_FUNCTIONS: UserFunctions = {
   [GET_QUESTIONS]: (
     { surveyid }: Sent<AddonModSurveyQuestionsParams>,
     { state },
-  ): AddonModSurveyQuestionsAnswer => ({ questions: SURVEYS[findSurvey(surveyid, state)], warnings: [] }),
+  ): AddonModSurveyQuestionsAnswer => ({
+    questions: SURVEYS[findActivity(state, 'survey', surveyid).cmid],
+    warnings: [],
+  }),
   [SUBMIT_ANSWERS]: ({ surveyid, answers }: Sent<AddonModSurveySubmitParams>, { state, user }): object => {
-    const cmid = findSurvey(surveyid, state);
+    const { cmid } = findActivity(state, 'survey', surveyid);
     const given = getAnswers(state);
     if (given.has(`${cmid}:${user.id}`)) {
       throw new Refusal('alreadysubmitted', 'You have answered this survey already.');
@@ -42,15 +45,3 @@ export const SURVEY_FUNCTIONS: UserFunctions = {
     return { status: true, warnings: [] };
   },
 };
-
-/** Returns the id of the course module. */
-function findSurvey(surveyId: string, { courses }: SiteState): number {
-  const module = courses
-    .flatMap(({ sections }) => sections.flatMap(({ modules }) => modules))
-    .find(({ modname, instance }) => modname === 'survey' && instance === Number(surveyId));
-  if (!module) {
-    throw new Refusal('invalidrecord', 'This survey does not exist.');
-  }
-
-  return module.cmid;
-}

@@ -18,16 +18,11 @@ import type { SchoolPageAttempt, SchoolRetake } from './retake';
 
 /** All retakes of the school, the oldest first. */
 export const getRetakes = featureState(state =>
-  getLessonModules(state)
+  state
+    .listModules('lesson')
     .filter(({ cmid }) => cmid === 110)
     .flatMap(module => [5, 9].map(userId => makeDone(state, module, userId))),
 );
-
-export function getLessonModules({ courses }: SiteState): SchoolModule[] {
-  return courses
-    .flatMap(({ sections }) => sections.flatMap(({ modules }) => modules))
-    .filter(({ modname }) => modname === 'lesson');
-}
 
 export function findOwnRetakes(state: SiteState, cmid: number, userId: number): SchoolRetake[] {
   return getRetakes(state).filter(retake => retake.cmid === cmid && retake.userId === userId);

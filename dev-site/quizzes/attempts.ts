@@ -20,7 +20,7 @@ const MARKS: Record<string, number | null> = { gradedright: 1, gradedpartial: 0.
 
 /** All attempts of the school, the oldest first. */
 export const getAttempts = featureState(state =>
-  getQuizModules(state).flatMap(module =>
+  state.listModules('quiz').flatMap(module =>
     makeQuiz(module.cmid).done.map(([userId, isRight]): SchoolAttempt => {
       const attempt = makeAttempt(module, userId, module.instance * 10 + userId, 1, state.now() - 86400);
       for (const question of attempt.questions) {
@@ -38,12 +38,6 @@ export function getQuiz(state: SiteState, cmid: number, userId: number): SchoolQ
   const quiz = makeQuiz(cmid);
 
   return { ...quiz, settings: { ...quiz.settings, ...state.getNewSettings(cmid, userId) } };
-}
-
-export function getQuizModules({ courses }: SiteState): SchoolModule[] {
-  return courses
-    .flatMap(({ sections }) => sections.flatMap(({ modules }) => modules))
-    .filter(({ modname }) => modname === 'quiz');
 }
 
 export function beginAttempt(state: SiteState, module: SchoolModule, userId: number): SchoolAttempt {
