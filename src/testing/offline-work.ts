@@ -32,9 +32,9 @@ export interface OfflineWorkKind {
   isSentLater?: boolean;
   /** Whether each version is something new, and doesn't replace the previous one. */
   isNewEachTime?: boolean;
-  /** Does what has to happen online first. */
+  /** Does what `edit` needs and only works online, such as reading the activity. */
   begin?(): Promise<unknown>;
-  /** Does it for the first time, or changes it. */
+  /** Does it for the first time, or changes it. It has to work offline. */
   edit(version: 1 | 2): Promise<unknown>;
   synchronize(site: CoreSite): Promise<unknown>;
   /** Returns how much of it is unsent on the device. */
