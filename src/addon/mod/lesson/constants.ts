@@ -1,6 +1,6 @@
-/** The numbers by which sites name where an answer leads, and what a page is. */
+/** The numbers that sites use for jumps and for the types of pages. */
 
-// Where an answer leads. Anything else is the id of a page.
+// Jumps: where an answer leads. Any other number is the id of a page.
 export const LESSON_THISPAGE = 0;
 /** Any page that wasn't seen before. */
 export const LESSON_UNSEENPAGE = 1;
@@ -19,7 +19,7 @@ export const LESSON_CLUSTERJUMP = -80;
 
 // Kinds of pages.
 export const TYPE_QUESTION = 0;
-/** With contents only, or with nothing to show. */
+/** Pages with contents only, or with nothing to show. */
 export const TYPE_STRUCTURE = 1;
 
 // Types of pages.
@@ -29,15 +29,15 @@ export const LESSON_PAGE_MULTICHOICE = 3;
 export const LESSON_PAGE_MATCHING = 5;
 export const LESSON_PAGE_NUMERICAL = 8;
 export const LESSON_PAGE_ESSAY = 10;
-/** A page with contents, and buttons that lead on. */
+/** A page with contents and buttons to other pages. */
 export const LESSON_PAGE_BRANCHTABLE = 20;
 export const LESSON_PAGE_ENDOFBRANCH = 21;
 export const LESSON_PAGE_CLUSTER = 30;
 export const LESSON_PAGE_ENDOFCLUSTER = 31;
 
-/** Stands in the last answer of a page, where that is for everything that matches none of the others. */
+/** Marks the last answer of a page as the one for all texts that match no other answer. */
 export const LESSON_OTHER_ANSWERS = '@#wronganswer#@';
-/** Between the parts of an answer that has several. */
+/** Separates the parts of an answer. */
 export const MULTIANSWER_DELIMITER = '@^#|';
 
 export function getPageKind(type: number): number {

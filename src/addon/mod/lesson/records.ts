@@ -7,62 +7,62 @@ import type {
   AddonModLessonRecord,
 } from './site-functions';
 
-/** What the app makes of lessons, be it from the answers of a site or by itself. */
+/** The app's own records for lessons, made from the site's answers or on the device. */
 
-/** Where the answers of each page lead: by page id, then by `jumpto`. */
+/** The targets of each page's answers: by page id, then by `jumpto`. */
 export type AddonModLessonJumpsIndex = Record<number, Record<number, AddonModLessonPossibleJump>>;
 
 /** Pages by their ids. */
 export type AddonModLessonPagesIndex = Record<number, AddonModLessonPageRecord>;
 
-/** A retake that is being played, with what stays the same meanwhile. */
+/** A retake that is being played, with the data that doesn't change meanwhile. */
 export interface AddonModLessonPlay {
   lesson: AddonModLessonRecord;
   courseId: number;
-  /** As it was when the retake began, or was taken up again. */
+  /** From the time when the retake was started or continued. */
   accessInfo: AddonModLessonAccessInfo;
-  /** The one that the site has accepted, where there is one. */
+  /** The password that the site has accepted, if there is one. */
   password?: string;
-  /** Whether the user looks at a retake that is over. */
+  /** Whether the user reviews a finished retake. */
   review: boolean;
-  /** Whether the device stands in for the site. */
+  /** Whether the lesson is played on the device. */
   offline: boolean;
   siteId: string;
 }
 
-/** How an answer was judged. */
+/** The result of checking an answer. */
 export interface AddonModLessonJudgement {
-  /** That of the answer that it matches; 0 for none. */
+  /** The id of the matching answer; 0 if there is none. */
   answerid: number;
-  /** Whether there was nothing to judge. */
+  /** Whether nothing was answered. */
   noanswer: boolean;
   correctanswer: boolean;
-  /** A jump code, or the id of a page. */
+  /** A jump number or the id of a page. */
   newpageid: number;
   /** HTML: the feedback for this answer. */
   response: string;
-  /** HTML: the answer as it is shown to the user. */
+  /** HTML: the answer to show to the user. */
   studentanswer: string;
-  /** The answer as it is recorded. */
+  /** The answer as it is stored. */
   userresponse: unknown;
-  /** The number that was typed. */
+  /** The number that the user has typed. */
   useranswer?: number;
 }
 
 /** The result of an answer, judged by the site or the device. */
 export interface AddonModLessonProcessPageResult {
-  /** Where it leads: the id of a page, or `LESSON_EOL`. */
+  /** The next page: an id, or `LESSON_EOL`. */
   newpageid: number;
-  /** Whether nothing was answered. It didn't count. */
+  /** Whether nothing was answered. This doesn't count as an attempt. */
   noanswer: boolean;
   correctanswer: boolean;
-  /** HTML: the question, what was answered, and what the lesson says to that. */
+  /** HTML: the question, the user's answer and the response to it. */
   feedback: string;
-  /** The ways to go on. Empty where there is nothing to say, and the user goes on to `newpageid` at once. */
+  /** The buttons to continue. Empty if there is no feedback: then `newpageid` is opened at once. */
   buttons: AddonModLessonFeedbackButton[];
   ongoingscore: string;
   reviewmode: boolean;
-  /** Whether the device has judged it, and has it wait there. The retake goes on there too. */
+  /** Whether the answer was checked and stored on the device. Then the retake continues there. */
   offline: boolean;
 }
 
@@ -73,13 +73,13 @@ export interface AddonModLessonFeedbackButton {
   label: string;
 }
 
-/** Something that there is to say at the end of a lesson. */
+/** A value to show at the end of a lesson. */
 export interface AddonModLessonEolValue {
   name: string;
   value: any;
-  /** Empty where the value needs none. */
+  /** Empty if the value has no message. */
   message: string;
-  /** Of "reviewlesson": the page from which the user can look at it again. */
+  /** Only set for "reviewlesson": the page with which a review begins. */
   pageid?: number;
 }
 
@@ -89,29 +89,29 @@ export interface AddonModLessonFinishRetakeResult {
 }
 
 export interface AddonModLessonGradeInfo {
-  /** Points where answers have scores, or correct answers. */
+  /** The score, or the number of correct answers if answers have no scores. */
   earned: number;
-  /** The points that could have been earned so far. */
+  /** The highest possible score so far. */
   total: number;
-  /** How many answers were given. */
+  /** Number of answers. */
   attempts: number;
-  /** How many questions they belong to. */
+  /** Number of answered questions. */
   nquestions: number;
-  /** How many of these only a teacher can mark. */
+  /** Number of questions that a teacher has to grade. */
   nmanual: number;
-  /** What those are worth. */
+  /** The score of those questions. */
   manualpoints: number;
 }
 
-/** What the site would tell with a page. */
+/** The values that the site would return with a page. */
 export interface AddonModLessonOfflineData {
   reviewmode: boolean;
-  /** A percentage. Absent where it isn't shown. */
+  /** In percent. `undefined` if the lesson doesn't show it. */
   progress?: number;
   ongoingscore: string;
 }
 
-/** The pages without questions that were seen in a retake. */
+/** The pages without a question that the user has viewed in a retake. */
 export interface AddonModLessonViewedContentPages {
   online: AddonModLessonContentPageView[];
   offline: AddonModLessonPageAttemptRecord[];

@@ -2,8 +2,9 @@ import type { CoreCourseActivityRecord } from '@core/course/classes/activity-rec
 import type { CoreWSFile } from '@providers/ws';
 
 /**
- * What the app and a site say to each other about lessons. Times are Unix seconds, grades are percentages. What the site's
- * functions call an attempt is a retake: one go through the lesson. Here, an attempt is one answer to a page, or one view.
+ * The site's functions for lessons, with their parameters and answers. Times are in Unix seconds, grades in percent. The
+ * site's functions use "attempt" for one pass through the lesson, which is called a retake here. Here, an attempt is one
+ * answer to a page, or one view of it.
  */
 
 export const GET_LESSONS = 'mod_lesson_get_lessons_by_courses';
@@ -17,7 +18,7 @@ export const GET_USER_RETAKE = 'mod_lesson_get_user_attempt';
 export const GET_TIMERS = 'mod_lesson_get_user_timers';
 export const LAUNCH_RETAKE = 'mod_lesson_launch_attempt';
 
-// These names, their parameters and their answers are chosen, and not verified with a site.
+// These names, their parameters and their answers are assumptions that haven't been checked with a real site.
 export const VIEW_LESSON = 'mod_lesson_view_lesson';
 export const GET_PAGE_DATA = 'mod_lesson_get_page_data';
 export const GET_CONTENT_PAGES_VIEWED = 'mod_lesson_get_content_pages_viewed';
@@ -27,83 +28,83 @@ export const FINISH_RETAKE = 'mod_lesson_finish_attempt';
 export interface AddonModLessonRecord extends CoreCourseActivityRecord {
   course: number;
   coursemodule: number;
-  /** Whether it shows the score so far. Absent where the site keeps it back, because the password was missing or wrong. */
+  /** Whether the current score is shown. `undefined` if the password was missing or wrong. */
   ongoing?: boolean | number;
-  /** Whether each answer has a score of its own. */
+  /** Whether each answer has its own score. */
   custom?: boolean | number;
   progressbar?: boolean | number;
   allowofflineattempts?: boolean | number;
   mediafiles?: CoreWSFile[];
   slideshow?: boolean | number;
-  /** Seconds; 0 or absent for none. */
+  /** In seconds; 0 or `undefined` if there is no limit. */
   timelimit?: number;
-  /** Whether people can take it again. */
+  /** Whether users can take the lesson again. */
   retake?: boolean | number;
 
-  // The names from here on are chosen.
-  /** The highest grade; 0 where there are no grades. */
+  // The following names are assumptions.
+  /** The highest grade; 0 if there are no grades. */
   grade?: number;
-  /** How often a question can be tried in one retake; 0 for any number. */
+  /** How often a question can be answered in one retake; 0 if there is no limit. */
   maxattempts?: number;
-  /** Whether people are offered to try a question again that they have answered wrongly. */
+  /** Whether users can try again after a wrong answer. */
   review?: boolean | number;
-  /** Whether answers without a response are called right or wrong. */
+  /** Whether a default response is shown for answers without one. */
   feedback?: boolean | number;
-  /** How many questions at least count for the grade. */
+  /** The minimum number of questions for the grade. */
   minquestions?: number;
-  /** Whether people can look at a retake again once it is over, and change their answers. */
+  /** Whether users can review a finished retake and change their answers. */
   modattempts?: boolean | number;
-  /** Whether a list of the pages is offered. */
+  /** Whether the list of pages is available. */
   displayleft?: boolean | number;
-  /** Of a slide show, in pixels. */
+  /** The width of a slide show in pixels. */
   width?: number;
   height?: number;
-  /** The colour behind a slide show, as in "#ffffff". */
+  /** The background colour of a slide show, such as "#ffffff". */
   bgcolor?: string;
 }
 
-/** Why somebody can't play a lesson. */
+/** A reason why the user can't start a lesson. */
 export interface AddonModLessonPreventReason {
-  /** Such as "lessonopen", "lessonclosed", "passwordprotectedlesson" or "noretake". */
+  /** For example "lessonopen", "lessonclosed", "passwordprotectedlesson" or "noretake". */
   reason: string;
   /** HTML. */
   message: string;
 }
 
 export interface AddonModLessonAccessInfo {
-  /** Empty if the user may play. */
+  /** Empty if the user can start. */
   preventaccessreasons: AddonModLessonPreventReason[];
   /** Whether the user is one of its teachers. */
   canmanage: boolean;
-  /** Whether the user looks at a retake that is over. */
+  /** Whether the user reviews a finished retake. */
   reviewmode: boolean;
-  /** How many retakes the user has finished. It is also the number of the one that goes on, or comes next. */
+  /** The number of retakes that the user has finished. This is also the number of the current or next one. */
   attemptscount: number;
-  /** The id of a page, or `LESSON_EOL`. 0 or absent for none. */
+  /** The id of a page, or `LESSON_EOL`. 0 or `undefined` if there is none. */
   lastpageseen?: number;
-  /** Whether a retake goes on that the user has left. */
+  /** Whether the user has an unfinished retake. */
   leftduringtimedsession: boolean;
 
-  // These names are chosen.
-  /** The page that a retake begins with. */
+  // These names are assumptions.
+  /** The first page of a retake. */
   firstpageid: number;
   canviewreports: boolean;
 }
 
 export interface AddonModLessonPageRecord {
   id: number;
-  /** The page after it in the order of the lesson; 0 after the last one. */
+  /** The id of the next page in the lesson; 0 for the last page. */
   nextpageid: number;
   /** One of the `LESSON_PAGE_…` types. */
   qtype: number;
-  /** Whether the answers to a short question are patterns, or several options can be chosen. */
+  /** For short answers, whether they are patterns. For multiple choice, whether several options can be selected. */
   qoption?: boolean | number;
 
-  // These names are chosen.
+  // These names are assumptions.
   title: string;
   /** HTML. */
   contents?: string;
-  /** Whether it stands in the list of the pages. */
+  /** Whether the page is in the list of pages. */
   display?: boolean | number;
 }
 
@@ -113,80 +114,80 @@ export interface AddonModLessonPageItem {
   filessizetotal: number;
 }
 
-/** One of the answers that a page knows. */
+/** One of the answers of a page. */
 export interface AddonModLessonAnswerRecord {
   id: number;
-  /** HTML, a number, a range or a pattern. Empty where the teacher has left it out. */
+  /** HTML, a number, a range or a pattern. Empty if the teacher hasn't filled it in. */
   answer: string;
-  /** One of the jump codes, or the id of a page. */
+  /** A jump number or the id of a page. */
   jumpto: number;
-  /** HTML. What belongs to the answer in a pair; otherwise the feedback for it. */
+  /** HTML. In matching questions, the response that belongs to the answer; otherwise the feedback for it. */
   response: string;
   score: number;
 }
 
-/** A notice to the user. */
+/** A message to the user. */
 export interface AddonModLessonMessage {
   message: string;
 }
 
-/** A page as it is played. */
+/** A page for the player. */
 export interface AddonModLessonPageData {
   page: AddonModLessonPageRecord;
-  /** Only of lessons that can be played offline, and for teachers. */
+  /** Only set for lessons that can be played offline, and for teachers. */
   answers: AddonModLessonAnswerRecord[];
-  /** The score so far, as a sentence. */
+  /** The current score as a sentence. */
   ongoingscore: string;
-  /** A percentage. Absent for teachers, and where the lesson doesn't show it. */
+  /** In percent. `undefined` for teachers, and if the lesson doesn't show it. */
   progress?: number;
 
-  // These names are chosen.
+  // These names are assumptions.
   /**
-   * HTML: the contents in an element with the class "contents", and the form. A question has one, whose fields are named as
-   * `PROCESS_PAGE` takes them; other pages have one for each of their buttons.
+   * HTML: the contents in an element with the class "contents", and the forms. Questions have one form, with the field
+   * names that `PROCESS_PAGE` expects; other pages have one form for each button.
    */
   pagecontent: string;
-  /** What is shown above the page. */
+  /** The messages to show above the page. */
   messages: AddonModLessonMessage[];
 }
 
 export interface AddonModLessonPossibleJump {
   pageid: number;
-  /** As the teacher has chosen it. */
+  /** The jump that the teacher has selected. */
   jumpto: number;
-  /** Where that leads: the id of a page, or `LESSON_EOL`. */
+  /** The target of the jump: the id of a page, or `LESSON_EOL`. */
   calculatedjump: number;
 }
 
-/** An answer to a question, as the site has it. */
+/** An answer to a question on the site. */
 export interface AddonModLessonQuestionAttempt {
   pageid: number;
   correct: boolean | number;
 
-  // These names are chosen.
-  /** Grows with each answer. */
+  // These names are assumptions.
+  /** Increases with each answer. */
   id: number;
-  /** That of the answer that it matched; 0 for none. */
+  /** The id of the matching answer; 0 if there is none. */
   answerid: number;
   timeseen: number;
 }
 
-/** A view of a page without a question, as the site has it. */
+/** A view of a page without a question on the site. */
 export interface AddonModLessonContentPageView {
   pageid: number;
   timeseen: number;
-  /** Where the user went from there. */
+  /** The page that the user opened next. */
   newpageid?: number;
-  /** Grows with each view. The name is chosen. */
+  /** Increases with each view. The name is an assumption. */
   id: number;
 }
 
-/** How long a user has worked on a lesson in one go. The names are chosen. */
+/** The time a user has spent on a lesson without a break. The names are assumptions. */
 export interface AddonModLessonTimer {
   id: number;
-  /** When the retake began. Its time limit counts from here. */
+  /** When the retake began. Its time limit is counted from here. */
   starttime: number;
-  /** When the user was last seen in it. */
+  /** When the user was last active in it. */
   lessontime: number;
   completed: boolean | number;
 }
@@ -194,9 +195,9 @@ export interface AddonModLessonTimer {
 export interface AddonModLessonRetakeSummary {
   /** Counted from 0. */
   try: number;
-  /** Null where there is none, or none yet. */
+  /** Null if there is no grade, or not yet. */
   grade?: number | null;
-  /** Absent or 0 while it isn't over. */
+  /** `undefined` or 0 if the retake isn't finished. */
   end?: number | null;
   timestart: number;
   timeend: number;
@@ -216,25 +217,25 @@ export interface AddonModLessonRetakesOverview {
   avescore: number | null;
   highscore: number | null;
   lowscore: number | null;
-  /** Seconds, as the next ones. */
+  /** In seconds, like the following values. */
   avetime: number | null;
   hightime: number | null;
   lowtime: number | null;
-  /** Only those who have begun. */
+  /** Only users who have begun. */
   students?: AddonModLessonOverviewStudent[];
 }
 
-/** A page that a user went through, with what they did there. */
+/** A page that a user has visited, with their answers. */
 export interface AddonModLessonAnswerPage {
-  /** What the site calls this type of page, in the language that the user has there. */
+  /** The site's name for this type of page, in the language that the user has selected there. */
   qtype: string;
   title: string;
   /** HTML. */
   contents: string;
   grayout?: boolean | number;
-  /** Absent where there is nothing to answer. */
+  /** `undefined` if the page has nothing to answer. */
   answerdata?: {
-    /** The HTML of each answer, and for questions how many have given it. */
+    /** The HTML of each answer; for questions also how many users have given it. */
     answers?: [answer: string, statistic?: string][];
     /** HTML. */
     response?: string;
@@ -246,10 +247,10 @@ export interface AddonModLessonUserRetake {
   answerpages: AddonModLessonAnswerPage[];
   userstats?: {
     grade: number;
-    /** Absent while the retake isn't over. */
+    /** `undefined` if the retake isn't finished. */
     gradeinfo?: { earned: number; total: number };
     completed: number;
-    /** Seconds. The name is chosen. */
+    /** In seconds. The name is an assumption. */
     timetotake: number;
   };
 }
@@ -263,7 +264,7 @@ export interface AddonModLessonParams {
   lessonid: number;
 }
 
-/** The parameters of functions that the password protects. */
+/** The parameters of functions that need the password. */
 export interface AddonModLessonPasswordParams extends AddonModLessonParams {
   password?: string;
 }
@@ -296,7 +297,7 @@ export interface AddonModLessonOverviewParams extends AddonModLessonParams {
 }
 
 export interface AddonModLessonOverviewAnswer {
-  /** Absent while nobody has begun. */
+  /** `undefined` if nobody has begun. */
   data?: AddonModLessonRetakesOverview;
 }
 
@@ -314,14 +315,14 @@ export interface AddonModLessonTimersAnswer {
 }
 
 export interface AddonModLessonLaunchParams extends AddonModLessonPasswordParams {
-  /** The page to go on with. Absent to begin at the front. */
+  /** The page to continue with. If `undefined`, the retake starts from the beginning. */
   pageid?: number;
-  /** Whether the user looks at the retake that is just over. */
+  /** Whether the user reviews the retake that was just finished. */
   review: 0 | 1;
 }
 
 export interface AddonModLessonLaunchAnswer {
-  /** What is shown above the first page. */
+  /** The messages to show above the first page. */
   messages?: AddonModLessonMessage[];
 }
 
@@ -336,39 +337,39 @@ export interface AddonModLessonPagesViewedAnswer {
 
 export interface AddonModLessonProcessParams extends AddonModLessonPageParams {
   /**
-   * The fields of the page's form: "answer", "answerid", "answer[7]" for each chosen option, "response[7]" for each pair; or
-   * "jumpto" for the button of a page without a question.
+   * The fields of the page's form: "answer", "answerid", "answer[7]" for each selected option, "response[7]" for each
+   * pair. For the button of a page without a question, "jumpto".
    */
   data: AddonModLessonNamedValue[];
 }
 
-/** What has become of an answer. */
+/** The result of an answer. */
 export interface AddonModLessonProcessAnswer {
-  /** Where it leads: the id of a page, or `LESSON_EOL`. */
+  /** The next page: an id, or `LESSON_EOL`. */
   newpageid: number;
-  /** Whether nothing was answered. It didn't count. */
+  /** Whether nothing was answered. This doesn't count as an attempt. */
   noanswer: boolean;
   correctanswer: boolean;
-  /** Whether there is nothing to say about it, so that the user goes on at once. */
+  /** Whether there is no feedback, so that the next page is opened at once. */
   isimmediate: boolean;
-  /** Whether the user is offered to try the question again. */
+  /** Whether the user can try the question again. */
   cantryagain: boolean;
-  /** HTML: the question, what was answered, and what the lesson says to that. */
+  /** HTML: the question, the user's answer and the response to it. */
   feedback: string;
   ongoingscore: string;
   reviewmode: boolean;
 }
 
 export interface AddonModLessonFinishParams extends AddonModLessonPasswordParams {
-  /** Whether the time was over. */
+  /** Whether the time was up. */
   outoftime: 0 | 1;
   review: 0 | 1;
 }
 
 export interface AddonModLessonFinishAnswer {
   /**
-   * What there is to say at the end. Values are JSON. That of "reviewlesson" is an address with the parameter "pageid", that
-   * of "activitylink" a record with `formatted`, `href` and `label`.
+   * The values to show at the end, as JSON. For "reviewlesson", this is an address with the parameter "pageid"; for
+   * "activitylink", an object with `formatted`, `href` and `label`.
    */
   data: { name: string; value: string; message: string }[];
 }

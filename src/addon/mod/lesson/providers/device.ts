@@ -23,20 +23,17 @@ import { computeProgress } from './judgement/progress';
 import type { AddonModLessonPageAttempt, AddonModLessonPageAttemptRecord } from './offline';
 import { AddonModLessonSending } from './sending';
 
-/** What the device says to an answer. */
+/** The device's result for an answer. */
 interface JudgedPage {
   judgement: ReturnType<typeof judgePage>;
   pageIndex: AddonModLessonPagesIndex;
-  /** Absent where nothing was answered. */
+  /** `undefined` if nothing was answered. */
   attempt?: AddonModLessonPageAttempt;
 }
 
-/**
- * Stands in for the site, where a lesson is played on the device: judges answers, says how it goes on, and how far its learner
- * has got.
- */
+/** Replaces the site when a lesson is played offline: checks answers, finds the next page and calculates the progress. */
 export abstract class AddonModLessonDevice extends AddonModLessonSending {
-  // Where a user stands in a retake.
+  // The user's progress in a retake.
 
   async getContentPagesViewed(
     lessonId: number,
@@ -51,7 +48,7 @@ export abstract class AddonModLessonDevice extends AddonModLessonSending {
     return { online, offline };
   }
 
-  /** Returns undefined where there is none, or it isn't known. */
+  /** Returns `undefined` if there is none or it isn't known. */
   async getLastContentPageViewed(
     lessonId: number,
     retake: number,
@@ -61,13 +58,14 @@ export abstract class AddonModLessonDevice extends AddonModLessonSending {
       (): AddonModLessonViewedContentPages => ({ online: [], offline: [] }),
     );
 
-    // By its own clock, the site may be ahead. What waits here came after what it has.
+    // Unsent pages are later than those on the site. Their times can't be compared, because the site's clock may be
+    // ahead.
     return (offline.length ? offline : online).reduce<
       AddonModLessonContentPageView | AddonModLessonPageAttemptRecord | undefined
     >((last, page) => (getTime(page) > getTime(last) ? page : last), undefined);
   }
 
-  /** The page that the user was on last, or was led to. Returns undefined where there is none, or it isn't known. */
+  /** Returns the page the user has seen last, or was led to. Returns `undefined` if there is none or it isn't known. */
   async getLastPageSeen(
     lessonId: number,
     retake: number,
@@ -81,7 +79,7 @@ export abstract class AddonModLessonDevice extends AddonModLessonSending {
       : question?.newpageid;
   }
 
-  // What the site would tell with a page.
+  // Calculates what the site would return with a page.
 
   async calculateOfflineData(
     lesson: AddonModLessonRecord,
@@ -136,7 +134,7 @@ export abstract class AddonModLessonDevice extends AddonModLessonSending {
         });
   }
 
-  /** The grade of a retake so far, with what is only on the device. */
+  /** Returns the current grade of a retake, including unsent answers. */
   async lessonGrade(
     lesson: AddonModLessonRecord,
     retake: number,
@@ -154,7 +152,7 @@ export abstract class AddonModLessonDevice extends AddonModLessonSending {
     return computeGrade(lesson, attempts, pages);
   }
 
-  /** How much of the lesson was seen in the retake that is being played, from 0 to 100. */
+  /** Returns the progress in the current retake in percent. */
   async calculateProgress(
     lessonId: number,
     accessInfo: Partial<AddonModLessonAccessInfo>,
@@ -180,14 +178,14 @@ export abstract class AddonModLessonDevice extends AddonModLessonSending {
 
   // Playing.
 
-  /** A page as it is shown in a retake that goes on, on the site or on the device. */
+  /** Returns a page for a running retake, from the site or from the device. */
   async getPlayedPage(play: AddonModLessonPlay, pageId: number): Promise<AddonModLessonPageData> {
     const { lesson, accessInfo, password, review, offline, siteId } = play;
     const page = await this.getPageData(lesson, pageId, password, review, offline, !offline, siteId);
     if (!offline) {
       return page;
     }
-    // What is stored of it tells how far its learner had got then, and so do its notices.
+    // The cached page has the progress and the messages from the time of the download, so they are replaced.
     const { ongoingscore, progress } = await this.calculateOfflineData(
       lesson,
       accessInfo,
@@ -249,7 +247,7 @@ export abstract class AddonModLessonDevice extends AddonModLessonSending {
     return { judgement, pageIndex, ...(!judgement.noanswer && { attempt }) };
   }
 
-  /** Says what has become of an attempt that waits on the device. */
+  /** Returns the result of an attempt that was stored on the device. */
   protected async describeJudged(
     { lesson, accessInfo, password, review, siteId }: AddonModLessonPlay,
     { judgement, pageIndex }: JudgedPage,
@@ -276,7 +274,7 @@ export abstract class AddonModLessonDevice extends AddonModLessonSending {
     };
   }
 
-  /** It can be called again, to see what it says. */
+  /** Finishes a retake on the device. Calling it again returns the same result. */
   protected async finishRetakeOffline(
     { lesson, courseId, accessInfo, password, review, siteId }: AddonModLessonPlay,
     outOfTime: boolean,
@@ -302,14 +300,14 @@ export abstract class AddonModLessonDevice extends AddonModLessonSending {
     return makeEndOfLesson(ended, (key, params) => this.translate.instant(key, params));
   }
 
-  /** The answers of a retake in their order. Those on the device came after those that the site has. */
+  /** Returns the answers of a retake in their order. Unsent ones are later than those on the site. */
   private async getQuestionAttempts(
     lessonId: number,
     retake: number,
     siteId?: string,
   ): Promise<AddonModLessonGradedAttempt[]> {
     const [online, offline] = await Promise.all([
-      // Without a connection, nothing may be known of a retake that is new since the download.
+      // For a retake that was started offline, nothing may be cached.
       this.getQuestionsAttemptsOnline(lessonId, retake, false, undefined, false, false, siteId).catch(
         () => [],
       ),
@@ -320,7 +318,7 @@ export abstract class AddonModLessonDevice extends AddonModLessonSending {
   }
 }
 
-/** A review shows the last finished retake, and not the next one. */
+/** Returns the number of the current retake. In a review, this is the last finished one. */
 function getRetakeNumber({ attemptscount = 0 }: Partial<AddonModLessonAccessInfo>, review: boolean): number {
   return review ? attemptscount - 1 : attemptscount;
 }

@@ -8,38 +8,41 @@ import { convertToElement } from '@providers/utils/text/html';
 import { LESSON_PAGE_NUMERICAL, TYPE_STRUCTURE, getPageKind } from '../constants';
 import type { AddonModLessonPageData } from '../site-functions';
 
-/** What a page of a lesson shows, and what can be done there. */
+/** The parts of a lesson's page. */
 export interface AddonModLessonShownPage {
   /** HTML. */
   contents: string;
-  /** Absent on content pages. */
+  /** `undefined` for content pages. */
   question?: AddonModLessonQuestion;
   buttons: AddonModLessonPageButton[];
 }
 
-/** A way on from a content page. */
+/** A button of a content page. */
 export interface AddonModLessonPageButton {
   id: string;
-  /** What the page is answered with through it. */
+  /** The data that is sent when it is pressed. */
   data: Record<string, unknown>;
   content: string;
 }
 
-/** The form of a question page. Its controls stand in a group, by the names that fields have here. */
+/** The form of a question page. Its controls are in a group with the names of the fields. */
 export interface AddonModLessonQuestion {
   template: 'essay' | 'matching' | 'multichoice' | 'shortanswer' | '';
   submitLabel: string;
 
-  // A line of text.
+  // A text field.
   input?: { type: string; id: string; name: string; maxlength: number };
   isNumber?: boolean;
 
   // An essay.
   textarea?: { name: string };
   control?: FormControl<string | null>;
-  /** Whether it can't be written any more. Its author only goes on, also where the site says that nothing was answered. */
+  /**
+   * Whether the essay can't be edited any more. Then the user can only continue, even if the site returns that nothing
+   * was answered.
+   */
   isOver?: boolean;
-  /** HTML, when it is over. */
+  /** HTML. Only set if `isOver` is true. */
   useranswer?: string;
 
   // Choices.
@@ -47,7 +50,7 @@ export interface AddonModLessonQuestion {
   controlName?: string;
   options?: AddonModLessonQuestionOption[];
 
-  // Items to which responses are put.
+  // Items to be matched with responses.
   rows?: AddonModLessonQuestionRow[];
 }
 
@@ -55,7 +58,7 @@ export interface AddonModLessonQuestionOption {
   id: string;
   /** HTML. */
   text: string;
-  /** The name of its own control, where several can be chosen. */
+  /** The name of its own control, if several options can be selected. */
   name: string;
   value: string;
   disabled: boolean;
@@ -69,13 +72,13 @@ export interface AddonModLessonQuestionRow {
   options: Pick<CoreQuestionSelectOption, 'value' | 'label'>[];
 }
 
-/** The controls of a form, by the names of their fields. */
+/** The controls of a form by the names of their fields. */
 export type AddonModLessonControls = FormGroup<Record<string, FormControl<unknown>>>;
 
 const FIELD = ':is(input:not([type="hidden"], [type="submit"]), select, textarea)[name]';
 const SUBMIT = 'input[type="submit"], button:not([type="button"])';
 
-/** Reads a page as the site has written it. @param controls Gets those of its question. */
+/** Parses the HTML of a page. @param controls The controls of the question are added to this group. */
 export function readPage(
   { page, pagecontent }: AddonModLessonPageData,
   controls: AddonModLessonControls,
@@ -131,7 +134,7 @@ function readQuestion(form: HTMLFormElement, controls: AddonModLessonControls): 
     return { ...question, template: 'shortanswer', input: { type, id, name, maxlength } };
   }
 
-  // Only an essay can be over, once its teacher has read it.
+  // A form without fields is an essay that a teacher has graded.
   return {
     ...question,
     template: 'essay',
@@ -173,7 +176,7 @@ function readRows(form: HTMLFormElement, controls: AddonModLessonControls): Part
   return { template: 'matching', rows };
 }
 
-/** It may stand around its field. */
+/** The field may be inside its label, so it is removed first. */
 function readLabel(form: HTMLFormElement, field: HTMLElement): string {
   const label = findLabel(form, field.id) ?? field.closest('label');
   field.remove();

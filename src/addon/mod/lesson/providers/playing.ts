@@ -17,14 +17,14 @@ import { makeButtons } from './judgement/feedback';
 import { isLessonOffline } from './rules';
 
 /**
- * Plays lessons. The site judges what is answered, and says how it goes on. Where a lesson was downloaded to be played offline,
- * the device takes over when the line breaks, and keeps at it until the retake is left.
+ * Plays lessons. Normally, the site checks the answers and returns the next page. If the lesson is downloaded and the
+ * connection fails, the device takes over until the user leaves the retake.
  */
 export abstract class AddonModLessonPlaying extends AddonModLessonDevice {
   private readonly fileHelper = inject(CoreFileHelperProvider);
   private readonly filepool = inject(CoreFilepoolProvider);
 
-  /** @param data What the form of the page holds, or the button that was pressed. */
+  /** @param data The data of the page's form, or of the pressed button. */
   async processPage(
     play: AddonModLessonPlay,
     pageData: AddonModLessonPageData,
@@ -47,7 +47,7 @@ export abstract class AddonModLessonPlaying extends AddonModLessonDevice {
     return answer ? toResult(id, answer) : this.describeJudged(play, judged);
   }
 
-  /** @param outOfTime Whether the time is over. */
+  /** @param outOfTime Whether the time is up. */
   async finishRetake(play: AddonModLessonPlay, outOfTime = false): Promise<AddonModLessonFinishRetakeResult> {
     const { lesson, password, review, offline, siteId } = play;
     if (!offline) {
@@ -68,14 +68,16 @@ export abstract class AddonModLessonPlaying extends AddonModLessonDevice {
     return this.finishRetakeOffline(play, outOfTime);
   }
 
-  /** Without a connection, the next retake mustn't be taken for the one that has just ended. */
+  /**
+   * Updates the cached number of retakes. Otherwise, a new retake started offline would be taken for the finished one.
+   */
   private async prepareNext(lesson: AddonModLessonRecord, siteId: string): Promise<void> {
     await ((await this.canPlayOffline(lesson, siteId))
       ? this.readStanding(lesson.id, siteId)
       : this.readAccessNow(lesson.id, siteId));
   }
 
-  /** Whether all that a lesson needs without a connection is on the device. */
+  /** Returns whether everything needed to play the lesson offline is cached. */
   async canPlayOffline(
     lesson: AddonModLessonRecord,
     siteId = this.sites.getCurrentSiteId(),

@@ -6,15 +6,15 @@ import type {
   AddonModLessonRecord,
 } from '../site-functions';
 
-/** The times between which a lesson is open matter more than anything else. */
+/** The dates of a lesson are shown before any other reason. */
 const TIMES = ['lessonopen', 'lessonclosed'];
 const PASSWORD = 'passwordprotectedlesson';
 
 /**
- * The reason to tell people why they can't play a lesson.
+ * Returns the most important reason why the user can't start a lesson.
  *
- * @param ignorePassword Whether they have given it.
- * @param isReview Whether they only look at a retake that is over.
+ * @param ignorePassword Whether the user has already entered the password.
+ * @param isReview Whether the user only reviews a finished retake.
  */
 export function getPreventAccessReason(
   info?: Partial<AddonModLessonAccessInfo>,
@@ -36,7 +36,7 @@ export function isPasswordProtected(info?: Partial<AddonModLessonAccessInfo>): b
   return !!info?.preventaccessreasons?.some(({ reason }) => reason === PASSWORD);
 }
 
-/** Whether the user has left a retake, and can go on with it. */
+/** Returns whether the user can continue an unfinished retake. */
 export function leftDuringTimed(info?: Partial<AddonModLessonAccessInfo>): boolean {
   return !!info?.lastpageseen && info.lastpageseen !== LESSON_EOL && !!info.leftduringtimedsession;
 }
@@ -45,7 +45,7 @@ export function isLessonOffline({ allowofflineattempts }: AddonModLessonRecord):
   return !!allowofflineattempts;
 }
 
-/** Whether some ways through a lesson don't open for teachers, who have no retake of their own. */
+/** Returns whether the lesson has jumps that don't work for teachers, because they have no retake of their own. */
 export function lessonDisplayTeacherWarning(jumps?: AddonModLessonJumpsIndex): boolean {
   return Object.values(jumps ?? {}).some(
     page => LESSON_CLUSTERJUMP in page || LESSON_UNSEENBRANCHPAGE in page,

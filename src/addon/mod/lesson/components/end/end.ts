@@ -5,11 +5,11 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar';
 import type { AddonModLessonFinishRetakeResult } from '../../records';
 
-/** What is told before and after the score. */
+/** The messages shown before and after the score. */
 const BEFORE = ['notenoughtimespent', 'numberofpagesviewed', 'youshouldview', 'numberofcorrectanswers'];
 const AFTER = ['yourcurrentgradeisoutof', 'eolstudentoutoftimenoanswers', 'welldone'];
 
-/** What there is to say at the end of a lesson. */
+/** The messages at the end of a lesson. */
 @Component({
   selector: 'addon-mod-lesson-end',
   templateUrl: './end.html',
@@ -18,7 +18,7 @@ const AFTER = ['yourcurrentgradeisoutof', 'eolstudentoutoftimenoanswers', 'welld
 export class AddonModLessonEndComponent {
   @Input({ required: true }) data!: AddonModLessonFinishRetakeResult['data'];
   @Input() hasProgress = false;
-  /** The user wants to see it all again, from that page on. */
+  /** Emits when the user wants to review the retake, with the id of the page to begin with. */
   @Output() readonly reviewed = new EventEmitter<number>();
 
   protected readonly before = BEFORE;

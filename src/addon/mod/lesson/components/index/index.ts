@@ -27,10 +27,10 @@ import type {
 } from '../../site-functions';
 import { AddonModLessonOverviewComponent } from '../overview/overview';
 
-/** Seconds in which sites let people look at a retake again. */
+/** Seconds for which sites let users review a finished retake. */
 const REVIEW_TIME = 3600;
 
-/** A lesson with the ways into it, and for teachers what people have done there. */
+/** The main page of a lesson: buttons to start or continue it, and for teachers the results. */
 @Component({
   selector: 'addon-mod-lesson-index',
   templateUrl: './index.html',
@@ -51,20 +51,20 @@ export class AddonModLessonIndexComponent
   extends CoreCourseModuleMainActivityComponent
   implements OnInit, OnDestroy
 {
-  /** "report" to begin with what people have done. */
+  /** "report" to show the results first. */
   @Input() action?: string;
 
   override component = AddonModLessonProvider.COMPONENT;
   override moduleName = 'lesson';
 
   lesson?: AddonModLessonRecord;
-  /** Why the user can't play. The messages are HTML. */
+  /** The reasons why the user can't start. The messages are HTML. */
   preventMessages: AddonModLessonPreventReason[] = [];
-  /** Whether the site wants a password that hasn't been given yet. */
+  /** Whether the lesson needs a password that the user hasn't entered yet. */
   askPassword = false;
   typedPassword = '';
   canManage = false;
-  /** Absent until the site has said so. */
+  /** `undefined` until the site has answered. */
   canViewReports?: boolean;
   /** Whether the user can go on with a retake. */
   leftDuringTimed = false;
@@ -72,7 +72,7 @@ export class AddonModLessonIndexComponent
   retakeToReview?: AddonModLessonRetakeFinishedInSync;
   /** Whether the lesson is being downloaded. */
   showSpinner = false;
-  /** 0 for the lesson, 1 for the reports. */
+  /** 0 for the lesson, 1 for the results. */
   selectedTab = 0;
 
   protected override readonly fetchContentDefaultError = 'addon.mod_lesson.errorgetlesson';
@@ -83,9 +83,9 @@ export class AddonModLessonIndexComponent
   private readonly lessons = inject(AddonModLessonProvider);
   private readonly offline = inject(AddonModLessonOfflineProvider);
 
-  /** The one that the site has accepted. */
+  /** The password that the site has accepted. */
   private password?: string;
-  /** Whether something of this lesson has reached the site while it was played. */
+  /** Whether work in this lesson was sent while the player was open. */
   private dataSent = false;
   private hasPlayed = false;
   private readonly dataSentObserver = this.eventsProvider.on(
@@ -124,7 +124,7 @@ export class AddonModLessonIndexComponent
     return !!this.lesson && !this.preventMessages.length;
   }
 
-  /** @param continueLast Whether the retake goes on that the user has left, or shows its end. */
+  /** @param continueLast Whether to continue the unfinished retake, or show its end. */
   async start(continueLast: boolean): Promise<void> {
     await this.openPlayer({ continueLast });
   }
@@ -146,7 +146,7 @@ export class AddonModLessonIndexComponent
       );
       await this.lessons.storePassword(lesson!.id, typedPassword, siteId);
       this.typedPassword = '';
-      // What was done on the device may have waited for it.
+      // Unsent work may need the password before it can be sent.
       await this.load({ fromStore: true, cover: true, sync: true });
     } catch (error) {
       void this.domUtils.showErrorModalDefault(error, 'addon.mod_lesson.errorgetlesson', true);
@@ -218,7 +218,7 @@ export class AddonModLessonIndexComponent
     const hasEnded = this.showSpinner && status !== 'downloading';
     this.showSpinner = status === 'downloading';
     if (hasEnded && this.askPassword) {
-      // It was typed for the download.
+      // The user may have entered the password for the download.
       void this.load({ fromStore: true, cover: true });
     }
   }
@@ -240,7 +240,7 @@ export class AddonModLessonIndexComponent
     return Number(lessonId) === this.lesson?.id;
   }
 
-  /** Finds out whether the user gets in, with the password that they have given before. */
+  /** Finds out whether the user can start, with the password they have entered before. */
   private async enter(lesson: AddonModLessonRecord, accessInfo: AddonModLessonAccessInfo): Promise<void> {
     const { id } = lesson;
     const findPassword = (): Promise<string | undefined> =>
@@ -251,9 +251,10 @@ export class AddonModLessonIndexComponent
       const whole = await this.lessons
         .getLessonWithPassword(id, password, true, false, false, this.siteId)
         .catch(() => undefined);
-      // The list of lessons may keep back how this one is taken.
+      // Without the password, the site returns only part of the lesson's settings.
       this.lesson = { ...lesson, ...whole };
-      // The site may have refused it. While it can't be reached, what was accepted before counts.
+      // The password is deleted if the site has refused it. Without a connection, the one that was accepted before is
+      // used.
       password = await findPassword();
     }
     this.password = password;
@@ -272,7 +273,10 @@ export class AddonModLessonIndexComponent
   }
 }
 
-/** Sites only show the last retake again, and not for long. What is known of the number of retakes may be older than it. */
+/**
+ * Returns whether the user can review a retake. Sites allow that only for the last one and for a limited time. The cached
+ * number of retakes may be older than this one.
+ */
 function isReviewable(
   retake: AddonModLessonRetakeFinishedInSync | undefined,
   { attemptscount }: AddonModLessonAccessInfo,

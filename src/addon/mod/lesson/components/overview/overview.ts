@@ -17,11 +17,11 @@ interface GroupOverview {
   groupInfo: CoreGroupInfo;
   /** 0 for all participants. */
   group: number;
-  /** Absent while there are no retakes. */
+  /** `undefined` if there are no retakes yet. */
   overview?: AddonModLessonShownOverview;
 }
 
-/** How the members of a group have done in a lesson. */
+/** The results of a group's members in a lesson. */
 @Component({
   selector: 'addon-mod-lesson-overview',
   templateUrl: './overview.html',
@@ -51,7 +51,7 @@ export class AddonModLessonOverviewComponent implements OnInit {
   private readonly reports = inject(AddonModLessonReports);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
-  /** Empty for all participants. */
+  /** An empty text for all participants. */
   get selectedGroupName(): string {
     const { group, groupInfo } = this.overviews.contents!;
 
@@ -69,9 +69,9 @@ export class AddonModLessonOverviewComponent implements OnInit {
   }
 
   async load(): Promise<void> {
-    // A failure stands in its place.
+    // If this fails, the template shows the error.
     await this.overviews.choose(this.group ?? 0).catch(() => undefined);
-    // Something else may be on its way that was asked for since.
+    // If the user has selected another group in the meantime, that one is still loading.
     this.loaded = this.overviews.hasFailed || !!this.overviews.contents;
   }
 
@@ -80,7 +80,7 @@ export class AddonModLessonOverviewComponent implements OnInit {
     await this.load();
   }
 
-  /** Has all of it asked anew. */
+  /** Invalidates all data of the overview. */
   async invalidate(): Promise<void> {
     const { lesson, siteId } = this;
     await Promise.all([

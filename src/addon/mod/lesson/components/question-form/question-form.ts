@@ -12,7 +12,7 @@ import { readWords } from '@providers/utils/text/html';
 import { AddonModLessonProvider } from '../../providers/lesson';
 import type { AddonModLessonControls, AddonModLessonQuestion } from '../../providers/page-form';
 
-/** A question of a lesson, and the fields in which it is answered. */
+/** A question of a lesson with its form. */
 @Component({
   selector: 'addon-mod-lesson-question-form',
   templateUrl: './question-form.html',
@@ -35,13 +35,13 @@ export class AddonModLessonQuestionFormComponent implements OnInit {
   /** HTML. */
   @Input() contents = '';
   @Input({ required: true }) cmId!: number;
-  /** What tells the draft of an essay from those of other pages and retakes. */
+  /** Distinguishes the draft of an essay from those of other pages and retakes. */
   @Input({ required: true }) draftParams!: Record<string, number>;
   @Output() readonly submitted = new EventEmitter<Event>();
 
   @ViewChild('form') readonly form?: ElementRef<HTMLFormElement>;
   protected readonly component = AddonModLessonProvider.COMPONENT;
-  /** What the choices of each row are called. */
+  /** The accessible name of each row's choices. */
   protected names: string[] = [];
 
   ngOnInit(): void {

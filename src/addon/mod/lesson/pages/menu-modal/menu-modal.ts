@@ -8,16 +8,16 @@ import { CoreModalRef, CoreNavParams } from '@providers/navigator';
 import type { CoreWSFile } from '@providers/ws';
 import type { AddonModLessonPageRecord } from '../../site-functions';
 
-/** What the page is opened with. */
+/** The parameters of the page. */
 export interface AddonModLessonMenuModalParams {
   pages: AddonModLessonPageRecord[];
-  /** The id of a page. */
+  /** The id of the current page. */
   currentPage?: number;
   mediaFile?: CoreWSFile;
   textContext: CoreTextPlace;
 }
 
-/** The pages of a lesson and its media file, in a modal that closes with the id of the page that was chosen. */
+/** The list of a lesson's pages and its media file, in a modal that closes with the id of the selected page. */
 @Component({
   selector: 'page-addon-mod-lesson-menu-modal',
   templateUrl: './menu-modal.html',

@@ -7,7 +7,7 @@ import { CoreShowPasswordComponent } from '@components/show-password/show-passwo
 import { CoreAutoFocusDirective } from '@directives/auto-focus';
 import { CoreModalRef } from '@providers/navigator';
 
-/** Asks for the password of a lesson, in a modal that closes with it. */
+/** Asks for the password of a lesson. The modal closes with it. */
 @Component({
   selector: 'page-addon-mod-lesson-password-modal',
   templateUrl: './password-modal.html',

@@ -34,7 +34,7 @@ import {
 } from '../../providers/reports';
 import type { AddonModLessonRecord } from '../../site-functions';
 
-/** What one user has answered in the retakes of a lesson. */
+/** A user's answers in the retakes of a lesson. */
 @Component({
   selector: 'page-addon-mod-lesson-user-retake',
   templateUrl: './user-retake.html',
@@ -70,9 +70,9 @@ export class AddonModLessonUserRetakePage implements OnInit, CoreTextContext {
   readonly userId: number = this.params.get('userId') || inject(CoreSitesProvider).getCurrentSiteUserId();
 
   lesson?: AddonModLessonRecord;
-  /** Absent for whoever hasn't begun. */
+  /** `undefined` if the user hasn't begun. */
   student?: AddonModLessonShownStudent;
-  /** By their numbers. */
+  /** The retakes by their number. */
   readonly retakes = new CoreChosenContents<number | undefined, AddonModLessonShownRetake>(
     this.params.get('retake'),
     retake => this.reports.getRetake(this.lessonId, retake!, this.userId, this.siteId),
@@ -103,7 +103,7 @@ export class AddonModLessonUserRetakePage implements OnInit, CoreTextContext {
       await this.retakes.choose(before).catch(() => undefined);
     }
     this.hasFailed = this.retakes.hasFailed;
-    // Another one may be on its way that was chosen since.
+    // If another retake was selected in the meantime, that one is still loading.
     this.loaded = this.hasFailed || !!this.retakes.contents;
   }
 
@@ -132,7 +132,7 @@ export class AddonModLessonUserRetakePage implements OnInit, CoreTextContext {
     try {
       this.lesson = await this.lessons.getLessonById(courseId, lessonId, false, false, siteId);
       const student = await this.reports.getStudent(lessonId, userId, courseId, siteId);
-      // The newest, unless one was chosen.
+      // The latest retake, unless another one is selected.
       const known = student?.attempts.find(attempt => attempt.try === this.retakes.choice);
       const retake = (known ?? student?.attempts.at(-1))?.try;
       if (retake !== undefined) {

@@ -9,7 +9,7 @@ import type {
 import { isAnswerCorrect } from './jumps';
 import { takeAnswer } from './result';
 
-/** For pages on which one answer is chosen. */
+/** Checks the answer to a page on which one option can be selected. */
 export function checkAnswerTruefalse(
   lesson: AddonModLessonRecord,
   { page, answers }: AddonModLessonPageData,
@@ -31,7 +31,10 @@ export function checkAnswerTruefalse(
   result.answerid = chosen;
 }
 
-/** Where several answers can be chosen, it takes all the right ones and no other. Otherwise the first wrong one decides. */
+/**
+ * If several options can be selected, all correct ones and no others have to be. Otherwise the first wrong one decides
+ * the result.
+ */
 export function checkAnswerMultichoice(
   lesson: AddonModLessonRecord,
   pageData: AddonModLessonPageData,
@@ -65,12 +68,12 @@ export function checkAnswerMultichoice(
   result.userresponse = chosen.map(({ id }) => id).join();
 }
 
-/** Those that the teacher hasn't left empty. */
+/** Returns the answers that the teacher hasn't left empty. */
 export function getUsedAnswersMultichoice({ answers }: AddonModLessonPageData): AddonModLessonAnswerRecord[] {
   return clone(answers).filter(({ answer }) => answer !== '');
 }
 
-/** The ids of the answers that were chosen. Unless they stand in a list, the names of the fields tell them. */
+/** Returns the ids of the selected answers. They are the value of a list, or part of the names of the fields. */
 export function getUserResponseMultichoice(data: Record<string, unknown>): unknown {
   if (data.answer) {
     return Array.isArray(data.answer) ? data.answer.map(id => Number.parseInt(id, 10)) : data.answer;
@@ -83,7 +86,7 @@ export function getUserResponseMultichoice(data: Record<string, unknown>): unkno
   });
 }
 
-/** The responses that were put to the items of a page, by the ids of these. */
+/** Returns the selected response for each item, by the item's id. */
 export function getUserResponseMatching(data: Record<string, unknown>): Record<string, string> {
   if (data.response) {
     return data.response as Record<string, string>;

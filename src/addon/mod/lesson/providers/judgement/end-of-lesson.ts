@@ -3,7 +3,7 @@ import type { AddonModLessonAccessInfo, AddonModLessonRecord } from '../../site-
 
 type Translate = (key: string, params?: object) => string;
 
-/** What is known on the device of a retake that has ended there. */
+/** The data of a retake that was finished on the device. */
 export interface AddonModLessonEndedRetake {
   lesson: AddonModLessonRecord;
   accessInfo: AddonModLessonAccessInfo;
@@ -13,7 +13,7 @@ export interface AddonModLessonEndedRetake {
   outOfTime: boolean;
 }
 
-/** Translation keys of what there may be to say at the end, by the names of the values. */
+/** Translation keys of the messages at the end, by the names of the values. */
 const MESSAGES: Readonly<Record<string, string | undefined>> = {
   displayofgrade: 'addon.mod_lesson.displayofgrade',
   displayscorewithessays: 'addon.mod_lesson.displayscorewithessays',
@@ -25,7 +25,7 @@ const MESSAGES: Readonly<Record<string, string | undefined>> = {
   youshouldview: 'addon.mod_lesson.youshouldview',
 };
 
-/** Says at the end of a retake what the site would, as far as the device can know it. */
+/** Returns the same messages at the end of a retake as the site, as far as the device has the data for them. */
 export function makeEndOfLesson(
   { lesson, accessInfo, grade, progress, outOfTime }: AddonModLessonEndedRetake,
   translate: Translate,
@@ -62,7 +62,7 @@ export function makeEndOfLesson(
   if (!custom) {
     say('numberofcorrectanswers', earned);
   } else if (isTooShort) {
-    // There is no grade for that.
+    // Too few questions were answered for a grade.
     return result;
   }
   const score = { score: earned, grade: total };
@@ -76,7 +76,7 @@ export function makeEndOfLesson(
   return result;
 }
 
-/** @param addMessage Whether there is a text for it. */
+/** @param addMessage Whether the value has a message. */
 export function addResultValueEolPage(
   { data }: AddonModLessonFinishRetakeResult,
   name: string,

@@ -3,18 +3,21 @@ import type { AddonModLessonAnswerRecord, AddonModLessonPageData } from '../../s
 import type { PatternTrial } from './pattern-trial';
 import { readPattern } from './short-answer';
 
-/** Fits no text. */
+/** A pattern that matches no text. */
 const NOTHING = '(?!)';
-/** Time is counted in these, in milliseconds: while the app itself is busy, none of it is the pattern's. */
+/**
+ * Length of a tick in milliseconds. Waiting for ticks and not for a time means that the app's own work isn't counted as
+ * the pattern's.
+ */
 const TICK = 100;
-/** How many ticks a pattern may take… */
+/** Number of ticks after which a pattern counts as endless. */
 const PATIENCE = 10;
-/** …and the worker until it begins. Without it, the patterns are trusted. */
+/** Number of ticks to wait for the worker to start. If it doesn't start, the patterns aren't checked. */
 const START_PATIENCE = 50;
 
 /**
- * Some patterns take a browser for ever with some texts, and the app would stand still. Takes them out of a page, before it
- * compares what was typed: they fit nothing.
+ * With some texts, certain patterns would keep the browser busy for ever and block the app. This replaces such patterns
+ * with one that matches nothing, before the answer is checked.
  */
 export async function leaveOutEndless(
   pageData: AddonModLessonPageData,
@@ -45,7 +48,7 @@ export async function leaveOutEndless(
   };
 }
 
-/** Gives the number of the first pattern that doesn't come to an end. */
+/** Returns the index of the first pattern that doesn't finish in time. */
 function findEndless(trial: PatternTrial): Promise<number | undefined> {
   return new Promise(resolve => {
     const worker = new Worker(new URL('workers/patterns.js', document.baseURI));

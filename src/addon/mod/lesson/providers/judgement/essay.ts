@@ -3,10 +3,10 @@ import type { AddonModLessonJudgement, AddonModLessonPagesIndex } from '../../re
 import type { AddonModLessonPageData, AddonModLessonRecord } from '../../site-functions';
 import { takeAnswer } from './result';
 
-/** The field of the form in which people write it. */
+/** The name of the form field for the text. */
 const TEXT = 'answer[text]';
 
-/** Only a teacher can say whether it is right. */
+/** Essays can only be graded by a teacher. */
 export function checkAnswerEssay(
   _lesson: AddonModLessonRecord,
   { answers: [answer] }: AddonModLessonPageData,
@@ -15,7 +15,7 @@ export function checkAnswerEssay(
   result: AddonModLessonJudgement,
 ): void {
   const text = String(data[TEXT] ?? '');
-  // Once a teacher has read it, there is no field any more, and its author only goes on.
+  // When a teacher has graded the essay, the form has no text field, and the user can only continue.
   if (TEXT in data && htmlIsBlank(text.trim())) {
     result.noanswer = true;
 

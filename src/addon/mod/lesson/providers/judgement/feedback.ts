@@ -4,7 +4,7 @@ import type { AddonModLessonFeedbackButton, AddonModLessonJudgement } from '../.
 
 type Translate = (key: string) => string;
 
-/** The text that a page shows once it is answered: what was answered, and what its teacher says to that. */
+/** Returns the HTML that is shown after answering: the user's answer and the teacher's response to it. */
 export function writeFeedback(
   { studentanswer, response, correctanswer }: AddonModLessonJudgement,
   translate: Translate,
@@ -27,7 +27,7 @@ export function writeFeedback(
 
 /**
  * @param answerFormat Whether the answer is HTML.
- * @param className Tells whether it was right.
+ * @param className The class for correct or wrong answers.
  */
 export function addAnswerAndResponseToFeedback(
   feedback: string,
@@ -46,7 +46,7 @@ export function addAnswerAndResponseToFeedback(
   return `${feedback}<tr><td class="cell c0 lastcol">${text}</td></tr><tr>${second}</tr>`;
 }
 
-/** The ways on from the feedback of a page. */
+/** Returns the buttons below the feedback of a page. */
 export function makeButtons(
   pageId: number,
   newPageId: number,

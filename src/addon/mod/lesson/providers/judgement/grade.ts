@@ -2,16 +2,17 @@ import { LESSON_PAGE_ESSAY } from '../../constants';
 import type { AddonModLessonGradeInfo } from '../../records';
 import type { AddonModLessonPageData, AddonModLessonRecord } from '../../site-functions';
 
-/** An answer to a question page, on the site or on the device. */
+/** An answer to a question page, from the site or from the device. */
 export interface AddonModLessonGradedAttempt {
   pageid: number;
   correct: boolean | number;
-  /** 0 where no answer of the page fits. */
+  /** 0 if it matches no answer of the page. */
   answerid?: number;
 }
 
 /**
- * The grade of a retake. Every answer counts, or with scores of its own the last one of each page.
+ * Calculates the grade of a retake. Every answer counts; if answers have scores of their own, only the last one of each
+ * page.
  *
  * @param attempts In the order in which they were made.
  * @param pages At least the answered ones.
@@ -30,7 +31,7 @@ export function computeGrade(
     manualpoints: 0,
   };
   for (const { page, answers } of pages) {
-    // The site forgets those that come too often.
+    // The site ignores answers above the limit.
     const own = attempts.filter(({ pageid }) => pageid === page.id).slice(0, maxattempts || undefined);
     const last = own.at(-1);
     if (!last) {
@@ -41,7 +42,7 @@ export function computeGrade(
     info.nquestions++;
     info.attempts += own.length;
     if (custom) {
-      // What an essay is worth only its teacher says.
+      // Essays have no score until a teacher has graded them.
       info.earned += isEssay ? 0 : score;
       info.total += Math.max(0, ...answers.map(answer => answer.score));
     } else {

@@ -23,17 +23,17 @@ import { checkAnswerMatching } from './matching';
 import { checkAnswerNumerical } from './numerical';
 import { checkAnswerShort } from './short-answer';
 
-/** A page that is answered on the device, with what decides what comes of it. */
+/** The data needed to check an answer on the device. */
 export interface AddonModLessonJudgedPage {
   lesson: AddonModLessonRecord;
   pageData: AddonModLessonPageData;
   pageIndex: AddonModLessonPagesIndex;
   jumps: AddonModLessonJumpsIndex;
-  /** How often its learner has answered it before in this retake. */
+  /** How often the user has answered the page before in this retake. */
   earlierAttempts: number;
 }
 
-/** How an answer was judged, and what its learner is told about that. `newpageid` is a page that is there, or the end. */
+/** The result of an answer with its feedback. `newpageid` is an existing page or `LESSON_EOL`. */
 export type AddonModLessonJudgedAnswer = AddonModLessonJudgement &
   Pick<AddonModLessonProcessPageResult, 'feedback' | 'buttons'>;
 
@@ -66,7 +66,9 @@ const NO_ANSWER: Readonly<AddonModLessonJudgedAnswer> = {
   buttons: [],
 };
 
-/** Says to an answer, or to a button of a content page, what the site would, but for the score and the progress. */
+/**
+ * Returns the same result as the site for an answer, or for the button of a content page, but without score and progress.
+ */
 export function judgePage(
   page: AddonModLessonJudgedPage,
   data: Record<string, unknown>,
@@ -110,7 +112,7 @@ export function judgePage(
   return result;
 }
 
-/** What is said where the teacher says nothing. */
+/** Returns the default response, if the teacher has written none. */
 function getVerdict(isWrong: boolean, qtype: number): string {
   if (qtype === LESSON_PAGE_ESSAY) {
     return 'addon.mod_lesson.defaultessayresponse';

@@ -16,7 +16,7 @@ import type {
   AddonModLessonRecord,
 } from '../../site-functions';
 
-/** Jumps that lead on, wherever they lead. */
+/** Jumps that count as correct. */
 const CORRECT_JUMPS = [
   LESSON_NEXTPAGE,
   LESSON_UNSEENBRANCHPAGE,
@@ -25,14 +25,14 @@ const CORRECT_JUMPS = [
   LESSON_EOL,
 ];
 
-/** These pages aren't shown: they only lead to another one. */
+/** These pages are never shown: they lead to another one. */
 const PASSED_PAGES = [LESSON_PAGE_ENDOFBRANCH, LESSON_PAGE_CLUSTER, LESSON_PAGE_ENDOFCLUSTER];
 
 export function createPagesIndex(pageList: readonly AddonModLessonPageItem[]): AddonModLessonPagesIndex {
   return Object.fromEntries(pageList.map(({ page }) => [page.id, page]));
 }
 
-/** The pages after one, up to the first whose type is among the ends. */
+/** Returns the pages after the given one, up to the first whose type is in `ends`. */
 export function getSubpagesOf(
   pages: AddonModLessonPagesIndex,
   pageId: number,
@@ -44,14 +44,14 @@ export function getSubpagesOf(
   return end < 0 ? after : after.slice(0, end);
 }
 
-/** Where a jump of a page leads. The site has resolved most of them when the lesson was read. */
+/** Returns the page to which a jump leads. The site returns the targets of most jumps with the lesson. */
 export function getNewPageId(pageId: number, jumpTo: number, jumps: AddonModLessonJumpsIndex): number {
   return jumps[pageId]?.[jumpTo]?.calculatedjump ?? (jumpTo || pageId);
 }
 
 /**
- * The page that is shown after a jump. Clusters and the ends of branches only lead on. If the jump leads to a missing page,
- * the next one is shown, so that a faulty lesson can be finished.
+ * Returns the page that is shown after a jump. Clusters and the ends of branches are skipped. If the page is missing, the
+ * next one is shown, so that a faulty lesson can be finished.
  */
 export function findShownPage(
   pageId: number,
@@ -87,7 +87,7 @@ export function isAnswerCorrect(
   return custom ? score > 0 : jumptoIsCorrect(pageId, jumpto, pageIndex);
 }
 
-/** Whether a jump leads on in the lesson, which only right answers do. */
+/** Returns whether a jump leads forward in the lesson, which counts as a correct answer. */
 export function jumptoIsCorrect(
   pageId: number,
   jumpTo: number,
@@ -96,7 +96,10 @@ export function jumptoIsCorrect(
   return !!jumpTo && (CORRECT_JUMPS.includes(jumpTo) || getIdsAfter(pageIndex, pageId).includes(jumpTo));
 }
 
-/** In the order of the lesson. Where a page is missing, or leads back to one before, it ends. */
+/**
+ * Returns the ids of the later pages in the order of the lesson. Stops at a missing page, or if a page leads back to an
+ * earlier one.
+ */
 function getIdsAfter(pages: AddonModLessonPagesIndex, pageId: number): number[] {
   const ids = new Set<number>();
   let next = pages[pageId]?.nextpageid;

@@ -7,8 +7,8 @@ import { getUserResponseMatching } from './choices';
 import { takeAnswer } from './result';
 
 /**
- * Of the answers of such a page, the first says what comes when everything is matched, and the second when it isn't. The others
- * are its items with their responses.
+ * The first answer of such a page has the jump for a correct result, and the second the jump for a wrong one. The others
+ * are the items with their responses.
  */
 export function checkAnswerMatching(
   _lesson: AddonModLessonRecord,

@@ -3,7 +3,7 @@ import type { AddonModLessonPageData, AddonModLessonRecord } from '../../site-fu
 import { isAnswerCorrect } from './jumps';
 import { checkOtherAnswers, takeAnswer } from './result';
 
-/** Compares a number with those that the page expects, or with ranges such as "1:4". The first that fits counts. */
+/** Compares a number with the expected numbers, or with ranges such as "1:4". The first match counts. */
 export function checkAnswerNumerical(
   lesson: AddonModLessonRecord,
   pageData: AddonModLessonPageData,

@@ -1,4 +1,7 @@
-/** What the worker for patterns gets. It answers with the number of each that it begins with, and with their count at the end. */
+/**
+ * The message to the worker that checks patterns. Before each pattern, the worker posts its index, and at the end the
+ * number of patterns.
+ */
 export interface PatternTrial {
   text: string;
   patterns: readonly RegExp[];

@@ -1,6 +1,6 @@
 import type { PatternTrial } from './pattern-trial';
 
-// Tries patterns on a text, and says which one it begins with: one that takes for ever keeps only the worker busy.
+// Runs patterns on a text and posts the index of each before it starts. An endless pattern blocks only this worker.
 
 self.addEventListener('message', ({ data: { text, patterns } }: MessageEvent<PatternTrial>) => {
   patterns.forEach((pattern, index) => {

@@ -3,7 +3,9 @@ import type { AddonModLessonPagesIndex } from '../../records';
 import type { AddonModLessonPageRecord } from '../../site-functions';
 import { getSubpagesOf } from './jumps';
 
-/** How much of a lesson somebody has seen, from 0 to 100. @param seen Pages that were read, or answered correctly. */
+/**
+ * Calculates the progress in a lesson in percent. @param seen The ids of pages that were viewed, or answered correctly.
+ */
 export function computeProgress(pages: AddonModLessonPagesIndex, seen: readonly number[]): number {
   const validPages: Record<number, number> = {};
   const viewed = [...new Set(seen)];
@@ -18,7 +20,7 @@ export function computeProgress(pages: AddonModLessonPagesIndex, seen: readonly 
   return total ? Math.min(100, Math.round((100 * viewed.length) / total)) : 0;
 }
 
-/** The one that comes after no other. */
+/** Returns the page that doesn't follow any other. */
 function findFirstPage(pages: AddonModLessonPagesIndex): AddonModLessonPageRecord | undefined {
   const all = Object.values(pages);
   const later = all.map(({ nextpageid }) => nextpageid);
@@ -26,7 +28,10 @@ function findFirstPage(pages: AddonModLessonPagesIndex): AddonModLessonPageRecor
   return all.find(({ id }) => !later.includes(id)) ?? all[0];
 }
 
-/** Counts a page, and gives the id of the next one. One page of a cluster counts for all of them. */
+/**
+ * Adds a page to those that count, and returns the id of the next one. For a cluster, one viewed page counts for all of
+ * them.
+ */
 export function validPageAndView(
   pages: AddonModLessonPagesIndex,
   { id, qtype, nextpageid }: AddonModLessonPageRecord,

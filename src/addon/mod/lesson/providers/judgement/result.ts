@@ -6,7 +6,7 @@ import type {
   AddonModLessonRecord,
 } from '../../site-functions';
 
-/** Has one answer of a page decide what comes of it. */
+/** Sets the result to that of the given answer. */
 export function takeAnswer(
   result: AddonModLessonJudgement,
   { id, jumpto, response }: AddonModLessonAnswerRecord,
@@ -15,7 +15,7 @@ export function takeAnswer(
   Object.assign(result, { answerid: id, newpageid: jumpto, response, correctanswer: isCorrect });
 }
 
-/** The last answer of a page may stand for whatever the others leave out. */
+/** If no answer matches, the last one may be marked as the answer for all other texts. */
 export function checkOtherAnswers(
   { custom }: AddonModLessonRecord,
   { answers }: AddonModLessonPageData,
