@@ -29,7 +29,7 @@ import { addVersionClass, removeVersionClass } from './version-classes';
 })
 export class OrvaneMobileApp implements OnInit {
   readonly rootPage = 'CoreLoginInitPage';
-  /** Absent while a stored session opens. */
+  /** `undefined` while a stored session opens. */
   firstPage?: string;
   /** The reason why the app can't read its databases. Then it can't do anything. */
   storageProblem?: SqlProblem;

@@ -71,7 +71,7 @@ export class CoreSite extends CoreSiteRecord {
   private readonly autoLogin = new CoreSiteAutoLogin(this);
   private readonly fileAccess = new CoreSiteFileAccess(this);
 
-  /** Absent while the site has no id. */
+  /** `undefined` while the site has no id. */
   db = this.openDB();
   private deleted = false;
 

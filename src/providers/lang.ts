@@ -16,7 +16,7 @@ export interface CoreLangStringEntry {
   value: string;
   /** Whether the text is in the loaded table of its language. */
   applied: boolean;
-  /** The text in the language file. Absent if it has none for the key. */
+  /** The text in the language file. `undefined` if it has none for the key. */
   original?: Texts[string];
 }
 

@@ -255,7 +255,7 @@ export class CoreSitesProvider extends CoreMatchingSites {
     return today() - heardOn < DAYS_UNTIL_TAKEN || !(await this.updateSiteInfo(siteId));
   }
 
-  /** Rejects if the address may belong to somebody else now. */
+  /** Rejects if the address may belong to another site now. */
   async requireItself(siteId: string): Promise<void> {
     if (!(await this.isStillItself(siteId))) {
       throw new Error('Nobody knows whether the site is still itself');

@@ -43,7 +43,7 @@ export interface FormKind<Page = any> {
   show(id: number): Promise<unknown>;
   /** Returns the parameters of the page. If a question to the site comes before the form opens, waits for that. */
   open(id: number): Promise<CorePageParams | undefined> | CorePageParams;
-  /** Whether the form can be filled in. Absent if that is possible as soon as it is open. */
+  /** Whether the form can be filled in. `undefined` if that is possible as soon as it is open. */
   isReady?(page: Page): boolean;
   /** Whether the page shows that loading has failed. */
   hasFailed?(page: Page): boolean;

@@ -1,6 +1,7 @@
 import type { CoreWSWarning } from '@providers/site-functions';
 
-// The name of the function, its parameters and the wrapping of its answer are chosen, and not verified with a site.
+// The name of the function, its parameters and the structure of its answer are assumptions that haven't been checked with
+// a real site.
 
 export const GET_USER_BADGES = 'core_badges_get_user_badges';
 
@@ -15,7 +16,7 @@ export interface AddonBadgesAnswer {
   warnings: CoreWSWarning[];
 }
 
-/** A badge that somebody has got. Times are in Unix seconds. */
+/** A badge that a user has earned. Times are in Unix seconds. */
 export interface AddonBadgesBadgeRecord {
   name: string;
   /** Identifies this award. Other users with the same badge have other hashes. */

@@ -2,7 +2,9 @@ import type { CoreWSWarning } from '@providers/site-functions';
 
 export const MARK_COURSE_SELF_COMPLETED = 'core_completion_mark_course_self_completed';
 
-/** The name of this function, its parameters and what it answers are chosen, and not verified with a site. */
+/**
+ * The name of this function, its parameters and its answer are assumptions that haven't been checked with a real site.
+ */
 export const GET_COURSE_COMPLETION = 'core_completion_get_course_completion_status';
 
 /** Its error codes if the user isn't a student of the course, or the course doesn't track completion. */

@@ -5,7 +5,8 @@ import type { CoreWSWarning } from '@providers/site-functions';
 export const CREATE_NOTES = 'core_notes_create_notes';
 export const DELETE_NOTES = 'core_notes_delete_notes';
 
-// These names are chosen, and not verified with a site. So are their parameters, and the answers of all of them.
+// These names are assumptions that haven't been checked with a real site. So are their parameters, and the answers of all
+// of them.
 export const GET_COURSE_NOTES = 'core_notes_get_course_notes';
 export const VIEW_NOTES = 'core_notes_view_notes';
 

@@ -8,8 +8,9 @@ export const MARK_READ = 'core_message_mark_notification_read';
 export const MARK_ALL_READ = 'core_message_mark_all_notifications_as_read';
 export const GET_PREFERENCES = 'core_message_get_user_notification_preferences';
 
-// Older sites store notifications among the messages between users, and `GET_MESSAGES` of messages returns them. The parameters
-// and answers of that function and of `GET_NOTIFICATIONS` are chosen, and not verified with a site.
+// Older sites store notifications among the messages between users, and `GET_MESSAGES` of messages returns them. The
+// parameters and answers of that function and of `GET_NOTIFICATIONS` are assumptions that haven't been checked with a
+// real site.
 
 export interface AddonNotificationsGetParams {
   useridto: number;

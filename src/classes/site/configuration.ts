@@ -11,7 +11,7 @@ import type { CoreSite } from '../site';
 export interface CoreLocalMobileResponse {
   /** How the user must log in: 2 in the system's browser, 3 in a browser inside of the app, otherwise in the app. */
   code: number;
-  /** Name of the extended service. Absent without the extension. */
+  /** Name of the extended service. `undefined` without the extension. */
   service?: string;
   /** Whether the standard service supports that login too. */
   coreSupported?: boolean;

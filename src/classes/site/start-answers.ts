@@ -51,7 +51,7 @@ export class CoreStartAnswers {
   private renewal?: ReturnType<typeof setTimeout>;
 
   constructor() {
-    // The next user may be somebody else, so the copy must not be renewed.
+    // Another user may log in next, so the copy mustn't be renewed.
     this.events.on(CoreEventsProvider.LOGOUT, () => (this.site = undefined));
     for (const name of [
       CoreEventsProvider.LOGOUT,

@@ -36,7 +36,7 @@ export class AddonFilesProvider {
   private readonly mimetypeUtils = inject(CoreMimetypeUtilsProvider);
   private readonly sites = inject(CoreSitesProvider);
 
-  /** What is in a folder. */
+  /** Returns the contents of a folder. */
   async getFiles(params: AddonFilesGetParams, siteId?: string): Promise<AddonFilesFile[]> {
     const site = await this.sites.getSite(siteId);
     const { files = [] } = await site.read<AddonFilesAnswer>(GET_FILES, params, {

@@ -8,14 +8,14 @@ export const SEND_MESSAGE = 'mod_chat_send_chat_message';
 export const GET_USERS = 'mod_chat_get_chat_users';
 export const VIEW_CHAT = 'mod_chat_view_chat';
 
-// These names are chosen, and not verified with a site. So are their parameters and answers.
+// These names are assumptions that haven't been checked with a real site. So are their parameters and answers.
 export const GET_CHATS = 'mod_chat_get_chats_by_courses';
 export const LOGIN_USER = 'mod_chat_login_user';
 export const GET_SESSIONS = 'mod_chat_get_sessions';
 export const GET_SESSION_MESSAGES = 'mod_chat_get_session_messages';
 
 export interface AddonModChatRecord extends CoreCourseActivityRecord {
-  /** When the next session begins. Unix seconds; 0 for never. Chosen, as the names above. */
+  /** When the next session begins, in Unix seconds; 0 if there is none. The name is an assumption too. */
   chattime?: number;
 }
 

@@ -12,8 +12,8 @@ export const GET_ENTRY = 'mod_data_get_entry';
 export const GET_ACCESS_INFORMATION = 'mod_data_get_data_access_information';
 export const VIEW_DATABASE = 'mod_data_view_database';
 
-// These names are chosen, and not verified with a site. So are their parameters and answers, and those of the access
-// information.
+// These names are assumptions that haven't been checked with a real site. So are their parameters and answers, and those
+// of the access information.
 export const GET_ENTRIES = 'mod_data_get_entries';
 export const SEARCH_ENTRIES = 'mod_data_search_entries';
 export const ADD_ENTRY = 'mod_data_add_entry';

@@ -10,7 +10,8 @@ export const GET_GLOSSARIES = 'mod_glossary_get_glossaries_by_courses';
 export const GET_ENTRIES_BY_SEARCH = 'mod_glossary_get_entries_by_search';
 export const ADD_ENTRY = 'mod_glossary_add_entry';
 
-// These names are chosen, and not verified with a site. So are their parameters and answers, and those of `ADD_ENTRY`.
+// These names are assumptions that haven't been checked with a real site. So are their parameters and answers, and those
+// of `ADD_ENTRY`.
 export const GET_ENTRIES_BY_LETTER = 'mod_glossary_get_entries_by_letter';
 export const GET_ENTRIES_BY_CATEGORY = 'mod_glossary_get_entries_by_category';
 export const GET_ENTRIES_BY_DATE = 'mod_glossary_get_entries_by_date';
@@ -84,7 +85,7 @@ export interface AddonModGlossaryEntriesAnswer {
   /** How many there are in the whole list. */
   count: number;
   entries: AddonModGlossaryEntry[];
-  /** Missing where entries aren't rated. */
+  /** `undefined` if entries aren't rated. */
   ratinginfo?: CoreRatingInfo;
   warnings?: CoreWSWarning[];
 }
@@ -139,7 +140,7 @@ export interface AddonModGlossaryEntryParams {
 
 export interface AddonModGlossaryEntryAnswer {
   entry: AddonModGlossaryEntry;
-  /** Missing where entries aren't rated. */
+  /** `undefined` if entries aren't rated. */
   ratinginfo?: CoreRatingInfo;
   warnings?: CoreWSWarning[];
 }

@@ -73,7 +73,7 @@ export interface AddonModScormStatusIcon {
   description: string;
 }
 
-/** What an entry leads to. */
+/** How an attempt is opened. */
 export interface AddonModScormEntryMode {
   mode: string;
   attempt: number;

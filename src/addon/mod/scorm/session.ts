@@ -8,7 +8,7 @@ import type { AddonModScormRecord } from './site-functions';
  * passes it along with all values.
  */
 export interface AddonModScormSession {
-  /** The site and account of the user who plays, even if somebody else has logged in since. */
+  /** The site and account of the user who plays, even if another user has logged in since. */
   readonly site: CoreSite;
   readonly scorm: AddonModScormRecord;
   readonly attempt: number;
@@ -30,7 +30,10 @@ export interface AddonModScormSession {
   isOnDevice: boolean;
   /** When the last answered request about the attempt was sent, in milliseconds. */
   heardAt: number;
-  /** Until then, nobody has used another device: the site has confirmed it, or the user was active on this one. */
+  /**
+   * The time up to which the attempt can't have been continued on another device: the site has confirmed it, or the user
+   * was active on this one.
+   */
   aloneAt: number;
   /** Resolves when the unsent values were sent, or sending them has failed. */
   sending?: Promise<void>;

@@ -8,7 +8,7 @@ export const GET_ACCESS_INFORMATION = 'mod_scorm_get_scorm_access_information';
 export const VIEW_SCORM = 'mod_scorm_view_scorm';
 export const LAUNCH_SCO = 'mod_scorm_launch_sco';
 
-// These names, their parameters and their answers are chosen, and not verified with a site.
+// These names, their parameters and their answers are assumptions that haven't been checked with a real site.
 export const GET_ATTEMPT_COUNT = 'mod_scorm_get_scorm_attempt_count';
 export const GET_SCOS = 'mod_scorm_get_scorm_scos';
 export const GET_USER_DATA = 'mod_scorm_get_scorm_user_data';

@@ -7,7 +7,7 @@ export const GET_SURVEYS = 'mod_survey_get_surveys_by_courses';
 export const GET_QUESTIONS = 'mod_survey_get_questions';
 export const VIEW_SURVEY = 'mod_survey_view_survey';
 
-// This name is chosen, and not verified with a site. So are its parameters.
+// This name is an assumption that hasn't been checked with a real site. So are its parameters.
 export const SUBMIT_ANSWERS = 'mod_survey_submit_answers';
 
 export interface AddonModSurveyRecord extends CoreCourseActivityRecord {

@@ -11,7 +11,7 @@ export const GET_SUBWIKI_PAGES = 'mod_wiki_get_subwiki_pages';
 export const VIEW_WIKI = 'mod_wiki_view_wiki';
 export const VIEW_PAGE = 'mod_wiki_view_page';
 
-// These names are chosen, and not verified with a site. So are their parameters and answers.
+// These names are assumptions that haven't been checked with a real site. So are their parameters and answers.
 export const GET_SUBWIKI_FILES = 'mod_wiki_get_subwiki_files';
 export const GET_PAGE_CONTENTS = 'mod_wiki_get_page_contents';
 export const GET_PAGE_FOR_EDITING = 'mod_wiki_get_page_for_editing';
@@ -109,7 +109,7 @@ export interface AddonModWikiPageForEditing {
   /** The original HTML. Undefined if the page was only locked. */
   content?: string;
   contentformat?: string;
-  /** Increases each time that somebody saves the page. */
+  /** Increases each time the page is saved. */
   version?: number;
 }
 

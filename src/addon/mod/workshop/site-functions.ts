@@ -12,7 +12,7 @@ export const GET_ASSESSMENT = 'mod_workshop_get_assessment';
 export const VIEW_WORKSHOP = 'mod_workshop_view_workshop';
 export const VIEW_SUBMISSION = 'mod_workshop_view_submission';
 
-// These names are chosen, and not verified with a site. So are their parameters and answers.
+// These names are assumptions that haven't been checked with a real site. So are their parameters and answers.
 export const GET_WORKSHOPS = 'mod_workshop_get_workshops_by_courses';
 export const GET_SUBMISSIONS = 'mod_workshop_get_submissions';
 export const GET_SUBMISSION = 'mod_workshop_get_submission';
@@ -26,7 +26,7 @@ export const UPDATE_ASSESSMENT = 'mod_workshop_update_assessment';
 export const EVALUATE_SUBMISSION = 'mod_workshop_evaluate_submission';
 export const EVALUATE_ASSESSMENT = 'mod_workshop_evaluate_assessment';
 
-/** The names of the fields for the types of submission, of feedback and of examples are chosen too. */
+/** The names of the fields for the types of submission, of feedback and of examples are assumptions too. */
 export interface AddonModWorkshopData extends CoreCourseActivityRecord {
   course: number;
   coursemodule: number;

@@ -105,7 +105,7 @@ export class AddonModDataHelperProvider {
     return { html, parts: [...parts, ...rest.map(field => ({ ...makePart(field), isHidden: true }))] };
   }
 
-  /** Returns the entry with the changes that wait on the device. */
+  /** Returns the entry with its unsent changes. */
   async mergeOfflineActions(
     entry: AddonModDataEntry,
     actions: readonly AddonModDataOfflineAction[],

@@ -6,7 +6,7 @@ export interface AddonModGlossaryBrowseModeName {
   langkey: string;
 }
 
-/** What each way of browsing that a site names comes to. */
+/** The orders that belong to each of the site's ways of browsing. */
 const MODES: Readonly<Record<string, readonly AddonModGlossaryBrowseModeName[]>> = {
   letter: [{ key: 'letter_all', langkey: 'addon.mod_glossary.byalphabet' }],
   cat: [{ key: 'cat_all', langkey: 'addon.mod_glossary.bycategory' }],
@@ -17,7 +17,7 @@ const MODES: Readonly<Record<string, readonly AddonModGlossaryBrowseModeName[]>>
   author: [{ key: 'author_all', langkey: 'addon.mod_glossary.byauthor' }],
 };
 
-/** The orders in which the entries of a glossary can be read. What the app doesn't know is left out. */
+/** The orders in which the entries of a glossary can be read. Those that the app doesn't know are left out. */
 export function listBrowseModes(browsemodes: readonly string[]): AddonModGlossaryBrowseModeName[] {
   return browsemodes.flatMap(name => MODES[name] ?? []);
 }

@@ -216,8 +216,9 @@ export abstract class AddonModScormTracks extends CoreCourseStoredAnswers {
   }
 
   /**
-   * Finds out which parts of an attempt were continued on other devices. Doesn't ask the site if it has answered in the last two
-   * minutes. Before a result is sent, the user must also have used this device since: films save even if nobody watches.
+   * Finds out which parts of an attempt were continued on other devices. Doesn't ask the site if it has answered in the
+   * last two minutes. Before a result is sent, the user must also have used this device since, because videos save their
+   * position without any action of the user.
    */
   async lookElsewhere(session: AddonModScormSession): Promise<void> {
     const { site, scorm, attempt, known, unsent, elsewhere, heardAt, aloneAt } = session;

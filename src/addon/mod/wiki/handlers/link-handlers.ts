@@ -144,7 +144,7 @@ export class AddonModWikiCreateLinkHandler extends CoreContentLinksHandlerBase {
         ? await this.wikis.getSubwikis(module.instance, false, false, siteId).catch(() => [])
         : [];
     const subwiki = subwikis.find(({ id }) => id === subwikiId);
-    // The page may have been written since, on the device or by somebody else.
+    // The page may have been written since, on the device or by another user.
     const page =
       subwiki && newTitle && (await this.reader.findByTitle(newTitle, subwiki).catch(() => undefined));
     void modal.dismiss();

@@ -6,7 +6,7 @@ import { CoreFormatDatePipe } from '@pipes/format-date';
 import type { AddonModChatMessage } from '../../providers/helper';
 import type { AddonModChatMessageBlock } from '../../providers/message-list';
 
-/** A line about an event in a chat, such as somebody coming in. */
+/** A line about an event in a chat, such as a user entering the room. */
 interface Notice {
   icon: string;
   /** Name of a colour. */

@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import type { AddonModChatMessageBlock } from '../../providers/message-list';
 import { AddonModChatMessageBlockComponent } from '../message-block/message-block';
 
-/** The messages of a chat, and lines about events such as somebody coming in. */
+/** The messages of a chat, and lines about events such as a user entering the room. */
 @Component({
   selector: 'addon-mod-chat-messages',
   templateUrl: './messages.html',

@@ -196,7 +196,7 @@ export class AddonModDataEditPage implements OnInit {
     return found;
   }
 
-  /** Before the form overwrites somebody else's changes: keeps their values of fields that it doesn't show. */
+  /** Keeps another user's changes to fields that this form doesn't show, which saving would overwrite. */
   private async takeChange(): Promise<void> {
     const { entry, fields } = await this.readEntry(this.data!);
     const hidden = this.template!.parts.flatMap(({ field, isHidden }) => (isHidden && field ? field : []));

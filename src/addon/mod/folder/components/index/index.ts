@@ -14,7 +14,7 @@ import {
   isSubfolder,
 } from '../../providers/helper';
 
-/** A folder, or one of its sub-folders: its description and what lies in it. */
+/** A folder or one of its subfolders, with its description and contents. */
 @Component({
   selector: 'addon-mod-folder-index',
   templateUrl: 'index.html',
@@ -69,7 +69,7 @@ export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceCo
     } else {
       const current = await this.courseProvider.getModule(module.id, courseId);
       if (!current.contents?.length && !this.appProvider.isOnline()) {
-        // What is stored may lack them.
+        // The cached module may lack the list of files.
         current.contents = module.contents;
       }
       this.module = current;

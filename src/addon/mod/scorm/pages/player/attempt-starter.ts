@@ -27,7 +27,7 @@ export interface AddonModScormPlay {
   mode: string;
   attempt: number;
   isNew: boolean;
-  /** Whether it was finished before: only what makes its result better takes the place of that. */
+  /** Whether it was finished before. Then only a better result replaces the old one. */
   isFinished: boolean;
   /** Whether the user can start another attempt. */
   canBeginAnew: boolean;

@@ -170,7 +170,7 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
       version,
     } = await this.wikis.getPageForEditing(pageId, this.section, false, this.siteId);
     if (!HTML_NAMES.includes(String(contentformat))) {
-      // The editor would convert the markup to HTML, and readers would see the tags.
+      // The editor would convert the markup to HTML, and the page would show the tags.
       throw this.translate.instant('core.course.useactivityonbrowser');
     }
     this.version = version;

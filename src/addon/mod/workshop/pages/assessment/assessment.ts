@@ -136,7 +136,7 @@ export class AddonModWorkshopAssessmentPage implements OnInit, OnDestroy {
 
   async refreshAllData(): Promise<void> {
     const { courseId, workshopId, siteId } = this;
-    // Don't hide a form while somebody is typing.
+    // Don't hide a form while the user is typing.
     this.loaded &&= !!this.view?.evaluation;
     await Promise.allSettled([
       this.workshops.invalidateWorkshopData(courseId, siteId),

@@ -126,7 +126,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
 
   /** Whether the page shows the form of the user's assessment. */
   protected get isAssessing(): boolean {
-    // Don't hide the form when the time is over, because somebody may be typing. The site refuses it then.
+    // Don't hide the form when the time is over, because the user may be typing. The site refuses it then.
     return (
       !!this.assessmentId &&
       (!!this.view?.access.assessingallowed || !!this.assessmentStrategy?.hasDataChanged())
@@ -188,7 +188,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit, OnDestroy {
 
   async refreshAllData(): Promise<void> {
     const { courseId, workshop, siteId } = this;
-    // Don't hide a form while somebody is typing.
+    // Don't hide a form while the user is typing.
     this.loaded &&= this.canSave;
     await Promise.allSettled([
       this.workshops.invalidateWorkshopData(courseId, siteId),
