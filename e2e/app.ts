@@ -83,7 +83,7 @@ async function waitForPage(page: Page): Promise<void> {
   await expect(page.locator('.core-nav-busy')).toHaveCount(0);
 }
 
-/** Opens a block of the course that is shown. On a phone it stands below the last activity. */
+/** Opens a block of the course that is shown. On phones, blocks are below the last activity. */
 export async function openBlock(page: Page, name: string): Promise<void> {
   const block = page.locator('core-block-course-blocks').getByText(name, { exact: true });
   await expect(async () => {

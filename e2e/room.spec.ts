@@ -39,7 +39,7 @@ studentTest('with the largest text size, the name of an activity still has room'
       .toBeLessThan(2);
   }
 
-  // The number of a question stands beside its state.
+  // The number of a question is beside its state.
   await goBack(page);
   await openActivity(page, 'Every kind of question');
   await page.getByRole('button', { name: 'Attempt quiz now' }).click();

@@ -462,7 +462,7 @@ function pressButton(name) {
     page.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click(PATIENCE);
 }
 
-/** Begins an attempt, or goes on with it. The rules of the quiz may stand before it. */
+/** Starts or continues an attempt. The quiz may show its rules first. */
 function playQuiz() {
   return async page => {
     await pressButton(/^(Attempt quiz now|Continue the last attempt)$/)(page);

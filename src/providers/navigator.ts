@@ -13,11 +13,11 @@ import type {
 export * from './navigator/stack';
 
 /**
- * Opens what stands above the pages, and knows the app's root stack.
+ * Opens modals, popovers and other overlays, and has the app's root stack.
  *
  * A page is shown by a stack, `<core-nav root="PageName" />`:
  *
- *     nav = inject(CoreNavStack);              // the stack that this page stands on
+ *     nav = inject(CoreNavStack);              // the stack that this page is in
  *     params = inject(CoreNavParams);          // params.get('courseId')
  *     await this.nav.push('CoreUserProfilePage', { userId: 3 });
  *

@@ -22,8 +22,8 @@ import { CoreTabsComponent } from './tabs';
 let lastId = 0;
 
 /**
- * One of the views in `core-tabs`. Its content stands in a template, so that it isn't made before the tab is first
- * selected:
+ * One of the views in `core-tabs`. Its content is in a template, so that it isn't rendered before the tab is
+ * first selected:
  *
  *     <core-tab [title]="'…' | translate"><ng-template>…</ng-template></core-tab>
  */
