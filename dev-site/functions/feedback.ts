@@ -285,7 +285,6 @@ function refuseLate(feedback: RunningFeedback, context: UserCallContext): void {
   }
 }
 
-/** The last submission of the user. */
 function findLast({ submissions }: RunningFeedback, { user }: UserCallContext): Submission {
   const last = submissions.findLast(({ userId }) => userId === user.id);
   if (!last) {

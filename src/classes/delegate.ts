@@ -213,7 +213,6 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
     return enabled ? this.enabledHandlers[handlerName] : this.handlers[handlerName];
   }
 
-  /** Whether the site has disabled a handler. */
   protected isFeatureDisabled(handler: Handler, site: CoreSite): boolean {
     return this.featurePrefix !== undefined && site.isFeatureDisabled(this.featurePrefix + handler.name);
   }

@@ -6,7 +6,6 @@
  * Every call can also have the two settings `orvanewssettingfilter` and `orvanewssettingfileurl` ("true" or "false").
  */
 
-/** An error from the site. */
 export interface CoreWSServerError {
   /** The site's exception class, such as "required_capability_exception". */
   exception?: string;

@@ -19,7 +19,6 @@ export interface AddonCourseCompletionAnswer {
   completionstatus: AddonCourseCompletionStatusRecord;
 }
 
-/** The completion of a course by a user. */
 export interface AddonCourseCompletionStatusRecord {
   completed: boolean;
   /** 1 if all criteria have to be met, 2 if one is enough. */

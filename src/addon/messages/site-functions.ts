@@ -208,7 +208,6 @@ export interface AddonMessagesSendToUsersParams {
   messages: (AddonMessagesNewMessageParams & { touserid: number })[];
 }
 
-/** The result for one message to a user. */
 export interface AddonMessagesSendToUsersResult {
   /** -1 if the site has refused it. */
   msgid: number;

@@ -83,7 +83,6 @@ export class AddonQbehaviourDeferredFeedbackHandler implements CoreQuestionBehav
     return getStateOrUnknown(isComplete > 0 ? 'complete' : 'cannotdeterminestatus');
   }
 
-  /** Returns the state of a question with an incomplete answer. */
   protected getIncompleteState(question: CoreQuestionData, answers: CoreQuestionAnswers): string {
     const isGradable = this.delegate.isGradableResponse(question, answers);
 

@@ -106,7 +106,6 @@ export interface CoreCoursesCategory {
   coursecount?: number;
 }
 
-/** An enrolment method of a course. */
 export interface CoreCoursesEnrolmentMethod {
   id: number;
   courseid: number;

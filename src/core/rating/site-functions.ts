@@ -49,7 +49,6 @@ export interface CoreRatingItemRatingsAnswer {
   warnings?: CoreWSWarning[];
 }
 
-/** A rating by one user. */
 export interface CoreRatingItemRating {
   id: number;
   userid: number;

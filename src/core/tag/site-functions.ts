@@ -82,7 +82,6 @@ export interface CoreTagIndexArea {
   nextpageurl?: string;
 }
 
-/** A tag of an item. */
 export interface CoreTagItem {
   id: number;
   name: string;

@@ -43,7 +43,6 @@ export interface CoreFileStorage {
   remove(path: string[], withContents: boolean): Promise<void>;
 }
 
-/** Returns the entry for a path. */
 export async function findEntry(storage: CoreFileStorage, path: string[]): Promise<CoreFileEntry> {
   const kind = await storage.find(path);
   if (!kind) {

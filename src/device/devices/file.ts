@@ -81,7 +81,6 @@ export interface CoreFolderReader {
 
 export type CoreFileData = string | Blob | ArrayBuffer;
 
-/** The entry of a file. */
 export interface CoreFileFileEntry extends CoreFileEntry {
   file(success?: (file: File) => void, failure?: Failure): void;
   /** Replaces the whole content when all of the new content has been written. */

@@ -16,7 +16,6 @@ import {
   PACKAGES_TABLE,
 } from './tables';
 
-/** The data of the event for one file. */
 export interface CoreFilepoolFileEventData {
   action: 'download' | 'downloading' | 'deleted' | 'outdated';
   /** Only for "download": whether it has succeeded. */

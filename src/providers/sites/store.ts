@@ -8,7 +8,6 @@ import { CoreSecretsProvider } from '../secrets';
 import { forgetKey } from './account-id';
 import { CURRENT_SITE_TABLE, CoreSiteRecord, SITES_APP_SCHEMA, SITES_TABLE } from './tables';
 
-/** The stored data of a site. */
 export interface CoreStoredSite {
   id: string;
   siteUrl: string;

@@ -131,7 +131,6 @@ export abstract class AddonMessagesPeople extends AddonMessagesSending {
     return this.answerRequest(CONFIRM_CONTACT_REQUEST, { userId, contactRequestConfirmed: true }, siteId);
   }
 
-  /** Declines a contact request. */
   declineContactRequest(userId: number, siteId?: string): Promise<void> {
     return this.answerRequest(DECLINE_CONTACT_REQUEST, { userId, contactRequestDeclined: true }, siteId);
   }

@@ -45,7 +45,6 @@ type ReadPage = (limitFrom: number, preSets: CoreSiteRequestPreSets) => Promise<
 export abstract class AddonMessagesSending extends AddonMessagesDeletions {
   private readonly translate = inject(TranslateService);
 
-  /** Messages to users. */
   readonly toUsers = new CoreWaitingWork<AddonMessagesOfflineMessage, AddonMessagesSentMessage>({
     table: AddonMessagesOfflineProvider.MESSAGES_TABLE,
     key: ['touserid', 'smallmessage', 'timecreated'],
@@ -72,7 +71,6 @@ export abstract class AddonMessagesSending extends AddonMessagesDeletions {
     ),
   });
 
-  /** Messages to conversations. */
   readonly toConversations = new CoreWaitingWork<AddonMessagesConversationRow, AddonMessagesSentMessage>({
     table: AddonMessagesOfflineProvider.CONVERSATION_MESSAGES_TABLE,
     key: ['conversationid', 'text', 'timecreated'],

@@ -79,7 +79,6 @@ export interface AddonModDataContent {
   files?: CoreWSFile[];
 }
 
-/** An entry from the site. */
 export interface AddonModDataSiteEntry {
   id: number;
   userid: number;

@@ -126,7 +126,6 @@ export interface AddonModLessonAnswerRecord {
   score: number;
 }
 
-/** A message to the user. */
 export interface AddonModLessonMessage {
   message: string;
 }

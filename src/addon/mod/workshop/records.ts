@@ -85,7 +85,6 @@ export interface AddonModWorkshopCurrentValues {
   [name: string]: unknown;
 }
 
-/** The form of an assessment. */
 export interface AddonModWorkshopAssessmentFormData {
   /** By the index of the dimension. */
   fields: AddonModWorkshopDimension[];

@@ -110,7 +110,6 @@ export class AddonNotificationsProvider {
     );
   }
 
-  /** Returns the preferences of the user. */
   async getNotificationPreferences(
     siteId?: string,
     preSets?: CoreSiteRequestPreSets,

@@ -14,7 +14,6 @@ export interface AddonQtypeDdFixedPlace extends AddonQtypeDdPlace, CoreQuestionH
 export class AddonQtypeDdFixedPlaces<
   Place extends AddonQtypeDdFixedPlace = AddonQtypeDdFixedPlace,
 > extends AddonQtypeDdQuestion<Place> {
-  /** The value of an empty place. */
   protected readonly emptyValue: string = '';
 
   constructor(items: readonly AddonQtypeDdItem[], places: Place[], isReadOnly: boolean) {

@@ -15,7 +15,6 @@ export interface CoreSentWorkRecord<Row> {
 export interface CoreSentVersion<Row> {
   row: Row;
   version: string;
-  /** The names of its files. */
   fileNames?: string[];
   /** When it was last sent, in Unix seconds by the device's clock. */
   time?: number;

@@ -8,7 +8,6 @@ export interface CoreRatingItemSet extends Omit<CoreRatingItemName, 'itemid'> {
   itemsetid: number;
 }
 
-/** A rating by the user. */
 export interface CoreRatingRecord extends CoreRatingAddParams, CoreRatingItemSet {
   courseid: number;
   /** The user's rating on the site before this one was chosen. Missing if unknown. */

@@ -44,7 +44,6 @@ import type {
 export class CoreSitePluginsProvider {
   /** Component of the plugins' style sheet files in the file pool. */
   static readonly COMPONENT = 'CoreSitePlugins';
-  /** Cache key of a site's list of plugins. */
   static readonly LIST_CACHE_KEY = 'CoreSitePlugins:list';
 
   /** Whether plugins are loaded. If so, leaving the site restarts the app. */

@@ -11,7 +11,6 @@ export function addressBelongsToSite(address: string | undefined, siteUrls: Site
   return !!asked && parseSiteUrls(siteUrls).some(site => isWithin(asked, site));
 }
 
-/** Whether an address is the root address of the site. */
 export function isSiteRootAddress(address: string | undefined, siteUrls: SiteUrls): boolean {
   const asked = parseWebAddress(address);
 

@@ -22,7 +22,6 @@ export interface AddonModLessonRetakeRecord {
 /** A user's answer to a page, or the button they have pressed on it. */
 export interface AddonModLessonPageAttempt {
   lessonid: number;
-  /** The number of the retake. */
   retake: number;
   pageid: number;
   courseid: number;
@@ -109,7 +108,6 @@ export class AddonModLessonOfflineProvider {
     this.sites.registerSiteSchema(SITE_SCHEMA);
   }
 
-  /** Returns the attempts of all lessons. */
   getAllAttempts(siteId?: string): Promise<AddonModLessonPageAttemptRecord[]> {
     return this.readAttempts({}, siteId);
   }

@@ -46,7 +46,6 @@ import { AddonModLessonStoredAnswers } from './stored-answers';
 
 /** A retake's state that is newer than the cached access information. */
 interface Standing {
-  /** The number of the retake. */
   retake: number;
   /** The page to continue with. `undefined` if the retake is finished. */
   page?: number;

@@ -33,7 +33,6 @@ export interface AddonModQuizOfflineAttemptRecord {
   finished: 0 | 1;
 }
 
-/** The answers to one question. */
 export interface AddonModQuizQuestionWithAnswers {
   /** Prefix of the names of its fields. */
   prefix: string;

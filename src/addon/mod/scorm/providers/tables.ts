@@ -2,7 +2,6 @@ import type { SQLiteDBStatement } from '@classes/sqlitedb';
 import { getSqlInsertQuery, whereClause } from '@classes/sqlitedb/statements';
 import type { CoreSiteSchema } from '@providers/sites';
 
-/** The key of an attempt. */
 export interface AddonModScormAttemptKey {
   scormid: number;
   userid: number;

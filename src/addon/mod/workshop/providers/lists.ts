@@ -71,7 +71,6 @@ export function isGraded({ grade }: { grade?: number | string | null }): boolean
   return grade !== undefined && grade !== null && grade !== '';
 }
 
-/** Returns the context of texts in a workshop. */
 export function getTextContext({ coursemodule, course }: AddonModWorkshopData): CoreTextPlace {
   return getActivityPlace(AddonModWorkshopStoredAnswers.COMPONENT, coursemodule, course, true);
 }

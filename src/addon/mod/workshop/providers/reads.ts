@@ -254,7 +254,6 @@ export abstract class AddonModWorkshopReads extends AddonModWorkshopStoredAnswer
     return rows;
   }
 
-  /** The assessments of a submission. */
   getSubmissionAssessments(
     workshopId: number,
     submissionId: number,

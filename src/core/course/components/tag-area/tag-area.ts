@@ -4,7 +4,6 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { injectPageStack } from '@components/split-view/page-stack';
 import { CoreCourseHelperProvider } from '../../providers/helper';
 
-/** A course with the tag. */
 export interface CoreCourseTagItem {
   courseId: number;
   /** HTML. */

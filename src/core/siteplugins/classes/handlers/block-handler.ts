@@ -4,7 +4,6 @@ import type { CoreBlockRecord } from '@core/block/site-functions';
 import type { CoreSitePluginsHandlerSchema, CoreSitePluginsInitResult } from '../../types';
 import { CoreSitePluginsBaseHandler } from './base-handler';
 
-/** Handles blocks of a plugin. */
 export class CoreSitePluginsBlockHandler extends CoreSitePluginsBaseHandler implements CoreBlockHandler {
   /** @param title Translation key. */
   constructor(

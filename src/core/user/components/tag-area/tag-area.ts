@@ -3,7 +3,6 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreUserLinkDirective } from '@directives/user-link';
 
-/** A user with the tag. */
 export interface CoreUserTagItem {
   id: number;
   fullname: string;

@@ -29,7 +29,6 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
   protected readonly FEEDBACK_COMMENT_BEFORE = FEEDBACK_COMMENT_BEFORE;
   readonly component = AddonModAssignProvider.COMPONENT;
   text = '';
-  /** Whether it was sent. */
   isSent = true;
   control?: FormControl<string | null>;
   /** The text without filters applied. */

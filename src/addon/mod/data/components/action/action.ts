@@ -18,7 +18,6 @@ import { AddonModDataEntry, AddonModDataProvider } from '../../providers/data';
 import { AddonModDataHelperProvider } from '../../providers/helper';
 import type { AddonModDataDatabase } from '../../site-functions';
 
-/** A button for an action. */
 interface ActionButton {
   icon: string;
   /** Translation key. */

@@ -80,7 +80,6 @@ export class AddonModLessonOverviewComponent implements OnInit {
     await this.load();
   }
 
-  /** Invalidates all data of the overview. */
   async invalidate(): Promise<void> {
     const { lesson, siteId } = this;
     await Promise.all([

@@ -78,7 +78,6 @@ export class AddonModWorkshopIndexComponent
   /** Counted from 0. */
   private reportPage = 0;
 
-  /** The current phase. */
   protected get phase(): AddonModWorkshopPhaseData | undefined {
     return this.overview?.phases[this.overview.workshop.phase];
   }
