@@ -95,7 +95,7 @@ describe('the file service', () => {
     await files.clearTmpFolder();
   });
 
-  it('deletes only files that nobody uses', async () => {
+  it('deletes only unused files', async () => {
     const [used] = await Promise.all(['a', 'b', 'c'].map(name => files.writeFile(`pool/${name}`, '')));
     await files.removeUnusedFiles('pool', [used, {}]);
     await files.removeUnusedFiles('missing', []);

@@ -282,7 +282,7 @@ it('if a database can’t be read, files don’t count as missing', async () => 
   });
 });
 
-it('a synchronisation only downloads files again whose changes nobody would notice otherwise', async () => {
+it('a synchronisation marks only files without a time of change as outdated', async () => {
   await download('notes.txt', 100);
   await download('a.txt');
   await pool.invalidateAllFiles(siteId, true);

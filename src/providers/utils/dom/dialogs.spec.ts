@@ -77,7 +77,7 @@ describe('dialogs', () => {
     await alert!.dismiss();
   });
 
-  it('explain that the disk is full, whoever shows the error', () => {
+  it('explain that the disk is full, whichever part of the app shows the error', () => {
     vi.spyOn(TestBed.inject(TranslateService), 'instant').mockReturnValue('There is no room.');
     expect(domUtils.getErrorMessage({ code: 10, message: 'QUOTA_EXCEEDED_ERR' })).toBe('There is no room.');
   });
