@@ -13,6 +13,7 @@ import { AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizSyncProvider } from '../../providers/sync';
 import { AddonModQuizUnsentAnswers } from '../../providers/unsent-answers';
 import type {
+  AddonModQuizAccessInfo,
   AddonModQuizAttemptRecord,
   AddonModQuizPreflightData,
   AddonModQuizQuizData,
@@ -55,24 +56,24 @@ export class AddonModQuizAttemptStarter {
   /** By attempt. */
   private readonly newest = new Map<string, AddonModQuizPlay>();
 
-  /** Rejects if the user cancels, or if the site doesn't allow the attempt. */
-  async start(quiz: AddonModQuizQuizData, siteId: string): Promise<AddonModQuizPlay> {
-    const read = () =>
-      Promise.all([
-        this.quizzes.getQuizAccessInformation(quiz.id, false, false, siteId),
-        this.quizzes.getUserAttempts(quiz.id, 'all', true, false, false, siteId),
-      ]);
+  /**
+   * Rejects if the user cancels, or if the site doesn't allow the attempt.
+   *
+   * @param since By `performance.now()`. What the site has answered since then isn't asked again.
+   */
+  async start(quiz: AddonModQuizQuizData, since: number, siteId: string): Promise<AddonModQuizPlay> {
+    const read = () => this.readStanding(quiz.id, siteId);
     let offline = await this.quizzes.isPlayedOffline(quiz, siteId);
     const isKept = offline || this.quizzes.isQuizOffline(quiz);
     const [accessInfo, attempts] = await (isKept && !offline
-      ? readNow(read, CURRENT).catch(error => {
+      ? readNow(read, { ...CURRENT, since }).catch(error => {
           ignoreBrokenLine(error);
           // The device seems to be online, but gets no answer. A downloaded attempt can be continued offline.
           offline = true;
 
-          return readNow(read);
+          return readNow(read, { since });
         })
-      : readNow(read));
+      : readNow(read, { since }));
     await this.quizzes.loadFinishedOfflineData(attempts, siteId);
     const last = attempts.at(-1);
     const unfinished = last && !this.quizzes.isAttemptFinished(last.state) ? last : undefined;
@@ -90,6 +91,9 @@ export class AddonModQuizAttemptStarter {
       unfinished ? continuing : 'addon.mod_quiz.startattempt',
       siteId,
     );
+    const reading = readTimeLimit(this.quizzes, quiz, begun, siteId);
+    // If the start fails before it awaits this, the browser must not report an unhandled rejection.
+    reading.catch(() => undefined);
     const clock = await this.clocks.read(siteId);
     let isLetIn = !offline;
     if (isKept && begun.state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS && this.app.isOnline()) {
@@ -109,7 +113,7 @@ export class AddonModQuizAttemptStarter {
       ? this.unsentAnswers.saveOnDevice(quiz, siteId, true)
       : this.quizSync.sendUnsentAnswers(quiz, preflightData, siteId));
     const attempt = await this.findCurrentPage(begun, siteId);
-    const limit = await readTimeLimit(this.quizzes, quiz, attempt, siteId);
+    const limit = await reading;
     const play: AddonModQuizPlay = {
       quiz,
       attempt,
@@ -125,6 +129,17 @@ export class AddonModQuizAttemptStarter {
     return play;
   }
 
+  /** Reads what decides whether the user starts a new attempt or continues one. */
+  readStanding(
+    quizId: number,
+    siteId: string,
+  ): Promise<[AddonModQuizAccessInfo, AddonModQuizAttemptRecord[]]> {
+    return Promise.all([
+      this.quizzes.getQuizAccessInformation(quizId, false, false, siteId),
+      this.quizzes.getUserAttempts(quizId, 'all', true, false, false, siteId),
+    ]);
+  }
+
   /** Whether no other player has opened the same attempt since. */
   isNewest(play: AddonModQuizPlay, siteId: string): boolean {
     return this.newest.get(nameAttempt(play.attempt.id, siteId)) === play;
@@ -137,8 +152,10 @@ export class AddonModQuizAttemptStarter {
     preflightData: AddonModQuizPreflightData,
     siteId: string,
   ): Promise<void> {
-    await readNow(() => this.quizzes.getUserAttempts(quiz.id, 'all', true, false, false, siteId));
-    const questions = await this.prefetchHandler.readAttemptPages(quiz, attempt, preflightData, siteId);
+    const [questions] = await Promise.all([
+      this.prefetchHandler.readAttemptPages(quiz, attempt, preflightData, siteId),
+      readNow(() => this.quizzes.getUserAttempts(quiz.id, 'all', true, false, false, siteId)),
+    ]);
     // The files are downloaded in the background, and may be missing.
     void this.prefetchHandler
       .addQuestionFiles(questions, attempt.uniqueid, quiz.coursemodule, siteId)
