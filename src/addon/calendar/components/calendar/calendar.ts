@@ -17,6 +17,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { injectLoadFailureTeller } from '@providers/load-failures';
+import { CoreOthersNews } from '@providers/others-news';
 import { CoreSitesProvider } from '@providers/sites';
 import { dayjs } from '@providers/utils/time/dates';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
@@ -79,6 +80,7 @@ export class AddonCalendarCalendarComponent implements DoCheck, OnInit {
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
   private readonly filterDiffer = inject(KeyValueDiffers).find({}).create<string, unknown>();
   private readonly helper = inject(AddonCalendarHelperProvider);
+  private readonly news = new CoreOthersNews(() => this.goTo(this.year, this.month));
   private readonly reader = inject(AddonCalendarReader);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
   private readonly tellLoadFailure = injectLoadFailureTeller();
@@ -120,6 +122,13 @@ export class AddonCalendarCalendarComponent implements DoCheck, OnInit {
   ngDoCheck(): void {
     if (this.weeks && this.filterDiffer.diff({ ...this.filter })) {
       this.filterEvents();
+    }
+  }
+
+  /** Called by the page. */
+  ionViewDidEnter(): void {
+    if (this.loaded) {
+      void this.news.look();
     }
   }
 
@@ -190,7 +199,7 @@ export class AddonCalendarCalendarComponent implements DoCheck, OnInit {
     const timer = setTimeout(() => (this.loaded &&= load !== this.lastLoad || !isNew), PATIENCE);
     try {
       const [answer, timeFormat, categories] = await Promise.all([
-        unlessRefused(this.reader.getMonth(year, month, this.siteId)),
+        unlessRefused(this.news.load(() => this.reader.getMonth(year, month, this.siteId))),
         this.calendar.getTimeFormat(this.siteId),
         this.reader.getCategories(this.siteId),
       ]);
@@ -209,6 +218,7 @@ export class AddonCalendarCalendarComponent implements DoCheck, OnInit {
     }
     clearTimeout(timer);
     this.loaded ||= load === this.lastLoad;
+    void this.news.look();
   }
 
   private async show({ weeks, events }: KnownMonth, load: number): Promise<void> {

@@ -13,6 +13,7 @@ import { CoreLoadFailureComponent } from '@components/load-failure/load-failure'
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreGraduallyPipe } from '@pipes/gradually';
 import { injectLoadFailureTeller } from '@providers/load-failures';
+import { CoreOthersNews } from '@providers/others-news';
 import { CoreSitesProvider } from '@providers/sites';
 import { getEnd } from '../../dates';
 import { AddonCalendarEventTimePipe } from '../../pipes/event-time';
@@ -47,6 +48,7 @@ export class AddonCalendarUpcomingEventsComponent implements DoCheck, OnInit {
   private readonly calendar = inject(AddonCalendarProvider);
   private readonly filterDiffer = inject(KeyValueDiffers).find({}).create<string, unknown>();
   private readonly helper = inject(AddonCalendarHelperProvider);
+  private readonly news = new CoreOthersNews(() => this.fetchData());
   private readonly reader = inject(AddonCalendarReader);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
   private readonly tellLoadFailure = injectLoadFailureTeller();
@@ -72,6 +74,13 @@ export class AddonCalendarUpcomingEventsComponent implements DoCheck, OnInit {
     }
   }
 
+  /** Called by the page. */
+  ionViewDidEnter(): void {
+    if (this.loaded) {
+      void this.news.look();
+    }
+  }
+
   /** @param afterChange Whether the cached answers for the changed events have already been invalidated. */
   refreshData(afterChange = false): Promise<void> {
     return afterChange ? this.fetchData() : readNow(() => this.fetchData());
@@ -85,7 +94,7 @@ export class AddonCalendarUpcomingEventsComponent implements DoCheck, OnInit {
     const load = ++this.lastLoad;
     try {
       const [answer, lookAhead, timeFormat, categories] = await Promise.all([
-        unlessRefused(this.reader.getUpcoming(this.siteId)),
+        unlessRefused(this.news.load(() => this.reader.getUpcoming(this.siteId))),
         this.calendar.getLookAhead(this.siteId),
         this.calendar.getTimeFormat(this.siteId),
         this.reader.getCategories(this.siteId),
@@ -107,5 +116,6 @@ export class AddonCalendarUpcomingEventsComponent implements DoCheck, OnInit {
       }
     }
     this.loaded ||= load === this.lastLoad;
+    void this.news.look();
   }
 }

@@ -11,6 +11,7 @@ import { CoreFabDirective } from '@directives/fab';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { CoreOthersNews } from '@providers/others-news';
 import { CoreSitesProvider } from '@providers/sites';
 import { followCalendar } from '../../classes/follow';
 import { AddonCalendarPageState } from '../../classes/page-state';
@@ -51,6 +52,7 @@ export class AddonCalendarDayPage implements OnInit {
   private readonly calendar = inject(AddonCalendarProvider);
   private readonly helper = inject(AddonCalendarHelperProvider);
   private readonly nav = inject(CoreNavStack);
+  private readonly news = new CoreOthersNews(() => this.fetchEvents());
   private readonly reader = inject(AddonCalendarReader);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
   private readonly tellLoadFailure = injectLoadFailureTeller();
@@ -90,6 +92,12 @@ export class AddonCalendarDayPage implements OnInit {
   async ngOnInit(): Promise<void> {
     await Promise.all([this.state.load(), this.fetchEvents()]);
     await this.state.synchronize(this.source, false);
+  }
+
+  ionViewDidEnter(): void {
+    if (this.loaded) {
+      void this.news.look();
+    }
   }
 
   async doRefresh(refresher?: IonRefresher, done?: () => void, showErrors = false): Promise<void> {
@@ -147,7 +155,7 @@ export class AddonCalendarDayPage implements OnInit {
     const { date, siteId } = this;
     try {
       const [answer, timeFormat, categories] = await Promise.all([
-        unlessRefused(this.reader.getDay(date, siteId)),
+        unlessRefused(this.news.load(() => this.reader.getDay(date, siteId))),
         this.calendar.getTimeFormat(siteId),
         this.reader.getCategories(siteId),
       ]);
@@ -170,6 +178,7 @@ export class AddonCalendarDayPage implements OnInit {
       }
     }
     this.loaded ||= load === this.lastLoad;
+    void this.news.look();
   }
 
   private filterEvents(): void {

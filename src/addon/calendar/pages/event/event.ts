@@ -14,6 +14,7 @@ import { CoreNoTagsPipe } from '@pipes/no-tags';
 import { CoreEventsProvider } from '@providers/events';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { CoreOthersNews } from '@providers/others-news';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -54,6 +55,7 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
   private readonly domUtils = inject(CoreDomUtilsProvider);
   private readonly events = inject(CoreEventsProvider);
   private readonly nav = inject(CoreNavStack);
+  private readonly news = new CoreOthersNews(() => this.fetchEvent());
   private readonly reader = inject(AddonCalendarReader);
   private readonly screenSync = inject(AddonCalendarScreenSync);
   private readonly sites = inject(CoreSitesProvider);
@@ -95,6 +97,12 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
 
   ngOnInit(): void {
     void this.fetchEvent();
+  }
+
+  ionViewDidEnter(): void {
+    if (this.eventLoaded) {
+      void this.news.look();
+    }
   }
 
   ngOnDestroy(): void {
@@ -170,7 +178,7 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
     const { eventId, siteId } = this;
     try {
       const [event, timeFormat, categories] = await Promise.all([
-        this.reader.getEvent(eventId, siteId),
+        this.news.load(() => this.reader.getEvent(eventId, siteId)),
         this.calendar.getTimeFormat(siteId),
         this.reader.getCategories(siteId),
       ]);
@@ -189,6 +197,7 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
       }
     }
     this.eventLoaded ||= load === this.lastLoad;
+    void this.news.look();
   }
 
   private checkSyncResult({ deleted, events, source }: AddonCalendarSyncResult): void {

@@ -15,6 +15,7 @@ import { CoreGraduallyPipe } from '@pipes/gradually';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { CoreOthersNews } from '@providers/others-news';
 import { CoreSitesProvider } from '@providers/sites';
 import { followCalendar } from '../../classes/follow';
 import { AddonCalendarPageState } from '../../classes/page-state';
@@ -59,6 +60,7 @@ export class AddonCalendarListPage implements OnInit {
   private readonly calendar = inject(AddonCalendarProvider);
   private readonly helper = inject(AddonCalendarHelperProvider);
   private readonly nav = inject(CoreNavStack);
+  private readonly news = new CoreOthersNews(() => this.reload());
   private readonly params = inject(CoreNavParams);
   private readonly reader = inject(AddonCalendarReader);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
@@ -100,6 +102,12 @@ export class AddonCalendarListPage implements OnInit {
     }
     await Promise.all([this.state.load(), this.reload()]);
     await this.state.synchronize({ source: 'list' }, false);
+  }
+
+  ionViewDidEnter(): void {
+    if (this.eventsLoaded) {
+      void this.news.look();
+    }
   }
 
   async doRefresh(refresher?: IonRefresher, done?: () => void, showErrors = false): Promise<void> {
@@ -152,11 +160,15 @@ export class AddonCalendarListPage implements OnInit {
     const initialTime = Math.floor(Date.now() / 1000);
     const windows = Math.max(this.daysLoaded / DAYS_INTERVAL, 1);
     try {
-      const [timeFormat, categories, ...answers] = await Promise.all([
+      const [timeFormat, categories, answers] = await Promise.all([
         this.calendar.getTimeFormat(siteId),
         this.reader.getCategories(siteId),
-        ...Array.from({ length: windows }, (_, index) =>
-          unlessRefused(this.reader.getWindow(initialTime, index * DAYS_INTERVAL, siteId)),
+        this.news.load(() =>
+          Promise.all(
+            Array.from({ length: windows }, (_, index) =>
+              unlessRefused(this.reader.getWindow(initialTime, index * DAYS_INTERVAL, siteId)),
+            ),
+          ),
         ),
       ]);
       if (load === this.lastLoad) {
@@ -171,6 +183,7 @@ export class AddonCalendarListPage implements OnInit {
       }
     }
     this.eventsLoaded ||= load === this.lastLoad;
+    void this.news.look();
   }
 
   private async add(events: AddonCalendarEvent[]): Promise<void> {
