@@ -29,6 +29,7 @@ export function describeEvent(event: CalendarEvent, context: UserCallContext): A
     eventtype,
     timestart,
     timeduration,
+    timemodified: event.timemodified ?? 0,
     userid: event.userId,
     url: module
       ? `${root}/mod/${module.modname}/view.php?id=${module.cmid}`

@@ -183,6 +183,7 @@ function readForm(form: Sent<AddonCalendarSubmittedForm>, context: UserCallConte
     eventtype: form.eventtype,
     timestart,
     timeduration: durations[Number(form.duration)],
+    timemodified: context.state.now(),
     courseId,
     groupId: Number(form.groupid) || undefined,
     categoryId: Number(form.categoryid) || undefined,

@@ -21,6 +21,8 @@ export interface SchoolEvent {
   timeduration: number;
   /** The same for all events of a series. */
   repeatid?: number;
+  /** Unix seconds. Missing until it is changed. */
+  timemodified?: number;
 }
 
 const MINUTE = 60;

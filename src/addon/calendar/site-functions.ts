@@ -110,6 +110,8 @@ export interface AddonCalendarSiteEvent {
   modulename?: string;
   /** The page that it refers to. */
   url?: string;
+  /** When it was last changed. */
+  timemodified?: number;
   userid?: number;
   categoryid?: number;
   category?: { id: number; name?: string };

@@ -92,6 +92,21 @@ describe('the calendar of a teacher', () => {
     );
   });
 
+  it('keeps the new time of an event, even if its month was cached before', async () => {
+    const [event] = afternoons;
+    await readMonth(event.timestart);
+    const moved = { ...toForm(event), timestart: event.timestart + 600, location: '', description: '' };
+    const formdata = new URLSearchParams({ ...moved, id: event.id, duration: 0 } as any).toString();
+    await server.control({ meanwhile: [{ by: 'kemal', calls: SUBMIT_EVENT, with: { formdata } }] });
+    const { timestart } = await calendar.getEvent(event.id);
+    expect(timestart).toBe(moved.timestart);
+
+    isOnline.mockReturnValue(false);
+    await readMonth(event.timestart);
+    await calendar.createOrEditEvent(event.id, { ...moved, location: 'Pier 3', kept: ['time'] });
+    expect(await calendar.getWaitingEvents()).toMatchObject([{ timestart, location: 'Pier 3' }]);
+  });
+
   it('marks a whole series as deleted, and discards unsent changes to its events', async () => {
     const [first, second] = afternoons;
     isOnline.mockReturnValue(false);

@@ -86,7 +86,7 @@ export abstract class AddonCalendarStoredEvents {
       const ids = read.map(({ id }) => id);
       const stored = await db.getRecordsList<AddonCalendarStoredEvent>(EVENTS_TABLE, 'id', ids);
       const known = new Map(stored.map(({ id, data }) => [id, data]));
-      const rows = read.filter(({ id, data }) => known.get(id) !== data);
+      const rows = read.filter(({ id, data }) => known.get(id) !== data && !isOlder(data, known.get(id)));
       await db.executeBatch(
         rows.flatMap((row): SQLiteDBStatement[] => [
           // A known event keeps its reminders: the user may have deleted the default one.
@@ -171,6 +171,15 @@ function toRow(event: AddonCalendarSiteEvent): AddonCalendarStoredEvent {
   const { id, name, timestart, timeduration, repeatid = null } = event;
 
   return { id, name, timestart, timeduration, repeatid, data: JSON.stringify(event) };
+}
+
+/** Whether an event comes from an older answer than the stored one, such as from a cached month. */
+function isOlder(data: string, stored = '{}'): boolean {
+  const [time, storedTime] = [data, stored].map(
+    event => (JSON.parse(event) as AddonCalendarSiteEvent).timemodified ?? NaN,
+  );
+
+  return time < storedTime;
 }
 
 function insertDefaultReminder(eventId: number): SQLiteDBStatement {
