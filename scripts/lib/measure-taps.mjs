@@ -34,9 +34,11 @@ const LINES = [{ delay: 300 }, { delay: 1000 }, { silent: true }];
  * has recognised it.
  */
 const AIMS = {
-  opening: { inARow: 3, dead: 5, known: 2 },
+  opening: { inARow: 3, again: 1, dead: 5, known: 2 },
   /** Before a form opens, the app asks the site. */
-  form: { inARow: 3, dead: 12, known: 2 },
+  form: { inARow: 3, again: 1, dead: 12, known: 2 },
+  /** An attempt asks the site each time. */
+  playing: { inARow: 3, dead: 12, known: 2 },
   sending: { inARow: 2, dead: 12, known: 2 },
 };
 /** Seconds until the page must react, on any line. */
@@ -79,7 +81,7 @@ const TAPS = {
     shown: 'addon-mod-forum-post',
   },
   'play a quiz on the device': {
-    aim: 'form',
+    aim: 'playing',
     before: [openCourse(MITOSIS), openActivity('Every kind of question')],
     tap: playQuiz(),
     shown: QUESTION,
@@ -223,7 +225,7 @@ export async function showTaps(wanted) {
       judge(b.inARow, aims.inARow, 0),
       judge(a.time),
       judge(b.time),
-      judge(b.again, 1),
+      judge(b.again, aims.again),
       judge(c.time, aims.dead),
       judge(c.again, aims.known),
       judge(Math.max(...[a, b, c].map(({ sign }) => sign ?? 0)), SIGN),
