@@ -37,7 +37,7 @@ beforeEach(() => {
   } as unknown as AddonModAssignGraded;
   const assigns = {
     isGradingOfflineEnabled: async () => true,
-    getSubmissionStatus: async () => ({
+    getSubmissionStatusToEdit: async () => ({
       lastattempt: { submission: { attemptnumber: 0, timemodified: submitted } },
     }),
     submitGradingForm: async (...values: any[]) => {

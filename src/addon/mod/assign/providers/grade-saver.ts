@@ -131,14 +131,8 @@ export class AddonModAssignGradeSaver {
     siteId: string,
   ): Promise<boolean> {
     const { attemptNumber, siteSubmitted } = grading;
-    const status = await this.assigns.getSubmissionStatus(
-      assign.id,
-      submission.userid,
-      0,
-      false,
-      false,
-      siteId,
-    );
+    // Asks the site: the stored status may be older than the submission that the site has just complained about.
+    const status = await this.assigns.getSubmissionStatusToEdit(assign.id, submission.userid, siteId);
     const { submission: work } = findAttempt(assign, status, attemptNumber);
     const isNewer = isHandedInSince(work, siteSubmitted);
     if (isNewer) {

@@ -99,14 +99,20 @@ it('a grade that can’t be saved while the page is loading again stays visible'
   expect(submission.grading!.grade.grade).toBe('ten');
 });
 
-it('if a student submits again while a grade is typed, the grader is told before the grade is saved', async () => {
+it.each([
+  ['', async () => undefined],
+  [
+    ', also if the page has loaded again',
+    (submission: AddonModAssignSubmissionComponent) => submission.invalidateAndRefresh(),
+  ],
+])('a grader is told once if a student has submitted again before the grade is saved%s', async (_, wait) => {
   await logIn('teacher', server);
   const { componentInstance: submission } = await open(LABORATORY_REPORT, DENIZ);
   submission.grading!.grade.grade = '7';
   const plugindata = { onlinetext_editor: { text: 'Another one', format: 1, itemid: 0 } };
   const params = { assignmentid: 4101, plugindata };
   await server.control({ meanwhile: [{ by: 'student', calls: SAVE_SUBMISSION, with: params }] });
-  await submission.invalidateAndRefresh();
+  await wait(submission);
   await expect(submission.submitGrade()).rejects.toMatchObject({ errorcode: CORE_WORK_OUTDATED });
 
   await vi.waitUntil(() => submission.loaded, 10_000);
