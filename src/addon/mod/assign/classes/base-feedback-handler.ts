@@ -54,6 +54,13 @@ export class AddonModAssignBaseFeedbackHandler
     _siteId?: string,
   ): void | Promise<void> {}
 
+  recoverDraft(
+    _assign: AddonModAssignAssignmentRecord,
+    _submission: AddonModAssignSubmissionRecord,
+    _plugin: AddonModAssignPluginData,
+    _siteId?: string,
+  ): void | Promise<void> {}
+
   saveDraft(
     _assignId: number,
     _userId: number,

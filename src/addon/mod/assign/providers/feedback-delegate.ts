@@ -38,6 +38,13 @@ export interface AddonModAssignFeedbackHandler extends AddonModAssignPluginHandl
     pluginData: AddonModAssignSavePluginData,
     siteId?: string,
   ): MaybeLater<void>;
+  /** Restores a draft from before the app was closed, unless the feedback on the site has changed since. */
+  recoverDraft?(
+    assign: AddonModAssignAssignmentRecord,
+    submission: AddonModAssignSubmissionRecord,
+    plugin: AddonModAssignPluginData,
+    siteId?: string,
+  ): MaybeLater<void>;
   /** @param data The values of the form, by field name. */
   saveDraft?(
     assignId: number,
@@ -109,6 +116,15 @@ export class AddonModAssignFeedbackDelegate extends AddonModAssignPluginDelegate
     siteId?: string,
   ): Promise<void> {
     return this.ask(plugin.type, 'prepareFeedbackData', assignId, userId, plugin, pluginData, siteId);
+  }
+
+  recoverFeedbackDraft(
+    assign: AddonModAssignAssignmentRecord,
+    submission: AddonModAssignSubmissionRecord,
+    plugin: AddonModAssignPluginData,
+    siteId?: string,
+  ): Promise<void> {
+    return this.ask(plugin.type, 'recoverDraft', assign, submission, plugin, siteId);
   }
 
   saveFeedbackDraft(

@@ -1,4 +1,4 @@
-import { hasGradeChanged, keepGradeEdits } from './grade-edits';
+import { getGradeEdits, hasGradeChanged, keepGradeEdits } from './grade-edits';
 import type { AddonModAssignGradingView } from './views';
 
 /** A form with its original and its current values. */
@@ -29,7 +29,7 @@ it.each([
 
 it('after a refresh, fields that the grader has changed are kept, and the others are updated', () => {
   const now = makeForm({ grade: '8', applyToAll: false }, { outcome: 3 });
-  keepGradeEdits(makeForm({}, { grade: '9', outcome: 2 }), now);
+  keepGradeEdits(getGradeEdits(makeForm({}, { grade: '9', outcome: 2 })), now);
 
   expect(now.grade).toMatchObject({ grade: '9', applyToAll: false });
   expect(now.gradeInfo.outcomes[0].selectedId).toBe(2);

@@ -3,31 +3,36 @@ import type { AddonModAssignGradingView } from './views';
 type Value = string | number | boolean | undefined;
 type Values = AddonModAssignGradingView['originalGrades'];
 
-/** Whether the form's values differ from those that were loaded. */
-export function hasGradeChanged(grading: AddonModAssignGradingView): boolean {
-  const { outcomes, ...fields } = readGradeForm(grading);
-  const { originalGrades } = grading;
+/** The values that a grader has changed in the form. */
+export interface AddonModAssignGradeEdits {
+  fields: Partial<Omit<Values, 'outcomes'>>;
+  outcomes: Values['outcomes'];
+}
 
-  return (
-    Object.entries(fields).some(([name, value]) =>
-      isDifferent(value, originalGrades[name as keyof typeof fields]),
-    ) || Object.entries(outcomes).some(([id, value]) => isDifferent(value, originalGrades.outcomes[id]))
-  );
+export function hasGradeChanged(grading: AddonModAssignGradingView): boolean {
+  const { fields, outcomes } = getGradeEdits(grading);
+
+  return Object.keys({ ...fields, ...outcomes }).length > 0;
+}
+
+export function getGradeEdits(grading: AddonModAssignGradingView): AddonModAssignGradeEdits {
+  const { outcomes, ...fields } = readGradeForm(grading);
+  const { outcomes: originalOutcomes, ...originalFields } = grading.originalGrades;
+
+  return {
+    fields: pickChanged(fields, originalFields),
+    outcomes: pickChanged(outcomes, originalOutcomes) as Values['outcomes'],
+  };
 }
 
 /** Copies changed values to a form that was loaded again. */
-export function keepGradeEdits(before: AddonModAssignGradingView, now: AddonModAssignGradingView): void {
-  const { originalGrades } = before;
-  for (const name of ['grade', 'addAttempt', 'applyToAll'] as const) {
-    if (isDifferent(before.grade[name], originalGrades[name])) {
-      Object.assign(now.grade, { [name]: before.grade[name] });
-    }
-  }
-  for (const { id, selectedId } of before.gradeInfo.outcomes) {
-    const outcome = now.gradeInfo.outcomes.find(one => one.id === id);
-    if (outcome && isDifferent(selectedId, originalGrades.outcomes[id])) {
-      outcome.selectedId = selectedId;
-    }
+export function keepGradeEdits(
+  { fields, outcomes }: AddonModAssignGradeEdits,
+  now: AddonModAssignGradingView,
+): void {
+  Object.assign(now.grade, fields);
+  for (const outcome of now.gradeInfo.outcomes) {
+    outcome.selectedId = outcomes[outcome.id] ?? outcome.selectedId;
   }
 }
 
@@ -44,6 +49,15 @@ export function getChangedOutcomes({ gradeInfo }: AddonModAssignGradingView): Re
   const changed = gradeInfo.outcomes.filter(({ selectedId, savedId }) => selectedId !== savedId);
 
   return Object.fromEntries(changed.map(({ id, selectedId }) => [id, selectedId]));
+}
+
+function pickChanged<T extends Record<string, Value>>(
+  values: T,
+  originals: Record<string, Value>,
+): Partial<T> {
+  const changed = Object.entries(values).filter(([name, value]) => isDifferent(value, originals[name]));
+
+  return Object.fromEntries(changed) as Partial<T>;
 }
 
 /** "7.0" equals 7. But no grade differs from 0 points. */

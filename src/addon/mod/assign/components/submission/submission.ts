@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, Input, OnInit, QueryList, ViewChild, ViewChildren, inject } from '@angular/core';
+import { Component, DoCheck, Input, OnInit, QueryList, ViewChild, ViewChildren, inject } from '@angular/core';
 import { CoreSyncHold } from '@classes/sync-hold';
 import { CoreFactComponent } from '@components/fact/fact';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
@@ -9,6 +9,7 @@ import { CoreTabComponent } from '@components/tabs/tab';
 import { CoreTabsComponent } from '@components/tabs/tabs';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreCourseProvider } from '@core/course/providers/course';
+import type { CoreTextDraft } from '@core/editor/providers/text-drafts';
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/helper';
 import { CoreGradesHelperProvider } from '@core/grades/providers/helper';
 import { CORE_WORK_OUTDATED } from '@core/offlinework/classes/work-sender';
@@ -60,7 +61,7 @@ import { AddonModAssignSubmissionPluginComponent } from '../submission-plugin/su
     PAGE_PARTS,
   ],
 })
-export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContext {
+export class AddonModAssignSubmissionComponent implements OnInit, DoCheck, CoreTextContext {
   @Input({ transform: toNumber }) courseId!: number;
   @Input({ transform: toNumber }) moduleId!: number;
   /** The id of the submission's user. Default: the current user. */
@@ -107,6 +108,8 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
   private readonly uploader = inject(CoreFileUploaderHelperProvider);
   private readonly userId = inject(CoreSitesProvider).getCurrentSiteUserId();
   private readonly news = new CoreOthersNews(() => this.loadData());
+  /** The entered grade. */
+  private draft?: CoreTextDraft;
   private isWorking = false;
   /** Number of the latest load: results of older ones are ignored. */
   private lastLoad = 0;
@@ -132,6 +135,13 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
 
   ngOnInit(): void {
     void this.loadData();
+  }
+
+  /** The form changes the grade without an event. */
+  ngDoCheck(): void {
+    if (this.draft && this.grading) {
+      this.gradeSaver.keepDraft(this.draft, this.grading);
+    }
   }
 
   ionViewDidEnter(): void {
@@ -195,11 +205,15 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
       view.isGrading || view.status.feedback
         ? await this.gradingReader.getGrading(view, submitId, siteId)
         : undefined;
+    const { assign, userSubmission } = view;
+    const submission = this.helper.completeSubmission(assign, userSubmission, submitId || this.userId);
     if (grading && this.graded) {
       await this.gradeSaver.keepEdits(this.graded, grading);
+    } else if (grading?.canSaveGrades) {
+      this.draft = await this.gradeSaver.recoverDrafts({ assign, submission, grading }, siteId);
     }
     if (isLatest()) {
-      this.show(view, grading);
+      this.show(view, submission, grading);
     }
   }
 
@@ -288,6 +302,8 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
   async discardDrafts(): Promise<void> {
     const { graded } = this;
     if (graded) {
+      // The form is still on the screen: don't store its values again.
+      this.draft = undefined;
       await this.gradeSaver.discardDrafts(graded, this.siteId);
     }
   }
@@ -332,7 +348,11 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
     return !statement || isAccepted;
   }
 
-  private show(view: AddonModAssignSubmissionView, grading?: AddonModAssignGradingView): void {
+  private show(
+    view: AddonModAssignSubmissionView,
+    submission: AddonModAssignSubmissionRecord,
+    grading?: AddonModAssignGradingView,
+  ): void {
     if (!this.view) {
       // If the authors can't change their submission any more, the grade is shown first.
       const isOver = !view.isGrading && !!grading && !view.canEdit;
@@ -341,11 +361,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, CoreTextContex
     this.hasFailed = false;
     this.view = view;
     this.grading = grading;
-    this.submission = this.helper.completeSubmission(
-      view.assign,
-      view.userSubmission,
-      this.submitId || this.userId,
-    );
+    this.submission = submission;
   }
 
   /** Runs an action that needs an answer from the site, and shows the result. Further taps are ignored until then. */

@@ -10,7 +10,6 @@ import { AddonModAssignPluginTextComponent } from '../../components/plugin-text/
 import { AddonModAssignProvider } from '../../providers/assign';
 import { AddonModAssignFeedbackDelegate } from '../../providers/feedback-delegate';
 import { getSubmissionPluginAttachments, getSubmissionPluginText } from '../../providers/rules';
-import type { AddonModAssignPluginData } from '../../site-functions';
 import {
   AddonModAssignFeedbackCommentDraft,
   AddonModAssignFeedbackCommentsHandler,
@@ -37,7 +36,6 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
   /** Whether it is gone when the app ends. */
   protected isDraft = false;
 
-  private readonly assigns = inject(AddonModAssignProvider);
   private readonly handler = inject(AddonModAssignFeedbackCommentsHandler);
   private readonly plugins = inject(AddonModAssignFeedbackDelegate);
 
@@ -84,7 +82,10 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
       this.plugin,
     );
     const hasText = !!getSubmissionPluginText(this.plugin);
-    const plugin = this.edit && hasText && !draft ? await this.readAsWritten() : this.plugin;
+    const plugin =
+      this.edit && hasText && !draft
+        ? await this.handler.readAsWritten(assign.id, userId, this.plugin)
+        : this.plugin;
     const { text, isSent } = draft
       ? { text: draft.text, isSent: false }
       : await this.handler.getSaved(assign.id, userId, submission.attemptnumber, plugin);
@@ -93,16 +94,5 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
     this.textBefore = text;
     const shown = replacePluginfileUrls(text, getSubmissionPluginAttachments(this.plugin));
     this.text = htmlIsBlank(shown) ? '' : shown;
-  }
-
-  /** Loads the text without filters applied: the filtered text must not be saved. */
-  private async readAsWritten(): Promise<AddonModAssignPluginData> {
-    const { assign, userId, plugin } = this;
-    const status = await this.assigns
-      .getSubmissionStatusToEdit(assign.id, userId)
-      // Offline, only the shown text is available.
-      .catch(() => undefined);
-
-    return status?.feedback?.plugins?.find(({ type }) => type === plugin.type) ?? plugin;
   }
 }
