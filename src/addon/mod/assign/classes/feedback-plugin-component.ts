@@ -1,5 +1,6 @@
 import { Directive, Input, inject } from '@angular/core';
 import { CoreNavigator } from '@providers/navigator';
+import { AddonModAssignFeedbackDelegate } from '../providers/feedback-delegate';
 import { AddonModAssignPluginComponentBase } from './plugin-component';
 
 /**
@@ -13,6 +14,7 @@ export abstract class AddonModAssignFeedbackPluginComponentBase extends AddonMod
   /** Whether the user may change the feedback. */
   @Input() canEdit = false;
 
+  private readonly feedbackPlugins = inject(AddonModAssignFeedbackDelegate);
   private readonly navigator = inject(CoreNavigator);
 
   /** Returns the values of the form, by field name. Rejects without a message if the user cancels. */
@@ -26,7 +28,9 @@ export abstract class AddonModAssignFeedbackPluginComponentBase extends AddonMod
       'AddonModAssignEditFeedbackModalPage',
       params,
     );
+    this.feedbackPlugins.isEditing = true;
     const { data } = await modal.dismissed;
+    this.feedbackPlugins.isEditing = false;
     if (!data) {
       throw undefined;
     }

@@ -44,7 +44,8 @@ export class AddonModAssignGradeSaver {
    * question, and a newer submission doesn't get a grade that was meant for the previous one.
    */
   async keepEdits(before: AddonModAssignGraded, now: AddonModAssignGradingView): Promise<void> {
-    if (await this.hasChanged(before)) {
+    // Feedback that is still being written isn't part of the form yet.
+    if (this.plugins.isEditing || (await this.hasChanged(before))) {
       const { siteGraded, siteSubmitted, workflowState } = before.grading;
       Object.assign(now, { siteGraded, siteSubmitted, workflowState });
     }

@@ -3,6 +3,7 @@ import { By } from '@angular/platform-browser';
 import { CoreTextDrafts } from '@core/editor/providers/text-drafts';
 import { CORE_WORK_OUTDATED } from '@core/offlinework/classes/work-sender';
 import { CoreNavigator } from '@providers/navigator';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { TestPages } from '@testing/pages';
 import { logIn } from '@testing/school';
 import { TestServer } from '@testing/server';
@@ -12,7 +13,7 @@ import { AddonModAssignFeedbackCommentsHandler, FEEDBACK_COMMENT } from '../../f
 import { AddonModAssignFeedbackModule } from '../../feedback/feedback.module';
 import { AddonModAssignProvider } from '../../providers/assign';
 import { AddonModAssignSubmissionReader } from '../../providers/submission-reader';
-import { SAVE_SUBMISSION } from '../../site-functions';
+import { SAVE_GRADE, SAVE_SUBMISSION } from '../../site-functions';
 import { AddonModAssignSubmissionModule } from '../../submission/submission.module';
 import { AddonModAssignSubmissionComponent } from './submission';
 
@@ -150,7 +151,7 @@ it('a grade and its comment are still there after the phone has closed the app, 
   expect(await next.hasDataToSave()).toBe(false);
 });
 
-it('feedback that a colleague writes is shown when the page loads again', async () => {
+it('a comment that is written while the page loads again is shown, and doesn’t replace a colleague’s unasked', async () => {
   await logIn('teacher', server);
   const { componentInstance: submission, debugElement, nativeElement } = await open(LABORATORY_REPORT, ELIF);
   let close = (_data: object): void => undefined;
@@ -158,10 +159,24 @@ it('feedback that a colleague writes is shown when the page loads again', async 
   vi.spyOn(TestBed.inject(CoreNavigator), 'openModal').mockResolvedValue({ dismissed } as never);
   const comments = debugElement.query(By.directive(AddonModAssignFeedbackCommentsComponent));
   const editing = comments.componentInstance.editComment();
+  const params = {
+    assignmentid: 4101,
+    userid: ELIF,
+    grade: 6,
+    attemptnumber: -1,
+    addattempt: 0,
+    workflowstate: '',
+    applytoall: 0,
+    plugindata: { [FEEDBACK_COMMENT]: { text: '<p>Look again.</p>', format: 1 } },
+  };
+  await server.control({ clockAhead: 60, meanwhile: [{ by: 'kemal', calls: SAVE_GRADE, with: params }] });
   await submission.invalidateAndRefresh();
   expect(debugElement.query(By.directive(AddonModAssignFeedbackCommentsComponent))).not.toBe(comments);
 
   close({ [FEEDBACK_COMMENT]: '<p>Well observed.</p>' });
   await editing;
   await vi.waitUntil(() => nativeElement.textContent.includes('Well observed.'));
+  const ask = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showConfirm').mockRejectedValue('No');
+  await expect(submission.submitGrade()).rejects.toBe('No');
+  expect(ask).toHaveBeenCalledWith({ key: 'addon.mod_assign.confirmreplacegrade' });
 });
