@@ -74,6 +74,24 @@ it('can be closed without a question before it has loaded', async () => {
   expect(TestBed.inject(CoreDomUtilsProvider).showConfirm).not.toHaveBeenCalled();
 });
 
+it('a new event returns with its title and description after the app was closed', async () => {
+  const pages = new TestPages();
+  await logIn('teacher', new TestServer());
+  const open = () => pages.open(AddonCalendarEditEventPage, {}, page => page.loaded);
+  const before = await open();
+  before.componentInstance.form.name = 'Excursion';
+  const editor = before.nativeElement.querySelector('[contenteditable]');
+  editor.innerHTML = '<p>Bring coats.</p>';
+  editor.dispatchEvent(new Event('input'));
+  before.detectChanges();
+  before.destroy();
+
+  const { componentInstance: page, nativeElement } = await open();
+  await vi.waitUntil(() => page.form.name && page.descriptionControl.value);
+  expect([page.form.name, page.descriptionControl.value]).toEqual(['Excursion', '<p>Bring coats.</p>']);
+  await vi.waitUntil(() => nativeElement.querySelector('[contenteditable]').checkVisibility());
+});
+
 describe('an event with a text in two languages', () => {
   let calendar: AddonCalendarProvider;
   let eventId: number;
