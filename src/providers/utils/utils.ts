@@ -157,13 +157,16 @@ export class CoreUtilsProvider {
     return id;
   }
 
-  async copyToClipboard(text: string): Promise<void> {
+  /** Returns whether the text was copied: the browser may refuse it. */
+  async copyToClipboard(text: string): Promise<boolean> {
     try {
       await this.clipboard().copy(text);
     } catch {
-      return;
+      return false;
     }
     this.domUtils().showToast('core.copiedtoclipboard', true);
+
+    return true;
   }
 
   blockLeaveView(): void {}
