@@ -28,7 +28,11 @@ test('a student takes an exam with a password, a time limit, a wrong clock and n
   await logIn(page, 'student');
   await openSection(page, BIOLOGY);
   await openActivity(page, 'Exam: the cell');
-  await page.getByRole('button', { name: 'Attempt quiz now' }).click();
+  const attempt = page.getByRole('button', { name: 'Attempt quiz now' });
+  await attempt.click();
+  // Closing the dialog leads back to the quiz.
+  await page.getByRole('button', { name: 'Close', exact: true }).click();
+  await attempt.click();
   const password = page.getByLabel('Quiz password', { exact: true });
   await password.fill('membrance');
   await expectAccessible(page);

@@ -22,6 +22,7 @@ import { CoreModalRef, CoreNavStack, CoreNavigator } from '@providers/navigator'
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import type { CoreCanceledError } from '@providers/utils/dom/dialogs';
 import { isWebServiceError } from '@providers/utils/utils/errors';
 import { AddonModQuizAttemptSummaryComponent } from '../../components/attempt-summary/attempt-summary';
 import { AddonModQuizQuestionCardComponent } from '../../components/question-card/question-card';
@@ -283,7 +284,12 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     if (failure) {
       // Makes the page show its button for starting again.
       this.attempt = undefined;
-      void this.domUtils.showErrorModalDefault(failure.error, 'addon.mod_quiz.errorgetquestions', true);
+      if ((failure.error as Partial<CoreCanceledError>).coreCanceled) {
+        // The user has closed the dialog with the rules.
+        await this.leave();
+      } else {
+        void this.domUtils.showErrorModalDefault(failure.error, 'addon.mod_quiz.errorgetquestions', true);
+      }
     } else if (this.play!.isOver && this.canReturn) {
       // The attempt accepts no more answers.
       await this.finishAttempt(false, true);
