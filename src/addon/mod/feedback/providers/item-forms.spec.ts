@@ -75,6 +75,12 @@ describe('a question of a feedback form', () => {
     expect([form.hasError, form.postfix]).toEqual([hasError, postfix]);
   });
 
+  it('answers with the name of the course as people read it', () => {
+    const item = make('info', '2', { otherdata: 'Cells &#38; &#34;life&#34;' });
+    const form = helper.getItemForm(item, false) as AddonModFeedbackFormItem;
+    expect(helper.getPageItemsResponses([form])).toEqual({ info_7: 'Cells & "life"' });
+  });
+
   it('keeps its number in the analysis, and shows how often each choice was made', () => {
     const rated = make('multichoicerated', 'r>>>>>10####Poor|20####Good');
     const items = getAnalysisItems({

@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { readWords } from '@providers/utils/text/html';
 import { parseJSON } from '@providers/utils/text/plain';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -81,16 +82,17 @@ export abstract class AddonModFeedbackItemForms {
     return { ...item, template: 'label' };
   }
 
-  /** The text that is shown is also sent as the answer. */
+  /** What is shown is also sent as the answer, as text: answers aren't HTML. */
   getItemFormInfo(item: AddonModFeedbackFormItem): AddonModFeedbackFormItem {
     const isTime = Number(item.presentation) === INFO_TIME;
-    const value = isTime ? this.timeUtils.timestamp() : (item.otherdata ?? '');
+    const now = this.timeUtils.timestamp();
+    const html = item.otherdata ?? '';
 
     return {
       ...item,
       template: 'label',
-      value,
-      presentation: isTime ? this.timeUtils.userDate(Number(value) * 1000) : String(value),
+      value: isTime ? now : readWords(html),
+      presentation: isTime ? this.timeUtils.userDate(now * 1000) : html,
     };
   }
 
