@@ -167,6 +167,13 @@ export class CoreIonTabsComponent implements AfterViewInit, OnDestroy {
     );
   }
 
+  /** Starts the other tabs anew, except for those with a page that must be asked before it closes. */
+  restartOthers(): void {
+    for (const tab of this._tabs) {
+      tab.isVisited &&= tab === this.selected || !!tab.nav?.mustAsk();
+    }
+  }
+
   initTabs(): void {
     if (!this.initialized && this._loaded !== false) {
       this.initialized = true;

@@ -168,6 +168,11 @@ export class CoreNavComponent extends CoreNavStack implements AfterViewInit, OnC
     return this.canLeave(this.views);
   }
 
+  /** Whether there are pages that must be asked before they close, for example because of typed text. */
+  mustAsk(): boolean {
+    return this.viewsToAsk(this.views).length > 0;
+  }
+
   /** Calls the hooks of the shown page when the stack's container, such as a tab, is shown or hidden. */
   setShown(shown: boolean): void {
     this.isShown = shown;

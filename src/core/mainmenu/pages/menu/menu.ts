@@ -61,6 +61,10 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
   private isOpen = false;
   private subscription?: Subscription;
   private redirectObserver?: CoreEventObserver;
+  // Pages keep many texts in the language in which they were opened.
+  private readonly languageObserver = this.events.on(CoreEventsProvider.LANGUAGE_CHANGED, () =>
+    this.mainTabs?.restartOthers(),
+  );
 
   ngOnInit(): void {
     if (this.params.get('redirectPage')) {
@@ -99,6 +103,7 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
   ngOnDestroy(): void {
     this.subscription?.unsubscribe();
     this.redirectObserver?.off();
+    this.languageObserver.off();
     this.app.setMainMenuOpen(this.mainMenuId, false);
   }
 
