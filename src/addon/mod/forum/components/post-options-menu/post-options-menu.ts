@@ -15,8 +15,9 @@ export interface AddonModForumPostAction {
 @Component({
   selector: 'addon-forum-post-options-menu',
   templateUrl: './post-options-menu.html',
+  styles: ':host { display: block; }',
   // The popover is positioned before the site has answered, so its height is reserved.
-  styles: ':host { display: block; min-height: 12.5rem; }',
+  host: { '[style.min-height.rem]': 'loaded ? null : 12.5' },
   imports: [PAGE_PARTS],
 })
 export class AddonForumPostOptionsMenuComponent implements OnInit {
