@@ -82,7 +82,15 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
   ];
 
   private readonly update = followMessages(async () => {
-    await Promise.all([this.countConversations(), this.fetchDataForExpandedOption()]);
+    const counting = this.countConversations();
+    if (this.sections.favourites.count === undefined) {
+      // The page was opened without a connection, when it couldn't know which section has conversations.
+      await counting.then(
+        () => this.sections.calculateExpandedStatus(),
+        () => undefined,
+      );
+    }
+    await Promise.all([counting, this.fetchDataForExpandedOption()]);
   });
 
   async ngOnInit(): Promise<void> {
