@@ -9,6 +9,8 @@ import { AddonModFeedbackOfflineProvider } from './offline';
 /** Data of the event `AUTO_SYNCED`. */
 export interface AddonModFeedbackSyncedData {
   feedbackId: number;
+  /** Why some answers weren't accepted. */
+  warnings: string[];
 }
 
 /** Changes of these areas don't start a new download: files are left to the user, and timers aren't part of it. */
@@ -57,7 +59,7 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
     return (await this.offline.getFeedbackIds(siteId)).map(id => ({
       syncId: String(id),
       sync: () => this.syncFeedback(id, siteId),
-      describe: (): AddonModFeedbackSyncedData => ({ feedbackId: id }),
+      describe: ({ warnings }): AddonModFeedbackSyncedData => ({ feedbackId: id, warnings }),
     }));
   }
 }

@@ -27,7 +27,7 @@ import {
 import { AddonModFeedbackHelperProvider, AddonModFeedbackModule } from '../../providers/helper';
 import { AddonModFeedbackFormItem, readResponses } from '../../providers/item-forms';
 import { AddonModFeedbackPages, AddonModFeedbackResponses, getFieldName } from '../../providers/pages';
-import { AddonModFeedbackSyncProvider } from '../../providers/sync';
+import { AddonModFeedbackSyncProvider, AddonModFeedbackSyncedData } from '../../providers/sync';
 import type { AddonModFeedbackAccessInfo, AddonModFeedbackRecord } from '../../site-functions';
 
 /** How long the form waits for the site before it starts with the cached data, in milliseconds. */
@@ -91,6 +91,13 @@ export class AddonModFeedbackFormPage implements CoreTextContext, OnDestroy, OnI
   private draft?: CoreTextDraft;
   /** Whether any page was sent since the form was opened. "analysis" if the user continues to the analysis. */
   private submitted: 'analysis' | boolean = false;
+  private readonly sentObserver = this.events.on<AddonModFeedbackSyncedData>(
+    AddonModFeedbackSyncProvider.AUTO_SYNCED,
+    ({ feedbackId, warnings }) => {
+      this.completedOffline &&= feedbackId !== this.feedback!.id || warnings.length > 0;
+    },
+    this.siteId,
+  );
 
   get title(): string {
     return this.feedback?.name ?? this.module.name;
@@ -109,6 +116,7 @@ export class AddonModFeedbackFormPage implements CoreTextContext, OnDestroy, OnI
   }
 
   ngOnDestroy(): void {
+    this.sentObserver.off();
     if (this.submitted) {
       const data: AddonModFeedbackFormSubmittedData = {
         feedbackId: this.feedback!.id,
