@@ -131,4 +131,20 @@ describe('the bar of the main menu', () => {
     expect(back()).toBe(true);
     await vi.waitUntil(() => selected() === 'Home');
   });
+
+  it('starts the other tabs anew, except for those with a page that must be asked', async () => {
+    await start();
+    const [home, notes] = bar()._tabs;
+    await vi.waitUntil(() => home.nav?.getActive());
+    buttons()[1].click();
+    const page = await vi.waitUntil(() => notes.nav?.getActive()?.instance);
+    Object.assign(page, { ionViewCanLeave: async () => false });
+    buttons()[2].click();
+    bar().restartOthers();
+    fixture.detectChanges();
+
+    expect([home.nav, notes.nav?.getActive()?.instance]).toEqual([undefined, page]);
+    buttons()[0].click();
+    await vi.waitUntil(() => home.nav?.getActive());
+  });
 });
