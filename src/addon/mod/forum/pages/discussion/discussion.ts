@@ -389,7 +389,10 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
   private arrange(): void {
     const posts = this.getAllPosts();
     posts.forEach(post => (post.children = []));
-    this.forums.sortDiscussionPosts(posts, this.sort === 'flat-newest' ? 'DESC' : 'ASC');
+    const isNewestFirst = this.sort === 'flat-newest';
+    this.forums.sortDiscussionPosts(posts, isNewestFirst ? 'DESC' : 'ASC');
+    // Unsent replies are the newest, even if the device's clock is behind the site's.
+    posts.sort((a, b) => (isNewestFirst ? -1 : 1) * (Number(!a.id) - Number(!b.id)));
     this.posts = this.sort === 'nested' ? nestPosts(posts, this.startingPost?.id) : posts;
     this.rows = makeRows(this.posts);
     // The post with the open form must be rendered too: otherwise its text would be lost, and the unsent reply could be
