@@ -82,7 +82,7 @@ test('without a connection, an activity that was never opened says so and can be
   await goOffline(page);
   const choice = await openActivity(page, 'What shall we look at next?');
   await page.getByRole('button', { name: 'OK' }).click();
-  await expect(choice.getByText("The content couldn't be loaded.")).toBeVisible();
+  await expect(choice.getByText('This content needs a connection.')).toBeVisible();
   await expectAccessible(page);
   await context.setOffline(false);
   await choice.getByRole('button', { name: 'Try again' }).click();

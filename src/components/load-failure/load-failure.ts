@@ -1,14 +1,15 @@
-import { Component, EventEmitter, Input, Output } from '@angular/core';
+import { Component, EventEmitter, Input, Output, inject } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreAboutPipe } from '@pipes/about';
+import { CoreAppProvider } from '@providers/app';
 
 /** Shown instead of content that couldn't be loaded. Unlike an empty list, it doesn't say that there is nothing. */
 @Component({
   selector: 'core-load-failure',
   template: `
-    <core-empty-box icon="cloud-offline" [message]="message || ('core.errorloadingcontent' | translate)">
+    <core-empty-box icon="cloud-offline" [message]="message || (reason | translate)">
       <ion-button
         fill="outline"
         [attr.aria-label]="about ? ('core.tryagain' | translate | coreAbout: about) : null"
@@ -27,4 +28,11 @@ export class CoreLoadFailureComponent {
   @Input() about?: string;
   /** Emits when the user wants to try again. */
   @Output() readonly retry = new EventEmitter<void>();
+
+  private readonly app = inject(CoreAppProvider);
+
+  /** Without a connection, people see that they need one. */
+  protected get reason(): string {
+    return this.app.isOnline() ? 'core.errorloadingcontent' : 'core.networkerroriframemsg';
+  }
 }
