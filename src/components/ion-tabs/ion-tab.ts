@@ -101,6 +101,10 @@ export class CoreIonTabComponent implements OnInit, OnDestroy {
 
   setSelected(selected: boolean): void {
     this.isVisited ||= selected;
+    if (selected) {
+      // Not only with the next change detection: a page that is entered checks first whether it is shown.
+      this.element.classList.add('core-tab-selected');
+    }
     this.nav?.setShown(selected);
   }
 

@@ -1,16 +1,24 @@
-import { Component, ViewChild } from '@angular/core';
+import { Component, ElementRef, ViewChild, inject } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { TranslateService, provideTranslateService } from '@ngx-translate/core';
 import { CorePageLoader } from '@providers/navigator/page-loader';
 import { CoreAppProvider } from '@providers/app';
+import { isLeft } from '@providers/load-failures';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { settle } from '@testing/settle';
 import { CoreIonTabComponent } from './ion-tab';
 import { CoreIonTabsComponent } from './ion-tabs';
 
 @Component({ selector: 'page-test', template: '' })
-class TestPage {}
+class TestPage {
+  isOnScreen = false;
+  private readonly element = inject(ElementRef).nativeElement;
+
+  ionViewDidEnter(): void {
+    this.isOnScreen = !isLeft(this.element);
+  }
+}
 
 @Component({
   template: `<div style="position: relative; height: 300px">
@@ -102,6 +110,15 @@ describe('the bar of the main menu', () => {
     await vi.waitUntil(() => tab.nav!.getViews().length === 1);
     expect(showConfirm.mock.calls).toEqual([[question], [question]]);
     showConfirm.mockReset();
+  });
+
+  it('is on the page’s tab when the page is entered again, so that the page looks for news', async () => {
+    await start();
+    buttons()[1].click();
+    await settle();
+    buttons()[0].click();
+    await settle();
+    expect(bar().getSelected()!.nav!.getActive()!.instance).toMatchObject({ isOnScreen: true });
   });
 
   it('the back button goes back through the tabs', async () => {
