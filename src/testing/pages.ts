@@ -70,3 +70,14 @@ export class TestPages {
     return fixture;
   }
 }
+
+/** Leaves all open pages, and returns to them some minutes later. Restore the mocks after the test. */
+export async function comeBack(): Promise<void> {
+  const { now } = performance;
+  const { style } = document.body;
+  style.display = 'none';
+  // The browser only notices it with the next frame.
+  await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)));
+  vi.spyOn(performance, 'now').mockImplementation(() => now.call(performance) + 5 * 60_000);
+  style.display = '';
+}

@@ -141,6 +141,11 @@ export class CoreEarlierReads {
   }
 }
 
+/** For what changes so rarely that a page needn't request it again each time the user returns. */
+export function readUnwatched<T>(work: () => Promise<T>): Promise<T> {
+  return new CoreEarlierReads().load(work);
+}
+
 /** Records a read of the page that is loading, with its answer. */
 export function noteRead(ask: () => Promise<unknown>, answer: Promise<unknown>): void {
   getContext<Loading>(LOADING)?.reads.push({ ask, shown: answer.then(JSON.stringify, () => undefined) });

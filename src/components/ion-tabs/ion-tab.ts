@@ -58,11 +58,6 @@ export class CoreIonTabComponent implements OnInit, OnDestroy {
     return this.buttonId;
   }
 
-  @HostBinding('class.core-tab-selected')
-  get isSelected(): boolean {
-    return this.tabs.getSelected() === this;
-  }
-
   ngOnInit(): void {
     this.tabs.add(this, true);
   }
@@ -101,10 +96,8 @@ export class CoreIonTabComponent implements OnInit, OnDestroy {
 
   setSelected(selected: boolean): void {
     this.isVisited ||= selected;
-    if (selected) {
-      // Not only with the next change detection: a page that is entered checks first whether it is shown.
-      this.element.classList.add('core-tab-selected');
-    }
+    // Set at once: pages that are told that they are shown again check whether they are visible.
+    this.element.classList.toggle('core-tab-selected', selected);
     this.nav?.setShown(selected);
   }
 

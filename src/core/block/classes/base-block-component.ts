@@ -1,9 +1,9 @@
 import { Directive, Injector, Input, OnInit } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
-import { readToShow } from '@classes/site/reading';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreLoggerInstance, CoreLoggerProvider } from '@providers/logger';
 import type { CorePageParams } from '@providers/navigator';
+import { A_WHILE, CoreOthersNews } from '@providers/others-news';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -40,6 +40,7 @@ export class CoreBlockBaseComponent implements OnInit {
   protected readonly textUtils: CoreTextUtilsProvider;
   protected readonly utils: CoreUtilsProvider;
   private readonly currentSites: CoreSitesProvider;
+  private readonly news = new CoreOthersNews(() => this.loadContent(), undefined, A_WHILE);
 
   // eslint-disable-next-line @angular-eslint/prefer-inject
   constructor(injector: Injector, loggerName = 'AddonBlockComponent') {
@@ -86,7 +87,7 @@ export class CoreBlockBaseComponent implements OnInit {
     this.decodeConfigs();
     const siteId = this.currentSites.getCurrentSiteId();
     try {
-      await readToShow(() => this.run(() => this.fetchContent(refresh)));
+      await this.news.show(() => this.run(() => this.fetchContent(refresh)));
       this.hasFailed = false;
     } catch (error) {
       this.hasFailed = true;

@@ -291,9 +291,6 @@ export abstract class CoreCourseModuleMainResourceComponent
       this.refreshIcon = 'refresh';
       void this.fillContextMenu(refresh).catch(() => undefined);
     }
-    if (load === 1) {
-      void this.news.look();
-    }
   }
 
   private fetch(refresh = false, sync = false, showErrors = false): Promise<void> {
@@ -370,7 +367,6 @@ export abstract class CoreCourseModuleMainResourceComponent
 
   ionViewDidEnter(): void {
     this.isCurrentView = true;
-    void this.news.look();
   }
 
   ionViewDidLeave(): void {

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AddonCourseCompletionProvider } from '@addon/coursecompletion/providers/coursecompletion';
 import { pause } from '@classes/pause';
+import { readUnwatched } from '@classes/site/reading';
 import { CoreNavigator } from '@providers/navigator';
 import { CoreSitesProvider } from '@providers/sites';
 import { sortCourses } from '../classes/sort-courses';
@@ -48,11 +49,13 @@ export class CoreCoursesHelperProvider {
     const isWanted = FILTERS[filter ?? ''] ?? (() => true);
     const wanted = sortCourses(courses.filter(isWanted), sort).slice(0, slice || undefined);
     // Run in parallel, so that the database processes all queries together.
-    await Promise.all([
-      this.loadOptions(courses),
-      this.loadCoursesExtraInfo(courses, loadCategoryNames),
-      ...wanted.map(course => this.loadCompletion(course)),
-    ]);
+    await readUnwatched(() =>
+      Promise.all([
+        this.loadOptions(courses),
+        this.loadCoursesExtraInfo(courses, loadCategoryNames),
+        ...wanted.map(course => this.loadCompletion(course)),
+      ]),
+    );
     // Lets the browser update the page: there may be hundreds of courses.
     await pause();
 

@@ -98,6 +98,7 @@ export class AddonMessagesDiscussionPage
   private scrollBottom = false;
   /** Whether the page is visible. */
   private isActive = false;
+  private wasLeft = false;
   private isDestroyed = false;
   private readonly memberObserver = onMessagesEvent(
     this.events,
@@ -110,9 +111,7 @@ export class AddonMessagesDiscussionPage
     this.siteId,
   );
 
-  private readonly resumed = inject(Platform).resume.subscribe(
-    () => this.isActive && this.fetchMessages().catch(() => undefined),
-  );
+  private readonly resumed = inject(Platform).resume.subscribe(() => this.poll());
 
   private readonly syncObserver = this.events.on(
     AddonMessagesSyncProvider.AUTO_SYNCED,
@@ -152,11 +151,15 @@ export class AddonMessagesDiscussionPage
     this.isActive = true;
     this.setPolling();
     this.markAsRead();
+    if (this.wasLeft) {
+      this.poll();
+    }
   }
 
   ionViewWillLeave(): void {
     void this.draft?.save();
     this.isActive = false;
+    this.wasLeft = true;
     this.unsetPolling();
   }
 
@@ -346,12 +349,14 @@ export class AddonMessagesDiscussionPage
     if (!this.isActive) {
       return;
     }
-    this.polling ??= setInterval(() => {
-      // Not in a hidden tab: `resumed` updates the page when the tab is shown again.
-      if (!this.isFetching && !document.hidden) {
-        this.fetchMessages().catch(() => undefined);
-      }
-    }, AddonMessagesProvider.POLL_INTERVAL);
+    this.polling ??= setInterval(() => this.poll(), AddonMessagesProvider.POLL_INTERVAL);
+  }
+
+  private poll(): void {
+    // Not in a hidden tab: `resumed` updates the page when the tab is shown again.
+    if (this.isActive && !this.isFetching && !document.hidden) {
+      this.fetchMessages().catch(() => undefined);
+    }
   }
 
   private unsetPolling(): void {

@@ -291,6 +291,7 @@ export class AddonModAssignGradeWork {
       this.assigns.invalidateAllSubmissionData(row.assignid, siteId),
       this.assigns.invalidateAssignmentGradesData(row.assignid, siteId),
       this.assigns.invalidateListParticipantsData(row.assignid, siteId),
+      this.gradebook.invalidateAllCourseGradesData(row.courseid, siteId),
     ]);
     const site = await this.sites.getSite(siteId);
     await readTakenWork(site, getUnreadName(row), row, () =>

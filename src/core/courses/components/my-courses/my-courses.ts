@@ -8,6 +8,7 @@ import type { CoreCoursePrefetchCoursesData } from '@core/course/providers/helpe
 import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
 import { CoreEventsProvider } from '@providers/events';
 import { injectLoadFailureTeller } from '@providers/load-failures';
+import { A_WHILE, CoreOthersNews } from '@providers/others-news';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { allPromises } from '@providers/utils/async';
@@ -47,6 +48,7 @@ export class CoreCoursesMyCoursesComponent implements OnInit, OnDestroy {
   private readonly options = inject(CoreCourseOptionsDelegate);
   private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
   private readonly tellLoadFailure = injectLoadFailureTeller();
+  private readonly news = new CoreOthersNews(() => this.fetchCourses(), undefined, A_WHILE);
 
   private readonly observers = [
     this.events.on(
@@ -107,9 +109,11 @@ export class CoreCoursesMyCoursesComponent implements OnInit, OnDestroy {
 
   private async fetchCourses(): Promise<void> {
     try {
-      this.courses = await this.coursesHelper.getUserCoursesWithOptions();
-      this.filteredCourses = filterCourses(this.courses, this.filter);
-      void this.download.load(this.courses, this.prefetchCoursesData);
+      await this.news.show(async () => {
+        this.courses = await this.coursesHelper.getUserCoursesWithOptions();
+        this.filteredCourses = filterCourses(this.courses, this.filter);
+      });
+      void this.download.load(this.courses ?? [], this.prefetchCoursesData);
     } catch (error) {
       this.tellLoadFailure(error, 'core.courses.errorloadcourses');
     } finally {

@@ -8,6 +8,7 @@ import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavStack } from '@providers/navigator';
+import { CoreOthersNews } from '@providers/others-news';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { decodeHTMLEntities, hasHTMLTags } from '@providers/utils/text/html';
 import { toNumber } from '@providers/utils/utils/flags';
@@ -64,6 +65,7 @@ export class CoreGradesCourseComponent implements OnInit {
   private readonly grades = inject(CoreGradesProvider);
   private readonly gradesHelper = inject(CoreGradesHelperProvider);
   private readonly navCtrl = inject(CoreNavStack, { optional: true });
+  private readonly news = new CoreOthersNews(() => this.fetchGrades());
   private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
   private readonly tellLoadFailure = injectLoadFailureTeller();
 
@@ -102,10 +104,12 @@ export class CoreGradesCourseComponent implements OnInit {
 
   private async fetchGrades(): Promise<void> {
     try {
-      const table = await this.grades.getCourseGradesTable(this.courseId, this.userId);
-      this.gradesTable = table && this.gradesHelper.buildGradesTable(table);
-      this.rows = this.gradesTable ? makeRows(this.gradesTable) : [];
-      this.hasFailed = false;
+      await this.news.show(async () => {
+        const table = await this.grades.getCourseGradesTable(this.courseId, this.userId);
+        this.gradesTable = table && this.gradesHelper.buildGradesTable(table);
+        this.rows = this.gradesTable ? makeRows(this.gradesTable) : [];
+        this.hasFailed = false;
+      });
     } catch (error) {
       this.hasFailed = true;
       this.tellLoadFailure(error, 'core.grades.errorloadinggrades');

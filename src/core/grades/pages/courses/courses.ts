@@ -6,6 +6,7 @@ import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreGraduallyPipe } from '@pipes/gradually';
 import { CoreNoTagsPipe } from '@pipes/no-tags';
 import { injectLoadFailureTeller } from '@providers/load-failures';
+import { CoreOthersNews } from '@providers/others-news';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreGradesCourseGrade, CoreGradesProvider } from '../../providers/grades';
 import { CoreGradesHelperProvider } from '../../providers/helper';
@@ -19,6 +20,7 @@ import { CoreGradesHelperProvider } from '../../providers/helper';
 export class CoreGradesCoursesPage implements OnInit {
   private readonly gradesProvider = inject(CoreGradesProvider);
   private readonly gradesHelper = inject(CoreGradesHelperProvider);
+  private readonly news = new CoreOthersNews(() => this.fetchGrades());
   private readonly tellLoadFailure = injectLoadFailureTeller();
 
   grades: CoreGradesCourseGrade[] = [];
@@ -55,9 +57,11 @@ export class CoreGradesCoursesPage implements OnInit {
 
   private async fetchGrades(): Promise<void> {
     try {
-      const grades = await this.gradesProvider.getCoursesGradesData();
-      this.grades = await this.gradesHelper.fillGradesCourseNames(grades);
-      this.hasFailed = false;
+      await this.news.show(async () => {
+        const grades = await this.gradesProvider.getCoursesGradesData();
+        this.grades = await this.gradesHelper.fillGradesCourseNames(grades);
+        this.hasFailed = false;
+      });
     } catch (error) {
       this.hasFailed = true;
       this.tellLoadFailure(error, 'core.grades.errorloadinggrades');

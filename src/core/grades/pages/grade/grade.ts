@@ -6,6 +6,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
+import { CoreOthersNews } from '@providers/others-news';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreGradesProvider } from '../../providers/grades';
 import { CoreGradesFormattedRow, CoreGradesHelperProvider } from '../../providers/helper';
@@ -22,6 +23,7 @@ export class CoreGradesGradePage implements OnInit {
   private readonly params = inject(CoreNavParams);
   private readonly gradesProvider = inject(CoreGradesProvider);
   private readonly gradesHelper = inject(CoreGradesHelperProvider);
+  private readonly news = new CoreOthersNews(() => this.fetchGrade());
   private readonly tellLoadFailure = injectLoadFailureTeller();
 
   readonly courseId: number = this.params.get('courseId');
@@ -59,8 +61,10 @@ export class CoreGradesGradePage implements OnInit {
 
   private async fetchGrade(): Promise<void> {
     try {
-      this.grade = await this.gradesHelper.getGradeItem(this.courseId, this.gradeId, this.userId);
-      this.hasFailed = false;
+      await this.news.show(async () => {
+        this.grade = await this.gradesHelper.getGradeItem(this.courseId, this.gradeId, this.userId);
+        this.hasFailed = false;
+      });
     } catch (error) {
       this.hasFailed = true;
       this.tellLoadFailure(error, 'core.grades.errorloadinggrades');

@@ -1,6 +1,5 @@
 import { Component, Input, OnInit, ViewChild, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
-import { readToShow } from '@classes/site/reading';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreBlockCourseBlocksComponent } from '@core/block/components/course-blocks/course-blocks';
@@ -12,6 +11,7 @@ import { CoreCourseContentsProvider } from '@core/course/providers/contents';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import type { CoreCourseSectionData } from '@core/course/site-functions';
 import { injectLoadFailureTeller } from '@providers/load-failures';
+import { A_WHILE, CoreOthersNews } from '@providers/others-news';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
@@ -65,6 +65,7 @@ export class CoreSiteHomeIndexComponent implements OnInit {
   private readonly blocks = inject(CoreBlockDelegate);
   private readonly contents = inject(CoreCourseContentsProvider);
   private readonly course = inject(CoreCourseProvider);
+  private readonly news = new CoreOthersNews(() => this.loadContent(), undefined, A_WHILE);
   private readonly siteHome = inject(CoreSiteHomeProvider);
   private readonly tellLoadFailure = injectLoadFailureTeller();
   /** Number of the latest load: results of older ones are ignored. */
@@ -93,7 +94,7 @@ export class CoreSiteHomeIndexComponent implements OnInit {
     const load = ++this.lastLoad;
     const isLatest = (): boolean => load === this.lastLoad;
     try {
-      await readToShow(() => this.readContent(isLatest));
+      await this.news.show(() => this.readContent(isLatest));
     } catch (error) {
       if (isLatest()) {
         this.hasFailed = true;

@@ -200,9 +200,6 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
   }
 
   ionViewDidEnter(): void {
-    if (this.discussionLoaded) {
-      void this.news.look();
-    }
     this.events.trigger(AddonModForumProvider.VIEW_DISCUSSION_EVENT, this.describePlace(), this.siteId);
   }
 

@@ -1,0 +1,45 @@
+import { AddonBlockMyOverviewComponent } from '@addon/block/myoverview/myoverview';
+import { AddonNotificationsListPage } from '@addon/notifications/pages/list/list';
+import { SELF_ENROL } from '@core/courses/site-functions';
+import { CoreGradesCourseComponent } from '@core/grades/components/course/course';
+import { CoreGradesCoursesPage } from '@core/grades/pages/courses/courses';
+import { CoreGradesGradePage } from '@core/grades/pages/grade/grade';
+import { TestPages, comeBack } from '@testing/pages';
+import { logIn } from '@testing/school';
+import { TestServer } from '@testing/server';
+
+const BIOLOGY = 2;
+const DRAWINGS = {
+  assignmentid: 4131,
+  userid: 3,
+  grade: 9.75,
+  attemptnumber: -1,
+  addattempt: 0,
+  workflowstate: '',
+  applytoall: 0,
+  plugindata: {},
+};
+const ITALIAN = { courseid: 10, password: 'ciao' };
+
+const GRADED = { by: 'teacher', calls: 'mod_assign_save_grade', with: DRAWINGS };
+const ENROLLED = { by: 'student', calls: SELF_ENROL, with: ITALIAN };
+
+afterEach(() => vi.restoreAllMocks());
+
+it.each([
+  ['notifications', AddonNotificationsListPage, {}, GRADED, 'feedback for "Drawings"'],
+  ['total grades', CoreGradesCoursesPage, {}, GRADED, '74.17'],
+  ['the grades of a course', CoreGradesCourseComponent, { courseId: BIOLOGY }, GRADED, '9.75'],
+  ['one grade', CoreGradesGradePage, { courseId: BIOLOGY, gradeId: 5131 }, GRADED, '9.75'],
+  ['the courses', AddonBlockMyOverviewComponent, {}, ENROLLED, 'Italian'],
+])('a page with %s shows what has changed when its user returns', async (_name, page, params, deed, text) => {
+  const pages = new TestPages();
+  const server = new TestServer();
+  await logIn('student', server);
+  const fixture = await pages.open<unknown>(page, params);
+  const getText = (): string => (fixture.nativeElement as HTMLElement).textContent;
+  expect(getText()).not.toContain(text);
+  await server.control({ meanwhile: [deed] });
+  await comeBack();
+  await vi.waitFor(() => expect(getText()).toContain(text), 10_000);
+});
