@@ -125,13 +125,6 @@ export class AddonCalendarCalendarComponent implements DoCheck, OnInit {
     }
   }
 
-  /** Called by the page. */
-  ionViewDidEnter(): void {
-    if (this.loaded) {
-      void this.news.look();
-    }
-  }
-
   /** @param afterChange Whether the cached answers for the changed months have already been invalidated. */
   refreshData(afterChange = false): Promise<void> {
     const load = (): Promise<void> => this.goTo(this.year, this.month);

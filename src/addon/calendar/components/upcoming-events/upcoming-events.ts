@@ -74,13 +74,6 @@ export class AddonCalendarUpcomingEventsComponent implements DoCheck, OnInit {
     }
   }
 
-  /** Called by the page. */
-  ionViewDidEnter(): void {
-    if (this.loaded) {
-      void this.news.look();
-    }
-  }
-
   /** @param afterChange Whether the cached answers for the changed events have already been invalidated. */
   refreshData(afterChange = false): Promise<void> {
     return afterChange ? this.fetchData() : readNow(() => this.fetchData());
@@ -116,6 +109,5 @@ export class AddonCalendarUpcomingEventsComponent implements DoCheck, OnInit {
       }
     }
     this.loaded ||= load === this.lastLoad;
-    void this.news.look();
   }
 }

@@ -99,12 +99,6 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
     void this.fetchEvent();
   }
 
-  ionViewDidEnter(): void {
-    if (this.eventLoaded) {
-      void this.news.look();
-    }
-  }
-
   ngOnDestroy(): void {
     this.observers.forEach(observer => observer.off());
   }
@@ -197,7 +191,6 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
       }
     }
     this.eventLoaded ||= load === this.lastLoad;
-    void this.news.look();
   }
 
   private checkSyncResult({ deleted, events, source }: AddonCalendarSyncResult): void {

@@ -65,11 +65,6 @@ export class AddonCalendarIndexPage implements OnInit {
     await this.state.synchronize({ source: 'index' }, false);
   }
 
-  ionViewDidEnter(): void {
-    this.calendarComponent?.ionViewDidEnter();
-    this.upcomingEventsComponent?.ionViewDidEnter();
-  }
-
   async doRefresh(refresher?: IonRefresher, done?: () => void, showErrors = false): Promise<void> {
     await this.state.refresh(() => this.refreshViews(false), { source: 'index' }, showErrors);
     void refresher?.complete();

@@ -104,12 +104,6 @@ export class AddonCalendarListPage implements OnInit {
     await this.state.synchronize({ source: 'list' }, false);
   }
 
-  ionViewDidEnter(): void {
-    if (this.eventsLoaded) {
-      void this.news.look();
-    }
-  }
-
   async doRefresh(refresher?: IonRefresher, done?: () => void, showErrors = false): Promise<void> {
     await this.state.refresh(() => readNow(() => this.reload()), { source: 'list' }, showErrors);
     void refresher?.complete();
@@ -183,7 +177,6 @@ export class AddonCalendarListPage implements OnInit {
       }
     }
     this.eventsLoaded ||= load === this.lastLoad;
-    void this.news.look();
   }
 
   private async add(events: AddonCalendarEvent[]): Promise<void> {
