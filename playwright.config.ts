@@ -1,4 +1,5 @@
 import { defineConfig } from '@playwright/test';
+import { BROWSER_FLAGS } from './scripts/lib/browser.mjs';
 
 const firefox = process.env['FIREFOX_BIN'];
 
@@ -18,7 +19,7 @@ export default defineConfig({
     launchOptions: {
       executablePath: process.env['CHROME_BIN'],
       // People's browsers do without the event by now.
-      args: ['--enable-features=DeprecateUnload'],
+      args: ['--enable-features=DeprecateUnload', ...BROWSER_FLAGS],
     },
     screenshot: 'only-on-failure',
     trace: 'on-first-retry',

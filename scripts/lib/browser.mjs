@@ -10,6 +10,9 @@ const NAMES = [
   'chrome',
 ];
 
+/** Optimising the database's code takes a fifth of the processor's time, and no test runs long enough to gain by it. */
+export const BROWSER_FLAGS = ['--js-flags=--liftoff-only'];
+
 /** Returns the path of a Chromium for the tests: the one in CHROME_BIN, an installed one, or a newly installed one. */
 export function ensureBrowser() {
   const found =
