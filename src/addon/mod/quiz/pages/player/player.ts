@@ -284,7 +284,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     if (failure) {
       // Makes the page show its button for starting again.
       this.attempt = undefined;
-      if ((failure.error as Partial<CoreCanceledError>).coreCanceled) {
+      if ((failure.error as Partial<CoreCanceledError> | null)?.coreCanceled) {
         // The user has closed the dialog with the rules.
         await this.leave();
       } else {
