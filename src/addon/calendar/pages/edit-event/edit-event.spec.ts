@@ -90,6 +90,8 @@ it('a new event returns with its title and description after the app was closed'
   await vi.waitUntil(() => page.form.name && page.descriptionControl.value);
   expect([page.form.name, page.descriptionControl.value]).toEqual(['Excursion', '<p>Bring coats.</p>']);
   await vi.waitUntil(() => nativeElement.querySelector('[contenteditable]').checkVisibility());
+  await page.ionViewCanLeave();
+  expect(TestBed.inject(CoreDomUtilsProvider).showConfirm).toHaveBeenCalled();
 });
 
 describe('an event with a text in two languages', () => {
