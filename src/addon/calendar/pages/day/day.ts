@@ -106,6 +106,8 @@ export class AddonCalendarDayPage implements OnInit {
     const timer = setTimeout(() => (this.loaded &&= load !== this.lastLoad), PATIENCE);
     await this.fetchEvents();
     clearTimeout(timer);
+    // The cached month of this day may be older than the one of the previous day.
+    void this.news.look();
   }
 
   move(days: number): Promise<void> {
