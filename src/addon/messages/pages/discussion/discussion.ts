@@ -349,12 +349,12 @@ export class AddonMessagesDiscussionPage
     if (!this.isActive) {
       return;
     }
-    this.polling ??= setInterval(() => this.poll(), AddonMessagesProvider.POLL_INTERVAL);
+    // Not in a hidden tab: `resumed` updates the page when the tab is shown again.
+    this.polling ??= setInterval(() => document.hidden || this.poll(), AddonMessagesProvider.POLL_INTERVAL);
   }
 
   private poll(): void {
-    // Not in a hidden tab: `resumed` updates the page when the tab is shown again.
-    if (this.isActive && !this.isFetching && !document.hidden) {
+    if (this.isActive && !this.isFetching) {
       this.fetchMessages().catch(() => undefined);
     }
   }
