@@ -142,7 +142,14 @@ export class AddonBlockTimelineComponent extends CoreBlockBaseComponent implemen
   }
 
   protected async fetchMyOverviewTimeline(): Promise<void> {
-    const { events, canLoadMore } = await this.events.getActionEventsByTimesort();
+    const { length } = this.timeline.events;
+    let { events, canLoadMore } = await this.events.getActionEventsByTimesort();
+    // Load as many as before: the block also loads again by itself, and would jump to its beginning.
+    while (canLoadMore && events.length < length) {
+      const more = await this.events.getActionEventsByTimesort(canLoadMore);
+      events = [...events, ...more.events];
+      ({ canLoadMore } = more);
+    }
     Object.assign(this.timeline, { events, canLoadMore });
   }
 
