@@ -45,11 +45,13 @@ export class AddonModAssignGradeSaver {
    */
   async keepEdits(before: AddonModAssignGraded, now: AddonModAssignGradingView): Promise<void> {
     // Feedback that is still being written isn't part of the form yet.
-    if (this.plugins.isEditing || (await this.hasChanged(before))) {
+    const hasFeedback = this.plugins.isEditing || (await this.hasFeedbackChanged(before));
+    keepGradeEdits(getGradeEdits(before.grading), now);
+    // If the site has the same values by now, there is nothing to ask about.
+    if (hasFeedback || hasGradeChanged(now)) {
       const { siteGraded, siteSubmitted, workflowState } = before.grading;
       Object.assign(now, { siteGraded, siteSubmitted, workflowState });
     }
-    keepGradeEdits(getGradeEdits(before.grading), now);
   }
 
   /**
@@ -65,8 +67,10 @@ export class AddonModAssignGradeSaver {
     const draft = await this.openDraft(graded, siteId);
     if (draft.text) {
       const { edits, ...known } = JSON.parse(draft.text);
-      Object.assign(grading, known);
       keepGradeEdits(edits, grading);
+      if (hasGradeChanged(grading)) {
+        Object.assign(grading, known);
+      }
     }
 
     return draft;
