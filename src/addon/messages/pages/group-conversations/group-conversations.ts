@@ -82,15 +82,8 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
   ];
 
   private readonly update = followMessages(async () => {
-    const counting = this.countConversations();
-    if (this.sections.favourites.count === undefined) {
-      // The page was opened without a connection, when it couldn't know which section has conversations.
-      await counting.then(
-        () => this.sections.calculateExpandedStatus(),
-        () => undefined,
-      );
-    }
-    await Promise.all([counting, this.fetchDataForExpandedOption()]);
+    await this.findSection();
+    await Promise.all([this.countConversations(), this.fetchDataForExpandedOption()]);
   });
 
   async ngOnInit(): Promise<void> {
@@ -123,10 +116,14 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
 
   async refreshData(refresher?: IonRefresher): Promise<void> {
     this.messagesProvider.refreshContactRequestsCount(this.siteId).catch(() => undefined);
-    const option = this.sections.getExpandedOption();
-    await readNow(() =>
-      Promise.all([this.countConversations().catch(() => undefined), option && this.openSection(option)]),
-    );
+    await readNow(async () => {
+      await this.findSection();
+      const option = this.sections.getExpandedOption();
+      await Promise.all([
+        this.countConversations().catch(() => undefined),
+        option && this.openSection(option),
+      ]);
+    });
     void refresher?.complete();
   }
 
@@ -237,6 +234,18 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
       this.showError(error);
     }
     option.loading = false;
+  }
+
+  /** Without a connection, the page can't know which section has conversations, and opens the first one. */
+  private async findSection(): Promise<void> {
+    const { favourites } = this.sections;
+    if (favourites.count === undefined) {
+      await this.countConversations().catch(() => undefined);
+      // The user may have opened another section meanwhile.
+      if (favourites.expanded && !favourites.conversations) {
+        this.sections.calculateExpandedStatus();
+      }
+    }
   }
 
   private async countConversations(): Promise<void> {
