@@ -57,8 +57,9 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
 
   async editComment(): Promise<void> {
     const data = await this.editFeedback().catch(() => undefined);
-    const { assign, userId, plugin } = this;
-    if (data) {
+    const { assign, submission, userId, plugin } = this;
+    // A comment that was only read isn't a draft, and leaving the page asks no question about it.
+    if (data && (await this.handler.hasDataChanged(assign, submission, plugin, data, userId))) {
       const draft: AddonModAssignFeedbackCommentDraft = {
         text: this.handler.getTextToSave(plugin, data),
         format: 1,
