@@ -3,7 +3,7 @@ import { Subject } from 'rxjs';
 import { injectLater } from '@classes/inject-later';
 import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreSitesProvider } from '@providers/sites';
-import { formatHtmlLines, formatTyped, htmlIsBlank } from '@providers/utils/text/html';
+import { formatTyped, htmlIsBlank } from '@providers/utils/text/html';
 import { restorePluginfileUrls } from '@providers/utils/text/pluginfile';
 import type { CoreWSFile } from '@providers/ws';
 import { AddonModAssignProvider } from '../../providers/assign';
@@ -118,15 +118,15 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
    * comment has changed since, the editor asks which one to use when it is opened.
    */
   async recoverDraft(
-    { id: assignId, cmid }: AddonModAssignAssignmentRecord,
+    assign: AddonModAssignAssignmentRecord,
     { userid, attemptnumber }: AddonModAssignSubmissionRecord,
     plugin: AddonModAssignPluginData,
     siteId = this.sites.getCurrentSiteId(),
   ): Promise<void> {
-    const field = this.getField(cmid, userid, siteId);
+    const { id: assignId, cmid } = assign;
     const stored = this.hasDraftData(assignId, userid, siteId)
       ? undefined
-      : await this.editor.findDraft(...field);
+      : await this.editor.findDraft(...this.getField(cmid, userid, siteId));
     if (!stored) {
       return;
     }
@@ -134,12 +134,14 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
       ? await this.readAsWritten(assignId, userid, plugin, siteId)
       : plugin;
     const { text: saved } = await this.getSaved(assignId, userid, attemptnumber, written, siteId);
-    const [before, text] = [stored.originaltext, formatHtmlLines(stored.drafttext)].map(one =>
+    const typed = formatTyped(stored.drafttext);
+    const [before, text] = [stored.originaltext, typed].map(one =>
       this.getTextToSave(written, { [FEEDBACK_COMMENT]: one }),
     );
     if (htmlIsBlank(saved) || saved === before) {
-      this.kept.set(this.getDraftId(assignId, userid, siteId), { field, before });
       this.saveDraft(assignId, userid, plugin, { text, format: 1 }, siteId);
+      // The editor may have stored plain text. It will now get HTML, and would call its own draft outdated.
+      await this.keepDraft(assign, userid, typed, before, siteId);
     }
   }
 
@@ -159,8 +161,8 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
     userId: number,
     text: string,
     before = '',
+    siteId = this.sites.getCurrentSiteId(),
   ): Promise<void> {
-    const siteId = this.sites.getCurrentSiteId();
     const id = this.getDraftId(assignId, userId, siteId);
     const field = this.getField(cmid, userId, siteId);
     const kept = { field, before: this.kept.get(id)?.before ?? before };
