@@ -124,7 +124,8 @@ test('a teacher grades ten students in a row, and the list keeps its position', 
     site.control({ delay: 500 });
     answers.length = 0;
     await press(page, 'Done');
-    await expect(review).toHaveCount(0);
+    // Notices it at once. Soon afterwards, the list asks for news.
+    await review.waitFor({ state: 'detached' });
     // One request for the current state, and one that sends the grade.
     expect(countInRow(answers)).toBeLessThanOrEqual(2);
     site.control({ delay: 0 });
