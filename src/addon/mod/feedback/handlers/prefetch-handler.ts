@@ -86,7 +86,10 @@ export class AddonModFeedbackPrefetchHandler extends CoreCourseActivityPrefetchH
         this.filepoolProvider.addFilesToQueue(siteId, files, this.component, module.id),
       ),
       access.cancomplete && feedbacks.readStanding(id, siteId),
-      access.canviewanalysis && this.prefetchAnswers(module.id, id, access, siteId),
+      access.canviewanalysis
+        ? this.prefetchAnswers(module.id, id, access, siteId)
+        : // The view reads it before it knows the user's permissions.
+          this.groups.getActivityGroupMode(module.id, siteId, true),
     ]);
   }
 
