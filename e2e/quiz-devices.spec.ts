@@ -68,7 +68,10 @@ const STEPS = {
     await expect(window).toContainText(device.name);
     // The dialog about the end of the time may be above or below this window.
     await expect(async () => {
-      for (const button of [device.told.getByRole('button'), window.getByRole('button', { name: 'Close' })]) {
+      for (const button of [
+        device.told.getByRole('button', { name: /^(OK|Discard)$/ }),
+        window.getByRole('button', { name: 'Close' }),
+      ]) {
         await button
           .first()
           .click({ timeout: 1000 })
