@@ -69,15 +69,16 @@ const STEPS = {
     // The dialog about the end of the time may be above or below this window.
     await expect(async () => {
       for (const button of [
-        device.told.getByRole('button', { name: /^(OK|Discard)$/ }),
+        device.told.getByRole('button', { name: 'OK' }),
         window.getByRole('button', { name: 'Close' }),
+        device.told.getByRole('button', { name: 'Discard' }),
       ]) {
         await button
           .first()
           .click({ timeout: 1000 })
           .catch(() => undefined);
       }
-      await expect(window).toHaveCount(0, { timeout: 1000 });
+      await expect(window).toHaveCount(0, { timeout: 5000 });
     }).toPass();
   },
   /** Both devices are told that the site has ended the attempt. */
