@@ -6,7 +6,7 @@ import { isLeft } from './load-failures';
 import { keepPlace } from './utils/dom/kept-place';
 
 /** The largest age of an answer that is recent enough to show what others have done, in milliseconds. */
-const RECENT = 10_000;
+export const RECENT = 10_000;
 /** The same for pages that people enter all the time, and that change less often, such as the list of courses. */
 export const A_WHILE = 120_000;
 
