@@ -194,6 +194,14 @@ it('the newest answer with a key is used whatever its arguments are', async () =
   expect(await server.db.countRecords('wscache')).toBe(1);
 });
 
+it('two answers with the same key that are stored at the same moment don’t delete each other', async () => {
+  const preSets = { cacheKey: 'timeline', getCacheUsingCacheKey: true, uniqueCacheKey: true };
+  await Promise.all([1, 2].map(id => site.read('get_thing', { id }, preSets)));
+  await server.stored();
+
+  expect(await server.db.countRecords('wscache')).toBe(1);
+});
+
 it('no query scans the whole table', async () => {
   const statements = vi.spyOn(server.db, 'execute');
   const preSets = { cacheKey: 'a', getCacheUsingCacheKey: true, uniqueCacheKey: true };
