@@ -26,6 +26,10 @@ export default {
       },
     },
     {
+      name: 'cached-code',
+      configureServer: ({ middlewares }) => void middlewares.use(letBrowserKeepCode),
+    },
+    {
       name: 'development-site',
       configureServer: ({ middlewares }) => void middlewares.use('/site', answerTests),
     },
@@ -35,3 +39,14 @@ export default {
     },
   ],
 };
+
+/**
+ * Each test file has a page of its own, which loads hundreds of scripts. They don't change during a run: without asking
+ * for each of them again, and with their compiled code, a page needs half the time.
+ */
+function letBrowserKeepCode(request, response, next) {
+  const setHeader = response.setHeader.bind(response);
+  response.setHeader = (name, value) =>
+    setHeader(name, name === 'Cache-Control' && value === 'no-cache' ? 'max-age=86400' : value);
+  next();
+}

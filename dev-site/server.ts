@@ -20,8 +20,11 @@ export async function serveSite(state: SiteState, port: number): Promise<{ serve
   return { server, port: (server.address() as AddressInfo).port };
 }
 
-/** Each site has the data of a whole school. A test run needs thousands, but only a few at the same time. */
-const KEPT_SITES = 50;
+/**
+ * Each site has the data of a whole school, a megabyte. A test run needs thousands. A test may wait for half a minute
+ * before it asks its site again.
+ */
+const KEPT_SITES = 500;
 /** By name, the least recently used first. */
 const testSites = new Map<string, SiteState>();
 

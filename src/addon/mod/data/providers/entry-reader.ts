@@ -82,6 +82,8 @@ export class AddonModDataEntryReader {
 
       return { entry };
     }
+    // Before the entry: otherwise it could be read and forgotten between the two, and the user would see the old version.
+    const unread = await this.databases.getUnreadEdit(database.id, id, siteId);
     const find = (): Promise<AddonModDataEntry | undefined> =>
       this.findInLists(database, id, siteId, read).catch(() => undefined);
     const { entry, ratinginfo } = await read(() =>
@@ -98,8 +100,8 @@ export class AddonModDataEntryReader {
     // A stored list may have a newer version.
     const listed = this.app.isOnline() ? undefined : await find();
     const newest = listed && listed.timemodified > entry.timemodified ? listed : entry;
-    const unread = await this.databases.getUnreadEdit(database.id, newest, siteId);
-    const { contents } = await this.helper.mergeOfflineActions(newest, unread, fields, siteId);
+    const later = unread.filter(({ fields: [first] }) => newest.timemodified <= (first?.seen ?? 0));
+    const { contents } = await this.helper.mergeOfflineActions(newest, later, fields, siteId);
     const known = { ...newest, contents };
 
     return { entry: await this.helper.mergeOfflineActions(known, waiting, fields, siteId), ratinginfo };

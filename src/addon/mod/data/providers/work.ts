@@ -114,18 +114,16 @@ export abstract class AddonModDataWork extends AddonModDataReads {
     return this.newIds.get(getIdKey(dataId, entryId, siteId)) ?? entryId;
   }
 
-  /** Returns the last sent change of an entry, if the stored entry is older than that. */
+  /** Returns the last sent change of an entry, if the entry hasn't been read since. */
   async getUnreadEdit(
     dataId: number,
-    { id, timemodified }: AddonModDataEntry,
+    entryId: number,
     siteId?: string,
   ): Promise<AddonModDataOfflineAction[]> {
     const site = await this.sites.getSite(siteId);
-    const unread = await getUnreadWork<AddonModDataEntryRow>(site, getUnreadName(dataId, id));
+    const unread = await getUnreadWork<AddonModDataEntryRow>(site, getUnreadName(dataId, entryId));
 
-    return unread
-      .map(row => this.offline.parseRecord(row))
-      .filter(({ fields: [first] }) => timemodified <= (first?.seen ?? 0));
+    return unread.map(row => this.offline.parseRecord(row));
   }
 
   /** Sends a new entry, without storing it on the device. Returns its id. */

@@ -26,5 +26,5 @@ it('a student who waits on the page of a quiz can begin when it opens, even if t
     ({ loaded }) => loaded,
   );
   expect(view.preventMessages).toHaveLength(1);
-  await vi.waitUntil(() => !view.preventMessages.length, 20_000);
-}, 60_000);
+  await vi.waitUntil(() => !view.preventMessages.length, 60_000);
+});
