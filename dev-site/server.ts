@@ -21,10 +21,10 @@ export async function serveSite(state: SiteState, port: number): Promise<{ serve
 }
 
 /**
- * Each site has the data of a whole school, a megabyte. A test run needs thousands. A test may wait for half a minute
+ * Each site has the data of a whole school, a megabyte. A test run needs thousands. A test may wait for 15 seconds
  * before it asks its site again.
  */
-const KEPT_SITES = 500;
+const KEPT_SITES = 200;
 /** By name, the least recently used first. */
 const testSites = new Map<string, SiteState>();
 

@@ -91,9 +91,11 @@ export class SiteState {
 
   findModule(cmid: number): { course: SchoolCourse; module: SchoolModule } | undefined {
     for (const course of this.courses) {
-      const module = course.sections.flatMap(({ modules }) => modules).find(one => one.cmid === cmid);
-      if (module) {
-        return { course, module };
+      for (const { modules } of course.sections) {
+        const module = modules.find(one => one.cmid === cmid);
+        if (module) {
+          return { course, module };
+        }
       }
     }
 

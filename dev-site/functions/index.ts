@@ -191,7 +191,7 @@ export function callPublicFunction(name: string, params: object, context: CallCo
 export function callFunction(name: string, params: object, context: UserCallContext): unknown {
   const { user, session } = context;
   const ownName = session.service === EXTENDED_SERVICE ? name.replace(PREFIX, '') : name;
-  const run = { ...PUBLIC_FUNCTIONS, ...USER_FUNCTIONS }[ownName];
+  const run = USER_FUNCTIONS[ownName] ?? PUBLIC_FUNCTIONS[ownName];
   // The app's first call after a login is always answered: without it, no login succeeds.
   const isAllowed = session.isNew || ALWAYS_ALLOWED.includes(ownName) || ownName in PUBLIC_FUNCTIONS;
   session.isNew = false;

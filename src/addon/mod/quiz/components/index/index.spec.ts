@@ -18,7 +18,7 @@ it('a student who waits on the page of a quiz can begin when it opens, even if t
   const settings = { timeopen };
   await server.control({ clockDifference: 0, meanwhile: [{ module: TRY.id, gets: { settings } }] });
   const { now } = Date;
-  vi.spyOn(Date, 'now').mockImplementation(() => now.call(Date) + 55_000);
+  vi.spyOn(Date, 'now').mockImplementation(() => now.call(Date) + 59_000);
   await logIn('student', server);
   const { componentInstance: view } = await pages.open(
     AddonModQuizIndexComponent,
