@@ -98,7 +98,8 @@ test('a picture, recordings and a picked file arrive at the site @firefox', asyn
     // The same button ends the recording.
     const record = capture.getByRole('contentinfo').getByRole('button');
     await record.click();
-    await expect(capture.getByRole('timer')).toContainText('01');
+    // On a busy machine, the first second may bring hardly any sound or pictures.
+    await expect(capture.getByRole('timer')).toContainText('03');
     await record.click();
     await press(page, 'Done');
     await expect(page.getByText(file)).toBeVisible();

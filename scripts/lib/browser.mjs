@@ -10,7 +10,7 @@ const NAMES = [
   'chrome',
 ];
 
-/** Optimising the database's code takes a fifth of the processor's time, and no test runs long enough to gain by it. */
+/** Optimising code takes a third of the processor's time, and no test runs long enough to gain by it. */
 export const BROWSER_FLAGS = ['--js-flags=--liftoff-only --no-maglev --no-turbofan'];
 
 /** Returns the path of a Chromium for the tests: the one in CHROME_BIN, an installed one, or a newly installed one. */
