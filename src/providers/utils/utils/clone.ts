@@ -32,6 +32,12 @@ function isEntry(value: object): boolean {
   return 'isFile' in value && 'toURL' in value;
 }
 
+/** Large answers have tens of thousands of objects: `Object.fromEntries` would take five times as long. */
 function mapValues(record: object, change: (value: unknown) => unknown): object {
-  return Object.fromEntries(Object.entries(record ?? {}).map(([key, value]) => [key, change(value)]));
+  const copy: Record<string, unknown> = { ...record };
+  for (const key of Object.keys(copy)) {
+    copy[key] = change(copy[key]);
+  }
+
+  return copy;
 }
