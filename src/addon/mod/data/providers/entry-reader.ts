@@ -82,7 +82,8 @@ export class AddonModDataEntryReader {
 
       return { entry };
     }
-    // Before the entry: otherwise it could be read and forgotten between the two, and the user would see the old version.
+    // Read the sent change before the entry. It is deleted as soon as a newer entry is stored: in the other order, both
+    // could be missed.
     const unread = await this.databases.getUnreadEdit(database.id, id, siteId);
     const find = (): Promise<AddonModDataEntry | undefined> =>
       this.findInLists(database, id, siteId, read).catch(() => undefined);

@@ -114,7 +114,10 @@ export abstract class AddonModDataWork extends AddonModDataReads {
     return this.newIds.get(getIdKey(dataId, entryId, siteId)) ?? entryId;
   }
 
-  /** Returns the last sent change of an entry, if the entry hasn't been read since. */
+  /**
+   * Returns the last sent change of an entry until it has been read back. Others may have changed the entry since: compare
+   * its time with `seen`.
+   */
   async getUnreadEdit(
     dataId: number,
     entryId: number,
