@@ -11,8 +11,8 @@ export default defineConfig({
   expect: { timeout: 30_000 },
   retries: 1,
   fullyParallel: true,
-  // Each keeps nearly one core busy.
-  workers: Number(process.env['ORVANE_WORKERS']) || '100%',
+  // Each keeps nearly two cores busy. More of them at once don't shorten the run, but make journeys fail that wait too long.
+  workers: Number(process.env['ORVANE_WORKERS']) || '70%',
   reporter: [['list'], ['json', { outputFile: '.cache/journeys.json' }]],
   use: {
     actionTimeout: 30_000,
