@@ -27,12 +27,17 @@ export class CoreProgressNotices {
   loading(text: string): CoreLoadingHandle {
     let presented: Promise<HTMLIonLoadingElement> | undefined;
     let overlay: HTMLIonLoadingElement | undefined;
+    let isOver = false;
     const timer = setTimeout(() => {
       presented = this.loadings
         .create({ message: new IonicSafeString(cleanHtml(text)) })
         .then(async created => {
           overlay = created;
-          await created.present();
+          if (isOver) {
+            created.remove();
+          } else {
+            await created.present();
+          }
 
           return created;
         });
@@ -41,10 +46,12 @@ export class CoreProgressNotices {
     return {
       dismiss: async () => {
         clearTimeout(timer);
+        isOver = true;
         const notice = presented;
         presented = undefined;
 
-        return (await notice)?.dismiss() ?? false;
+        // Don't wait for a notice that isn't on screen yet: the page can already be seen, and would ignore taps meanwhile.
+        return overlay ? ((await notice)?.dismiss() ?? false) : false;
       },
       setText: newText => {
         text = newText;
