@@ -42,7 +42,7 @@ export default {
 
 /**
  * Each test file has a page of its own, which loads hundreds of scripts. They don't change during a run: without asking
- * for each of them again, and with their compiled code, a page needs half the time.
+ * for each of them again, a page loads in two thirds of the time.
  */
 function letBrowserKeepCode(request, response, next) {
   const setHeader = response.setHeader.bind(response);

@@ -27,16 +27,16 @@ export class CoreProgressNotices {
   loading(text: string): CoreLoadingHandle {
     let presented: Promise<HTMLIonLoadingElement> | undefined;
     let overlay: HTMLIonLoadingElement | undefined;
-    let isOver = false;
     const timer = setTimeout(() => {
       presented = this.loadings
         .create({ message: new IonicSafeString(cleanHtml(text)) })
         .then(async created => {
           overlay = created;
-          if (isOver) {
-            created.remove();
-          } else {
+          // `dismiss` may have been called meanwhile.
+          if (presented) {
             await created.present();
+          } else {
+            created.remove();
           }
 
           return created;
@@ -46,12 +46,11 @@ export class CoreProgressNotices {
     return {
       dismiss: async () => {
         clearTimeout(timer);
-        isOver = true;
         const notice = presented;
         presented = undefined;
 
         // Don't wait for a notice that isn't on screen yet: the page can already be seen, and would ignore taps meanwhile.
-        return overlay ? ((await notice)?.dismiss() ?? false) : false;
+        return (overlay && (await notice)?.dismiss()) ?? false;
       },
       setText: newText => {
         text = newText;
