@@ -186,7 +186,8 @@ export class CoreSite extends CoreSiteRecord {
       // If the data was read unfiltered, read it back in the same way. Otherwise the filtered text would count as a
       // change.
       const { filter, rewriteurls } = getReadingPreSets();
-      noteRead(() => this.read(method, data, { filter, rewriteurls, ...preSets }), answer);
+      const ask = (): Promise<T> => this.read(method, data, { filter, rewriteurls, ...preSets });
+      noteRead(ask, answer, !!preSets.getCacheUsingCacheKey);
     }
 
     return answer;
