@@ -11,6 +11,7 @@ import {
 } from '@providers/site-functions';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreWSProvider, CoreWSUploadOptions } from '@providers/ws';
+import { pause } from './pause';
 import { CoreSiteAutoLogin } from './site/auto-login';
 import { CoreSiteCache } from './site/cache';
 import { CoreLocalMobileResponse, CoreSiteConfiguration } from './site/configuration';
@@ -197,18 +198,25 @@ export class CoreSite extends CoreSiteRecord {
    * Changes something on the site. Only returns the site's own answer. The call is sent separately: if another call in
    * the same request were slow or failed, work that the site has accepted would seem lost, and be sent again.
    */
-  write<T = any>(
+  async write<T = any>(
     method: string,
     data: Record<string, any> = {},
     preSets: CoreSiteRequestPreSets = {},
   ): Promise<T> {
-    return this.requests.request(method, data, {
-      ...preSets,
-      getFromCache: preSets.getFromCache ?? false,
-      saveToCache: preSets.saveToCache ?? false,
-      emergencyCache: preSets.emergencyCache ?? false,
-      skipQueue: preSets.skipQueue ?? true,
-    });
+    try {
+      return await this.requests.request(method, data, {
+        ...preSets,
+        getFromCache: preSets.getFromCache ?? false,
+        saveToCache: preSets.saveToCache ?? false,
+        emergencyCache: preSets.emergencyCache ?? false,
+        skipQueue: preSets.skipQueue ?? true,
+      });
+    } catch (error) {
+      // Without a connection, it fails before the page is drawn with what the user has just chosen. If the page restored
+      // the old value then, the switch or list would keep the new one.
+      await pause();
+      throw error;
+    }
   }
 
   /** Whether work ends before the site has been silent for too long to wait for it. */

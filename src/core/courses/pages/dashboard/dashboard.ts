@@ -146,6 +146,8 @@ export class CoreCoursesDashboardPage implements OnInit, OnDestroy {
       ...shown.map(block => block.invalidate().catch(() => undefined)),
     ]);
     await this.loadDashboardContent();
+    // A new user may first have to complete their profile: until then, the site refuses everything.
+    this.siteHomeEnabled ||= await this.siteHome.isAvailable();
     // The page may have removed a block by now, so errors are ignored.
     await Promise.all(shown.map(block => block.doRefresh().catch(() => undefined)));
     void refresher?.complete();

@@ -206,6 +206,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
       } else {
         this.signUpCountryControl.setValue(country || this.signUpCountryControl.value);
         this.ageDigitalConsentVerification = false;
+        setTimeout(() => this.signupFormElement?.nativeElement.querySelector('ion-input')?.setFocus());
       }
     } catch {
       void this.domUtils.showErrorModal('core.login.errorageverification', true);

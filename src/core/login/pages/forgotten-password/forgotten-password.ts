@@ -42,6 +42,11 @@ export class CoreLoginForgottenPasswordPage {
 
   private isSending = false;
 
+  constructor() {
+    this.chooseField();
+    this.myForm.controls.value.valueChanges.subscribe(() => this.chooseField());
+  }
+
   async resetPassword(event: Event): Promise<void> {
     event.preventDefault();
     event.stopPropagation();
@@ -78,6 +83,14 @@ export class CoreLoginForgottenPasswordPage {
     const warning = warnings.find(item => item.item === (isMail ? 'email' : 'username'));
     if (warning) {
       void this.domUtils.showErrorModal(warning.message);
+    }
+  }
+
+  /** Many people type an e-mail address without choosing it above. The choice of a user stays. */
+  private chooseField(): void {
+    const { field, value } = this.myForm.controls;
+    if (!field.dirty) {
+      field.setValue(value.value.includes('@') ? 'email' : 'username');
     }
   }
 

@@ -45,7 +45,8 @@ export class CoreLoginSitePolicyPage implements OnInit {
     this.policyLoaded = false;
     try {
       const site = await this.sites.getSite(this.siteId);
-      this.sitePolicy = await readNow(() => site.getConfig('sitepolicy'), CURRENT);
+      // The site refuses requests that contain several calls until the user has agreed.
+      this.sitePolicy = await readNow(() => site.getConfig('sitepolicy'), { ...CURRENT, skipQueue: true });
       this.showInline = !!this.sitePolicy && (await this.canBeFramed(this.sitePolicy));
       this.isUnknown = false;
     } catch (error) {

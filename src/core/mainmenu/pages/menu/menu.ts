@@ -125,6 +125,11 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
     this.tabs = tabs;
   }
 
+  /** The menu of another account would otherwise show again that the device is online. */
+  protected forgetReturn(): void {
+    document.body.classList.remove('core-online');
+  }
+
   private settleEntries(): void {
     this.expected = 0;
     if (this.loaded && this.sites.getCurrentSiteId() === this.siteId) {
