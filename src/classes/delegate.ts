@@ -86,7 +86,11 @@ export class CoreDelegate<Handler extends CoreDelegateHandler = any> {
     if (eventsProvider) {
       const update = (): void => void this.updateHandlers();
       eventsProvider.on(CoreEventsProvider.LOGIN, update);
-      eventsProvider.on(CoreEventsProvider.SITE_UPDATED, update);
+      // While the app starts, this could publish half of the features, and the tabs would move under the user's finger.
+      eventsProvider.on(
+        CoreEventsProvider.SITE_UPDATED,
+        () => void withAllFeatures(() => this.updateHandlers()),
+      );
       eventsProvider.on(CoreEventsProvider.SITE_PLUGINS_LOADED, update);
       // If a site is already open, update after the code that creates the delegate has registered its handlers.
       queueMicrotask(() => !this.lastUpdateHandlersStart && sitesProvider.getCurrentSiteId() && update());

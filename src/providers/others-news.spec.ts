@@ -1,5 +1,9 @@
 import { AddonBlockMyOverviewComponent } from '@addon/block/myoverview/myoverview';
+import { AddonNotesListComponent } from '@addon/notes/components/list/list';
+import { CREATE_NOTES } from '@addon/notes/site-functions';
 import { AddonNotificationsListPage } from '@addon/notifications/pages/list/list';
+import { CoreCommentsViewerPage } from '@core/comments/pages/viewer/viewer';
+import { ADD_COMMENTS } from '@core/comments/site-functions';
 import { SELF_ENROL } from '@core/courses/site-functions';
 import { CoreGradesCourseComponent } from '@core/grades/components/course/course';
 import { CoreGradesCoursesPage } from '@core/grades/pages/courses/courses';
@@ -19,9 +23,20 @@ const DRAWINGS = {
   applytoall: 0,
   plugindata: {},
 };
+const PLACE = { contextlevel: 'course', instanceid: BIOLOGY, component: 'block_comments', itemid: 0 };
 const ITALIAN = { courseid: 10, password: 'ciao' };
 
 const GRADED = { by: 'teacher', calls: 'mod_assign_save_grade', with: DRAWINGS };
+const COMMENTED = {
+  by: 'teacher',
+  calls: ADD_COMMENTS,
+  with: { comments: [{ ...PLACE, area: 'page_comments', content: 'Bring your books' }] },
+};
+const NOTED = {
+  by: 'teacher',
+  calls: CREATE_NOTES,
+  with: { notes: [{ userid: 3, publishstate: 'course', courseid: BIOLOGY, text: 'Draws well', format: 1 }] },
+};
 const ENROLLED = { by: 'student', calls: SELF_ENROL, with: ITALIAN };
 
 afterEach(() => vi.restoreAllMocks());
@@ -31,15 +46,32 @@ it.each([
   ['total grades', CoreGradesCoursesPage, {}, GRADED, '74.17'],
   ['the grades of a course', CoreGradesCourseComponent, { courseId: BIOLOGY }, GRADED, '9.75'],
   ['one grade', CoreGradesGradePage, { courseId: BIOLOGY, gradeId: 5131 }, GRADED, '9.75'],
+  [
+    'comments',
+    CoreCommentsViewerPage,
+    {
+      contextLevel: 'course',
+      instanceId: BIOLOGY,
+      componentName: 'block_comments',
+      itemId: 0,
+      area: 'page_comments',
+    },
+    COMMENTED,
+    'Bring your books',
+  ],
+  ['notes', AddonNotesListComponent, { courseId: BIOLOGY }, NOTED, 'Draws well', 'teacher'],
   ['the courses', AddonBlockMyOverviewComponent, {}, ENROLLED, 'Italian'],
-])('a page with %s shows what has changed when its user returns', async (_name, page, params, deed, text) => {
-  const pages = new TestPages();
-  const server = new TestServer();
-  await logIn('student', server);
-  const fixture = await pages.open<unknown>(page, params);
-  const getText = (): string => (fixture.nativeElement as HTMLElement).textContent;
-  expect(getText()).not.toContain(text);
-  await server.control({ meanwhile: [deed] });
-  await comeBack();
-  await vi.waitFor(() => expect(getText()).toContain(text), 10_000);
-});
+])(
+  'a page with %s shows what has changed when its user returns',
+  async (_name, page, params, deed, text, user = 'student') => {
+    const pages = new TestPages();
+    const server = new TestServer();
+    await logIn(user, server);
+    const fixture = await pages.open<unknown>(page, params);
+    const getText = (): string => (fixture.nativeElement as HTMLElement).textContent;
+    expect(getText()).not.toContain(text);
+    await server.control({ meanwhile: [deed] });
+    await comeBack();
+    await vi.waitFor(() => expect(getText()).toContain(text), 10_000);
+  },
+);

@@ -20,6 +20,7 @@ import { CoreDateDayOrTimePipe } from '@pipes/date-day-or-time';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavigator } from '@providers/navigator';
+import { CoreOthersNews } from '@providers/others-news';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -87,6 +88,7 @@ export class AddonNotesListComponent implements OnInit {
   refreshIcon = 'spinner';
   syncIcon = 'spinner';
 
+  private readonly news = new CoreOthersNews(() => this.fetchNotes());
   private allNotes?: AddonNotesNotes;
   /** The number of the newest load. Answers to earlier ones are ignored. */
   private lastLoad = 0;
@@ -209,7 +211,9 @@ export class AddonNotesListComponent implements OnInit {
     }
     const load = ++this.lastLoad;
     try {
-      const notes = await this.notesProvider.getNotes(this.courseId, this.userId, false, false, this.siteId);
+      const notes = await this.news.load(() =>
+        this.notesProvider.getNotes(this.courseId, this.userId, false, false, this.siteId),
+      );
       const courseIds = await this.offline.getCourseIds(this.siteId);
       if (load === this.lastLoad) {
         this.allNotes = notes;

@@ -2,6 +2,7 @@ import { Component, EventEmitter, Input, OnChanges, OnDestroy, OnInit, Output, i
 import { PAGE_PARTS } from '@components/page-parts';
 import { injectPageStack } from '@components/split-view/page-stack';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreOthersNews } from '@providers/others-news';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
@@ -61,6 +62,7 @@ export class CoreCommentsCommentsComponent implements OnInit, OnChanges, OnDestr
       this.siteId,
     ),
   ];
+  private readonly news = new CoreOthersNews(() => this.loadCount());
   private lastRequest = 0;
 
   constructor() {
@@ -85,6 +87,8 @@ export class CoreCommentsCommentsComponent implements OnInit, OnChanges, OnDestr
   /** Loads the number without waiting for it. */
   fetchData(): void {
     if (!this.disabled) {
+      this.commentsLoaded = false;
+      this.onLoading.emit(true);
       void this.loadCount();
     }
   }
@@ -118,9 +122,9 @@ export class CoreCommentsCommentsComponent implements OnInit, OnChanges, OnDestr
 
   private async loadCount(): Promise<void> {
     const request = ++this.lastRequest;
-    this.commentsLoaded = false;
-    this.onLoading.emit(true);
-    const count = await this.comments.getCommentsCount(...this.getTarget(), this.siteId);
+    const count = await this.news.load(() =>
+      this.comments.getCommentsCount(...this.getTarget(), this.siteId),
+    );
     if (request !== this.lastRequest) {
       return;
     }

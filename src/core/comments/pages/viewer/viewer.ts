@@ -20,6 +20,7 @@ import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreEventsProvider } from '@providers/events';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams, CoreNavigator } from '@providers/navigator';
+import { CoreOthersNews } from '@providers/others-news';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
@@ -109,6 +110,7 @@ export class CoreCommentsViewerPage implements OnInit {
     this.area,
   ];
   private readonly syncId = this.sync.getSyncId(...this.target);
+  private readonly news = new CoreOthersNews(() => this.fetchComments(false));
   private canPost = true;
   private nextPage = 0;
   private lastPageLength = 0;
@@ -159,9 +161,11 @@ export class CoreCommentsViewerPage implements OnInit {
     }
     const load = ++this.lastLoad;
     try {
-      const answer = await readBeforeNo(
-        () => this.commentsProvider.getComments(...this.target, 0, this.siteId),
-        ({ canpost }) => canpost !== false,
+      const answer = await this.news.load(() =>
+        readBeforeNo(
+          () => this.commentsProvider.getComments(...this.target, 0, this.siteId),
+          ({ canpost }) => canpost !== false,
+        ),
       );
       // Read before the site's comments: otherwise a comment that is sent in between would be shown twice.
       await this.loadOfflineWork();
