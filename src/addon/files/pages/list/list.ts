@@ -15,6 +15,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams, CoreNavStack } from '@providers/navigator';
+import { CoreOthersNews } from '@providers/others-news';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -73,6 +74,8 @@ export class AddonFilesListPage implements OnDestroy, OnInit {
   filesInfo?: AddonFilesPrivateFilesInfo;
   filesLoaded = false;
   protected hasFailed = false;
+  /** The user may upload files on other devices. */
+  private readonly news = new CoreOthersNews(() => this.fetchFiles());
   /** Number of the latest load: results of older ones are ignored. */
   private lastLoad = 0;
 
@@ -155,7 +158,7 @@ export class AddonFilesListPage implements OnDestroy, OnInit {
   private async fetchFiles(): Promise<void> {
     const load = ++this.lastLoad;
     try {
-      const [files, info] = await Promise.all([this.getFiles(), this.getInfo()]);
+      const [files, info] = await this.news.load(() => Promise.all([this.getFiles(), this.getInfo()]));
       if (load === this.lastLoad) {
         this.files = files;
         this.filesInfo = info;
