@@ -122,6 +122,19 @@ describe('a registry of handlers', () => {
     expect(registry.published).toEqual([['forum']]);
   });
 
+  it('doesn’t publish half of the features if the site is updated while they load', async () => {
+    await registry.handlersInitPromise;
+    let finish = (): void => undefined;
+    announceFeatures(new Promise<void>(resolve => (finish = resolve)));
+    registry.registerHandler(handler('Forum'));
+    TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.SITE_UPDATED, {});
+    await settle();
+    registry.registerHandler(handler('Page'));
+    finish();
+    await vi.waitUntil(() => registry.published.at(-1)?.length);
+    expect(registry.published.filter(names => names.length)).toEqual([['forum', 'page']]);
+  });
+
   it('waits for features that load later, and only checks those delegates again to which they add handlers', async () => {
     registry = makeRegistry();
     const other = makeRegistry();
