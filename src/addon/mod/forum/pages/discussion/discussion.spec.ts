@@ -8,7 +8,7 @@ import { AddonModForumModule } from '../../forum.module';
 import { AddonModForumData, AddonModForumProvider } from '../../providers/forum';
 import { AddonModForumHelperProvider } from '../../providers/helper';
 import { AddonModForumOfflineProvider } from '../../providers/offline';
-import { ADD_POST, GET_POSTS } from '../../site-functions';
+import { ADD_POST, DELETE_POST, GET_POSTS } from '../../site-functions';
 import { AddonModForumDiscussionPage } from './discussion';
 import type { AddonModForumPostsOrder } from './post-rows';
 
@@ -106,3 +106,26 @@ it('a reply whose answer got lost is shown only once, so that its author doesnâ€
   await vi.waitUntil(() => page.discussionLoaded && !page.postHasOffline, 10_000);
   expect(page.posts.filter(({ message }) => message.includes('Salt moves too.'))).toHaveLength(1);
 });
+
+it.each<AddonModForumPostsOrder>(['flat-oldest', 'nested'])(
+  'in the order %s, a reply that is being written stays when the answered post is deleted',
+  async sort => {
+    const pages = new TestPages();
+    TestBed.inject(AddonModForumModule);
+    const server = new TestServer();
+    await logIn('student', server);
+    const { componentInstance: page } = await pages.open(
+      AddonModForumDiscussionPage,
+      PLACE,
+      ({ discussionLoaded }) => discussionLoaded,
+    );
+    page.changeSort(sort);
+    const getThread = (postId: unknown) =>
+      page.getAllPosts().filter(({ id, parent }) => [id, parent].includes(postId as number));
+    const { id } = page.getAllPosts().find(post => getThread(post.id).length > 1)!;
+    Object.assign(page.replyData, { replyingTo: id, message: 'Salt moves too.' });
+    await server.control({ meanwhile: [{ by: 'teacher', calls: DELETE_POST, with: { postid: id } }] });
+    await page.doRefresh();
+    expect(getThread(id)).toMatchObject([{ id }]);
+  },
+);

@@ -368,6 +368,11 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
   }
 
   private showPosts(posts: AddonModForumPost[]): void {
+    const withForm = this.rows[this.getFormIndex()]?.post;
+    if (withForm && !posts.some(post => getRowKey(post) === getRowKey(withForm))) {
+      // Somebody has deleted the post. Without it, the text in its form would be lost.
+      posts.push({ ...withForm, children: [] });
+    }
     this.postSubjects = Object.fromEntries(
       posts.flatMap(({ id, subject }) => (id ? [[id, subject] as const] : [])),
     );
