@@ -154,7 +154,7 @@ export class AddonModForumPostEditorProvider {
     });
   }
 
-  /** Updates caches after a change, and triggers an event for the discussion if it was its first post. */
+  /** Updates caches after a change, and triggers an event for the pages that show the post or count the replies. */
   private async tellChange(
     { discussion: discussionId, parent }: AddonModForumPost,
     { id: forumId, cmid: cmId }: AddonModForumData,
@@ -165,10 +165,9 @@ export class AddonModForumPostEditorProvider {
       this.forums.invalidateDiscussionPosts(discussionId, forumId, siteId),
       this.forums.invalidateDiscussionsList(forumId, siteId),
     ]).catch(() => undefined);
-    if (!parent) {
-      const data: AddonModForumDiscussionChangedData = { forumId, cmId, discussionId, ...change };
-      this.events.trigger(AddonModForumProvider.CHANGE_DISCUSSION_EVENT, data, siteId);
-    }
+    const { CHANGE_DISCUSSION_EVENT, REPLY_DISCUSSION_EVENT } = AddonModForumProvider;
+    const data: AddonModForumDiscussionChangedData = { forumId, cmId, discussionId, ...change };
+    this.events.trigger(parent ? REPLY_DISCUSSION_EVENT : CHANGE_DISCUSSION_EVENT, data, siteId);
   }
 
   /**
