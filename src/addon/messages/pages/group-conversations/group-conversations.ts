@@ -75,6 +75,17 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
     ),
     onMessagesEvent(
       this.events,
+      'readChanged',
+      ({ conversationId }) => {
+        const read = this.sections.findConversation(conversationId);
+        if (read) {
+          read.unreadcount = 0;
+        }
+      },
+      this.siteId,
+    ),
+    onMessagesEvent(
+      this.events,
       'openConversation',
       ({ conversationId, userId, message }) => void this.gotoConversation(conversationId, userId, message),
       this.siteId,
@@ -159,7 +170,14 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
         fetched.size,
         this.siteId,
       );
-      page.conversations.forEach(one => fetched.set(one.id, one));
+      for (const one of page.conversations) {
+        const shown = this.sections.findConversation(one.id, undefined, option);
+        if (shown && !shown.unreadcount && shown.messages?.at(-1)?.id === one.messages.at(-1)?.id) {
+          // Without a connection, the stored list still counts messages that the user has read meanwhile.
+          one.unreadcount = 0;
+        }
+        fetched.set(one.id, one);
+      }
       canLoadMore = page.canLoadMore;
     } while (canLoadMore && fetched.size < wanted && fetched.size > before);
     const waiting = await this.offline.getAllMessages(this.siteId);
