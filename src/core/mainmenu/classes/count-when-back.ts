@@ -1,15 +1,17 @@
 import { inject } from '@angular/core';
+import { Platform } from '@ionic/angular/platform';
 import { CoreDeviceNetwork } from '@device/devices/network';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 
 /**
- * Calls `count` each time the current site can be reached again, to update the number on a menu entry. Call it in the
- * constructor of the handler.
+ * Calls `count` each time the user returns to the app, or the current site can be reached again, to update the number on
+ * a menu entry. Call it in the constructor of the handler.
  */
 export function countWhenBack(count: () => unknown): void {
   const events = inject(CoreEventsProvider);
   const sites = inject(CoreSitesProvider);
+  inject(Platform).resume.subscribe(() => void count());
   inject(CoreDeviceNetwork)
     .onConnect()
     .subscribe(() => void count());
