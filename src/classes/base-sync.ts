@@ -81,13 +81,14 @@ export class CoreSyncBaseProvider {
    * result.
    *
    * @param send Can be cancelled until it calls `end` on its start. A function that doesn't use the start is waited for.
-   * @param block The component by which pages block the item, and its name for the user.
+   * @param block The component by which pages block the item, its name for the user, and how to send the work after the
+   * page has closed. By default, this method is called again.
    */
   protected syncOnce<T extends { warnings: string[] }>(
     id: string | number,
     siteId: string,
     send: (start: CoreSyncStart) => Promise<T>,
-    block?: { component: string; name: string },
+    block?: { component: string; name: string; sendLater?: () => Promise<unknown> },
   ): Promise<T> {
     const ongoing = this.getOngoingSync<T>(id, siteId);
     if (ongoing) {
@@ -110,7 +111,8 @@ export class CoreSyncBaseProvider {
     this.starts.set(sync, start);
     const goOn = (): void => {
       if (block && (isKeptBack || start.isUnfinished)) {
-        const again = (): unknown => this.syncOnce(id, siteId, send, block).catch(() => undefined);
+        const sendLater = block.sendLater ?? (() => this.syncOnce(id, siteId, send, block));
+        const again = (): unknown => sendLater().catch(() => undefined);
         this.syncProvider.whenUnblocked(block.component, id, siteId, again);
       }
     };
