@@ -35,11 +35,18 @@ export class CoreSyncHold {
     await this.sync.leaveToScreen(id, this.siteId);
   }
 
+  /** For a page that stays open after its work was saved. It calls `begin` again before it changes anything. */
+  pause(): void {
+    const { id } = this;
+    this.id = undefined;
+    if (id !== undefined) {
+      this.blocks.unblockOperation(this.component, id, this.operation, this.siteId);
+    }
+  }
+
   /** For a page that closes, because the one below it sends unsent work before this one is destroyed. */
   end(): void {
     this.isOver = true;
-    if (this.id !== undefined) {
-      this.blocks.unblockOperation(this.component, this.id, this.operation, this.siteId);
-    }
+    this.pause();
   }
 }

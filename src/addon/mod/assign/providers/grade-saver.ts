@@ -76,8 +76,12 @@ export class AddonModAssignGradeSaver {
     return draft;
   }
 
-  /** Stores changed values in case the app is closed. */
-  keepDraft(draft: CoreTextDraft, grading: AddonModAssignGradingView): void {
+  /**
+   * Stores changed values in case the app is closed.
+   *
+   * @returns Whether the grader is changing something.
+   */
+  keepDraft(draft: CoreTextDraft, grading: AddonModAssignGradingView): boolean {
     const { siteGraded, siteSubmitted, workflowState } = grading;
     const text = hasGradeChanged(grading)
       ? JSON.stringify({ edits: getGradeEdits(grading), siteGraded, siteSubmitted, workflowState })
@@ -85,6 +89,8 @@ export class AddonModAssignGradeSaver {
     if (text !== draft.text) {
       draft.text = text;
     }
+
+    return !!text || this.plugins.isEditing;
   }
 
   async discardDrafts(graded: AddonModAssignGraded, siteId: string): Promise<void> {
