@@ -2,6 +2,7 @@ import { inject } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 import { CoreDeviceNetwork } from '@device/devices/network';
 import { CoreEventsProvider } from '@providers/events';
+import { RECENT } from '@providers/others-news';
 import { CoreSitesProvider } from '@providers/sites';
 
 /**
@@ -11,7 +12,13 @@ import { CoreSitesProvider } from '@providers/sites';
 export function countWhenBack(count: () => unknown): void {
   const events = inject(CoreEventsProvider);
   const sites = inject(CoreSitesProvider);
-  inject(Platform).resume.subscribe(() => void count());
+  let countedAt = 0;
+  inject(Platform).resume.subscribe(() => {
+    if (Date.now() - countedAt >= RECENT) {
+      countedAt = Date.now();
+      void count();
+    }
+  });
   inject(CoreDeviceNetwork)
     .onConnect()
     .subscribe(() => void count());

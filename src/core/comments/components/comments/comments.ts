@@ -2,7 +2,7 @@ import { Component, EventEmitter, Input, OnChanges, OnDestroy, OnInit, Output, i
 import { PAGE_PARTS } from '@components/page-parts';
 import { injectPageStack } from '@components/split-view/page-stack';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreOthersNews } from '@providers/others-news';
+import { A_WHILE, CoreOthersNews } from '@providers/others-news';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { isTrueOrOne, toNumber } from '@providers/utils/utils/flags';
@@ -62,7 +62,7 @@ export class CoreCommentsCommentsComponent implements OnInit, OnChanges, OnDestr
       this.siteId,
     ),
   ];
-  private readonly news = new CoreOthersNews(() => this.loadCount());
+  private readonly news = new CoreOthersNews(() => this.loadCount(), undefined, A_WHILE);
   private lastRequest = 0;
 
   constructor() {

@@ -118,7 +118,8 @@ export class AddonModAssignSubmissionComponent implements OnInit, DoCheck, CoreT
 
   constructor() {
     reloadWhenSessionIsBack(() => this.invalidateAndRefresh());
-    // After a synchronisation. Grades that are saved here change the form anyway.
+    // No user has the id 0, so this only matches changes without a user, which synchronisations report. After a grade was
+    // saved here, the form loads again anyway.
     reloadWhenWorkChanges(this, [AddonModAssignOfflineProvider.SUBMISSIONS_GRADES_TABLE], { userid: 0 }, () =>
       this.loadData(),
     );

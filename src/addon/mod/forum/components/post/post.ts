@@ -231,6 +231,8 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, O
     }
     this.domUtils.triggerFormCancelledEvent(this.formElement, this.siteId);
     this.setReplyFormData();
+    // A post that was deleted meanwhile is only still shown because of its form.
+    this.onPostChange.emit();
   }
 
   async reply(): Promise<void> {

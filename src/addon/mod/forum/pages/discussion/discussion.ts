@@ -354,7 +354,10 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
     this.hasOfflineRatings = await this.ratingsOffline.hasRatings(set, this.siteId);
   }
 
-  /** Locking a discussion changes who can reply. Whether it is locked is only returned with the forum's list. */
+  /**
+   * Whether a discussion is locked is only returned with the forum's list, which isn't requested each time. For students,
+   * the right to reply tells that it has changed. Teachers can reply anyway.
+   */
   private isLockChanged(posts: AddonModForumPost[]): boolean {
     const shown = this.startingPost;
 
@@ -382,8 +385,12 @@ export class AddonModForumDiscussionPage implements CoreTextContext, OnInit, OnD
 
   private showPosts(posts: AddonModForumPost[]): void {
     const withForm = this.rows[this.getFormIndex()]?.post;
-    if (withForm && !posts.some(post => getRowKey(post) === getRowKey(withForm))) {
-      // Somebody has deleted the post. Without it, the text in its form would be lost.
+    if (
+      withForm &&
+      !posts.some(post => getRowKey(post) === getRowKey(withForm)) &&
+      this.helper.hasPostDataChanged(this.replyData, this.originalData)
+    ) {
+      // The post has been deleted. Without it, the text in its form would be lost.
       posts.push({ ...withForm, children: [] });
     }
     this.postSubjects = Object.fromEntries(

@@ -1,0 +1,35 @@
+import { TestPages, comeBack } from '@testing/pages';
+import { logIn } from '@testing/school';
+import { TestServer } from '@testing/server';
+import { ADD_COMMENTS } from '../../site-functions';
+import { CoreCommentsViewerPage } from './viewer';
+
+const LIST = { component: 'block_comments', itemid: 0, area: 'page_comments' };
+
+afterEach(() => vi.restoreAllMocks());
+
+it('no comment is missing after somebody has written a new one', async () => {
+  const pages = new TestPages();
+  const server = new TestServer();
+  await logIn('student', server);
+  const { componentInstance: page } = await pages.open(CoreCommentsViewerPage, {
+    contextLevel: 'course',
+    instanceId: 2,
+    componentName: LIST.component,
+    itemId: LIST.itemid,
+    area: LIST.area,
+  });
+  const loadAll = async (): Promise<void> => {
+    while (page.canLoadMore) {
+      await page.loadMore();
+    }
+  };
+  await loadAll();
+  const { length } = page.comments;
+  const comments = [{ contextlevel: 'course', instanceid: 2, ...LIST, content: 'Bring your books' }];
+  await server.control({ meanwhile: [{ by: 'teacher', calls: ADD_COMMENTS, with: { comments } }] });
+  await comeBack();
+  await vi.waitUntil(() => page.comments[0].content.includes('Bring'), 10_000);
+  await loadAll();
+  expect(page.comments).toHaveLength(length + 1);
+});
