@@ -220,7 +220,6 @@ export class CoreUserProvider {
       },
       {
         cacheKey: this.getParticipantsListCacheKey(courseId),
-        updateFrequency: CoreSite.FREQUENCY_RARELY,
         ...(ignoreCache && FRESH),
       },
     );

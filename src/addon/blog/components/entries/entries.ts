@@ -19,10 +19,12 @@ import { CoreDateDayOrTimePipe } from '@pipes/date-day-or-time';
 import { CoreNoTagsPipe } from '@pipes/no-tags';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
 import { injectLoadFailureTeller } from '@providers/load-failures';
+import { A_WHILE, CoreOthersNews } from '@providers/others-news';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { toNumber } from '@providers/utils/utils/flags';
 import { AddonBlogEntry, AddonBlogFilter, AddonBlogProvider } from '../../providers/blog';
+import type { AddonBlogEntriesPageAnswer } from '../../site-functions';
 
 /** Names of the visibility settings. Sites may have more. */
 const PUBLISH_STATES: Record<string, string> = {
@@ -93,6 +95,7 @@ export class AddonBlogEntriesComponent implements OnInit {
   contextLevel = 'system';
   contextInstanceId = 0;
 
+  private readonly news = new CoreOthersNews(() => this.renewFirstPage(), undefined, A_WHILE);
   private pageLoaded = 0;
   private userPageLoaded = 0;
   /** Number of the latest refresh: results of requests before it are ignored. */
@@ -148,14 +151,13 @@ export class AddonBlogEntriesComponent implements OnInit {
     const round = this.lastRefresh;
     try {
       const page = onlyMyEntries ? this.userPageLoaded : this.pageLoaded;
-      const { entries, totalentries } = await this.blog.getEntries(this.filter, page);
+      const { entries, totalentries } = await (page
+        ? this.blog.getEntries(this.filter, page)
+        : this.readFirstPage());
       if (round !== this.lastRefresh) {
         return;
       }
-      const fresh = entries.map(entry => ({
-        ...entry,
-        publishTranslated: PUBLISH_STATES[entry.publishstate] ?? 'addon.blog.privacy:unknown',
-      }));
+      const fresh = entries.map(toShown);
       this.entries = refresh ? fresh : merge(this.entries, fresh);
       if (refresh) {
         this.canLoadMoreEntries = this.canLoadMoreUserEntries = true;
@@ -218,6 +220,17 @@ export class AddonBlogEntriesComponent implements OnInit {
     void refresher?.complete();
   }
 
+  private readFirstPage(): Promise<AddonBlogEntriesPageAnswer> {
+    return this.news.load(() => this.blog.getEntries(this.filter, 0));
+  }
+
+  /** Keeps the entries of the other pages: the user may have scrolled down to them. */
+  private async renewFirstPage(): Promise<void> {
+    const fresh = (await this.readFirstPage()).entries.map(toShown);
+    this.entries = merge(fresh, this.entries);
+    await Promise.all(fresh.map(entry => this.loadAuthor(entry)));
+  }
+
   private getOwn(entries: Entry[]): Entry[] {
     return entries.filter(({ userid }) => userid === this.currentUserId);
   }
@@ -228,6 +241,12 @@ export class AddonBlogEntriesComponent implements OnInit {
       .getProfile(entry.userid, entry.courseid || undefined, true)
       .catch(() => undefined);
   }
+}
+
+function toShown(entry: AddonBlogEntry): Entry {
+  const publishTranslated = PUBLISH_STATES[entry.publishstate] ?? 'addon.blog.privacy:unknown';
+
+  return { ...entry, publishTranslated };
 }
 
 function leaveOutAuthor(filter: AddonBlogFilter): AddonBlogFilter {

@@ -10,6 +10,7 @@ import { injectPageStack } from '@components/split-view/page-stack';
 import { CoreGraduallyPipe } from '@pipes/gradually';
 import { CoreAppProvider } from '@providers/app';
 import { injectLoadFailureTeller } from '@providers/load-failures';
+import { A_WHILE, CoreOthersNews } from '@providers/others-news';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { toNumber } from '@providers/utils/utils/flags';
 import { AddonCompetencyProvider } from '../../providers/competency';
@@ -58,6 +59,8 @@ export class AddonCompetencyCourseComponent implements OnInit {
   private readonly navCtrl = injectPageStack();
   private readonly tellLoadFailure = injectLoadFailureTeller();
 
+  private readonly news = new CoreOthersNews(() => this.fetchCourseCompetencies(), undefined, A_WHILE);
+
   constructor() {
     reloadWhenSessionIsBack(() => this.refreshCourseCompetencies());
   }
@@ -89,7 +92,9 @@ export class AddonCompetencyCourseComponent implements OnInit {
 
   private async fetchCourseCompetencies(): Promise<void> {
     try {
-      this.competencies = await this.competencyProvider.getCourseCompetencies(this.courseId, this.userId);
+      this.competencies = await this.news.load(() =>
+        this.competencyProvider.getCourseCompetencies(this.courseId, this.userId),
+      );
       this.hasFailed = false;
       // The page doesn't wait for the name.
       this.helper.getProfile(this.userId).then(

@@ -9,6 +9,7 @@ import { CoreUserLinkDirective } from '@directives/user-link';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
+import { A_WHILE, CoreOthersNews } from '@providers/others-news';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { AddonCompetencyActivitiesComponent } from '../../components/activities/activities';
 import { AddonCompetencyOwnerComponent } from '../../components/owner/owner';
@@ -69,6 +70,8 @@ export class AddonCompetencyCompetencyPage implements OnInit {
   contextInstanceId?: number;
   competencyLoaded = false;
 
+  private readonly news = new CoreOthersNews(() => this.fetchCompetency(), undefined, A_WHILE);
+
   constructor() {
     reloadWhenSessionIsBack(() => this.refreshCompetency());
   }
@@ -91,9 +94,11 @@ export class AddonCompetencyCompetencyPage implements OnInit {
   private async fetchCompetency(): Promise<void> {
     const { competencyId, courseId, planId, userId } = this;
     try {
-      const competency = await (planId
-        ? this.competencies.getCompetencyInPlan(planId, competencyId)
-        : this.competencies.getCompetencyInCourse(courseId!, competencyId, userId));
+      const competency = await this.news.load(() =>
+        planId
+          ? this.competencies.getCompetencyInPlan(planId, competencyId)
+          : this.competencies.getCompetencyInCourse(courseId!, competencyId, userId),
+      );
       const { coursemodules, usercompetency, userid } = competency;
       this.contextLevel = planId ? 'user' : 'course';
       this.contextInstanceId = planId ? userid : courseId;

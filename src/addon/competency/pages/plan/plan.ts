@@ -10,6 +10,7 @@ import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreAppProvider } from '@providers/app';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
+import { A_WHILE, CoreOthersNews } from '@providers/others-news';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { AddonCompetencyOwnerComponent } from '../../components/owner/owner';
 import { AddonCompetencyProvider } from '../../providers/competency';
@@ -43,6 +44,8 @@ export class AddonCompetencyPlanPage implements OnInit {
   user?: AddonCompetencyOwner | false;
   planLoaded = false;
 
+  private readonly news = new CoreOthersNews(() => this.fetchLearningPlan(), undefined, A_WHILE);
+
   constructor() {
     reloadWhenSessionIsBack(() => this.refreshLearningPlan());
   }
@@ -64,7 +67,7 @@ export class AddonCompetencyPlanPage implements OnInit {
 
   private async fetchLearningPlan(): Promise<void> {
     try {
-      const detail = await this.competencies.getLearningPlan(this.planId);
+      const detail = await this.news.load(() => this.competencies.getLearningPlan(this.planId));
       const { plan } = detail;
       this.plan = {
         ...detail,

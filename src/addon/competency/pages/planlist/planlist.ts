@@ -7,6 +7,7 @@ import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
+import { A_WHILE, CoreOthersNews } from '@providers/others-news';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { AddonCompetencyProvider } from '../../providers/competency';
 import { AddonCompetencyHelperProvider } from '../../providers/helper';
@@ -49,6 +50,8 @@ export class AddonCompetencyPlanListPage implements OnInit {
 
   @ViewChild(CoreSplitViewComponent) private readonly splitView!: CoreSplitViewComponent;
 
+  private readonly news = new CoreOthersNews(() => this.fetchLearningPlans(), undefined, A_WHILE);
+
   constructor() {
     reloadWhenSessionIsBack(() => this.refreshLearningPlans());
   }
@@ -71,7 +74,7 @@ export class AddonCompetencyPlanListPage implements OnInit {
 
   private async fetchLearningPlans(): Promise<void> {
     try {
-      const plans = await this.competencies.getLearningPlans(this.userId);
+      const plans = await this.news.load(() => this.competencies.getLearningPlans(this.userId));
       this.plans = plans.map(plan => ({
         ...plan,
         statusname: this.helper.getPlanStatusName(plan.status),

@@ -1,6 +1,5 @@
 import { Component, OnInit, ViewChild, inject } from '@angular/core';
 import type { IonRefresher } from '@ionic/angular/ion-refresher';
-import { readToShow } from '@classes/site/reading';
 import { CoreFactComponent } from '@components/fact/fact';
 import { CoreFileComponent } from '@components/file/file';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
@@ -23,6 +22,7 @@ import {
 import { CoreDateDayOrTimePipe } from '@pipes/date-day-or-time';
 import { injectLoadFailureTeller } from '@providers/load-failures';
 import { CoreNavParams } from '@providers/navigator';
+import { CoreOthersNews } from '@providers/others-news';
 import { reloadWhenSessionIsBack } from '@providers/session-back';
 import { CoreSitesProvider } from '@providers/sites';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
@@ -73,6 +73,7 @@ export class AddonModGlossaryEntryPage implements CoreTextContext, OnInit {
   loaded = false;
 
   @ViewChild(CoreCommentsCommentsComponent) private readonly comments?: CoreCommentsCommentsComponent;
+  private readonly news = new CoreOthersNews(() => this.load());
   private isViewLogged = false;
 
   get componentId(): number | undefined {
@@ -131,7 +132,7 @@ export class AddonModGlossaryEntryPage implements CoreTextContext, OnInit {
 
   private async load(): Promise<void> {
     try {
-      await readToShow(() => this.readEntry());
+      await this.news.show(() => this.readEntry());
     } catch (error) {
       this.tellLoadFailure(error, 'addon.mod_glossary.errorloadingentry');
     }
