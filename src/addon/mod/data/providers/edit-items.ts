@@ -60,12 +60,17 @@ export function hasFilesOf(
 
 /** Returns what the user has typed into a field, as HTML. Leaves out files and formats. */
 export function readWritten(fieldId: number, items: readonly AddonModDataEditItem[]): string {
-  return items
-    .filter(({ fieldid, subfield = '' }) => fieldid === fieldId && !NOT_WRITTEN.includes(subfield))
+  const parts = items.filter(
+    ({ fieldid, subfield = '' }) => fieldid === fieldId && !NOT_WRITTEN.includes(subfield),
+  );
+  // The parts of a date read "2026-12-28".
+  const separator = parts[0]?.subfield === 'year' ? '-' : ', ';
+
+  return parts
     .flatMap(({ value }) => value ?? [])
     .map(value => (hasHTMLTags(String(value)) ? String(value) : escapeHTML(String(value))))
     .filter(text => text)
-    .join(', ');
+    .join(separator);
 }
 
 /** Converts the items for the site. @param drafts The draft areas with the files, by the names of their parts. */
