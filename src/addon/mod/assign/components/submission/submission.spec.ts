@@ -4,6 +4,7 @@ import { CoreTextDrafts } from '@core/editor/providers/text-drafts';
 import { CORE_WORK_OUTDATED } from '@core/offlinework/classes/work-sender';
 import { CoreAppProvider } from '@providers/app';
 import { CoreNavigator } from '@providers/navigator';
+import { CoreSyncProvider } from '@providers/sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { TestPages } from '@testing/pages';
 import { logIn } from '@testing/school';
@@ -25,6 +26,16 @@ const LABORATORY_REPORT = 101;
 const DENIZ = 3;
 const ELIF = 5;
 const DAY = 24 * 3600;
+const GRADED = {
+  assignmentid: 4101,
+  userid: ELIF,
+  grade: 9,
+  attemptnumber: -1,
+  addattempt: 0,
+  workflowstate: '',
+  applytoall: 0,
+  plugindata: {},
+};
 
 let pages: TestPages;
 let server: TestServer;
@@ -68,16 +79,7 @@ it('a student sees a changed due date', async () => {
 it('a grader sees the stored grade first, and then a colleague’s, without losing what was typed', async () => {
   const site = await logIn('teacher', server);
   await open(LABORATORY_REPORT, ELIF);
-  await site.write('mod_assign_save_grade', {
-    assignmentid: 4101,
-    userid: ELIF,
-    grade: 9,
-    attemptnumber: -1,
-    addattempt: 0,
-    workflowstate: '',
-    applytoall: 0,
-    plugindata: {},
-  });
+  await site.write('mod_assign_save_grade', GRADED);
   await server.control({ delay: 500 });
   const { componentInstance: submission } = await open(LABORATORY_REPORT, ELIF, ({ grading }) => {
     expect(grading!.grade.grade).toBe('6');
@@ -203,4 +205,15 @@ it('an unsent grade is sent while its page stays open, but not while the grader 
   await synchronize();
   await vi.waitUntil(() => !submission.grading!.hasOffline);
   expect(submission.grading!.grade.grade).toBe('7');
+});
+
+it('unsent grades are also sent beside a page that has loaded again because a colleague has graded', async () => {
+  const site = await logIn('teacher', server);
+  await open(LABORATORY_REPORT, ELIF);
+  await site.write('mod_assign_save_grade', GRADED);
+  await server.control({ delay: 500 });
+  const { componentInstance: submission } = await open(LABORATORY_REPORT, ELIF);
+  await vi.waitUntil(() => submission.grading?.grade.grade === '9', 10_000);
+  const { COMPONENT } = AddonModAssignProvider;
+  await vi.waitUntil(() => !TestBed.inject(CoreSyncProvider).isBlocked(COMPONENT, GRADED.assignmentid));
 });

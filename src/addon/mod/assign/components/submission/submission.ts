@@ -186,7 +186,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, DoCheck, CoreT
     const load = ++this.lastLoad;
     const isLatest = (): boolean => load === this.lastLoad;
     try {
-      await this.news.show(() => this.readData(isLatest));
+      await this.news.show(() => this.readData(isLatest).finally(() => this.releaseWork(isLatest)));
     } catch (error) {
       if (isLatest()) {
         this.hasFailed = !this.view;
@@ -194,10 +194,6 @@ export class AddonModAssignSubmissionComponent implements OnInit, DoCheck, CoreT
       }
     }
     this.loaded ||= isLatest();
-    if (!(await this.hasDataToSave()) && isLatest()) {
-      // Beside the list, the page may stay open for a long time.
-      this.syncHold.pause();
-    }
   }
 
   private async readData(isLatest: () => boolean): Promise<void> {
@@ -222,6 +218,13 @@ export class AddonModAssignSubmissionComponent implements OnInit, DoCheck, CoreT
     }
     if (isLatest()) {
       this.show(view, submission, grading);
+    }
+  }
+
+  /** Lets unsent grades be sent unless the grader is changing something: beside the list, the page may stay open long. */
+  private async releaseWork(isLatest: () => boolean): Promise<void> {
+    if (!(await this.hasDataToSave()) && isLatest()) {
+      this.syncHold.pause();
     }
   }
 
