@@ -159,7 +159,6 @@ export class AddonModAssignListReader {
       manyGroups: !!assign.teamsubmission && !groupid && (groups?.length ?? 0) > 1,
       status: state,
       timemodified: submission?.timemodified ?? 0,
-      gradingstatus,
       hasOfflineGrade: graded.has(id),
       statusTranslated: this.translate.instant(SUBMISSION_STATES[state] ?? state),
       statusColor: getSubmissionStatusColor(state),

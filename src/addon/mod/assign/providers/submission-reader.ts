@@ -90,7 +90,6 @@ export class AddonModAssignSubmissionReader {
     const { lastattempt: lastAttempt } = status;
     const userSubmission = getSubmissionObjectFromAttempt(assign, lastAttempt) ?? undefined;
     const blindMarking = isGrading && (!!blindId || isBlind(assign));
-    const previousSubmission = findPreviousSubmission(status);
     const needsStatement = !!assign.requiresubmissionstatement;
     const [user, membersToSubmit, unsupportedEditPlugins] = await Promise.all([
       isGrading && !blindMarking ? this.findUser(userId, courseId, siteId) : undefined,
@@ -106,12 +105,10 @@ export class AddonModAssignSubmissionReader {
       status,
       lastAttempt,
       userSubmission,
-      submissionPlugins: userSubmission?.plugins ?? [],
       isGrading,
       blindMarking,
       user,
       hasOffline: !!waiting,
-      submittedOffline: !!waiting?.submitted,
       isSubmittedForGrading: userSubmission?.status === SUBMISSION_STATUS_SUBMITTED,
       statusTranslated: this.translate.instant(
         waiting ? 'core.notsent' : (SUBMISSION_STATES[state] ?? state),
@@ -126,8 +123,7 @@ export class AddonModAssignSubmissionReader {
           : '',
       currentAttempt: getCurrentAttempt(assign, userSubmission),
       maxAttemptsText: this.translate.instant('addon.mod_assign.unlimitedattempts'),
-      previousSubmission,
-      isPreviousAttemptEmpty: this.helper.isSubmissionEmpty(assign, previousSubmission),
+      isPreviousAttemptEmpty: this.helper.isSubmissionEmpty(assign, findPreviousSubmission(status)),
       canEdit: !isGrading && this.canEdit(assign, status, waiting),
       unsupportedEditPlugins,
       showErrorStatementEdit: needsStatement && !assign.submissiondrafts && !assign.submissionstatement,

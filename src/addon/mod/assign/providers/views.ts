@@ -22,7 +22,6 @@ export interface AddonModAssignSubmissionView {
   lastAttempt?: AddonModAssignAttemptRecord;
   /** The submission of the team if groups submit together, otherwise the user's own. */
   userSubmission?: AddonModAssignSubmissionRecord;
-  submissionPlugins: AddonModAssignPluginData[];
 
   /** Whether the current user grades it: the page was opened for another user. */
   isGrading: boolean;
@@ -35,8 +34,6 @@ export interface AddonModAssignSubmissionView {
 
   /** Whether there are unsent changes. */
   hasOffline: boolean;
-  /** Whether submitting it for grading is unsent. */
-  submittedOffline: boolean;
   isSubmittedForGrading: boolean;
 
   // The badges. Texts are translated.
@@ -64,8 +61,7 @@ export interface AddonModAssignSubmissionView {
   currentAttempt: number;
   /** The text for the maximum if there is no limit. */
   maxAttemptsText: string;
-  /** The latest earlier attempt, which can be copied to a new one. */
-  previousSubmission?: AddonModAssignSubmissionRecord;
+  /** Whether there is no content of an earlier attempt to copy. */
   isPreviousAttemptEmpty: boolean;
 
   /**
@@ -238,7 +234,6 @@ export interface AddonModAssignSubmissionRow extends Pick<
   /** Whether a user who needs a team is in no group, or in several. */
   noGroups: boolean;
   manyGroups: boolean;
-  gradingstatus?: string;
   /** Whether there is an unsent grade. */
   hasOfflineGrade: boolean;
 
