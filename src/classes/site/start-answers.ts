@@ -140,7 +140,8 @@ export class CoreStartAnswers {
       `SELECT rowid FROM ${WS_CACHE_TABLE} WHERE ${column} IN (${values.map(() => '?').join() || 'NULL'})`;
 
     return site.getDb().getRecordsSql<StoredAnswer>(
-      // With both columns in one condition, the database might read all its rows.
+      // One search for each column, so that each uses its index. With both in one condition, the database might read all
+      // its rows.
       `SELECT id, key, expirationTime, CASE WHEN length(data) <= ${LONGEST_ANSWER} THEN data END AS data
         FROM ${WS_CACHE_TABLE}
         WHERE rowid IN (${search('id', ids)} UNION ${search('key COLLATE NOCASE', keys)}) ORDER BY rowid`,

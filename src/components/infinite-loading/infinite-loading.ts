@@ -102,7 +102,7 @@ export class CoreInfiniteLoadingComponent implements OnChanges, OnDestroy {
     }
   }
 
-  /** Height in pixels. Pages use it to correct the scroll position when items are added above. */
+  /** Height in pixels, for site plugins that correct the scroll position when items are added above. */
   getHeight(): number {
     return [this.topButton, this.scrollTrigger, this.bottomButton, this.spinnerContainer].reduce(
       (height, block) =>

@@ -250,7 +250,7 @@ export class CoreLoginSessionProvider {
 
   /** The embedded browser was redirected to a return address. It can't load that, but the app can read it. */
   private pageLoads(url: string): void {
-    // The addresses of a site's pages may contain such an address as a parameter.
+    // `isCustomURL` is also true for a page of the site whose address contains a return address as a parameter.
     if (this.urlSchemes.isCustomURL(url) && !/^https?:/i.test(url)) {
       this.utils.closeInAppBrowser();
       this.urlSchemes.handleCustomURL(url).catch(() => undefined);

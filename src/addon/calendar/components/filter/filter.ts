@@ -49,7 +49,7 @@ export class AddonCalendarFilterPopoverComponent {
     if (courseId <= 0) {
       Object.assign(filter, { courseId: null, categoryId: null });
     } else if (course) {
-      // Otherwise the course was set by the filter, and isn't one of the user's courses any more.
+      // If the chosen course isn't in the list, because the user has left it, the filter stays as it is.
       Object.assign(filter, { courseId, categoryId: course.category });
     }
     filter.filtered = !!filter.courseId || this.typeKeys.some(type => !filter[type]);

@@ -237,7 +237,7 @@ export abstract class CoreCourseDownloads extends CoreCourseSectionDownloads {
     sections: CoreCourseSectionData[],
     siteId: string,
   ): Promise<void> {
-    // The user also wants new content. The sections then share the answer of this request.
+    // Ask the site for new content once. All sections then use the same answer.
     await this.prefetchDelegate.invalidateCourseUpdates(courseId);
     await this.prefetchDelegate.getModulesStatus(
       this.course.getSectionsModules(sections),
