@@ -12,24 +12,30 @@ it('no comment is missing after somebody has written a new one', async () => {
   const pages = new TestPages();
   const server = new TestServer();
   await logIn('student', server);
-  const { componentInstance: page } = await pages.open(CoreCommentsViewerPage, {
-    contextLevel: 'course',
-    instanceId: 2,
-    componentName: LIST.component,
-    itemId: LIST.itemid,
-    area: LIST.area,
-  });
-  const loadAll = async (): Promise<void> => {
+  const openAll = async (): Promise<CoreCommentsViewerPage> => {
+    const { componentInstance: page } = await pages.open(
+      CoreCommentsViewerPage,
+      {
+        contextLevel: 'course',
+        instanceId: 2,
+        componentName: LIST.component,
+        itemId: LIST.itemid,
+        area: LIST.area,
+      },
+      ({ commentsLoaded }) => commentsLoaded,
+    );
     while (page.canLoadMore) {
       await page.loadMore();
     }
+
+    return page;
   };
-  await loadAll();
+  const page = await openAll();
   const { length } = page.comments;
   const comments = [{ contextlevel: 'course', instanceid: 2, ...LIST, content: 'Bring your books' }];
   await server.control({ meanwhile: [{ by: 'teacher', calls: ADD_COMMENTS, with: { comments } }] });
   await comeBack();
   await vi.waitUntil(() => page.comments[0].content.includes('Bring'), 10_000);
-  await loadAll();
   expect(page.comments).toHaveLength(length + 1);
+  expect((await openAll()).comments).toHaveLength(length + 1);
 });

@@ -110,7 +110,7 @@ export class CoreCommentsViewerPage implements OnInit {
     this.area,
   ];
   private readonly syncId = this.sync.getSyncId(...this.target);
-  private readonly news = new CoreOthersNews(() => this.fetchComments(false));
+  private readonly news = new CoreOthersNews(() => this.showNews());
   private canPost = true;
   private nextPage = 0;
   private lastPageLength = 0;
@@ -323,6 +323,18 @@ export class CoreCommentsViewerPage implements OnInit {
   private async askAgain(): Promise<void> {
     if (this.refreshIcon === 'spinner') {
       await this.fetchComments(false);
+    }
+  }
+
+  /** Loads the first page again, and keeps the comments of later ones: the user may have scrolled down to them. */
+  private async showNews(): Promise<void> {
+    const { comments, nextPage, canLoadMore } = this;
+    await this.fetchComments(false);
+    const last = comments.findIndex(({ id }) => id === this.comments.at(-1)?.id);
+    const later = last < 0 ? [] : comments.slice(last + 1);
+    if (later.length) {
+      this.comments = [...this.comments, ...later];
+      Object.assign(this, { nextPage, canLoadMore });
     }
   }
 
