@@ -237,7 +237,8 @@ export abstract class AddonModDataWork extends AddonModDataReads {
     const edits = [...sent, ...known].filter(one => one.action === 'edit');
     const own = this.taken.get(getIdKey(dataid, entryid, siteId));
     if (own && action !== 'edit') {
-      // The author knows their own last change. Only a form may have been opened before it.
+      // Before an approval or a deletion, users have seen their own last change. The form of an edit may have been opened
+      // before that change.
       edits.push(own);
     }
     if (edits.some(one => this.isCopy({ id: entryid, entry, fields }, one))) {

@@ -210,7 +210,7 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
     return this.turns.take('', () => {
       const read = (): Promise<void> => this.readPages(what, length);
 
-      // Only counted from now on, because a running request may return an older list.
+      // Take the time now, and not before the turn: the request that was running until now may have stored an older list.
       return what === 'anew' ? readNow(read, { since: performance.now() - age }) : read();
     });
   }

@@ -118,8 +118,8 @@ export class AddonModAssignSubmissionComponent implements OnInit, DoCheck, CoreT
 
   constructor() {
     reloadWhenSessionIsBack(() => this.invalidateAndRefresh());
-    // No user has the id 0, so this only matches changes without a user, which synchronisations report. After a grade was
-    // saved here, the form loads again anyway.
+    // Reload when a synchronisation has sent grades. It reports a change without a user, which matches any id here. Since no
+    // user has the id 0, changes for single users don't match: after a grade was saved here, the form reloads anyway.
     reloadWhenWorkChanges(this, [AddonModAssignOfflineProvider.SUBMISSIONS_GRADES_TABLE], { userid: 0 }, () =>
       this.loadData(),
     );
