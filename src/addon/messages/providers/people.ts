@@ -302,8 +302,7 @@ export abstract class AddonMessagesPeople extends AddonMessagesSending {
     const members = await site.read<AddonMessagesConversationMember[]>(
       name,
       { userid: site.getUserId(), limitfrom: limitFrom, limitnum: LIMIT_CONTACTS + 1 },
-      // Other users may change it too.
-      { cacheKey, getFromCache: false },
+      { cacheKey },
     );
     this.keepUsers(members, site);
 

@@ -5,6 +5,7 @@ import { CoreTabComponent } from '@components/tabs/tab';
 import { CoreTabsComponent } from '@components/tabs/tabs';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreNavStack } from '@providers/navigator';
+import { CoreOthersNews } from '@providers/others-news';
 import { CoreSitesProvider } from '@providers/sites';
 import { AddonMessagesConfirmedContactsComponent } from '../../components/confirmed-contacts/confirmed-contacts';
 import { AddonMessagesContactRequestsComponent } from '../../components/contact-requests/contact-requests';
@@ -45,10 +46,10 @@ export class AddonMessagesContactsPage implements OnInit, OnDestroy {
     ({ count }) => (this.contactRequestsCount = count),
     this.siteId,
   );
+  private readonly news = new CoreOthersNews(() => this.countRequests());
 
   ngOnInit(): void {
-    // The answer arrives as an event.
-    this.messagesProvider.getContactRequestsCount(this.siteId).catch(() => undefined);
+    this.news.show(() => this.countRequests()).catch(() => undefined);
   }
 
   ionViewDidEnter(): void {
@@ -85,5 +86,10 @@ export class AddonMessagesContactsPage implements OnInit, OnDestroy {
 
   gotoSearch(): void {
     void this.nav.push('AddonMessagesSearchPage');
+  }
+
+  /** The answer arrives as an event. */
+  private countRequests(): Promise<unknown> {
+    return this.messagesProvider.getContactRequestsCount(this.siteId);
   }
 }

@@ -94,7 +94,11 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
 
   private readonly update = followMessages(async () => {
     await this.findSection();
-    await Promise.all([this.countConversations(), this.fetchDataForExpandedOption()]);
+    await Promise.all([
+      this.countConversations(),
+      this.fetchDataForExpandedOption(),
+      this.messagesProvider.getContactRequestsCount(this.siteId),
+    ]);
   });
 
   async ngOnInit(): Promise<void> {
