@@ -111,7 +111,7 @@ export class AddonMessagesDiscussionPage
     this.siteId,
   );
 
-  private readonly resumed = inject(Platform).resume.subscribe(() => this.poll());
+  private readonly resumed = inject(Platform).resume.subscribe(() => this.comeBack());
 
   private readonly syncObserver = this.events.on(
     AddonMessagesSyncProvider.AUTO_SYNCED,
@@ -152,7 +152,7 @@ export class AddonMessagesDiscussionPage
     this.setPolling();
     this.markAsRead();
     if (this.wasLeft) {
-      this.poll();
+      this.comeBack();
     }
   }
 
@@ -351,6 +351,17 @@ export class AddonMessagesDiscussionPage
     }
     // Not in a hidden tab: `resumed` updates the page when the tab is shown again.
     this.polling ??= setInterval(() => document.hidden || this.poll(), AddonMessagesProvider.POLL_INTERVAL);
+  }
+
+  /**
+   * The other user may have answered a contact request, or the user may have muted the conversation on another device.
+   * So the conversation itself is read again too.
+   */
+  private comeBack(): void {
+    if (this.isActive && this.loaded && this.app.isOnline()) {
+      this.loadConversation().catch(() => undefined);
+    }
+    this.poll();
   }
 
   private poll(): void {
