@@ -25,6 +25,7 @@ import { AddonModAssignOfflineGradeRecord, AddonModAssignOfflineProvider } from 
 import {
   NO_GRADE,
   UNLIMITED_ATTEMPTS,
+  getLastFeedback,
   getLastGraded,
   getOutOf,
   getSelectedScaleId,
@@ -79,7 +80,9 @@ export class AddonModAssignGradingReader {
         : undefined,
       isGrading ? findTeam(this.helper, assign, userId, siteId).catch(() => undefined) : undefined,
     ]);
-    const { feedback: given } = addListedGrade(assign, status, userId, grades);
+    const given = isGrading
+      ? addListedGrade(assign, status, userId, grades).feedback
+      : getLastFeedback(status);
     const attemptNumber = userSubmission?.attemptnumber ?? -1;
     const waiting = allWaiting.find(
       ({ userid, attemptnumber }) => userid === userId && isSameAttempt(attemptnumber, attemptNumber),

@@ -7,6 +7,7 @@ import type {
   AddonModAssignFeedbackRecord,
   AddonModAssignGradeRecord,
   AddonModAssignPluginData,
+  AddonModAssignPreviousAttemptRecord,
   AddonModAssignSubmissionRecord,
   AddonModAssignSubmissionStatusRecord,
 } from '../site-functions';
@@ -119,15 +120,31 @@ export function findAttempt(
   if (!last || attemptNumber < 0 || last.attemptnumber <= attemptNumber) {
     return { submission: last, feedback, isLast: true, state };
   }
-  const { submission, grade, feedbackplugins } =
-    previousattempts.find(({ attemptnumber }) => attemptnumber === attemptNumber) ?? {};
+  const earlier = previousattempts.find(({ attemptnumber }) => attemptnumber === attemptNumber);
 
-  return {
-    submission,
-    feedback: grade && { grade, gradeddate: grade.timemodified, plugins: feedbackplugins },
-    isLast: false,
-    state,
-  };
+  return { submission: earlier?.submission, feedback: getFeedback(earlier), isLast: false, state };
+}
+
+/**
+ * The feedback that a student reads. If the last attempt has none, it is that on the attempt before: otherwise the
+ * teacher's comments would disappear as soon as the student may try again.
+ */
+export function getLastFeedback(
+  status: AddonModAssignSubmissionStatusRecord,
+): AddonModAssignFeedbackRecord | undefined {
+  return status.feedback ?? getFeedback(getPreviousAttempts(status).find(({ grade }) => grade));
+}
+
+/** Newest first. */
+export function getPreviousAttempts({
+  previousattempts = [],
+}: AddonModAssignSubmissionStatusRecord): AddonModAssignPreviousAttemptRecord[] {
+  return [...previousattempts].sort((a, b) => b.attemptnumber - a.attemptnumber);
+}
+
+function getFeedback({ grade, feedbackplugins }: Partial<AddonModAssignPreviousAttemptRecord> = {}):
+  AddonModAssignFeedbackRecord | undefined {
+  return grade && { grade, gradeddate: grade.timemodified, plugins: feedbackplugins };
 }
 
 /**

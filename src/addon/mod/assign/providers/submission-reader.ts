@@ -27,6 +27,7 @@ import {
   SUBMISSION_STATUS_SUBMITTED,
   UNLIMITED_ATTEMPTS,
   canSubmitOffline,
+  getPreviousAttempts,
   getSubmissionGradingStatusColor,
   getSubmissionGradingStatusTranslationId,
   getSubmissionObjectFromAttempt,
@@ -123,7 +124,10 @@ export class AddonModAssignSubmissionReader {
           : '',
       currentAttempt: getCurrentAttempt(assign, userSubmission),
       maxAttemptsText: this.translate.instant('addon.mod_assign.unlimitedattempts'),
-      isPreviousAttemptEmpty: this.helper.isSubmissionEmpty(assign, findPreviousSubmission(status)),
+      isPreviousAttemptEmpty: this.helper.isSubmissionEmpty(
+        assign,
+        getPreviousAttempts(status)[0]?.submission,
+      ),
       canEdit: !isGrading && this.canEdit(assign, status, waiting),
       unsupportedEditPlugins,
       showErrorStatementEdit: needsStatement && !assign.submissiondrafts && !assign.submissionstatement,
@@ -182,7 +186,7 @@ export class AddonModAssignSubmissionReader {
       throw { errorcode: CORE_WORK_OUTDATED, message };
     }
 
-    return findPreviousSubmission(status);
+    return getPreviousAttempts(status)[0]?.submission;
   }
 
   private async makeEditView(
@@ -406,10 +410,4 @@ function getCurrentAttempt(
     (maxattempts === UNLIMITED_ATTEMPTS || maxattempts > 1);
 
   return hasSeveral ? (submission?.attemptnumber ?? 0) + 1 : 0;
-}
-
-function findPreviousSubmission({
-  previousattempts = [],
-}: AddonModAssignSubmissionStatusRecord): AddonModAssignSubmissionRecord | undefined {
-  return [...previousattempts].sort((a, b) => b.attemptnumber - a.attemptnumber)[0]?.submission;
 }

@@ -31,6 +31,7 @@ import { AddonModAssignGradeSaver, AddonModAssignGraded } from '../../providers/
 import { AddonModAssignGradingReader } from '../../providers/grading-reader';
 import { AddonModAssignHelperProvider } from '../../providers/helper';
 import { AddonModAssignOfflineProvider } from '../../providers/offline';
+import { getLastFeedback } from '../../providers/rules';
 import { AddonModAssignSubmissionDelegate } from '../../providers/submission-delegate';
 import { AddonModAssignSubmissionReader } from '../../providers/submission-reader';
 import { AddonModAssignSyncProvider } from '../../providers/sync';
@@ -206,7 +207,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, DoCheck, CoreT
     }
     const view = await this.reader.getSubmission(courseId, moduleId, submitId, blindId, siteId);
     const grading =
-      view.isGrading || view.status.feedback
+      view.isGrading || getLastFeedback(view.status)
         ? await this.gradingReader.getGrading(view, submitId, siteId)
         : undefined;
     const { assign, userSubmission } = view;
@@ -366,7 +367,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, DoCheck, CoreT
   ): void {
     if (!this.view) {
       // If the authors can't change their submission any more, the grade is shown first.
-      const isOver = !view.isGrading && !!grading && !view.canEdit;
+      const isOver = !view.isGrading && !!view.status.feedback && !view.canEdit;
       this.selectedTab = this.showGrade || isOver ? 1 : 0;
     }
     this.hasFailed = false;
