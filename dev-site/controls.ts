@@ -130,9 +130,11 @@ export type Deed =
       with: object;
     }
   | {
-      /** The course module that a teacher renames, describes, hides, or changes in its `settings`. */
+      /** The course module that a teacher renames, describes, hides, gives other files, or changes in its `settings`. */
       module: number;
-      gets: Partial<Pick<SchoolModule, 'name' | 'description' | 'isHidden' | 'groupmode' | 'settings'>>;
+      gets: Partial<
+        Pick<SchoolModule, 'name' | 'description' | 'files' | 'isHidden' | 'groupmode' | 'settings'>
+      >;
       /** The name of the only user for whom the settings change, such as more time or another attempt. */
       for?: string;
     }

@@ -3,7 +3,7 @@ import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { TranslateService } from '@ngx-translate/core';
 import { AddonBlogProvider } from '@addon/blog/providers/blog';
 import { SLOW_ANSWER } from '@classes/site-clock';
-import { readToShow } from '@classes/site/reading';
+import { readBeforeNo, readToShow } from '@classes/site/reading';
 import type { CoreDownloadStatus } from '@constants';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
 import { CoreAppProvider } from '@providers/app';
@@ -245,17 +245,18 @@ export abstract class CoreCourseModuleMainResourceComponent
   }
 
   /**
-   * Adds the contents to the module's record.
+   * Adds the contents to the module's record. Teachers exchange files during a lesson, and stored contents may be half a
+   * day old: so the site is always asked, and if it answers after the view was shown, the view loads again.
    *
-   * @param refresh Whether the contents from the course may be outdated.
    * @param modName Loads all modules of this type with one request, for types with little data.
    */
-  protected async loadModuleContents(refresh: boolean, modName?: string): Promise<void> {
+  protected async loadModuleContents(modName?: string): Promise<void> {
     const module = this.module!;
-    if (refresh || !module.contents) {
-      const read = [undefined, false, false, undefined, modName] as const;
-      module.contents = (await this.courseProvider.getModule(module.id, this.courseId, ...read)).contents;
-    }
+    const options = [undefined, false, false, undefined, modName] as const;
+    module.contents = await readBeforeNo(
+      async () => (await this.courseProvider.getModule(module.id, this.courseId, ...options)).contents,
+      () => false,
+    );
   }
 
   /** Tells the site that the user has viewed the activity. Called once, after the first successful load. */

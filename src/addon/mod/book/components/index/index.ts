@@ -95,8 +95,8 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
     }
   }
 
-  protected override async fetchContent(refresh: boolean): Promise<void> {
-    await Promise.all([this.loadModuleContents(refresh), this.loadBook().catch(() => undefined)]);
+  protected override async fetchContent(): Promise<void> {
+    await Promise.all([this.loadModuleContents(), this.loadBook().catch(() => undefined)]);
     const { contents } = this.module!;
     this.chapters = this.books.getTocList(contents);
     this.contentsMap = this.books.getChapterContentsMap(contents);

@@ -57,13 +57,13 @@ export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceCo
     });
   }
 
-  protected override async fetchContent(refresh: boolean): Promise<void> {
+  protected override async fetchContent(): Promise<void> {
     const module = this.module!;
     const courseId = this.courseId!;
     if (this.canGetFolder) {
       const [folder] = await Promise.all([
         this.service.getFolder(courseId, module.id),
-        this.loadModuleContents(refresh),
+        this.loadModuleContents(),
       ]);
       this.showModuleData(folder, module);
     } else {

@@ -57,7 +57,7 @@ export class AddonModResourceIndexComponent extends CoreCourseDownloadedResource
 
   protected override async fetchContent(refresh: boolean): Promise<void> {
     const module = this.module!;
-    await this.loadModuleContents(refresh);
+    await this.loadModuleContents();
     if (!module.contents?.length) {
       throw this.translate.instant('core.filenotfound');
     }

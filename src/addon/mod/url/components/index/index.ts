@@ -49,12 +49,12 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
     await this.helper.open(this.url, this.navCtrl);
   }
 
-  protected override async fetchContent(refresh: boolean): Promise<void> {
+  protected override async fetchContent(): Promise<void> {
     const module = this.module!;
     const courseId = this.courseId!;
     const record = this.canGetUrl ? await this.service.getUrl(courseId, module.id) : undefined;
     try {
-      await this.loadModuleContents(refresh, 'url');
+      await this.loadModuleContents('url');
     } catch (error) {
       // The link can be shown with the address alone.
       if (!record) {
