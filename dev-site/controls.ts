@@ -130,10 +130,10 @@ export type Deed =
       with: object;
     }
   | {
-      /** The course module that a teacher renames, describes, hides, gives other files, or changes in its `settings`. */
+      /** The course module that a teacher renames, describes, hides, gives other files or another link, or changes in its `settings`. */
       module: number;
       gets: Partial<
-        Pick<SchoolModule, 'name' | 'description' | 'files' | 'isHidden' | 'groupmode' | 'settings'>
+        Pick<SchoolModule, 'name' | 'description' | 'files' | 'link' | 'isHidden' | 'groupmode' | 'settings'>
       >;
       /** The name of the only user for whom the settings change, such as more time or another attempt. */
       for?: string;
