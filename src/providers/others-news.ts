@@ -9,12 +9,14 @@ import { keepPlace } from './utils/dom/kept-place';
 export const RECENT = 10_000;
 /** The same for pages that people enter all the time, and that change less often, such as the list of courses. */
 export const A_WHILE = 120_000;
+/** The event of a split view when its user has chosen an item, which is shown beside the list. */
+export const ITEM_CHOSEN = 'core-item-chosen';
 
 /**
  * For a page that several people change, such as a forum, or that its user changes on other devices. Stored contents are
- * shown at once. After that, and each time the user returns to the page, to its tab or to the app, older answers are
- * requested again. If something has changed, the page loads again, and keeps its scroll position. Create it in a field of
- * the page or component.
+ * shown at once. After that, and each time the user returns to the page, to its tab or to the app, or chooses an item that
+ * is shown beside it, older answers are requested again. If something has changed, the page loads again, and keeps its
+ * scroll position. Create it in a field of the page or component.
  */
 export class CoreOthersNews {
   private readonly app = inject(CoreAppProvider);
@@ -46,6 +48,8 @@ export class CoreOthersNews {
         void this.look(0);
       }
     });
+    // Beside its items, a list stays on the screen, so its user never returns to it.
+    this.element.addEventListener(ITEM_CHOSEN, () => void this.look());
     this.destroyRef.onDestroy(() => {
       resumed.unsubscribe();
       this.sight.disconnect();

@@ -13,6 +13,7 @@ import {
 import { CoreNavComponent } from '@components/nav/nav';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreNavStack, CorePageEntry, CorePageParams } from '@providers/navigator';
+import { ITEM_CHOSEN } from '@providers/others-news';
 import { findStops } from '@providers/utils/dom/focus';
 import { isTrueOrOne } from '@providers/utils/utils/flags';
 
@@ -143,6 +144,7 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy {
       if (this.isEnabled && this.isChosenByUser) {
         // For keyboard users, the page would be many Tab stops away from its row.
         this.detailNav!.getActive()?.focus();
+        this.host.dispatchEvent(new Event(ITEM_CHOSEN, { bubbles: true }));
       }
 
       return true;
