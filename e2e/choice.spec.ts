@@ -81,7 +81,6 @@ test('without a connection, an activity that was never opened says so and can be
 
   await goOffline(page);
   const choice = await openActivity(page, 'What shall we look at next?');
-  await page.getByRole('button', { name: 'OK' }).click();
   await expect(choice.getByText('This content needs a connection.')).toBeVisible();
   await expectAccessible(page);
   await context.setOffline(false);

@@ -1,4 +1,6 @@
 import { DestroyRef, ElementRef, inject } from '@angular/core';
+import { untilOnScreen } from '@classes/pause';
+import { CoreAppProvider } from './app';
 import { CoreDisplayableError, CoreDomUtilsProvider } from './utils/dom';
 
 /** Matches pages and tabs that aren't shown. */
@@ -17,11 +19,19 @@ export type CoreLoadFailureTeller = (error: CoreDisplayableError, text: string) 
  * actions, such as saving, must always be shown, so don't use it for them.
  */
 export function injectLoadFailureTeller(): CoreLoadFailureTeller {
+  const app = inject(CoreAppProvider);
   const domUtils = inject(CoreDomUtilsProvider);
   const destroyRef = inject(DestroyRef);
   const element: HTMLElement = inject(ElementRef).nativeElement;
 
-  return (error, text) => {
+  return async (error, text) => {
+    if (!app.isOnline()) {
+      // If the page shows `core-load-failure` instead of its contents, that already says that it needs a connection.
+      await untilOnScreen();
+      if (element.querySelector('core-load-failure')) {
+        return;
+      }
+    }
     if (!destroyRef.destroyed && !isLeft(element)) {
       void domUtils.showErrorModalDefault(error, text, true);
     }

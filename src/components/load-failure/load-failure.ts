@@ -9,7 +9,7 @@ import { CoreAppProvider } from '@providers/app';
 @Component({
   selector: 'core-load-failure',
   template: `
-    <core-empty-box icon="cloud-offline" [message]="message || (reason | translate)">
+    <core-empty-box icon="cloud-offline" [message]="(isOnline && message) || (reason | translate)">
       <ion-button
         fill="outline"
         [attr.aria-label]="about ? ('core.tryagain' | translate | coreAbout: about) : null"
@@ -22,7 +22,7 @@ import { CoreAppProvider } from '@providers/app';
   imports: [CoreAboutPipe, CoreEmptyBoxComponent, IonButton, TranslatePipe],
 })
 export class CoreLoadFailureComponent {
-  /** Already translated. */
+  /** Already translated. Without a connection, people see that they need one instead. */
   @Input() message?: string;
   /** What couldn't be loaded, if a page has several parts. Already translated. */
   @Input() about?: string;
@@ -31,8 +31,11 @@ export class CoreLoadFailureComponent {
 
   private readonly app = inject(CoreAppProvider);
 
-  /** Without a connection, people see that they need one. */
+  protected get isOnline(): boolean {
+    return this.app.isOnline();
+  }
+
   protected get reason(): string {
-    return this.app.isOnline() ? 'core.errorloadingcontent' : 'core.networkerroriframemsg';
+    return this.isOnline ? 'core.errorloadingcontent' : 'core.networkerroriframemsg';
   }
 }
