@@ -54,7 +54,6 @@ test('a student reads and writes in a forum on a phone, also without a connectio
   await test.step('without a connection, a discussion that was never opened says so', async () => {
     await goBack(page);
     await page.locator('addon-mod-forum-index').getByText('Results of the first test').click();
-    await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
     await expect(page.getByRole('button', { name: 'Try again' })).toBeVisible();
   });
 

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { provideIonicAngular } from '@ionic/angular/provide';
 import { provideTranslateService } from '@ngx-translate/core';
 import { CoreCourseProvider } from '@core/course/providers/course';
+import type { CoreNavStack } from '@providers/navigator';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { logIn, useSchool } from '@testing/school';
 import { TestServer } from '@testing/server';
@@ -29,7 +30,7 @@ it('soon opens the address that the teacher has corrected', async () => {
   const { action } = TestBed.inject(AddonModUrlModuleHandler).getData(module, HISTORY, undefined, true);
   const tap = async (): Promise<unknown> => {
     open.mockClear();
-    action!(new Event('click'), undefined, module, HISTORY);
+    action!(new Event('click'), {} as CoreNavStack, module, HISTORY);
     await vi.waitUntil(() => open.mock.calls.length);
 
     return open.mock.calls[0][0];
