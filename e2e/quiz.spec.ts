@@ -212,7 +212,7 @@ test('the line breaks on a page that is answered online', async ({ page, context
   await question(page, 2).getByRole('textbox').fill('kept');
 
   await test.step('the page stays open', async () => {
-    await next(page);
+    await page.getByRole('button', { name: 'Next' }).last().click();
     await page.getByRole('button', { name: 'OK' }).click();
     await expect(question(page, 2).getByRole('textbox')).toHaveValue('kept');
   });
@@ -339,8 +339,9 @@ async function beginExam(page: Page, site: DevSite['state'], seconds: number): P
   await question(page, 1).getByRole('radio', { name: 'Water' }).click();
 }
 
+/** Opens the next page of a quiz, and waits until it is shown: before that, a second tap would count as a double tap. */
 async function next(player: Page | Locator): Promise<void> {
+  const shown = await player.locator('core-question').last().elementHandle();
   await player.getByRole('button', { name: 'Next' }).last().click();
-  const page = 'page' in player ? player.page() : player;
-  await expect(page.locator('ion-loading')).toHaveCount(0);
+  await shown!.waitForElementState('hidden');
 }
