@@ -266,13 +266,8 @@ export abstract class CoreCourseModuleDownloads {
     const url = this.fileHelper.getFileUrl(file)!;
     const findCopy = (): Promise<string> => this.filepool.getInternalUrlByUrl(siteId, url);
 
-    const time = this.fileHelper.getFileTimemodified(file);
-    const [status, fileStatus] = await Promise.all([
-      this.prefetchDelegate.getModuleStatus(module, courseId),
-      // The status of the module may be some minutes old, and the teacher has replaced the file since.
-      this.filepool.getFileStateByUrl(siteId, url, time),
-    ]);
-    if (status === CoreConstants.DOWNLOADED && fileStatus !== CoreConstants.OUTDATED) {
+    const status = await this.prefetchDelegate.getModuleStatus(module, courseId);
+    if (status === CoreConstants.DOWNLOADED) {
       const path = await findCopy().catch(() => undefined);
       if (path) {
         return { path };
@@ -290,7 +285,7 @@ export abstract class CoreCourseModuleDownloads {
         false,
         component,
         componentId,
-        time,
+        this.fileHelper.getFileTimemodified(file),
         undefined,
         undefined,
         { isexternalfile: file.isexternalfile, repositorytype: file.repositorytype },
