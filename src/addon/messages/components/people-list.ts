@@ -50,7 +50,11 @@ export abstract class AddonMessagesPeopleList<T extends AddonMessagesConversatio
     limitFrom => this.readPage(limitFrom),
     error => this.tellLoadFailure(error, 'addon.messages.errorwhileretrievingcontacts'),
   );
-  private readonly news = new CoreOthersNews(() => this.pages.refresh());
+  /** Updates the list, but only while it has one page: reloading a longer one would make it jump to the top. */
+  private readonly news = new CoreOthersNews(
+    () => this.pages.refresh(),
+    () => !this.pages.isLong,
+  );
   /** Translation key of the message for an empty list. */
   protected abstract readonly emptyMessage: string;
   loaded = false;

@@ -104,15 +104,6 @@ export abstract class CoreCourseModuleMainActivityComponent
     void lateSync?.then(isNew => (isNew && !this.isDestroyed ? this.load() : undefined));
   }
 
-  protected override async loadFailed(error: unknown, refresh: boolean, sync: boolean): Promise<void> {
-    if (refresh) {
-      await super.loadFailed(error, refresh, sync);
-    } else {
-      // The activity may have been created after the cached answer.
-      await this.load({ sync });
-    }
-  }
-
   /**
    * Sends the user's work, or stores it for later, and shows the result. Further taps are ignored until then.
    *

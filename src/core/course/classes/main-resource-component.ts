@@ -304,7 +304,13 @@ export abstract class CoreCourseModuleMainResourceComponent
   }
 
   /** Content that was shown before stays visible. */
-  protected async loadFailed(error: unknown, _refresh: boolean, _sync: boolean): Promise<void> {
+  protected async loadFailed(error: unknown, refresh: boolean, sync: boolean): Promise<void> {
+    if (!refresh) {
+      // The activity may have been created after the cached answer.
+      await this.load({ sync });
+
+      return;
+    }
     this.hasFailed = !this.hasContent;
     this.showLoadError(error);
   }

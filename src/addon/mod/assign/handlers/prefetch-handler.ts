@@ -11,7 +11,7 @@ import type { CoreWSFile } from '@providers/ws';
 import { AddonModAssignProvider } from '../providers/assign';
 import { AddonModAssignFeedbackDelegate } from '../providers/feedback-delegate';
 import { AddonModAssignHelperProvider } from '../providers/helper';
-import { getSubmissionObjectFromAttempt, isBlind } from '../providers/rules';
+import { getLastFeedback, getSubmissionObjectFromAttempt, isBlind } from '../providers/rules';
 import { AddonModAssignSubmissionDelegate } from '../providers/submission-delegate';
 import { AddonModAssignSyncProvider, AddonModAssignSyncResult } from '../providers/sync';
 import type {
@@ -161,7 +161,7 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityPrefetchHan
         this.submissionPlugins.prefetch(assign, submission!, plugin, siteId),
       ),
       // There may be feedback without a submission, for work on paper.
-      ...(status.feedback?.plugins ?? []).map(plugin =>
+      ...(getLastFeedback(assign, status)?.plugins ?? []).map(plugin =>
         this.feedbackPlugins.prefetch(assign, graded, plugin, siteId),
       ),
       this.prefetchPeople(assign, status, siteId),
@@ -171,12 +171,12 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityPrefetchHan
   /** The grader, and the team members who still have to submit. Some may have left the site. */
   private async prefetchPeople(
     assign: AddonModAssignAssignmentRecord,
-    { lastattempt, feedback }: AddonModAssignSubmissionStatusRecord,
+    status: AddonModAssignSubmissionStatusRecord,
     siteId: string,
   ): Promise<void> {
-    const members = isBlind(assign) ? [] : (lastattempt?.submissiongroupmemberswhoneedtosubmit ?? []);
+    const members = isBlind(assign) ? [] : (status.lastattempt?.submissiongroupmemberswhoneedtosubmit ?? []);
     const people = await Promise.all(
-      [feedback?.grade?.grader ?? 0, ...members].map(
+      [getLastFeedback(assign, status)?.grade?.grader ?? 0, ...members].map(
         id => id && this.users.getProfile(id, assign.course, true, siteId).catch(() => undefined),
       ),
     );
@@ -188,17 +188,18 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityPrefetchHan
     );
   }
 
-  /** The files of all attempts, and of the feedback to the last one. */
+  /** The files of all attempts, and of the last feedback. */
   private async getStatusFiles(
     assign: AddonModAssignAssignmentRecord,
-    { lastattempt, feedback, previousattempts = [] }: AddonModAssignSubmissionStatusRecord,
+    status: AddonModAssignSubmissionStatusRecord,
     siteId: string,
   ): Promise<CoreWSFile[]> {
+    const { lastattempt, previousattempts = [] } = status;
     const last = getSubmissionObjectFromAttempt(assign, lastattempt);
     const attempts = [last, ...previousattempts.map(({ submission }) => submission)].filter(one => !!one);
     const files = await Promise.all([
       ...attempts.map(submission => this.getSubmissionFiles(assign, submission, siteId)),
-      ...(feedback?.plugins ?? []).map(plugin =>
+      ...(getLastFeedback(assign, status)?.plugins ?? []).map(plugin =>
         this.feedbackPlugins.getPluginFiles(
           assign,
           this.helper.completeSubmission(assign, last, 0),

@@ -82,7 +82,7 @@ export class AddonModAssignGradingReader {
     ]);
     const given = isGrading
       ? addListedGrade(assign, status, userId, grades).feedback
-      : getLastFeedback(status);
+      : getLastFeedback(assign, status);
     const attemptNumber = userSubmission?.attemptnumber ?? -1;
     const waiting = allWaiting.find(
       ({ userid, attemptnumber }) => userid === userId && isSameAttempt(attemptnumber, attemptNumber),

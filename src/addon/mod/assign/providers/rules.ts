@@ -127,12 +127,16 @@ export function findAttempt(
 
 /**
  * The feedback that a student reads. If the last attempt has none, it is that on the attempt before: otherwise the
- * teacher's comments would disappear as soon as the student may try again.
+ * teacher's comments would disappear as soon as the student may try again. With a marking workflow, it may not have been
+ * released yet.
  */
 export function getLastFeedback(
+  { markingworkflow }: AddonModAssignAssignmentRecord,
   status: AddonModAssignSubmissionStatusRecord,
 ): AddonModAssignFeedbackRecord | undefined {
-  return status.feedback ?? getFeedback(getPreviousAttempts(status).find(({ grade }) => grade));
+  const earlier = markingworkflow ? [] : getPreviousAttempts(status);
+
+  return status.feedback ?? getFeedback(earlier.find(({ grade }) => grade));
 }
 
 /** Newest first. */

@@ -334,7 +334,9 @@ export class CoreCommentsViewerPage implements OnInit {
     const later = last < 0 ? [] : comments.slice(last + 1);
     if (later.length) {
       this.comments = [...this.comments, ...later];
-      Object.assign(this, { nextPage, canLoadMore });
+      // If comments were deleted, the others have moved to earlier pages.
+      this.nextPage = Math.min(nextPage, this.commentsProvider.getPageOf(this.comments.length, this.siteId));
+      this.canLoadMore = canLoadMore;
     }
   }
 

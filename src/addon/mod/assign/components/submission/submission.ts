@@ -207,7 +207,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, DoCheck, CoreT
     }
     const view = await this.reader.getSubmission(courseId, moduleId, submitId, blindId, siteId);
     const grading =
-      view.isGrading || getLastFeedback(view.status)
+      view.isGrading || getLastFeedback(view.assign, view.status)
         ? await this.gradingReader.getGrading(view, submitId, siteId)
         : undefined;
     const { assign, userSubmission } = view;

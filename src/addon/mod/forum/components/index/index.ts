@@ -420,6 +420,10 @@ export class AddonModForumIndexComponent
     this.discussions.push(
       ...added.map(one => ({ ...one, groupname: one.groupname ?? this.groupNames.get(one.groupid ?? 0) })),
     );
+    if (this.selectedDiscussion && this.splitviewCtrl.isOn()) {
+      // The site may have answered before it knew that the discussion beside the list was opened.
+      this.markAsRead(this.selectedDiscussion);
+    }
     this.canLoadMore = canLoadMore;
     this.loadMoreError = false;
     this.nextPage++;
@@ -431,6 +435,10 @@ export class AddonModForumIndexComponent
    */
   private discussionOpened(discussionId: number): void {
     this.selectedDiscussion = discussionId;
+    this.markAsRead(discussionId);
+  }
+
+  private markAsRead(discussionId: number): void {
     const opened = this.discussions.find(({ discussion }) => discussion === discussionId);
     if (opened) {
       opened.numunread = 0;
