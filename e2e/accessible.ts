@@ -22,7 +22,7 @@ export async function expectAccessible(page: Page, hasRepeats = false): Promise<
   if (!hasRepeats) {
     await expect.poll(() => findSameControls(page), 'Only the eye can tell these apart').toEqual([]);
   }
-  expect(await listNamelessGroups(page), 'Choices are read without their question').toEqual([]);
+  await expect.poll(() => listNamelessGroups(page), 'Choices are read without their question').toEqual([]);
   for (const colorScheme of ['light', 'dark'] as const) {
     await page.emulateMedia({ colorScheme });
     // Wait for transitions of colours, which would change the contrast, and for the texts of buttons.

@@ -212,7 +212,7 @@ test('the line breaks on a page that is answered online', async ({ page, context
   await question(page, 2).getByRole('textbox').fill('kept');
 
   await test.step('the page stays open', async () => {
-    await page.getByRole('button', { name: 'Next' }).last().click();
+    await next(page);
     await page.getByRole('button', { name: 'OK' }).click();
     await expect(question(page, 2).getByRole('textbox')).toHaveValue('kept');
   });
@@ -278,6 +278,8 @@ test('after an attempt was submitted above its own page, no other one begins', a
   const players = page.locator('page-addon-mod-quiz-player');
   await expect(players).toHaveCount(2);
   await next(players.last());
+  // Before the next page is shown, a second tap would count as a double tap.
+  await expect(question(page, 3)).toBeVisible();
   await next(players.last());
   await page.getByRole('button', { name: 'Submit all and finish' }).click();
   await page.getByRole('button', { name: 'OK' }).click();
@@ -339,9 +341,8 @@ async function beginExam(page: Page, site: DevSite['state'], seconds: number): P
   await question(page, 1).getByRole('radio', { name: 'Water' }).click();
 }
 
-/** Opens the next page of a quiz, and waits until it is shown: before that, a second tap would count as a double tap. */
 async function next(player: Page | Locator): Promise<void> {
-  const shown = await player.locator('core-question').last().elementHandle();
   await player.getByRole('button', { name: 'Next' }).last().click();
-  await shown!.waitForElementState('hidden');
+  const page = 'page' in player ? player.page() : player;
+  await expect(page.locator('ion-loading')).toHaveCount(0);
 }
