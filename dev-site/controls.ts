@@ -130,7 +130,7 @@ export type Deed =
       with: object;
     }
   | {
-      /** The course module that a teacher renames, describes, hides, gives other files or another link, or changes in its `settings`. */
+      /** The course module that a teacher changes: its name, files or `settings`, for example. */
       module: number;
       gets: Partial<
         Pick<SchoolModule, 'name' | 'description' | 'files' | 'link' | 'isHidden' | 'groupmode' | 'settings'>

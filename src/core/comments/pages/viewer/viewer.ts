@@ -280,11 +280,7 @@ export class CoreCommentsViewerPage implements OnInit {
         }
       } else if (await this.commentsProvider.deleteSiteComment(comment, ...this.target, this.siteId, this)) {
         this.comments = this.comments.filter(({ id }) => id !== comment.id);
-        // The first comment of the next page has moved to the previous page.
-        this.nextPage = Math.min(
-          this.nextPage,
-          this.commentsProvider.getPageOf(this.comments.length, this.siteId),
-        );
+        this.limitNextPage();
         this.domUtils.showToast('core.comments.eventcommentdeleted', true, 3000);
       }
       await this.loadOfflineWork();
@@ -334,10 +330,17 @@ export class CoreCommentsViewerPage implements OnInit {
     const later = last < 0 ? [] : comments.slice(last + 1);
     if (later.length) {
       this.comments = [...this.comments, ...later];
-      // If comments were deleted, the others have moved to earlier pages.
-      this.nextPage = Math.min(nextPage, this.commentsProvider.getPageOf(this.comments.length, this.siteId));
-      this.canLoadMore = canLoadMore;
+      Object.assign(this, { nextPage, canLoadMore });
+      this.limitNextPage();
     }
+  }
+
+  /** After comments were deleted, the others have moved to earlier pages. */
+  private limitNextPage(): void {
+    this.nextPage = Math.min(
+      this.nextPage,
+      this.commentsProvider.getPageOf(this.comments.length, this.siteId),
+    );
   }
 
   private addPage({ comments, canpost }: CoreCommentsAnswer): void {

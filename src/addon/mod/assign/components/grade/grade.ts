@@ -70,6 +70,11 @@ export class AddonModAssignGradeComponent {
     );
   }
 
+  /** Graders see it beside the points, students if the feedback has no grade as text, such as that on an earlier attempt. */
+  protected get showsGradebookGrade(): boolean {
+    return this.isSimple || !(this.view.isGrading || this.grading.feedback?.gradefordisplay);
+  }
+
   protected get gradebookGrade(): string | number {
     const { scale, gradebookGrade: grade } = this.grading.grade;
 
