@@ -75,7 +75,6 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
   data: number[] = [];
   labels: string[] = [];
 
-  protected override readonly showsOthers = true;
   protected override readonly service = inject(AddonModChoiceProvider);
   protected override readonly syncEventName = AddonModChoiceSyncProvider.AUTO_SYNCED;
   protected override readonly syncProvider = inject(AddonModChoiceSyncProvider);

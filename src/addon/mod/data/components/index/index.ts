@@ -86,7 +86,6 @@ export class AddonModDataIndexComponent
   timeAvailableFromReadable = '';
   timeAvailableToReadable = '';
 
-  protected override readonly showsOthers = true;
   protected override readonly service = inject(AddonModDataProvider);
   protected override readonly syncEventName = AddonModDataSyncProvider.AUTO_SYNCED;
   protected override readonly syncProvider = inject(AddonModDataSyncProvider);

@@ -63,7 +63,6 @@ export class AddonModFeedbackIndexComponent
   /** The page on which the user continues. */
   goPage = 0;
 
-  protected override readonly showsOthers = true;
   protected override readonly service = inject(AddonModFeedbackProvider);
   protected override readonly syncEventName = AddonModFeedbackSyncProvider.AUTO_SYNCED;
   protected override readonly syncProvider = inject(AddonModFeedbackSyncProvider);

@@ -94,7 +94,6 @@ export class AddonModForumIndexComponent
   selectedSortOrder?: AddonModForumSortOrder;
   sortOrderSelectorExpanded = false;
 
-  protected override readonly showsOthers = true;
   protected override readonly service = inject(AddonModForumProvider);
   protected override readonly syncEventName = AddonModForumSyncProvider.AUTO_SYNCED;
   protected override readonly syncProvider = inject(AddonModForumSyncProvider);

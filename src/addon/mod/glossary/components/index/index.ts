@@ -94,7 +94,6 @@ export class AddonModGlossaryIndexComponent
   loadMoreError = false;
   loadingMessage?: string;
 
-  protected override readonly showsOthers = true;
   protected override readonly service = inject(AddonModGlossaryProvider);
   protected override readonly syncEventName = AddonModGlossarySyncProvider.AUTO_SYNCED;
   protected override readonly syncProvider = inject(AddonModGlossarySyncProvider);

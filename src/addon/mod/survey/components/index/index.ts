@@ -61,7 +61,6 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
   userId = 0;
 
   protected readonly helper = inject(AddonModSurveyHelperProvider);
-  protected override readonly showsOthers = true;
   protected override readonly service = inject(AddonModSurveyProvider);
   protected override readonly syncEventName = AddonModSurveySyncProvider.AUTO_SYNCED;
   protected override readonly syncProvider = inject(AddonModSurveySyncProvider);

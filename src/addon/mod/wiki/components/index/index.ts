@@ -85,7 +85,6 @@ export class AddonModWikiIndexComponent
   pageWarning = '';
   tagsEnabled = false;
 
-  protected override readonly showsOthers = true;
   protected override readonly service = inject(AddonModWikiProvider);
   protected override readonly syncEventName = AddonModWikiSyncProvider.AUTO_SYNCED;
   protected override readonly syncProvider = inject(AddonModWikiSyncProvider);

@@ -65,7 +65,6 @@ export class AddonModWorkshopIndexComponent
     this.reader.getReport(this.workshop!, group, this.reportPage, this.siteId),
   );
 
-  protected override readonly showsOthers = true;
   protected override readonly service = inject(AddonModWorkshopProvider);
   protected override readonly syncEventName = AddonModWorkshopSyncProvider.AUTO_SYNCED;
   protected override readonly syncProvider = inject(AddonModWorkshopSyncProvider);
