@@ -16,7 +16,7 @@ import { hideCoveredPages } from '@providers/navigator/shown-overlays';
 import { CoreCustomURLSchemesProvider } from '@core/login/providers/urlschemes';
 import { promiseWorks } from '@providers/utils/async';
 import { loadPage } from './pages';
-import { CoreSessionWiring } from './session-wiring';
+import { CoreAppWiring } from './app-wiring';
 import { markStart } from './start-marks';
 import { addVersionClass, removeVersionClass } from './version-classes';
 
@@ -52,7 +52,7 @@ export class OrvaneMobileApp implements OnInit {
   private readonly loginHelper = inject(CoreLoginHelperProvider);
 
   constructor() {
-    inject(CoreSessionWiring).start();
+    inject(CoreAppWiring).start();
     this.tellStorageProblem(this.databases);
     // The device calls this with an address that opens the app, or with a shared file.
     window.handleOpenURL = url => this.zone.run(() => this.openUrl(url));

@@ -87,7 +87,7 @@ it('a page only waits for a synchronisation that has started to send', async () 
 
   let answer!: () => void;
   const sending = base['syncOnce'](2, 'a', async start => {
-    start.end();
+    start.forbidCancelling();
 
     return start.unlessGivenUp(
       () => new Promise<{ warnings: string[] }>(resolve => (answer = () => resolve({ warnings: [] }))),

@@ -3,7 +3,7 @@ import type { CoreCanceledError } from '@providers/utils/dom/dialogs';
 /** The beginning of a synchronisation. A page that works on the same item can cancel it until something is sent. */
 export class CoreSyncStart {
   private readonly stop = new AbortController();
-  private isOver = false;
+  private hasChanged = false;
   private isAwaited = false;
   private isCut = false;
 
@@ -19,28 +19,31 @@ export class CoreSyncStart {
   /** Cancels the synchronisation. If something was already sent, only work that can wait is left out. */
   giveUp(): void {
     this.isAwaited = true;
-    if (!this.isOver) {
+    if (!this.hasChanged) {
       // Without a message, because the user has only opened a page that works on the item.
       this.stop.abort({ coreCanceled: true } satisfies CoreCanceledError);
     }
   }
 
-  /** Check it before work that can wait, so that no page is delayed by it. */
-  canGoOn(): boolean {
+  /**
+   * Call it before work that can wait. Returns true if a page is waiting for the synchronisation: then leave out that work,
+   * which is sent later.
+   */
+  stopIfAwaited(): boolean {
     this.isCut ||= this.isAwaited;
 
-    return !this.isCut;
+    return this.isCut;
   }
 
-  /** Call it before anything changes, on the site or on the device. Throws if the synchronisation was cancelled. */
-  end(): void {
+  /** Call it before anything changes, on the site or on the device. Throws if the synchronisation was already cancelled. */
+  forbidCancelling(): void {
     this.stop.signal.throwIfAborted();
-    this.isOver = true;
+    this.hasChanged = true;
   }
 
   /**
-   * Rejects as soon as the synchronisation is cancelled, even if the work still waits for the site. The work calls `end`
-   * before it changes anything.
+   * Rejects as soon as the synchronisation is cancelled, even if the work still waits for the site. The work calls
+   * `forbidCancelling` before it changes anything.
    */
   async unlessGivenUp<T>(work: () => Promise<T>): Promise<T> {
     const { signal } = this.stop;

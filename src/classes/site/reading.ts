@@ -15,7 +15,10 @@ interface Reading {
 interface Showing {
   /** By `performance.now()`: later answers don't have to be requested again. */
   since: number;
-  /** Runs a check while the page is being shown. Absent if the page already shows something and can wait. */
+  /**
+   * Runs a check while the page is being shown. Missing while the page loads again: it already shows something, so
+   * `readBeforeNo` may wait for the site.
+   */
   check?: (isOther: () => Promise<boolean>) => void;
   isOver?: boolean;
 }
@@ -92,6 +95,16 @@ export async function readBeforeNo<T>(
   showing.check(async () => JSON.stringify(getPart(await ask())) !== shown);
 
   return answer;
+}
+
+/**
+ * For what others change often, such as the pages of a wiki: always asks the site. Only a screen that loads in `readToShow`
+ * doesn't wait for that, but shows the stored answer, and loads again if the site's answer differs.
+ *
+ * @param age The largest age of an answer that needn't be requested again, in milliseconds.
+ */
+export function readLatest<T>(read: () => Promise<T>, age?: number): Promise<T> {
+  return readBeforeNo(read, () => false, age);
 }
 
 interface NotedRead {

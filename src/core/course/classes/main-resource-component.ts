@@ -3,7 +3,7 @@ import type { IonRefresher } from '@ionic/angular/ion-refresher';
 import { TranslateService } from '@ngx-translate/core';
 import { AddonBlogProvider } from '@addon/blog/providers/blog';
 import { SLOW_ANSWER } from '@classes/site-clock';
-import { readBeforeNo, readToShow } from '@classes/site/reading';
+import { readLatest, readToShow } from '@classes/site/reading';
 import type { CoreDownloadStatus } from '@constants';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
 import { CoreAppProvider } from '@providers/app';
@@ -261,9 +261,8 @@ export abstract class CoreCourseModuleMainResourceComponent
   protected async loadModuleContents(modName?: string): Promise<void> {
     const module = this.module!;
     const options = [undefined, false, false, undefined, modName] as const;
-    module.contents = await readBeforeNo(
+    module.contents = await readLatest(
       async () => (await this.courseProvider.getModule(module.id, this.courseId, ...options)).contents,
-      () => false,
     );
   }
 

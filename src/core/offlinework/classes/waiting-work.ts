@@ -159,7 +159,7 @@ export class CoreWaitingWork<Row extends object, Answer = unknown> {
           break;
         }
       }
-      if (result.updated && !start.canGoOn()) {
+      if (result.updated && start.stopIfAwaited()) {
         // A page is waiting to start its own work. The rest is sent later.
         break;
       }
@@ -386,7 +386,7 @@ export class CoreWaitingWork<Row extends object, Answer = unknown> {
     let isHeard: boolean | undefined = true;
     const canGo = async (row: Row): Promise<boolean> =>
       !stuck.some(earlier => this.needs(row, earlier)) &&
-      (!start || !this.kind.steps?.needs || start.canGoOn()) &&
+      !(this.kind.steps?.needs && start?.stopIfAwaited()) &&
       // If the connection is broken without an error, every step would wait for its own timeout.
       (isHeard ??= await promiseWorks(this.askSite(siteId)));
     for (const step of steps) {
@@ -444,7 +444,7 @@ export class CoreWaitingWork<Row extends object, Answer = unknown> {
         }
         throw error;
       }
-      start?.end();
+      start?.forbidCancelling();
       const warning = await this.refuse(piece, siteId, error);
       result.warnings.push(...(warning ? [warning] : []));
       result.updated = true;

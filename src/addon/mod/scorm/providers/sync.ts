@@ -125,7 +125,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
       return result;
     }
     const compared = await start.unlessGivenUp(() => this.compare(scorm, waiting, siteId));
-    start.end();
+    start.forbidCancelling();
     for (const row of waiting.filter(looked => !compared.some(attempt => attempt.row === looked))) {
       await this.offline.removeAttempt(scorm.id, row.attempt, await this.sitesProvider.getSite(siteId));
     }

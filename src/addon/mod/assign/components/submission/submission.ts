@@ -119,8 +119,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, DoCheck, CoreT
 
   constructor() {
     reloadWhenSessionIsBack(() => this.invalidateAndRefresh());
-    // Reload when a synchronisation has sent grades. It reports a change without a user, which matches any id here. Since no
-    // user has the id 0, changes for single users don't match: after a grade was saved here, the form reloads anyway.
+    // Only after a synchronisation, which reports no user. After its own saves, the form reloads anyway.
     reloadWhenWorkChanges(this, [AddonModAssignOfflineProvider.SUBMISSIONS_GRADES_TABLE], { userid: 0 }, () =>
       this.loadData(),
     );

@@ -6,7 +6,7 @@ import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { TranslateService } from '@ngx-translate/core';
 import { CorePageForm } from '@classes/page-form';
-import { readBeforeNo, readNow, readToShow } from '@classes/site/reading';
+import { readLatest, readNow, readToShow } from '@classes/site/reading';
 import { CoreSyncHold } from '@classes/sync-hold';
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
@@ -211,10 +211,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
       this.forums.getForum(this.courseId, this.cmId, this.siteId),
       this.forums.getAccessInformation(this.forumId, this.siteId).catch(() => ({})),
       // The groups, and the permissions in each, may have changed since they were cached.
-      readBeforeNo(
-        () => this.readChoice(),
-        () => false,
-      ),
+      readLatest(() => this.readChoice()),
     ]);
     if (!this.originalData) {
       await this.syncHold.begin(this.sync.getForumSyncId(this.forumId));

@@ -8,7 +8,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreLangProvider } from '@providers/lang';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { CoreSessionWiring } from './session-wiring';
+import { CoreAppWiring } from './app-wiring';
 
 it('texts and CSS classes are updated with the current site and the connection', () => {
   const app = { isOnline: vi.fn(() => true), setStatusBarColor: vi.fn() };
@@ -35,7 +35,7 @@ it('texts and CSS classes are updated with the current site and the connection',
     ],
   });
   document.body.className = '';
-  TestBed.inject(CoreSessionWiring).start();
+  TestBed.inject(CoreAppWiring).start();
   const events = TestBed.inject(CoreEventsProvider);
 
   events.trigger(CoreEventsProvider.SITE_UPDATED, {}, 'b');
