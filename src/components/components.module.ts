@@ -71,7 +71,8 @@ export {
 
 /**
  * The components that every template can use. Templates that sites send for their plugins use them too, so their element
- * names, inputs and outputs must not change.
+ * names, inputs and outputs must not change. Those are compiled at run time and need the list, which the production build
+ * would remove from an Angular module. So it is an array.
  */
 export const CoreComponentsModule = [
   CoreLoadingComponent,

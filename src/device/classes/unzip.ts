@@ -20,7 +20,8 @@ export interface UnzipTarget {
 configure({ useWebWorkers: false });
 
 /**
- * Extracts an archive. Only a few files are unpacked at a time, never the whole archive.
+ * Extracts an archive. Only a few files are unpacked at a time, never the whole archive. This is done by
+ * zip.js and not fflate, whose streams cut files in archives with data descriptors, which macOS writes.
  *
  * @param unwanted The names of files that are left out.
  */
