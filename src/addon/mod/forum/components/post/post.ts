@@ -231,7 +231,7 @@ export class AddonModForumPostComponent implements OnInit, OnChanges, DoCheck, O
     }
     this.domUtils.triggerFormCancelledEvent(this.formElement, this.siteId);
     this.setReplyFormData();
-    // A post that was deleted meanwhile is only still shown because of its form.
+    // If the post was deleted meanwhile, it was only kept on the screen for its form. Now it can go.
     this.onPostChange.emit();
   }
 
