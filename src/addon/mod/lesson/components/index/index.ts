@@ -192,7 +192,7 @@ export class AddonModLessonIndexComponent
       void this.syncProvider.deleteRetakeFinishedInSync(lesson.id, siteId);
     }
     void this.setStatusListener().catch(() => undefined);
-    void this.overview?.load();
+    void this.overview?.contents.load();
   }
 
   protected override async invalidateContent(): Promise<void> {
