@@ -1,7 +1,7 @@
 import { readToShow } from './site/reading';
 
 /**
- * The contents of a page that depend on a choice of the user, such as a group or a retake. After a new choice, the old contents
+ * The part of an activity's view that depends on a choice of the user, such as a group. After a new choice, the old contents
  * are removed, so that they are never shown under the wrong name, and answers to earlier choices are ignored. It reads in
  * `readToShow`: cached contents are shown at once.
  */
