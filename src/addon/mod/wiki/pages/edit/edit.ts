@@ -212,10 +212,20 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
 
   /** Renews the lock of the page. Ignores failures, because it is tried again soon. */
   private async renewLock(pageId: number): Promise<void> {
-    const { version } = await this.wikis
-      .getPageForEditing(pageId, this.section, true, this.siteId)
-      .catch(() => ({ version: undefined }));
-    this.wrongVersionLock ||= version !== undefined && version !== this.version;
+    const lockOnly = !this.sentText;
+    const page = await this.wikis
+      .getPageForEditing(pageId, this.section, lockOnly, this.siteId)
+      .catch(() => undefined);
+    if (page && !lockOnly && this.isKnown(page)) {
+      // The text was saved, but the site's answer got lost.
+      this.version = page.version;
+    }
+    this.wrongVersionLock ||= page?.version !== undefined && page.version !== this.version;
+  }
+
+  /** Whether the site has the text that was opened here, or one that was sent from here. */
+  private isKnown({ content = '' }: AddonModWikiPageForEditing): boolean {
+    return this.knownTexts.includes(formatHtmlLines(content));
   }
 
   private async savePage(pageId: number): Promise<void> {
@@ -259,7 +269,7 @@ export class AddonModWikiEditPage implements OnInit, OnDestroy {
       this.form.cover(() => this.wikis.getPageForEditing(pageId, this.section, false, this.siteId));
     let current = await ask();
     while (current.version !== undefined && current.version !== this.version) {
-      if (!this.knownTexts.includes(formatHtmlLines(current.content ?? ''))) {
+      if (!this.isKnown(current)) {
         await this.domUtils.showConfirm(
           { key: 'addon.mod_wiki.confirmreplace' },
           undefined,
