@@ -27,9 +27,9 @@ it.each([
   const server = new TestServer();
   await logIn('student', server);
   /** Types as soon as the form is open, before the site has answered. */
-  const open = async (): Promise<{ page: AddonModForumNewDiscussionPage; first: number }> => {
+  const open = async () => {
     let first = 0;
-    const { componentInstance: page } = await pages.open(
+    const { componentInstance: page, nativeElement: element } = await pages.open(
       AddonModForumNewDiscussionPage,
       { courseId: 2, cmId: 104, forumId: 4104 },
       ({ groupsLoaded, newDiscussion }) => {
@@ -42,13 +42,15 @@ it.each([
       },
     );
 
-    return { page, first };
+    return { page, element, first };
   };
   await open();
   await server.control({ delay: 500, meanwhile: [deed] });
-  const { page, first } = await open();
+  const { page, element, first } = await open();
   expect(first).toBe(MORNING);
   await vi.waitUntil(() => !page.groups.some(({ id }) => id === MORNING), 10_000);
   expect(page.newDiscussion.groupId).toBe(expected);
   expect([page.showGroups, page.groups.map(({ id }) => id)]).toEqual([true, offered]);
+  // Without a group, the discussion can't be sent.
+  await vi.waitUntil(() => !!element.querySelector('ion-select') === (expected === MORNING));
 });

@@ -102,6 +102,8 @@ export class AddonModForumNewDiscussionPage implements OnInit {
   /** The ids of the groups that get the discussion if the user posts to all their groups. */
   groupIds: number[] = [];
   showGroups = false;
+  /** Whether the choices, such as the group, are expanded. If undefined, they are if there are files. */
+  advanced?: boolean;
   canPin = false;
   canCreateAttachments = true;
   hasOffline = false;
@@ -266,7 +268,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     showGroups,
     groups,
     defaultGroupId,
-  }: AddonModForumGroupChoice): Pick<this, 'groups' | 'showGroups'> {
+  }: AddonModForumGroupChoice): Pick<this, 'advanced' | 'groups' | 'showGroups'> {
     const { newDiscussion, originalData } = this;
     const offered = showGroups
       ? groups
@@ -276,7 +278,13 @@ export class AddonModForumNewDiscussionPage implements OnInit {
       newDiscussion.groupId = originalData!.groupId = offered[0]?.id ?? defaultGroupId;
     }
 
-    return { groups: offered, showGroups: showGroups || this.lacksGroup(offered) };
+    const lacksGroup = this.lacksGroup(offered);
+
+    return {
+      advanced: lacksGroup || this.advanced,
+      groups: offered,
+      showGroups: showGroups || lacksGroup,
+    };
   }
 
   /** Returns whether the discussion was begun for a group that can't be selected any more. */
