@@ -30,7 +30,9 @@ test('no text in a post can freeze the app', async ({ page, site }) => {
 
     return `<svg>${parts.join('')}<rect width="9" height="9" ${use}="url(#p0)"/></svg>`;
   };
-  const harm = { boxes, styled, masks: draw('mask', 'mask'), patterns: draw('pattern', 'fill') };
+  const row = `<tr>${'<td colspan="1000">x</td>'.repeat(300)}</tr>`;
+  const cells = `<table border="1" style="border-collapse: collapse">${row}${'<tr><td></td></tr>'.repeat(300)}</table>`;
+  const harm = { boxes, styled, masks: draw('mask', 'mask'), patterns: draw('pattern', 'fill'), cells };
   for (const [name, html] of Object.entries(harm)) {
     answer(site, 'student2', `The end of the ${name} ${html}`);
   }
