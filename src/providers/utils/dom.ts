@@ -289,9 +289,14 @@ export class CoreDomUtilsProvider {
 
   /** Shows a loading notice, unless the work ends at once. Dismiss it in every case. */
   showModalLoading(text?: string, needsTranslate?: boolean): CoreLoadingHandle {
-    return this.progress.loading(
+    const notice = this.progress.loading(
       text && !needsTranslate ? text : this.translate.instant(text || 'core.loading'),
     );
+    if (text === 'core.sending') {
+      this.progress.sending = notice;
+    }
+
+    return notice;
   }
 
   /** Resolves when a download may start, after a question if it is large. */
