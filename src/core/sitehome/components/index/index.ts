@@ -90,7 +90,7 @@ export class CoreSiteHomeIndexComponent implements OnInit {
 
   private async readContent(): Promise<Pick<CoreSiteHomeIndexComponent, 'items' | 'section' | 'hasContent'>> {
     const config = await this.currentSite.getConfig().catch(() => undefined);
-    const items = getItems(config?.['frontpageloggedin'] ?? this.siteHome.getFrontPage());
+    const items = getItems(String(config?.['frontpageloggedin'] ?? this.siteHome.getFrontPage()));
     const sections = await this.courseContents.getSections({ id: this.siteHomeId });
     const filled = sections.filter(({ summary, modules }) => !!summary || !!modules?.length);
     const own = filled.find(({ section }) => section !== CoreSiteHomeProvider.MAIN_MENU_SECTION);
