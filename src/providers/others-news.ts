@@ -95,6 +95,11 @@ export class CoreOthersNews {
     }
   }
 
+  /** For the next part of a list, which is also checked for changes from now on. */
+  loadMore<T>(work: () => Promise<T>): Promise<T> {
+    return this.reads.loadMore(work);
+  }
+
   /** Checks for changes now. Never rejects. */
   async look(age = this.age): Promise<void> {
     if (this.isLooking || !this.isWanted() || !this.app.isOnline() || isLeft(this.element)) {

@@ -139,6 +139,11 @@ export class CoreEarlierReads {
     return runWith<Loading, T>(LOADING, { reads: this.reads }, work);
   }
 
+  /** Adds to what the last `load` has read. */
+  loadMore<T>(work: () => Promise<T>): Promise<T> {
+    return runWith<Loading, T>(LOADING, { reads: this.reads }, work);
+  }
+
   /**
    * Repeats all reads of the page, and returns whether something has changed. Never rejects.
    *

@@ -15,11 +15,7 @@ interface AreaEntry {
   id: number;
   /** Translation key. */
   nameKey: string;
-  component: string;
-  itemType: string;
-  /** The items on the first page. */
-  items: unknown[];
-  canLoadMore: boolean;
+  /** The number of items. */
   badge: string;
 }
 
@@ -62,12 +58,7 @@ export class CoreTagIndexPage implements OnInit {
     const isOpen = await this.splitView.push('CoreTagIndexAreaPage', {
       ...this.params,
       areaId: area.id,
-      areaNameKey: area.nameKey,
-      componentName: area.component,
-      itemType: area.itemType,
-      items: [...area.items],
-      canLoadMore: area.canLoadMore,
-      nextPage: 1,
+      isInList: true,
     });
     if (isOpen) {
       this.selectedAreaId = area.id;
@@ -87,10 +78,6 @@ export class CoreTagIndexPage implements OnInit {
       items && {
         id: ta,
         nameKey: this.areaDelegate.getDisplayNameKey(component, itemtype),
-        component,
-        itemType: itemtype,
-        items,
-        canLoadMore: !!nextpageurl,
         badge: items.length ? `${items.length}${nextpageurl ? '+' : ''}` : '',
       }
     );
