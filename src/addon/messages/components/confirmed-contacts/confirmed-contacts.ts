@@ -12,10 +12,6 @@ import { AddonMessagesPeopleList, PEOPLE_LIST_PARTS } from '../people-list';
 export class AddonMessagesConfirmedContactsComponent extends AddonMessagesPeopleList<AddonMessagesConversationMember> {
   protected readonly emptyMessage = 'addon.messages.nocontactsgetstarted';
 
-  get contacts(): AddonMessagesConversationMember[] {
-    return this.pages.people;
-  }
-
   protected readPage(limitFrom: number): Promise<AddonMessagesMembersPage> {
     return this.messagesProvider.getUserContacts(limitFrom, this.siteId);
   }
@@ -27,11 +23,11 @@ export class AddonMessagesConfirmedContactsComponent extends AddonMessagesPeople
     contactRemoved,
     contactRequestConfirmed,
   }: AddonMessagesEventData['memberInfoChanged']): void {
-    const contact = this.contacts.find(({ id }) => id === userId);
+    const contact = this.people.find(({ id }) => id === userId);
     if (contact && (userBlocked || userUnblocked)) {
       contact.isblocked = !!userBlocked;
     } else if (contactRemoved || contactRequestConfirmed) {
-      void this.refreshData();
+      void this.contents.refresh();
     }
   }
 }

@@ -20,10 +20,6 @@ interface ContactRequest extends AddonMessagesConversationMember {
 export class AddonMessagesContactRequestsComponent extends AddonMessagesPeopleList<ContactRequest> {
   protected readonly emptyMessage = 'addon.messages.nocontactrequests';
 
-  get requests(): ContactRequest[] {
-    return this.pages.people;
-  }
-
   protected override getNote({ iscontact, confirmedOrDeclined }: ContactRequest): string | undefined {
     return iscontact || confirmedOrDeclined ? undefined : 'addon.messages.wouldliketocontactyou';
   }
@@ -37,7 +33,7 @@ export class AddonMessagesContactRequestsComponent extends AddonMessagesPeopleLi
     contactRequestConfirmed,
     contactRequestDeclined,
   }: AddonMessagesEventData['memberInfoChanged']): void {
-    const request = this.requests.find(({ id }) => id === userId);
+    const request = this.people.find(({ id }) => id === userId);
     if (request && (contactRequestConfirmed || contactRequestDeclined)) {
       request.confirmedOrDeclined = true;
     }

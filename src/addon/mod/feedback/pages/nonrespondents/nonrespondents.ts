@@ -3,6 +3,7 @@ import { CoreGroupSelectComponent } from '@components/group-select/group-select'
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { joinPages } from '@providers/paged-contents';
 import { AddonModFeedbackPeoplePage } from '../../classes/people-page';
 import { AddonModFeedbackPeopleComponent } from '../../components/people/people';
 import type {
@@ -30,12 +31,11 @@ export class AddonModFeedbackNonRespondentsPage extends AddonModFeedbackPeoplePa
     return this.feedbacks.getNonRespondents(this.feedbackId, groupId, page, false, this.siteId);
   }
 
-  protected override show({ users, total }: AddonModFeedbackNonRespondentsAnswer, isNew: boolean): void {
-    this.users = isNew ? users : [...this.users, ...users];
-    this.total = total;
-  }
-
-  protected override invalidate(): Promise<void> {
-    return this.feedbacks.invalidateNonRespondentsData(this.feedbackId, this.siteId);
+  protected override show(answers: AddonModFeedbackNonRespondentsAnswer[]): void {
+    this.users = joinPages(
+      answers.map(({ users }) => users),
+      'userid',
+    );
+    this.total = answers.at(-1)!.total;
   }
 }

@@ -6,6 +6,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { joinPages } from '@providers/paged-contents';
 import { AddonModFeedbackPeoplePage } from '../../classes/people-page';
 import { AddonModFeedbackPeopleComponent } from '../../components/people/people';
 import type { AddonModFeedbackAttempt, AddonModFeedbackResponsesAnalysis } from '../../site-functions';
@@ -53,19 +54,12 @@ export class AddonModFeedbackRespondentsPage extends AddonModFeedbackPeoplePage<
     return this.feedbacks.getResponsesAnalysis(this.feedbackId, groupId, page, false, this.siteId);
   }
 
-  protected override show(answer: AddonModFeedbackResponsesAnalysis, isNew: boolean): void {
-    const { attempts, anonattempts, totalattempts, totalanonattempts } = answer;
-    this.responses = {
-      attempts: isNew ? attempts : [...this.responses.attempts, ...attempts],
-      total: totalattempts,
-    };
+  protected override show(answers: AddonModFeedbackResponsesAnalysis[]): void {
+    const { totalattempts, totalanonattempts } = answers.at(-1)!;
+    this.responses = { attempts: joinPages(answers.map(({ attempts }) => attempts)), total: totalattempts };
     this.anonResponses = {
-      attempts: isNew ? anonattempts : [...this.anonResponses.attempts, ...anonattempts],
+      attempts: joinPages(answers.map(({ anonattempts }) => anonattempts)),
       total: totalanonattempts,
     };
-  }
-
-  protected override invalidate(): Promise<void> {
-    return this.feedbacks.invalidateResponsesAnalysisData(this.feedbackId, this.siteId);
   }
 }
