@@ -12,6 +12,8 @@ const ME = 3;
 let authors: number[];
 let asked: [filter: AddonBlogFilter, page: number][];
 let isDown: boolean;
+/** The id of a deleted entry. */
+let deleted: number | undefined;
 
 function open(inputs: Partial<AddonBlogEntriesComponent> = {}): AddonBlogEntriesComponent {
   TestBed.configureTestingModule({
@@ -43,7 +45,7 @@ function open(inputs: Partial<AddonBlogEntriesComponent> = {}): AddonBlogEntries
             }
             const found = authors
               .map((userid, i) => ({ id: i, userid, created: 1000 - i, publishstate: 'site' }))
-              .filter(({ userid }) => !filter.userid || userid === filter.userid);
+              .filter(({ id, userid }) => id !== deleted && (!filter.userid || userid === filter.userid));
 
             return { entries: found.slice(page * 10, page * 10 + 10), totalentries: found.length };
           },
@@ -67,6 +69,7 @@ const toggle = (blog: AddonBlogEntriesComponent, isOn: boolean): Promise<void> =
 beforeEach(() => {
   asked = [];
   isDown = false;
+  deleted = undefined;
 });
 
 it('loads more of the user’s own entries after the last shared page, and the other way round', async () => {
@@ -107,6 +110,16 @@ it('shows own entries without another request, and finds all others again after 
   expect(blog.canLoadMore).toBe(true);
   await blog.loadMore();
   expect(blog.entries).toHaveLength(11);
+});
+
+it('no longer shows a deleted entry when its reader returns, and keeps those of later pages', async () => {
+  authors = Array.from({ length: 15 }, () => 5);
+  const blog = open();
+  await blog.ngOnInit();
+  await blog.loadMore();
+  deleted = 3;
+  await blog['renewFirstPage']();
+  expect(blog.entries.map(({ id }) => id)).toEqual([0, 1, 2, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14]);
 });
 
 it('keeps the entries when the next page fails, and requests that page again', async () => {

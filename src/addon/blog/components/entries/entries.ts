@@ -226,8 +226,14 @@ export class AddonBlogEntriesComponent implements OnInit {
 
   /** Keeps the entries of the other pages: the user may have scrolled down to them. */
   private async renewFirstPage(): Promise<void> {
+    const { currentUserId, onlyMyEntries } = this;
     const fresh = (await this.readFirstPage()).entries.map(toShown);
-    this.entries = merge(fresh, this.entries);
+    const oldest = fresh.at(-1)?.created ?? 0;
+    // Newer entries that are missing on the page were deleted, unless they are by authors who weren't requested.
+    const others = this.entries.filter(
+      ({ created, userid }) => created <= oldest || (onlyMyEntries && userid !== currentUserId),
+    );
+    this.entries = merge(fresh, others);
     await Promise.all(fresh.map(entry => this.loadAuthor(entry)));
   }
 
