@@ -113,7 +113,9 @@ export class AddonCalendarListPage implements OnInit {
   async loadMoreEvents(done?: () => void): Promise<void> {
     const load = this.lastLoad;
     try {
-      const events = await this.reader.getWindow(this.initialTime, this.daysLoaded, this.siteId);
+      const events = await this.news.loadMore(() =>
+        this.reader.getWindow(this.initialTime, this.daysLoaded, this.siteId),
+      );
       if (load === this.lastLoad) {
         await this.add(events);
       }
