@@ -77,6 +77,7 @@ export class AddonMessagesDiscussionPage
   loadMoreError = false;
   /** The text that is being typed. Undefined until the recipient is known. */
   protected draft?: CoreTextDraft;
+  protected hasTyped = false;
 
   @ViewChild(IonContent) private readonly content?: IonContent;
   private readonly reader = new AddonMessagesConversationReader(
@@ -125,6 +126,16 @@ export class AddonMessagesDiscussionPage
     const { MESSAGES_TABLE, CONVERSATION_MESSAGES_TABLE } = AddonMessagesOfflineProvider;
     reloadWhenWorkChanges(this, [MESSAGES_TABLE, CONVERSATION_MESSAGES_TABLE], {}, () =>
       this.fetchMessages().catch(() => undefined),
+    );
+  }
+
+  /** A contact request of the other user hides the field, but never a message that was begun before. */
+  protected get hasField(): boolean {
+    const { footerType, otherMember } = this.relation;
+    const hasBegun = this.hasTyped || !!this.draft?.text;
+
+    return (
+      footerType === 'message' || (footerType === 'requestReceived' && !!otherMember?.canmessage && hasBegun)
     );
   }
 
