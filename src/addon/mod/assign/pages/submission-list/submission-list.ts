@@ -106,14 +106,12 @@ export class AddonModAssignSubmissionListPage implements OnInit, OnDestroy {
     await this.contents.load();
   }
 
-  async loadSubmission({ submitid, blindid, status }: AddonModAssignSubmissionRow): Promise<void> {
+  async loadSubmission({ submitid, blindid }: AddonModAssignSubmissionRow): Promise<void> {
     const isOpen = await this.splitviewCtrl.push('AddonModAssignSubmissionReviewPage', {
       moduleId: this.moduleId,
       courseId: this.courseId,
       submitId: submitid,
       blindId: blindid,
-      // If nothing was submitted, only the grade can be shown.
-      showGrade: status === AddonModAssignProvider.SUBMISSION_STATUS_NEW,
     });
     if (isOpen) {
       this.selectedSubmissionId = submitid;
