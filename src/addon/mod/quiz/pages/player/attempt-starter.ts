@@ -112,7 +112,7 @@ export class AddonModQuizAttemptStarter {
     await (offline
       ? this.unsentAnswers.saveOnDevice(quiz, siteId, true)
       : this.quizSync.sendUnsentAnswers(quiz, preflightData, siteId));
-    const attempt = await this.findCurrentPage(begun, siteId);
+    const attempt = await this.findCurrentPage(begun, offline, siteId);
     const limit = await reading;
     const play: AddonModQuizPlay = {
       quiz,
@@ -162,14 +162,16 @@ export class AddonModQuizAttemptStarter {
       .catch(() => undefined);
   }
 
-  /** The device may have stored a later page than the site. */
+  /** The device may know a later page than the site, or than the site's stored answer. */
   private async findCurrentPage(
     attempt: AddonModQuizAttemptRecord,
+    offline: boolean,
     siteId: string,
   ): Promise<AddonModQuizAttemptRecord> {
-    const stored = await this.offlineStore.findAttempt(attempt.id, siteId);
+    const last = offline ? this.newest.get(nameAttempt(attempt.id, siteId))?.attempt : undefined;
+    const known = (await this.offlineStore.findAttempt(attempt.id, siteId)) ?? last;
 
-    return stored ? { ...attempt, currentpage: stored.currentpage } : attempt;
+    return known ? { ...attempt, currentpage: known.currentpage } : attempt;
   }
 }
 

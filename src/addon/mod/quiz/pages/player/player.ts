@@ -448,7 +448,7 @@ export class AddonModQuizPlayerPage extends AddonModQuizPage implements OnInit, 
     const { quiz, preflightData, offline, siteId } = this;
     const { id } = this.attempt!;
     const data = await this.quizzes.getPlayedPage(id, page, preflightData, offline, siteId);
-    this.attempt = { ...this.attempt!, currentpage: page };
+    this.attempt = this.play!.attempt = { ...this.attempt!, currentpage: page };
     this.questions = new AddonModQuizPageQuestions(data.questions);
     this.previousPage = this.isSequential ? -1 : page - 1;
     this.nextPage = data.nextpage;
