@@ -10,7 +10,14 @@ import type { AddonModQuizQuestion } from '../site-functions';
 export class AddonModQuizPageQuestions {
   private readonly list = new CoreGradualList();
 
-  constructor(private readonly all: readonly AddonModQuizQuestion[] = []) {
+  constructor(private all: readonly AddonModQuizQuestion[] = []) {
+    void this.list.drawUpTo(all.length);
+  }
+
+  /** Replaces the questions that have changed. The others keep their elements, so that readers keep their place. */
+  update(all: readonly AddonModQuizQuestion[]): void {
+    const shown = new Map(this.all.map(question => [JSON.stringify(question), question]));
+    this.all = all.map(question => shown.get(JSON.stringify(question)) ?? question);
     void this.list.drawUpTo(all.length);
   }
 
