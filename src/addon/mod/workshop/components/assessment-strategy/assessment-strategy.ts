@@ -176,7 +176,8 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
     }
     const load = ++this.lastLoad;
     const { workshop, assessmentId, strategy, siteId, strategies } = this;
-    this.assessmentStrategyLoaded = false;
+    // A form that is only shown stays visible.
+    this.assessmentStrategyLoaded &&= !this.edit;
     try {
       const filled = await this.reader.getFilledForm(workshop.id, assessmentId, this.edit, siteId);
       const values = await strategies.getOriginalValues(strategy, filled.assessment.form, workshop.id);
