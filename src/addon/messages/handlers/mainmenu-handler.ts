@@ -55,6 +55,7 @@ export class AddonMessagesMainMenuHandler implements CoreMainMenuHandler, CoreCr
   };
   /** By site. */
   private readonly counts = new Map<string, SiteCounts>();
+  private readonly countAgain = countWhenBack(() => this.refreshBadge());
 
   constructor() {
     const events = inject(CoreEventsProvider);
@@ -71,7 +72,6 @@ export class AddonMessagesMainMenuHandler implements CoreMainMenuHandler, CoreCr
       this.counts.clear();
       Object.assign(this.handler, { badge: '', loading: true });
     });
-    countWhenBack(() => this.refreshBadge());
 
     inject(CorePushNotificationsDelegate)
       .on('receive')
@@ -131,7 +131,7 @@ export class AddonMessagesMainMenuHandler implements CoreMainMenuHandler, CoreCr
 
   async execute(siteId?: string): Promise<void> {
     if (!siteId || this.sites.isCurrentSite(siteId)) {
-      void this.refreshBadge();
+      this.countAgain();
     }
     if (this.app.isDesktop() && this.localNotifications.isAvailable()) {
       this.emulatorHelper

@@ -37,14 +37,15 @@ export class AddonNotificationsMainMenuHandler implements CoreMainMenuHandler {
 
   constructor() {
     const events = inject(CoreEventsProvider);
-    for (const name of [
+    events.on(
       AddonNotificationsProvider.READ_CHANGED_EVENT,
-      AddonNotificationsProvider.READ_CRON_EVENT,
-    ]) {
-      events.on(name, ({ siteId }: { siteId: string }) => void this.updateBadge(siteId));
-    }
+      ({ siteId }: { siteId: string }) => void this.updateBadge(siteId),
+    );
     events.on(CoreEventsProvider.LOGOUT, () => Object.assign(this.handler, { badge: '', loading: true }));
-    countWhenBack(() => this.updateBadge());
+    events.on(
+      AddonNotificationsProvider.READ_CRON_EVENT,
+      countWhenBack(() => this.updateBadge()),
+    );
     inject(CorePushNotificationsDelegate)
       .on('receive')
       .subscribe(({ notif, site }) => {

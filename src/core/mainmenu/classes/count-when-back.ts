@@ -1,28 +1,30 @@
 import { inject } from '@angular/core';
-import { Platform } from '@ionic/angular/platform';
-import { CoreDeviceNetwork } from '@device/devices/network';
+import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
-import { RECENT } from '@providers/others-news';
+import { RECENT, whenBack } from '@providers/others-news';
 import { CoreSitesProvider } from '@providers/sites';
 
 /**
  * Calls `count` each time the user returns to the app, or the current site can be reached again, to update the number on
- * a menu entry. Call it in the constructor of the handler.
+ * a menu entry. Call it in the constructor of the handler. Returns a function for the periodic run, which often starts at
+ * the same moment: it does nothing if the number is recent.
  */
-export function countWhenBack(count: () => unknown): void {
+export function countWhenBack(count: () => unknown): () => void {
+  const app = inject(CoreAppProvider);
   const events = inject(CoreEventsProvider);
   const sites = inject(CoreSitesProvider);
   let countedAt = 0;
-  inject(Platform).resume.subscribe(() => {
-    if (Date.now() - countedAt >= RECENT) {
+  const countAgain = (): void => {
+    // Phones often wake up before they are connected.
+    if (app.isOnline() && Date.now() - countedAt >= RECENT) {
       countedAt = Date.now();
       void count();
     }
-  });
-  inject(CoreDeviceNetwork)
-    .onConnect()
-    .subscribe(() => void count());
+  };
+  whenBack(countAgain);
   for (const name of [CoreEventsProvider.SESSION_BACK, CoreEventsProvider.LATE_ANSWERS]) {
     events.on(name, ({ siteId }: { siteId: string }) => void (sites.isCurrentSite(siteId) && count()));
   }
+
+  return countAgain;
 }
