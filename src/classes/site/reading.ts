@@ -40,7 +40,7 @@ export function readToShow<T>(load: () => Promise<T>, again: () => Promise<unkno
     await shown;
     if ((await isOther()) && !isOutdated) {
       isOutdated = true;
-      await runWith<Showing, unknown>(SHOWING, { since }, again);
+      await showAgain(again, since);
     }
   };
   // If the site can't be reached, the page stays as it is.
@@ -48,6 +48,15 @@ export function readToShow<T>(load: () => Promise<T>, again: () => Promise<unkno
   const shown = runWith<Showing, T>(SHOWING, { since, check }, load);
 
   return shown;
+}
+
+/**
+ * Loads a page again with new answers.
+ *
+ * @param since By `performance.now()`: later answers don't have to be requested again, even if they forbid something.
+ */
+export function showAgain<T>(load: () => Promise<T>, since: number): Promise<T> {
+  return runWith<Showing, T>(SHOWING, { since }, load);
 }
 
 /**

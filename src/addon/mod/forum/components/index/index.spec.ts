@@ -46,7 +46,7 @@ it('the next page of a forum’s list keeps its place when the forum closes mean
   expect(view.discussions).toHaveLength(length);
 });
 
-it('going back to the list shows new discussions, and keeps its position', async () => {
+it('going back to the list shows new discussions, keeps its position, and asks for nothing twice', async () => {
   const pages = new TestPages();
   TestBed.inject(AddonModForumModule);
   const server = new TestServer();
@@ -67,10 +67,14 @@ it('going back to the list shows new discussions, and keeps its position', async
     message: 'It is red.',
     options: [],
   };
-  await server.control({ meanwhile: [{ by: 'teacher', calls: ADD_DISCUSSION, with: discussion }] });
+  const post = { by: 'teacher', calls: ADD_DISCUSSION, with: discussion };
+  const { calls: before } = await server.control({ meanwhile: [post] });
   await comeBack();
   await vi.waitUntil(() => view.discussions.some(one => one.subject === subject), 10_000);
   expect([view.loaded, view.discussions.length >= length]).toEqual([true, true]);
+  await settle(200);
+  const calls = (await server.control()).calls.slice(before.length);
+  expect(calls.filter(name => name === 'core_group_get_activity_allowed_groups')).toHaveLength(1);
 });
 
 it.each([
