@@ -51,3 +51,20 @@ it('a list that was just read from the site isn’t read again', async () => {
   await settle();
   expect(call).toHaveBeenCalledOnce();
 });
+
+it('the new number of unread conversations, which arrives with the list, doesn’t reload it again', async () => {
+  useSchool([{ provide: ElementRef, useValue: new ElementRef(document.body) }]);
+  const siteId = (await logIn('student', new TestServer())).getId()!;
+  const events = TestBed.inject(CoreEventsProvider);
+  let individual = 9;
+  const reload = vi.fn(async () => {
+    const counts = { favourites: 0, individual: --individual, group: 0, self: 0, orMore: false };
+    tellMessagesEvent(events, 'unreadConversationCounts', counts, siteId);
+  });
+  TestBed.runInInjectionContext(() => followMessages(reload));
+  for (const times of [1, 2]) {
+    tellMessagesEvent(events, 'readChanged', { conversationId: 1 }, siteId);
+    await settle();
+    expect(reload).toHaveBeenCalledTimes(times);
+  }
+});

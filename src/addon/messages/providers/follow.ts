@@ -56,7 +56,7 @@ export function followMessages(reload: () => Promise<unknown>): (since?: number)
         const isNews = !!counts && counts !== JSON.stringify(data);
         counts = JSON.stringify(data);
         // Reloading the list also updates the counts, so the event may have been caused by it.
-        if (isNews && !running) {
+        if (isNews && running === undefined) {
           void ask(performance.now());
         }
       },
@@ -65,7 +65,7 @@ export function followMessages(reload: () => Promise<unknown>): (since?: number)
   ];
   const polling = setInterval(() => {
     // Push messages aren't sufficient: the user may have disabled them, or muted a conversation.
-    if (!running && !document.hidden) {
+    if (running === undefined && !document.hidden) {
       void ask(performance.now());
     }
   }, AddonMessagesProvider.POLL_INTERVAL);
