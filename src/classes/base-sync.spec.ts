@@ -80,7 +80,7 @@ it('waiting for a synchronisation never fails', async () => {
 
 it('a page only waits for a synchronisation that has started to send', async () => {
   const silence = new Promise<never>(() => undefined);
-  const asking = base['syncOnce'](1, 'a', start => start.unlessGivenUp(() => silence));
+  const asking = base['syncOnce'](1, 'a', start => start.unlessCancelled(() => silence));
   const outcome = expect(asking).rejects.toEqual({ coreCanceled: true });
   await base.leaveToScreen(1);
   await outcome;
@@ -89,7 +89,7 @@ it('a page only waits for a synchronisation that has started to send', async () 
   const sending = base['syncOnce'](2, 'a', async start => {
     start.forbidCancelling();
 
-    return start.unlessGivenUp(
+    return start.unlessCancelled(
       () => new Promise<{ warnings: string[] }>(resolve => (answer = () => resolve({ warnings: [] }))),
     );
   });

@@ -71,7 +71,7 @@ export class CoreSyncBaseProvider {
   async leaveToScreen(id: string | number, siteId?: string): Promise<void> {
     const sync = this.getOngoingSync(id, siteId);
     if (sync) {
-      this.starts.get(sync)?.giveUp();
+      this.starts.get(sync)?.cancel();
       await this.waitForSync(id, siteId);
     }
   }

@@ -7,17 +7,17 @@ export class CoreSyncStart {
   private isAwaited = false;
   private isCut = false;
 
-  get isGivenUp(): boolean {
+  get isCancelled(): boolean {
     return this.stop.signal.aborted;
   }
 
   /** Whether some work was left for later, because a page wanted to start. */
   get isUnfinished(): boolean {
-    return this.isGivenUp || this.isCut;
+    return this.isCancelled || this.isCut;
   }
 
   /** Cancels the synchronisation. If something was already sent, only work that can wait is left out. */
-  giveUp(): void {
+  cancel(): void {
     this.isAwaited = true;
     if (!this.hasChanged) {
       // Without a message, because the user has only opened a page that works on the item.
@@ -45,13 +45,13 @@ export class CoreSyncStart {
    * Rejects as soon as the synchronisation is cancelled, even if the work still waits for the site. The work calls
    * `forbidCancelling` before it changes anything.
    */
-  async unlessGivenUp<T>(work: () => Promise<T>): Promise<T> {
+  async unlessCancelled<T>(work: () => Promise<T>): Promise<T> {
     const { signal } = this.stop;
     signal.throwIfAborted();
-    const givenUp = new Promise<never>((_, reject) => {
+    const cancelled = new Promise<never>((_, reject) => {
       signal.addEventListener('abort', () => reject(signal.reason));
     });
 
-    return Promise.race([work(), givenUp]);
+    return Promise.race([work(), cancelled]);
   }
 }

@@ -167,12 +167,12 @@ export class AddonCalendarProvider extends AddonCalendarWork {
   async sendWaiting(siteId: string, asker?: object, start?: CoreSyncStart): Promise<AddonCalendarSyncResult> {
     const [deleted] = await Promise.allSettled([this.deleted.synchronize({}, siteId, asker, start)]);
     const [edited] = await Promise.allSettled([this.edited.synchronize({}, siteId, asker, start)]);
-    const taken = this.takeChanges(siteId);
+    const accepted = this.takeChanges(siteId);
 
     return {
       ...mergeWork([deleted, edited]),
-      events: taken.flatMap(({ after }) => after ?? []),
-      deleted: taken.flatMap(({ deletedId }) => deletedId ?? []),
+      events: accepted.flatMap(({ after }) => after ?? []),
+      deleted: accepted.flatMap(({ deletedId }) => deletedId ?? []),
     };
   }
 

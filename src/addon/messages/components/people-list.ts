@@ -4,7 +4,7 @@ import { CoreLoadFailureComponent } from '@components/load-failure/load-failure'
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreEventsProvider } from '@providers/events';
 import { RECENT } from '@providers/others-news';
-import { CorePagedContents, joinPages } from '@providers/paged-contents';
+import { CoreListContents, joinPages } from '@providers/list-contents';
 import { CoreSitesProvider } from '@providers/sites';
 import { AddonMessagesEventData, onMessagesEvent } from '../events';
 import { AddonMessagesProvider } from '../providers/messages';
@@ -42,7 +42,7 @@ export abstract class AddonMessagesPeopleList<T extends AddonMessagesConversatio
   );
 
   people: T[] = [];
-  readonly contents = new CorePagedContents<AddonMessagesMembersPage>({
+  readonly contents = new CoreListContents<AddonMessagesMembersPage>({
     readPage: pages => this.readPage(joinMembers(pages).length),
     show: pages => (this.people = joinMembers(pages)),
     failure: 'addon.messages.errorwhileretrievingcontacts',

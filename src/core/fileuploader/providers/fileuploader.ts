@@ -12,7 +12,7 @@ import { CoreFilepoolProvider } from '@providers/filepool';
 import { compareTexts } from '@providers/lang/lists';
 import type { CoreUploadAnswer } from '@providers/site-functions';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreProgressNotices } from '@providers/utils/dom/progress';
+import { CoreLoadingHandle, CoreProgressNotices } from '@providers/utils/dom/progress';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { fillText } from '@providers/utils/text/fill';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
@@ -264,6 +264,8 @@ export class CoreFileUploaderProvider {
       return 1;
     }
 
+    // A form that opens later shows its own notice, which isn't about these files.
+    const notice = this.notices.sending;
     let itemId = 0;
     const names: string[] = [];
     for (const [index, file] of files.entries()) {
@@ -290,18 +292,18 @@ export class CoreFileUploaderProvider {
         itemId,
       );
       const onProgress = ({ lengthComputable, loaded, total }: CoreTransferProgress): void =>
-        this.showProgress(lengthComputable ? (index + loaded / total) / files.length : 0);
+        this.showProgress(notice, lengthComputable ? (index + loaded / total) / files.length : 0);
       itemId = (await this.upload(uri, options, onProgress, siteId)).itemid;
     }
-    this.showProgress(0);
+    this.showProgress(notice, 0);
 
     return itemId;
   }
 
   /** Shows in the notice that covers a form which part of its files was uploaded. */
-  private showProgress(part: number): void {
+  private showProgress(notice: CoreLoadingHandle | undefined, part: number): void {
     const $a = (part * 100).toFixed(1);
-    this.notices.sending?.setText(
+    notice?.setText(
       this.translate.instant(part ? 'core.fileuploader.uploadingperc' : 'core.sending', { $a }),
     );
   }

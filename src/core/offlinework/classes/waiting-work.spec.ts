@@ -161,7 +161,7 @@ it('doesn’t send work that a page wants to change, if sending hasn’t begun',
   const start = new CoreSyncStart();
   const sending = work.synchronize({}, siteId, undefined, start);
   await vi.waitUntil(() => findChange.mock.calls.length);
-  start.giveUp();
+  start.cancel();
   await expect(sending).rejects.toEqual({ coreCanceled: true });
 
   // The author saves it meanwhile, and then the old question is answered.

@@ -148,13 +148,16 @@ export class CoreWaitingWork<Row extends object, Answer = unknown> {
     for (const [turn, row] of new Map(rows.map(row => [this.getTurn(row, siteId), row]))) {
       try {
         await this.turns.take(turn, () =>
-          start.unlessGivenUp(async () =>
+          start.unlessCancelled(async () =>
             this.sendInOrder(await this.store.getSteps(row, siteId), siteId, result, start),
           ),
         );
       } catch (error: any) {
         failures.push(error);
-        if (!error?.isUnstorable && !(await promiseWorks(start.unlessGivenUp(() => this.askSite(siteId))))) {
+        if (
+          !error?.isUnstorable &&
+          !(await promiseWorks(start.unlessCancelled(() => this.askSite(siteId))))
+        ) {
           // The site doesn't answer: every further item would also wait for a timeout.
           break;
         }

@@ -103,12 +103,11 @@ export class AddonFilesListPage implements OnDestroy, OnInit {
 
   /** Shows the chosen kind of files. */
   async rootChanged(): Promise<void> {
-    this.contents.loaded = false;
     this.component =
       this.root === 'my'
         ? AddonFilesProvider.PRIVATE_FILES_COMPONENT
         : AddonFilesProvider.SITE_FILES_COMPONENT;
-    await this.contents.load();
+    await this.contents.loadOther();
   }
 
   async uploadFile(): Promise<void> {

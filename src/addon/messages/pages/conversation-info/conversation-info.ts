@@ -4,7 +4,7 @@ import { CoreLoadFailureComponent } from '@components/load-failure/load-failure'
 import { CoreModalHeaderComponent } from '@components/modal-header/modal-header';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreModalRef, CoreNavParams } from '@providers/navigator';
-import { CorePagedContents } from '@providers/paged-contents';
+import { CoreListContents } from '@providers/list-contents';
 import { CoreSitesProvider } from '@providers/sites';
 import { AddonMessagesGroupPictureComponent } from '../../components/group-picture/group-picture';
 import { joinMembers } from '../../components/people-list';
@@ -42,7 +42,7 @@ export class AddonMessagesConversationInfoPage implements OnInit {
 
   conversation?: AddonMessagesConversation;
   members: AddonMessagesConversationMember[] = [];
-  readonly contents = new CorePagedContents({
+  readonly contents = new CoreListContents({
     readPage: async (pages: MembersPage[]): Promise<MembersPage> => {
       const { conversationId, messagesProvider, siteId } = this;
 

@@ -84,7 +84,7 @@ export class AddonModDataEntryReader {
     }
     // Read the sent change before the entry. It is deleted as soon as a newer entry is stored: in the other order, both
     // could be missed.
-    const unread = await this.databases.getUnreadEdit(database.id, id, siteId);
+    const accepted = await this.databases.getAcceptedEdit(database.id, id, siteId);
     const find = (): Promise<AddonModDataEntry | undefined> =>
       this.findInLists(database, id, siteId, read).catch(() => undefined);
     const { entry, ratinginfo } = await read(() =>
@@ -101,7 +101,7 @@ export class AddonModDataEntryReader {
     // A stored list may have a newer version.
     const listed = this.app.isOnline() ? undefined : await find();
     const newest = listed && listed.timemodified > entry.timemodified ? listed : entry;
-    const later = unread.filter(({ fields: [first] }) => newest.timemodified <= (first?.seen ?? 0));
+    const later = accepted.filter(({ fields: [first] }) => newest.timemodified <= (first?.seen ?? 0));
     const { contents } = await this.helper.mergeOfflineActions(newest, later, fields, siteId);
     const known = { ...newest, contents };
 

@@ -47,7 +47,7 @@ export abstract class AddonModDataWork extends AddonModDataReads {
   /** The ids of new entries on the site. Open pages still use the ids that the entries had on the device. */
   private readonly newIds = new Map<string, number>();
   /** The last sent change of each entry. Open pages may not show it yet. */
-  private readonly taken = new Map<string, AddonModDataEntryRow>();
+  private readonly accepted = new Map<string, AddonModDataEntryRow>();
 
   /** All changes in a database are sent one after the other: a new entry gets another id, which later changes of it need. */
   readonly changes = new CoreWaitingWork<AddonModDataEntryRow, SentEntry>({
@@ -118,7 +118,7 @@ export abstract class AddonModDataWork extends AddonModDataReads {
    * Returns the last sent change of an entry until it has been read back. Others may have changed the entry since: compare
    * its time with `seen`.
    */
-  async getUnreadEdit(
+  async getAcceptedEdit(
     dataId: number,
     entryId: number,
     siteId?: string,
@@ -235,7 +235,7 @@ export abstract class AddonModDataWork extends AddonModDataReads {
     const known = accepted.filter(one => !this.offline.parseRecord(one).fields.some(hasStoredFiles));
     // Don't compare with the row itself: the same words may have another formatting, or another place on the map.
     const edits = [...sent, ...known].filter(one => one.action === 'edit');
-    const own = this.taken.get(getIdKey(dataid, entryid, siteId));
+    const own = this.accepted.get(getIdKey(dataid, entryid, siteId));
     if (own && action !== 'edit') {
       // Before an approval or a deletion, users have seen their own last change. The form of an edit may have been opened
       // before that change.
@@ -256,7 +256,7 @@ export abstract class AddonModDataWork extends AddonModDataReads {
       this.newIds.set(getIdKey(dataid, entryid, siteId), id);
     }
     if (action === 'edit') {
-      this.taken.set(getIdKey(dataid, id, siteId), row);
+      this.accepted.set(getIdKey(dataid, id, siteId), row);
     }
     await this.invalidateDatabaseWSData(dataid, siteId);
     if (action === 'edit') {

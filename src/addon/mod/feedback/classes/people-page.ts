@@ -2,7 +2,7 @@ import { Directive, OnInit, inject } from '@angular/core';
 import { CoreGroupInfo, CoreGroupsProvider } from '@providers/groups';
 import { CoreNavParams } from '@providers/navigator';
 import { RECENT } from '@providers/others-news';
-import { CorePagedContents } from '@providers/paged-contents';
+import { CoreListContents } from '@providers/list-contents';
 import { CoreSitesProvider } from '@providers/sites';
 import { AddonModFeedbackProvider } from '../providers/feedback';
 import type { AddonModFeedbackModule } from '../providers/helper';
@@ -31,7 +31,7 @@ export abstract class AddonModFeedbackPeoplePage<Answer> implements OnInit {
   groupInfo?: CoreGroupInfo;
   loadingMore = false;
 
-  readonly contents = new CorePagedContents<PeoplePage<Answer>>({
+  readonly contents = new CoreListContents<PeoplePage<Answer>>({
     readPage: async pages => {
       const { groupInfo, groupId } = pages[0] ?? (await this.readGroup());
 

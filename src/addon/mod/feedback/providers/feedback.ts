@@ -93,13 +93,16 @@ export class AddonModFeedbackProvider extends AddonModFeedbackSending {
 
   async getStanding(feedbackId: number, siteId?: string): Promise<AddonModFeedbackStanding> {
     const site = await this.sites.getSite(siteId);
-    const [{ items }, values, waiting, taken] = await Promise.all([
+    const [{ items }, values, waiting, accepted] = await Promise.all([
       this.getItems(feedbackId, false, siteId),
       this.getCurrentValues(feedbackId, false, siteId),
       this.offlineStore.getFeedbackResponses(feedbackId, siteId),
-      this.findTaken(feedbackId, site),
+      this.findAccepted(feedbackId, site),
     ]);
-    const siteResponses = { ...(taken?.isFinished ? {} : toResponses(items, values)), ...taken?.responses };
+    const siteResponses = {
+      ...(accepted?.isFinished ? {} : toResponses(items, values)),
+      ...accepted?.responses,
+    };
 
     return {
       pages: new AddonModFeedbackPages(items),
@@ -116,9 +119,9 @@ export class AddonModFeedbackProvider extends AddonModFeedbackSending {
     if (await this.isHandedInOffline(feedbackId, siteId)) {
       return true;
     }
-    const taken = await this.findTaken(feedbackId, await this.sites.getSite(siteId));
+    const accepted = await this.findAccepted(feedbackId, await this.sites.getSite(siteId));
 
-    return !!taken?.isFinished && promiseFails(this.readStanding(feedbackId, siteId));
+    return !!accepted?.isFinished && promiseFails(this.readStanding(feedbackId, siteId));
   }
 
   /** Returns whether the user has submitted the form, but the device hasn't sent it yet. */

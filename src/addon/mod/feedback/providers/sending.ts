@@ -37,7 +37,7 @@ interface SentPage {
 }
 
 /** Answers that the site has accepted but that aren't in the cached data yet. */
-export interface AddonModFeedbackTakenPages {
+export interface AddonModFeedbackAcceptedPages {
   responses: AddonModFeedbackResponses;
   /** Whether the form was submitted with them. */
   isFinished: boolean;
@@ -87,21 +87,24 @@ export abstract class AddonModFeedbackSending extends AddonModFeedbackReads {
   /** Caches the site's record of the user's answers, so that they can continue offline. */
   async readStanding(feedbackId: number, siteId?: string): Promise<void> {
     const site = await this.sites.getSite(siteId);
-    const taken = await this.findTaken(feedbackId, site);
+    const accepted = await this.findAccepted(feedbackId, site);
     await this.readFromSite(feedbackId, site.getId()!);
     // Only if no other page was accepted in the meantime.
-    if (JSON.stringify(await this.findTaken(feedbackId, site)) === JSON.stringify(taken)) {
+    if (JSON.stringify(await this.findAccepted(feedbackId, site)) === JSON.stringify(accepted)) {
       await site.deleteSiteConfig(getAcceptedName(feedbackId));
     }
   }
 
-  protected async findTaken(
+  protected async findAccepted(
     feedbackId: number,
     site: CoreSite,
-  ): Promise<AddonModFeedbackTakenPages | undefined> {
-    const [taken] = await getAcceptedWork<AddonModFeedbackTakenPages>(site, getAcceptedName(feedbackId));
+  ): Promise<AddonModFeedbackAcceptedPages | undefined> {
+    const [accepted] = await getAcceptedWork<AddonModFeedbackAcceptedPages>(
+      site,
+      getAcceptedName(feedbackId),
+    );
 
-    return taken;
+    return accepted;
   }
 
   private async send(
@@ -144,12 +147,12 @@ export abstract class AddonModFeedbackSending extends AddonModFeedbackReads {
     siteId: string,
   ): Promise<void> {
     const site = await this.sites.getSite(siteId);
-    const before = await this.findTaken(feedbackid, site);
-    const taken: AddonModFeedbackTakenPages = {
+    const before = await this.findAccepted(feedbackid, site);
+    const accepted: AddonModFeedbackAcceptedPages = {
       responses: isFinished ? {} : { ...before?.responses, ...responses },
       isFinished: isFinished || !!before?.isFinished,
     };
-    await keepUntilReadBack(site, getAcceptedName(feedbackid), taken, () =>
+    await keepUntilReadBack(site, getAcceptedName(feedbackid), accepted, () =>
       this.readFromSite(feedbackid, siteId),
     );
   }
@@ -172,10 +175,10 @@ export abstract class AddonModFeedbackSending extends AddonModFeedbackReads {
     if (this.answered.isLeaving({ feedbackid, page }, siteId)) {
       return undefined;
     }
-    const taken = await this.findTaken(feedbackid, await this.sites.getSite(siteId));
+    const accepted = await this.findAccepted(feedbackid, await this.sites.getSite(siteId));
     const { items } = await this.getItems(feedbackid, false, siteId);
     const current = toResponses(items, await this.getCurrentValues(feedbackid, true, siteId));
-    const known = [siteresponses, responses, taken?.responses ?? {}, ...sent.map(one => one.responses)];
+    const known = [siteresponses, responses, accepted?.responses ?? {}, ...sent.map(one => one.responses)];
 
     if (known.some(one => hasSameAnswers(responses, current, one))) {
       return undefined;

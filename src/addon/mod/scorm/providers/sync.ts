@@ -124,7 +124,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
     if (!waiting.length) {
       return result;
     }
-    const compared = await start.unlessGivenUp(() => this.compare(scorm, waiting, siteId));
+    const compared = await start.unlessCancelled(() => this.compare(scorm, waiting, siteId));
     start.forbidCancelling();
     for (const row of waiting.filter(looked => !compared.some(attempt => attempt.row === looked))) {
       await this.offline.removeAttempt(scorm.id, row.attempt, await this.sitesProvider.getSite(siteId));
@@ -179,7 +179,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
       if (Object.keys(await this.offline.getUnsentValues(row, siteId)).length) {
         waiting.push(row);
       } else {
-        await start.unlessGivenUp(() => this.readAnew(row, siteId).catch(ignoreRefusal));
+        await start.unlessCancelled(() => this.readAnew(row, siteId).catch(ignoreRefusal));
         await this.offline.removeAttempt(scormId, row.attempt, await this.sitesProvider.getSite(siteId));
       }
     }

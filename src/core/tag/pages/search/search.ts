@@ -53,9 +53,8 @@ export class CoreTagSearchPage implements OnInit {
     this.query = query;
     this.cloud = undefined;
     this.app.closeKeyboard();
-    this.contents.loaded = false;
 
-    return this.contents.load();
+    return this.contents.loadOther();
   }
 
   protected changeCollection(collectionId: number): void {

@@ -7,7 +7,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
 import { CoreGraduallyPipe } from '@pipes/gradually';
-import { CorePagedContents, joinPages } from '@providers/paged-contents';
+import { CoreListContents, joinPages } from '@providers/list-contents';
 import { toNumber } from '@providers/utils/utils/flags';
 import { CoreUserParticipantsPage, CoreUserProvider } from '../../providers/user';
 import type { CoreUserParticipant } from '../../site-functions';
@@ -45,7 +45,7 @@ export class CoreUserParticipantsComponent implements OnInit {
 
   private readonly users = inject(CoreUserProvider);
 
-  protected readonly contents = new CorePagedContents<CoreUserParticipantsPage>({
+  protected readonly contents = new CoreListContents<CoreUserParticipantsPage>({
     readPage: ({ length }) =>
       this.displaySearchResults
         ? this.users.searchParticipants(this.courseId, this.searchQuery, length)

@@ -191,7 +191,7 @@ export class CoreUserProfilePage implements OnInit, OnDestroy {
       () => true,
       () => false,
     );
-    // Otherwise the profile is older, and loads again by itself.
+    // If they still differ, this profile is an older cached one, and loads again by itself.
     if (!isUpdated || !differs()) {
       this.announcePicture(profileimageurl);
     }

@@ -102,8 +102,7 @@ export class AddonModAssignSubmissionListPage implements OnInit, OnDestroy {
   async setGroup(groupId: number): Promise<void> {
     this.groupId = groupId;
     this.list = undefined;
-    this.contents.loaded = false;
-    await this.contents.load();
+    await this.contents.loadOther();
   }
 
   async loadSubmission({ submitid, blindid }: AddonModAssignSubmissionRow): Promise<void> {

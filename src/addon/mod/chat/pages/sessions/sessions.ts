@@ -83,8 +83,7 @@ export class AddonModChatSessionsPage implements OnInit {
     this.groupId = groupId;
     this.showAll = showAll;
     this.sessions = [];
-    this.contents.loaded = false;
-    await this.contents.load();
+    await this.contents.loadOther();
   }
 
   async openSession({ sessionstart, sessionend }: Session): Promise<void> {

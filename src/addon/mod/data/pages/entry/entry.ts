@@ -128,8 +128,7 @@ export class AddonModDataEntryPage implements OnInit, OnDestroy {
     this.offset = offset;
     this.entryId = undefined;
     this.entry = undefined;
-    this.contents.loaded = false;
-    await this.contents.load();
+    await this.contents.loadOther();
     this.logView();
   }
 

@@ -3,7 +3,7 @@ import { CoreGroupSelectComponent } from '@components/group-select/group-select'
 import { CoreLoadFailureComponent } from '@components/load-failure/load-failure';
 import { PAGE_PARTS } from '@components/page-parts';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
-import { joinPages } from '@providers/paged-contents';
+import { joinPages } from '@providers/list-contents';
 import { AddonModFeedbackPeoplePage } from '../../classes/people-page';
 import { AddonModFeedbackPeopleComponent } from '../../components/people/people';
 import type {

@@ -6,7 +6,7 @@ import { PAGE_PARTS } from '@components/page-parts';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreFormatDatePipe } from '@pipes/format-date';
-import { joinPages } from '@providers/paged-contents';
+import { joinPages } from '@providers/list-contents';
 import { AddonModFeedbackPeoplePage } from '../../classes/people-page';
 import { AddonModFeedbackPeopleComponent } from '../../components/people/people';
 import type { AddonModFeedbackAttempt, AddonModFeedbackResponsesAnalysis } from '../../site-functions';

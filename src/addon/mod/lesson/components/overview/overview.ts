@@ -78,8 +78,7 @@ export class AddonModLessonOverviewComponent implements OnInit {
   async setGroup(groupId: number): Promise<void> {
     this.group = groupId;
     this.groupChange.emit(groupId);
-    this.contents.loaded = false;
-    await this.contents.load();
+    await this.contents.loadOther();
   }
 
   async invalidate(): Promise<void> {

@@ -94,10 +94,9 @@ export class AddonModLessonUserRetakePage implements OnInit, CoreTextContext {
 
   async changeRetake(number: number): Promise<void> {
     this.chosen = number;
-    this.contents.loaded = false;
-    await this.contents.load();
+    await this.contents.loadOther();
     if (this.contents.hasFailed) {
-      // Uncovers the one before.
+      // Show the previous retake again.
       this.contents.hasFailed = false;
       this.chosen = this.shown!.number;
     }

@@ -176,7 +176,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnC
     }
     const load = ++this.lastLoad;
     const { workshop, assessmentId, strategy, siteId, strategies } = this;
-    // A form that is only shown stays visible.
+    // A read-only form stays visible while it loads again.
     this.assessmentStrategyLoaded &&= !this.edit;
     try {
       const filled = await this.reader.getFilledForm(workshop.id, assessmentId, this.edit, siteId);

@@ -85,7 +85,7 @@ export class AddonModWorkshopAssessmentPage implements OnInit, OnDestroy {
       const isInUse =
         evaluation?.hasChanged || this.formElement?.nativeElement.contains(document.activeElement);
       this.view = isInUse ? { ...view, evaluation } : view;
-      // Its answers are stored by now.
+      // Reads from the cache what `readAssessment` has just loaded.
       void this.strategy?.load();
     },
     failure: 'addon.mod_workshop.errorloadassessment',

@@ -11,7 +11,7 @@ interface Source<Page> extends Pick<CorePageSource<Page[]>, 'age' | 'failure' | 
  * A `CorePageContents` for a list that grows page by page while the user scrolls. When it loads again, it loads as many
  * pages as are shown, so that the user keeps their place.
  */
-export class CorePagedContents<Page extends { canLoadMore: boolean }> extends CorePageContents<Page[]> {
+export class CoreListContents<Page extends { canLoadMore: boolean }> extends CorePageContents<Page[]> {
   loadMoreError = false;
 
   private pages: Page[] = [];
@@ -24,18 +24,16 @@ export class CorePagedContents<Page extends { canLoadMore: boolean }> extends Co
     return !!this.pages.at(-1)?.canLoadMore;
   }
 
-  /** Loads from the first page, after the user has chosen other contents. */
-  async loadOther(): Promise<void> {
-    this.loaded = false;
+  override async loadOther(): Promise<void> {
     this.pages = [];
-    await this.load();
+    await super.loadOther();
   }
 
   /** For `core-infinite-loading`. */
   async loadMore(done?: () => void): Promise<void> {
     const { pages } = this;
     try {
-      // A stored page would lack the entry that a new one has moved there.
+      // Ask the site: a new entry moves the last one of each page to the next page, where a cached answer lacks it.
       const next = await this.news.loadMore(() => readNow(() => this.list.readPage(pages)));
       if (pages === this.pages) {
         this.showPages([...pages, next]);
